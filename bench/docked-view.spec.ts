@@ -65,13 +65,13 @@ function watchPictures(): void {
   addEventListener("pointerdown", () => (window.pressedAt = performance.now()), { capture: true });
 
   const probe = new OffscreenCanvas(1, 1).getContext("2d", { willReadFrequently: true });
-  const draw = ImageBitmapRenderingContext.prototype.transferFromImageBitmap;
-  ImageBitmapRenderingContext.prototype.transferFromImageBitmap = function (bitmap) {
-    if (bitmap) {
-      probe?.drawImage(bitmap, 4, 4, 1, 1, 0, 0, 1, 1);
+  const draw = CanvasRenderingContext2D.prototype.drawImage as (picture: CanvasImageSource, ...places: number[]) => void;
+  CanvasRenderingContext2D.prototype.drawImage = function (picture: CanvasImageSource, ...places: number[]) {
+    if (picture instanceof ImageBitmap) {
+      probe?.drawImage(picture, 4, 4, 1, 1, 0, 0, 1, 1);
       const brightness = probe?.getImageData(0, 0, 1, 1).data[0] ?? 0;
       window.pictures.push({ time: performance.now(), brightness });
     }
-    draw.call(this, bitmap);
+    draw.call(this, picture, ...places);
   };
 }

@@ -6,7 +6,8 @@ import type { DevToolsPipe } from "./devtools-pipe.ts";
 import type { Downloads } from "./downloads.ts";
 import type { DevToolsSession } from "./page-session.ts";
 import type { SiteWorkers } from "./site-workers.ts";
-import { takeSmallPicture } from "./small-picture.ts";
+import { takeStill, type PictureLimits } from "./take-still.ts";
+import type { VirtualScreens } from "./virtual-screens.ts";
 
 export interface PageSize {
   width: number;
@@ -19,6 +20,7 @@ export interface SharedInBrowser {
   downloads: Downloads;
   clipboard: ClipboardReader;
   siteWorkers: SiteWorkers;
+  screens: VirtualScreens;
   hideSecrets: HideSecrets;
 }
 
@@ -36,6 +38,7 @@ export class BrowserPage {
   readonly #browser: DevToolsSession;
   readonly #downloads: Downloads;
   readonly #clipboard: ClipboardReader;
+  readonly #screens: VirtualScreens;
   readonly #hideSecrets: HideSecrets;
   readonly #frames = new Map<string, DevToolsSession>();
   readonly #frameListeners: ((session: DevToolsSession) => void)[] = [];
@@ -46,10 +49,12 @@ export class BrowserPage {
   #hasCrashed = false;
   #lastPicture: Promise<unknown> = Promise.resolve();
 
-  constructor({ pipe, downloads, clipboard, siteWorkers, hideSecrets }: SharedInBrowser, targetId: string, sessionId: string) {
+  constructor(shared: SharedInBrowser, targetId: string, sessionId: string) {
+    const { pipe, downloads, clipboard, siteWorkers, screens, hideSecrets } = shared;
     this.targetId = targetId;
     this.siteWorkers = siteWorkers;
     this.#clipboard = clipboard;
+    this.#screens = screens;
     this.#hideSecrets = hideSecrets;
     this.#pipe = pipe;
     this.#browser = pipe.session();
@@ -89,14 +94,15 @@ export class BrowserPage {
     return this.#clipboard.read();
   }
 
-  /** Afterwards the page's contents have exactly this size. */
-  async resize(size: PageSize): Promise<void> {
+  /** Afterwards the page's contents have exactly this size, and as many points for each pixel as `density` says. */
+  async resize(size: PageSize, density: number): Promise<void> {
     const { targetId } = this;
     // A page opened by another one may share its window, and only the page in front follows the window's size.
     const [, { windowId }] = await Promise.all([
       this.#browser.send("Target.activateTarget", { targetId }),
       this.#browser.send("Browser.getWindowForTarget", { targetId }),
     ]);
+    await this.#screens.moveWindow(windowId, density);
     await this.#browser.send("Browser.setContentsSize", { windowId, ...size });
   }
 
@@ -110,8 +116,15 @@ export class BrowserPage {
   }
 
   /** Null when the page gives none in time. */
-  takeSmallPicture(maxWidth: number): Promise<Buffer | null> {
-    return this.withoutSecrets(() => takeSmallPicture(this.#pipe, this.targetId, maxWidth)).catch(() => null);
+  async takeSmallPicture(maxWidth: number): Promise<Buffer | null> {
+    const limits = { format: "jpeg", quality: 70, maxWidth, maxHeight: 2 * maxWidth } as const;
+    const still = await this.withoutSecrets(() => this.takeStill(limits)).catch(() => null);
+    return still && Buffer.from(still.data, "base64");
+  }
+
+  /** As the owner sees it. */
+  takeStill(limits: PictureLimits): ReturnType<typeof takeStill> {
+    return takeStill(this.#pipe, this.targetId, limits);
   }
 
   /** Takes a picture in which no secret can be read. Rejects when the page doesn't tell in time what it shows. */

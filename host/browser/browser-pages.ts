@@ -3,6 +3,7 @@ import { BrowserPage, type SharedInBrowser } from "./browser-page.ts";
 import { ClipboardReader } from "./clipboard-reader.ts";
 import type { DevToolsSession } from "./page-session.ts";
 import { SiteWorkers } from "./site-workers.ts";
+import { VirtualScreens } from "./virtual-screens.ts";
 
 /** A window that a page opened. */
 export interface Popup {
@@ -24,10 +25,12 @@ export class BrowserPages {
   #lastRequest = { openerTargetId: "", url: "" };
 
   /** In one window, the pages are its tabs. */
-  constructor(shared: Omit<SharedInBrowser, "clipboard" | "siteWorkers">, onPopup: (popup: Popup) => void, isOneWindow: boolean) {
+  constructor(shared: Pick<SharedInBrowser, "pipe" | "downloads" | "hideSecrets">, onPopup: (popup: Popup) => void, isOneWindow: boolean) {
     const { pipe } = shared;
     this.#browser = pipe.session();
-    this.#shared = { ...shared, clipboard: new ClipboardReader(pipe), siteWorkers: new SiteWorkers(pipe) };
+    this.#shared = {
+      ...shared, clipboard: new ClipboardReader(pipe), siteWorkers: new SiteWorkers(pipe), screens: new VirtualScreens(this.#browser),
+    };
     this.#onPopup = onPopup;
     this.#isOneWindow = isOneWindow;
     this.#browser.on("Target.attachedToTarget", (target) => void this.#receive(target));

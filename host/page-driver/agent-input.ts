@@ -1,6 +1,6 @@
 import type { DevToolsSession } from "../browser/page-session.ts";
 import { characterKeys } from "./character-keys.ts";
-import { Hand } from "./hand.ts";
+import { Hand, type LostPresses } from "./hand.ts";
 import type { PageDocument } from "./page-document.ts";
 import type { PageHands } from "./page-hands.ts";
 
@@ -8,19 +8,23 @@ type InputRequest = Parameters<PageHands["perform"]>[0];
 type InputReply = Awaited<ReturnType<PageHands["perform"]>>;
 type KeyCheck = () => Promise<void>;
 
+/** At a person's pace a longer text takes more time than a step has. */
+const longestTyped = 1000;
 const selectAllModifier = process.platform === "darwin" ? { meta: true } : { control: true };
 
 /** Clicks and types in one page as a person would, one request after the other. */
 export class AgentInput {
   readonly #session: DevToolsSession;
   readonly #document: PageDocument;
+  readonly #presses: LostPresses;
   #cancelling = new AbortController();
   #unfinished = 0;
   #last: Promise<unknown> = Promise.resolve();
 
-  constructor(session: DevToolsSession, document: PageDocument) {
+  constructor(session: DevToolsSession, document: PageDocument, presses: LostPresses) {
     this.#session = session;
     this.#document = document;
+    this.#presses = presses;
   }
 
   get signal(): AbortSignal {
@@ -30,7 +34,7 @@ export class AgentInput {
   async perform(request: InputRequest, checkBeforeKey: KeyCheck = async () => {}): Promise<InputReply> {
     const cancelled = this.#cancelling.signal;
     const reply = this.#last.then(() => {
-      const hand = new Hand(this.#session, this.#document, cancelled);
+      const hand = new Hand(this.#session, this.#document, this.#presses, cancelled);
       return performInput(hand, request, cancelled, checkBeforeKey);
     });
     this.#last = reply;
@@ -56,7 +60,8 @@ async function performInput(
 ): Promise<InputReply> {
   let error: string | undefined;
   try {
-    await hand.click(request.x, request.y);
+    const { x, y, isDouble } = request;
+    if (x !== undefined && y !== undefined) await hand.click(x, y, isDouble);
     if (request.kind === "type") await type(hand, request, checkBeforeKey);
   } catch (stopped) {
     error = stopped instanceof Error ? stopped.message : String(stopped);
@@ -68,7 +73,7 @@ async function performInput(
 
 async function type(
   hand: Hand,
-  { text = "", clearFirst, submit, humanJitter }: InputRequest,
+  { text = "", clearFirst, submit, humanJitter, hasSoftBreaks }: InputRequest,
   checkBeforeKey: KeyCheck,
 ): Promise<void> {
   await hand.pause(45, 39);
@@ -79,11 +84,16 @@ async function type(
     await hand.pressKey({ key: "Backspace", code: "Backspace", keyCode: 8 });
     await hand.pause(25, 19);
   }
-  for (const character of text.replace(/\r\n?/g, "\n")) {
+  const plainText = text.replace(/\r\n?/g, "\n");
+  // For a line break, Enter would send off half a message, and "\n" alone leaves the cursor in the line before.
+  const isLong = plainText.length > longestTyped;
+  const isWhole = isLong || (plainText.includes("\n") && !hasSoftBreaks);
+  const parts = isLong && hasSoftBreaks ? plainText.split(/(\n)/) : isWhole ? [plainText] : plainText;
+  for (const character of parts) {
     const key = characterKeys.get(character);
     await checkBeforeKey();
-    // Line breaks have no key here: Enter would send off half a message.
-    await (key ? hand.pressKey(key, { shift: key.isShifted }) : hand.insert(character));
+    if (hasSoftBreaks && character === "\n") await hand.pressKey({ key: "Enter", code: "Enter", keyCode: 13 }, { shift: true });
+    else await (key ? hand.pressKey(key, { shift: key.isShifted }) : hand.insert(character));
     await (humanJitter === false ? hand.pause(14) : hand.pause(35, 50));
   }
   if (submit) {

@@ -129,7 +129,24 @@ if (globalThis.daravorWatchedDocument !== document) {
     });
   };
 
+  /** Who holds a button down gets no click from it when the page draws it anew meanwhile, and presses once more. */
+  const watchPresses = () => {
+    const lookOf = ({ localName, attributes, firstChild }) =>
+      [localName, ...Array.from(attributes ?? [], ({ name, value }) => `${name}=${value}`), firstChild?.nodeValue].join();
+    let pressed;
+    let look = "";
+    onTrusted("mousedown", (event) => {
+      [pressed] = event.composedPath();
+      look = lookOf(pressed);
+    });
+    onTrusted("mouseup", (event) => {
+      // What looks otherwise now has answered the press already.
+      if (pressed?.isConnected === false && lookOf(event.composedPath()[0]) === look) tell({ type: "press-lost" });
+    });
+  };
+
   watchClosedParts();
+  watchPresses();
   if (window === top) watchTitle();
   watchCopying();
   watchPointer();

@@ -39,7 +39,7 @@ export function attachPageHands(
   const scripts = new PageScripts(session, document);
   const network = new NetworkActivity(session);
   const ownerInput = new OwnerInput(session);
-  const agentInput = new AgentInput(session, document);
+  const agentInput = new AgentInput(session, document, reports);
   const sending = new SendingHold({ session, addressOf: () => address, hasLink: (url) => hasLink(scripts, url) }, workers?.siteWorkers);
   const frames = new Set<DevToolsSession>();
   const innerFrames = new PageFrames(session, document);

@@ -223,12 +223,27 @@ describe("the agent's input", () => {
   });
 });
 
-test("a click reaches a button that the page draws anew while it is down", async () => {
+test("a press is as long as a person's, also where the page draws the button anew meanwhile", async () => {
   const { hands, run } = await openPage(`
-    <button style="position:absolute;top:0;width:90px;height:40px" onclick="document.title = 'Clicked'"
-      onmousedown="setTimeout(() => this.replaceWith(this.cloneNode(true)), 25)">Save</button>`);
-  expect(await hands.perform({ kind: "click", x: 20, y: 20 })).toMatchObject({ ok: true });
-  expect(await run("document.title")).toBe("Clicked");
+    <input id="amount" onblur="setTimeout(() => (saved = amount.value))" style="position:absolute;top:0">
+    <button style="position:absolute;top:40px;width:90px;height:40px" onclick="log.push(saved)">Add</button>
+    <button style="position:absolute;top:100px;width:90px;height:40px" onclick="log.push('saved')"
+      onmousedown="setTimeout(() => this.replaceWith(this.cloneNode(true)), 25)">Save</button>
+    <p ondblclick="log.push('twice')" style="position:absolute;top:140px">Name</p><script>var saved = "", log = [];</script>`);
+  await hands.perform({ kind: "type", x: 20, y: 10, text: "57.47", humanJitter: false });
+  for (const y of [60, 120]) expect(await hands.perform({ kind: "click", x: 20, y })).toEqual({ ok: true });
+  await hands.perform({ kind: "click", x: 20, y: 162, isDouble: true });
+  expect(await run("log")).toEqual(["57.47", "saved", "twice"]);
+});
+
+test("lines stay lines among paragraphs", async () => {
+  const { hands, run } = await openPage(`<div id="editor" contenteditable><p>old</p></div>`);
+  await hands.perform({ kind: "type", x: 20, y: 24, text: "ab\n\ncd\ne" });
+  const lines = () => run("editor.innerText.split(/\\n+/).join('/')");
+  expect(await lines()).toBe("ab/cd/e");
+  await hands.perform({ kind: "type", x: 20, y: 24, text: "f", humanJitter: false });
+  await hands.perform({ kind: "type", text: "g\nh", clearFirst: false, hasSoftBreaks: true });
+  expect(await lines()).toBe("fg/h");
 });
 
 test.each(["127.0.0.1", "plain.test"])("what was copied on %s, but never a password or what a page made up", async (host) => {

@@ -13,6 +13,7 @@ const messageSchema = z.discriminatedUnion("type", [
   z.object({ type: z.literal("copied"), text: z.string() }),
   z.object({ type: z.literal("clipboard-changed") }),
   z.object({ type: z.literal("cursor"), cursor: z.string().regex(/^[a-z-]+$/) }),
+  z.object({ type: z.literal("press-lost") }),
   z.object({ type: z.literal("context-menu"), linkUrl: z.string(), selectedText: z.string(), isEditable: z.boolean() }),
 ]);
 
@@ -21,6 +22,12 @@ export class PageReports {
   readonly #listeners = new Set<(report: PageReport) => void>();
   #lastCursor = "";
   #lastCopy = { text: "", at: 0 };
+  #lostPresses = 0;
+
+  /** How many presses have come to nothing because the page drew the button anew while it was down. */
+  get lostPresses(): number {
+    return this.#lostPresses;
+  }
 
   subscribe(listener: (report: PageReport) => void): () => void {
     this.#listeners.add(listener);
@@ -44,6 +51,9 @@ export class PageReports {
           // Each frame of the page tells of its own part, so only here it shows whether anything changed.
           if (message.cursor !== this.#lastCursor) this.tell(message);
           this.#lastCursor = message.cursor;
+          return;
+        case "press-lost":
+          this.#lostPresses += 1;
           return;
         case "clipboard-changed":
           return this.#tellCopied(await readClipboard());

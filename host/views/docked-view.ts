@@ -12,7 +12,7 @@ import { PageAnswers } from "./page-answers.ts";
 import { PageDialogs } from "./page-dialogs.ts";
 import { PageFileChooser } from "./page-file-chooser.ts";
 import { PageNavigation } from "./page-navigation.ts";
-import { PagePictures } from "./page-pictures.ts";
+import { PagePictures, type ShownPage } from "./page-pictures.ts";
 import { PageRecorder } from "./page-recorder.ts";
 import selectListsScript from "./select-lists.js?raw";
 import type { ViewEvent } from "./view-event.ts";
@@ -39,7 +39,7 @@ export class DockedView {
   readonly #page: BrowserPage;
   #window: PageWindow;
   #leaveWindow: () => void;
-  #size = { width: 0, height: 0 };
+  #shown: ShownPage = { width: 0, height: 0, density: 1 };
   #isVisible = false;
   #shownAt = 0;
   #hasDocument = false;
@@ -57,8 +57,8 @@ export class DockedView {
     if (origin.opener) this.hands.sending.follow(origin.opener.hands.sending);
     else this.hands.sending.expectLeaving(origin.url);
     this.navigation = new PageNavigation(page, this.hands, origin.url, tell);
-    this.pictures = new PagePictures(session, id, (picture) => this.#window.sendPicture(picture));
-    this.dialogs = new PageDialogs(session, () => this.pictures.areShown, tell);
+    this.pictures = new PagePictures(session, id, (picture) => this.#window.sendPicture(picture), (limits) => page.takeStill(limits));
+    this.dialogs = new PageDialogs(session, () => this.#isVisible, tell);
     this.fileChooser = new PageFileChooser(page, tell);
     this.answers = new PageAnswers(session);
     hearConsole(session, tell, new PageRecorder(page));
@@ -105,29 +105,38 @@ export class DockedView {
     this.#window = window;
     this.#leaveWindow = window.onClosed(() => this.close());
     // Pictures may have got lost: the window asks for them anew.
-    this.pictures.show(false);
+    this.pictures.show(null);
     this.dialogs.ask(true);
   }
 
-  async show({ visible, width, height }: Omit<ShowDockedView, "webContentsId">): Promise<Outcome> {
+  async show({ visible, ...page }: Omit<ShowDockedView, "webContentsId">): Promise<Outcome> {
+    const before = this.#shown;
     this.#isVisible = visible;
     if (visible) this.#shownAt = performance.now();
     try {
-      if (width !== this.#size.width || height !== this.#size.height) {
-        this.#size = { width, height };
-        await this.#page.resize(this.#size);
+      if (page.width !== before.width || page.height !== before.height || page.density !== before.density) {
+        this.#shown = page;
+        // On its way to another screen, the page is smaller for a moment.
+        if (page.density !== before.density) this.pictures.show(null);
+        await this.#page.resize(page, Math.max(1, page.density));
       }
     } catch (error) {
       return { ok: false, error: reasonOf(error) };
     }
     // Another call may have overtaken this one.
-    this.pictures.show(this.#isVisible);
+    this.pictures.show(this.#isVisible ? this.#shown : null);
     return { ok: true };
   }
 
-  /** Without the secrets that the page shows. */
+  /** As large as the page, and without the secrets that it shows. */
   capture(): ReturnType<PageHands["capture"]> {
-    return this.#page.withoutSecrets(() => this.hands.capture()).catch((error: unknown) => ({ ok: false, error: reasonOf(error) }));
+    const { width: maxWidth, density } = this.#shown;
+    const capture = async () => {
+      // The browser's screenshots have all points of a dense screen.
+      const still = density > 1 ? await this.#page.takeStill({ format: "png", maxWidth }) : null;
+      return still ? { ok: true, dataUrl: `data:image/png;base64,${still.data}` } as const : this.hands.capture();
+    };
+    return this.#page.withoutSecrets(capture).catch((error: unknown) => ({ ok: false, error: reasonOf(error) }));
   }
 
   takeSmallPicture(maxWidth: number): Promise<Buffer | null> {
@@ -153,7 +162,7 @@ export class DockedView {
     this.#leaveWindow();
     // Windows that the page has opened may still be held.
     this.hands.sending.close();
-    this.pictures.show(false);
+    this.pictures.show(null);
     this.tell({ type: "destroyed", hasCrashed: this.#page.hasCrashed });
   }
 }

@@ -212,21 +212,14 @@ test("pictures have the view's size, and the last one shows the last state", asy
     const drawn = { webContentsId, picture: Buffer.from(picture).readUInt32BE(4) };
     setTimeout(() => void operations.dockedViewPictureDrawn(drawn), 60);
   };
-  await operations.dockedViewShow({ webContentsId, visible: true, width: 431, height: 287 });
+  await operations.dockedViewShow({ webContentsId, visible: true, width: 431, height: 287, density: 1 });
   await until(() => window.pictures.length > 0, "the first picture");
   click(operations, webContentsId);
 
   const look = async () => {
     const message = Buffer.from(window.pictures.at(-1) ?? []);
-    const header = [0, 4, 8, 12].map((offset) => message.readUInt32BE(offset));
-    const jpeg = message.toString("base64", pictureHeaderBytes);
-    const { result } = await reader.run(`(async () => {
-      const bitmap = await createImageBitmap(await (await fetch("data:image/jpeg;base64,${jpeg}")).blob());
-      const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext("2d");
-      context.drawImage(bitmap, 0, 0);
-      return [bitmap.width, bitmap.height, ...context.getImageData(200, 100, 1, 1).data];
-    })()`) as { result: number[] };
-    return { header, result };
+    const header = [message.readUInt32BE(0), message.readUInt32BE(4), message.readFloatBE(8), message.readFloatBE(12)];
+    return { header, result: await readPicture(reader, `data:image/jpeg;base64,${message.toString("base64", pictureHeaderBytes)}`) };
   };
   const { header } = await until(async () => {
     const seen = await look();
@@ -234,6 +227,35 @@ test("pictures have the view's size, and the last one shows the last state", asy
   }, "the red page");
   expect(header).toEqual([webContentsId, window.pictures.length, 431, 287]);
 });
+
+test("on a dense screen a page shows all its points once it rests, and the agent's screenshots stay as large as the page", async () => {
+  const { window, operations, webContentsId, run } = await open("/opener");
+  const reader = await open("/opener");
+  for (const density of [2, 1, 1.5]) {
+    window.pictures.length = 0;
+    await operations.dockedViewShow({ webContentsId, visible: true, width: 400, height: 300, density });
+    const [width = 0, height = 0] = await until(async () => {
+      const size = await readPicture(reader, `data:image/jpeg;base64,${Buffer.from(window.pictures.at(-1) ?? []).toString("base64", pictureHeaderBytes)}`);
+      return size[0] === 400 * density && size;
+    }, `a picture of density ${density}`);
+    expect(Math.abs(height - (width * 3) / 4)).toBeLessThanOrEqual(2 * density);
+    expect(await run("devicePixelRatio")).toEqual({ ok: true, result: density });
+    const screenshot = await operations.dockedViewCapture({ webContentsId });
+    if (!screenshot.ok) throw new Error(screenshot.error);
+    expect((await readPicture(reader, screenshot.dataUrl))[0]).toBe(400);
+  }
+});
+
+/** Its width and height, and the colour of one point. */
+async function readPicture({ run }: Pick<Awaited<ReturnType<typeof open>>, "run">, dataUrl: string): Promise<number[]> {
+  const reply = await run(`(async () => {
+    const bitmap = await createImageBitmap(await (await fetch("${dataUrl}")).blob());
+    const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext("2d");
+    context.drawImage(bitmap, 0, 0);
+    return [bitmap.width, bitmap.height, ...context.getImageData(200, 100, 1, 1).data];
+  })()`);
+  return reply.ok ? (reply.result as number[]) : [];
+}
 
 test.each(["persist:../other", "persist:", "persist:A", "persist:a/b", "a/../b", "persist:a\0"])("refuses the partition %j", async (partition) => {
   await expect(open("/opener", partition)).rejects.toThrow("can't be the name of a partition");

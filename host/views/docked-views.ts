@@ -75,7 +75,7 @@ export class DockedViews {
         ? await this.#findProfile(partition.slice("persist:".length)).openPage(firstUrl)
         : await this.#findProfile(temporaryProfile).openPage(firstUrl, partition);
       const view = this.#add(page, { partition, url: address.url, allowsPopups, window });
-      await view.show({ visible: false, width, height });
+      await view.show({ visible: false, width, height, density: 1 });
       if (isHeld) void view.load(address.url);
       return { ok: true, webContentsId: view.id };
     } catch (error) {

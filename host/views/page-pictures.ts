@@ -2,46 +2,71 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import { pictureHeaderBytes } from "#common/operations/docked-view-operations.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
+import type { PictureLimits } from "../browser/take-still.ts";
 
-const stream = {
-  format: "jpeg", quality: 80, maxWidth: 8192, maxHeight: 8192,
-  // One picture is on its way while the next is made. Then the newest waits in the browser: none is lost or late.
-  maxFramesInFlight: 2, sendLastFrame: true,
-} as const;
+type Picture = Pick<Protocol.Page.ScreencastFrameEvent, "data" | "metadata">;
+
+/** A page as its owner sees it: `density` is how many points of his screen there are for one of the page. */
+export interface ShownPage {
+  width: number;
+  height: number;
+  density: number;
+}
+
 const retryMs = 50;
 const restMs = 150;
+/** What stands still beside something that always moves gets sharp after this time. */
+const longestMotionMs = 2000;
+const confirmationMs = 1000;
 
-/** Sends pictures of a page while somebody looks, as fast as they are drawn there. */
+/**
+ * Sends pictures of a page while somebody looks: a stream as fast as the page is drawn, no finer than the page itself, and
+ * at rest a still with all that the owner's screen can show. The still also makes up for a last picture that the browser
+ * keeps back or sends too early.
+ */
 export class PagePictures {
   readonly #session: DevToolsSession;
   readonly #viewId: number;
-  readonly #send: (picture: Uint8Array) => boolean;
+  readonly #send: (picture: Uint8Array) => void;
+  readonly #takeStill: (limits: PictureLimits) => Promise<Picture | null>;
+  /** Each showing is an object of its own. */
+  #wanted: { page: ShownPage } | null = null;
+  #running: { page: ShownPage } | null = null;
+  #isBusy = false;
   #underWay: { picture: number; streamId: number }[] = [];
   #lastPicture = 0;
-  #isShown = false;
-  #isAnew = true;
+  #lastData = "";
   #rest: NodeJS.Timeout | undefined;
+  #isTakingStill = false;
+  #stillAt = 0;
 
-  constructor(session: DevToolsSession, viewId: number, send: (picture: Uint8Array) => boolean) {
+  constructor(
+    session: DevToolsSession,
+    viewId: number,
+    send: (picture: Uint8Array) => void,
+    takeStill: (limits: PictureLimits) => Promise<Picture | null>,
+  ) {
     this.#session = session;
     this.#viewId = viewId;
     this.#send = send;
-    session.on("Page.screencastFrame", (frame) => this.#pass(frame));
+    this.#takeStill = takeStill;
+    session.on("Page.screencastFrame", (picture) => {
+      this.#underWay.push({ picture: this.#lastPicture + 1, streamId: picture.sessionId });
+      this.#pass(picture, false);
+      this.#expectRest();
+    });
+    session.on("Page.frameNavigated", () => this.#expectRest());
+    session.on("Page.loadEventFired", () => this.#expectRest());
   }
 
-  get areShown(): boolean {
-    return this.#isShown;
+  /** The same object again changes nothing. */
+  show(page: ShownPage | null): void {
+    if (page === (this.#wanted?.page ?? null)) return;
+    this.#wanted = page && { page };
+    void this.#follow();
   }
 
-  show(isShown: boolean): void {
-    if (isShown === this.#isShown) return;
-    this.#isShown = isShown;
-    clearTimeout(this.#rest);
-    if (isShown) void this.#start();
-    else this.#session.send("Page.stopScreencast").catch(() => {});
-  }
-
-  /** The page has drawn this picture, and with it all before. */
+  /** The window has drawn this picture, and with it all before. */
   drawn(picture: number): void {
     const isDrawn = (sent: { picture: number }) => sent.picture <= picture;
     for (const { streamId } of this.#underWay.filter(isDrawn)) {
@@ -50,28 +75,70 @@ export class PagePictures {
     this.#underWay = this.#underWay.filter((sent) => !isDrawn(sent));
   }
 
-  async #start(): Promise<void> {
-    this.#underWay = [];
-    this.#isAnew = true;
-    while (this.#isShown) {
+  /** Nothing else starts or stops the stream: the browser refuses a second one. */
+  async #follow(): Promise<void> {
+    if (this.#isBusy) return;
+    this.#isBusy = true;
+    while (this.#running !== this.#wanted) {
+      const wanted = this.#wanted;
+      this.#underWay = [];
+      this.#lastData = "";
+      await this.#session.send("Page.stopScreencast").catch(() => {});
+      if (!wanted || (await this.#start(wanted.page))) this.#running = wanted;
       // The browser refuses while the page is on its way to another site.
-      const hasStarted = await this.#session.send("Page.startScreencast", stream).then(() => true, () => false);
-      if (hasStarted) return;
-      await sleep(retryMs);
+      else await sleep(retryMs);
     }
+    this.#isBusy = false;
   }
 
-  #pass({ data, metadata, sessionId }: Protocol.Page.ScreencastFrameEvent): void {
-    const picture = ++this.#lastPicture;
-    const message = Buffer.alloc(pictureHeaderBytes + Buffer.byteLength(data, "base64"));
-    const { deviceWidth, deviceHeight } = metadata;
-    [this.#viewId, picture, deviceWidth, deviceHeight].forEach((value, index) => message.writeUInt32BE(value, index * 4));
-    message.write(data, pictureHeaderBytes, "base64");
-    this.#underWay.push({ picture, streamId: sessionId });
-    this.#send(message);
-    // On a busy machine, the browser may keep back the last of several. It always gives one at the beginning.
-    clearTimeout(this.#rest);
-    if (!this.#isAnew) this.#rest = setTimeout(() => void this.#start(), restMs);
-    this.#isAnew = false;
+  #start({ width, density }: ShownPage): Promise<boolean> {
+    const limits = jpegOf(Math.round(width * Math.min(1, density)));
+    // One picture is on its way while the next is made. Then the newest waits in the browser.
+    return this.#session.send("Page.startScreencast", { ...limits, maxFramesInFlight: 2, sendLastFrame: true }).then(() => true, () => false);
   }
+
+  #expectRest(): void {
+    clearTimeout(this.#rest);
+    if (!this.#wanted) return;
+    const isFine = this.#wanted.page.density > 1;
+    const longest = isFine ? Math.max(0, this.#stillAt + longestMotionMs - performance.now()) : restMs;
+    this.#rest = setTimeout(() => void this.#passStill(), Math.min(restMs, longest));
+  }
+
+  async #passStill(): Promise<void> {
+    const showing = this.#wanted;
+    if (!showing || this.#isTakingStill) return;
+    const { width, density } = showing.page;
+    const before = this.#lastPicture;
+    this.#isTakingStill = true;
+    this.#stillAt = performance.now();
+    // On a screen of broken density, pages are a little larger than asked for.
+    const still = await this.#takeStill(jpegOf(density > 1 ? undefined : Math.round(width * density))).catch(() => null);
+    this.#isTakingStill = false;
+    // The page has moved meanwhile, or gave none in time.
+    if (!still || this.#lastPicture !== before) this.#expectRest();
+    if (still && showing === this.#wanted && still.data !== this.#lastData) this.#pass(still, true);
+  }
+
+  #pass({ data, metadata }: Picture, isStill: boolean): void {
+    const picture = ++this.#lastPicture;
+    this.#lastData = data;
+    const message = Buffer.alloc(pictureHeaderBytes + Buffer.byteLength(data, "base64"));
+    const { deviceWidth, deviceHeight, monotonicTimestamp = performance.now() / 1000 } = metadata;
+    message.writeUInt32BE(this.#viewId, 0);
+    message.writeUInt32BE(picture, 4);
+    message.writeFloatBE(deviceWidth, 8);
+    message.writeFloatBE(deviceHeight, 12);
+    message.writeDoubleBE(monotonicTimestamp, 16);
+    message.writeUInt32BE(Number(isStill), 24);
+    message.write(data, pictureHeaderBytes, "base64");
+    this.#send(message);
+    // One that got lost would hold up all that follow.
+    setTimeout(() => this.drawn(picture), confirmationMs).unref();
+  }
+}
+
+/** In the page's own size where there is no limit. The height follows: where it is a fraction, a limit would shrink the picture. */
+function jpegOf(maxWidth?: number): PictureLimits {
+  return { format: "jpeg", quality: 80, maxWidth };
 }

@@ -44,6 +44,37 @@ test("a page that refuses made-up events takes the owner's click and typing, and
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toContain("Thank you, José.");
 });
 
+test("a page has its desktop's buttons in a narrow pane, and the owner sees the last of many changes with all points of his screen", async ({
+  browser,
+  studio,
+}) => {
+  const context = await browser.newContext({ viewport: { width: 1440, height: 900 }, deviceScaleFactor: 2 });
+  const page = await context.newPage();
+  await studio.open(page);
+  const docked = await openDockedPage(page, "http://strict.test/");
+  await expect.poll(() => textOf(docked)).toContain("Nothing sent.");
+  await runIn(docked, `document.body.innerHTML = \`<style>
+    body { margin: 0; height: 100vh; background: blue } @media (max-width: 1000px) { button { display: none } }
+  </style><button>Save</button>\`; document.querySelector("button").onclick = () => {
+    let step = 0;
+    const next = () => {
+      document.body.style.background = step === 40 ? "red" : \`rgb(0, 0, \${step * 5})\`;
+      if (step++ < 40) setTimeout(next, 12);
+    };
+    next();
+  }; 0`);
+  await clickIn(docked, "button");
+  const seen = () => docked.evaluate((view) => {
+    const canvas = view.shadowRoot?.querySelector("canvas");
+    const reader = new OffscreenCanvas(1, 1).getContext("2d");
+    if (!canvas || !reader) return null;
+    reader.drawImage(canvas, canvas.width / 2, canvas.height / 2, 1, 1, 0, 0, 1, 1);
+    return { points: canvas.width / view.clientWidth, isRed: (reader.getImageData(0, 0, 1, 1).data[0] ?? 0) > 250 };
+  });
+  await expect.poll(seen).toEqual({ points: 2, isRed: true });
+  await context.close();
+});
+
 test.describe("on a phone", () => {
   test.use({ viewport: { width: 390, height: 844 }, hasTouch: true, isMobile: true });
 
@@ -51,7 +82,7 @@ test.describe("on a phone", () => {
     await studio.open(page);
     const docked = await openDockedPage(page, "http://strict.test/");
     await expect.poll(() => textOf(docked)).toContain("Nothing sent.");
-    await runIn(docked, "document.body.innerHTML = '<p>Hello</p><input style=\"margin-top: 500px\">'");
+    await runIn(docked, "document.body.innerHTML = '<p>Hello</p><input style=\"margin-top: 1000px\">'");
     const field = docked.getByRole("textbox", { name: "Page" });
     const tap = async (selector: string) => docked.tap({ position: await centreOf(docked, selector) });
 
@@ -60,7 +91,7 @@ test.describe("on a phone", () => {
     await tap("input");
     await expect(field).toHaveAttribute("inputmode", "text");
     await page.setViewportSize({ width: 390, height: 500 });
-    const isInView = "document.querySelector('input').getBoundingClientRect().bottom <= innerHeight && innerHeight < 500";
+    const isInView = "document.querySelector('input').getBoundingClientRect().bottom <= innerHeight && innerHeight < 1000";
     await expect.poll(() => runIn(docked, isInView)).toBe(true);
   });
 });
@@ -103,8 +134,11 @@ async function clickIn(docked: Locator, selector: string, clickCount = 1): Promi
   await docked.click({ position: await centreOf(docked, selector), clickCount });
 }
 
-function centreOf(docked: Locator, selector: string): Promise<{ x: number; y: number }> {
+/** Where it is shown in the dock. */
+async function centreOf(docked: Locator, selector: string): Promise<{ x: number; y: number }> {
   const centre = `{ const box = document.querySelector(${JSON.stringify(selector)}).getBoundingClientRect();
     ({ x: box.x + box.width / 2, y: box.y + box.height / 2 }) }`;
-  return runIn(docked, centre);
+  const { x, y } = await runIn<{ x: number; y: number }>(docked, centre);
+  const scale = await docked.evaluate((view) => (view as DockedWebviewElement).fittedPage.scale);
+  return { x: x * scale, y: y * scale };
 }

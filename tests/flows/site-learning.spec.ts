@@ -57,6 +57,8 @@ async function pressInPage(page: Page, name: string): Promise<void> {
     return box ? { x: box.x + box.width / 2, y: box.y + box.height / 2 } : null;
   })()`;
   await expect.poll(() => view.evaluate(find, code)).toBeTruthy();
-  await view.click({ position: (await view.evaluate(find, code)) as { x: number; y: number }, delay: 100 });
+  const { x, y } = (await view.evaluate(find, code)) as { x: number; y: number };
+  const scale = await view.evaluate((element) => (element as DockedWebviewElement).fittedPage.scale);
+  await view.click({ position: { x: x * scale, y: y * scale }, delay: 100 });
   await page.waitForTimeout(1000);
 }

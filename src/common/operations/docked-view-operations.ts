@@ -13,7 +13,8 @@ const viewSchema = z.object({ webContentsId: z.number().int().positive() });
 const sizeShape = { width: z.number().int().min(1).max(8192), height: z.number().int().min(1).max(8192) };
 
 const openSchema = z.object({ partition: z.string().max(120), url: z.string(), allowPopups: z.boolean(), ...sizeShape });
-const showSchema = viewSchema.extend({ visible: z.boolean(), ...sizeShape });
+/** `density`: how many points of the owner's screen there are for one pixel of the page; below 1 where it is shown smaller. */
+const showSchema = viewSchema.extend({ visible: z.boolean(), ...sizeShape, density: z.number().min(0.1).max(8) });
 const pictureDrawnSchema = viewSchema.extend({ picture: z.number() });
 const loadSchema = viewSchema.extend({ url: z.string() });
 const historySchema = viewSchema.extend({ step: z.enum(["back", "forward", "reload", "stop"]) });
@@ -158,7 +159,8 @@ export const dockedViewArguments: ArgumentSchemas<DockedViewOperations> = {
 };
 
 /**
- * Pictures travel as binary messages: 16 bytes of header, then a JPEG.
- * Header, big endian: web-contents id, picture number, page width, page height (32 bits each).
+ * Pictures travel as binary messages: a header, then a JPEG.
+ * Header, big endian: web-contents id and picture number (32 bits each), page width and height (32-bit floats), when the page
+ * looked so (a 64-bit float, by a clock that nobody sets), and 1 for a still with all that the owner's screen can show (32 bits).
  */
-export const pictureHeaderBytes = 16;
+export const pictureHeaderBytes = 28;

@@ -13,8 +13,12 @@ const isolatedScriptSchema = z.object({
 export const trustedInputSchema = z.object({
   webContentsId: z.number().int().positive(),
   kind: z.enum(["click", "type"]),
-  x: z.number(),
-  y: z.number(),
+  /** What is typed without a place goes where the focus is. */
+  x: z.number().optional(),
+  y: z.number().optional(),
+  isDouble: z.boolean().optional(),
+  /** Lines end with Shift+Enter, as a person goes on within a paragraph. Otherwise a text of several lines comes as a whole. */
+  hasSoftBreaks: z.boolean().optional(),
   text: z.string().optional(),
   clearFirst: z.boolean().optional(),
   submit: z.boolean().optional(),

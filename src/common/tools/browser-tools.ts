@@ -26,13 +26,13 @@ export const browserToolFacts = {
   headless_browse: { isNamedByToolOnly: true, sameAs: "navigate" },
   click: {
     effect: "changes", reach: null, needs: [["target", "text"]], example: { target: "#12" },
-    guide: 'clicks an element: its number, or its exact visible text, as in "target":"Sign up"',
+    guide: 'clicks an element: its number, or its exact visible text, as in "target":"Sign up"; with "double":true twice, as to open a file or to edit a cell',
   },
   type: {
-    effect: "changes", reach: null, needs: [["target"]], needsEvenEmpty: [["text", "vaultHandle", "fromClipboard"]],
+    effect: "changes", reach: null, needsEvenEmpty: [["text", "vaultHandle", "fromClipboard"]],
     otherNames: { target: ["field"] },
     example: { target: "#7", text: "42 Oak Street" },
-    guide: 'replaces what a field holds; with "submit":true it presses Enter afterwards, and with "fromClipboard":true instead of "text" it pastes what a page\'s Copy button has copied',
+    guide: 'replaces what a field holds, except for a quoted mail and the signature ("clearFirst":true replaces these too, "clearFirst":false adds to the end); without "target" it writes where the cursor is, so that a row of a table is one reply: type, press_key "Tab", type. With "submit":true it presses Enter afterwards, and with "fromClipboard":true instead of "text" it pastes what a page\'s Copy button has copied',
   },
   select: {
     effect: "changes", reach: null, isNamedByToolOnly: true, needs: [["target"], ["text", "option", "value"]],

@@ -1,5 +1,6 @@
 import type { DetailedHTMLProps, HTMLAttributes } from "react";
 import type { DockedViewEvent } from "#common/operations/docked-view-operations.ts";
+import type { FittedPage } from "./fit-page.ts";
 
 type FromHost = {
   [Type in DockedViewEvent["type"]]: Omit<Extract<DockedViewEvent, { type: Type }>, "type" | "webContentsId">;
@@ -36,6 +37,8 @@ type PageInputModifier = "shift" | "control" | "alt" | "meta";
  * listen in the capture phase and prevent the default.
  */
 export interface DockedWebviewElement extends HTMLElement {
+  /** The page's own size, and how much smaller the element shows it. Places in the page are told and taken in its own pixels. */
+  readonly fittedPage: Readonly<FittedPage>;
   getURL(): string;
   getTitle(): string;
   isLoading(): boolean;

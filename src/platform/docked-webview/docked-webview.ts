@@ -9,6 +9,7 @@ import type { Outcome } from "#common/operations/operation-types.ts";
 import { toDataUrl } from "../data-url.ts";
 import { toPageScript } from "../page-script/to-page-script.ts";
 import type { DockedWebviewElement, DockedWebviewEvents, PageInputEvent } from "./docked-webview-element.ts";
+import { fitPage, type FittedPage } from "./fit-page.ts";
 import { HostedView } from "./hosted-view.ts";
 import { toViewInput } from "./made-input.ts";
 import { PagePickers } from "./page-pickers.ts";
@@ -33,8 +34,9 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
       return textTaken.safeParse(answer).success;
     },
   });
-  readonly #watch = new ShowingWatch(this, (showing) => this.#show(showing));
-  #showing: Showing = { visible: false, width: 1280, height: 800 };
+  readonly #watch = new ShowingWatch(this, (showing) => this.#follow(showing));
+  #fittedPage: FittedPage = { width: 1280, height: 800, density: 1, scale: 1 };
+  #isVisible = false;
   #view: HostedView | null = null;
   #url: string | null = null;
   #title = "";
@@ -56,6 +58,10 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
 
   attributeChangedCallback(): void {
     if (this.isConnected) this.#watch.check();
+  }
+
+  get fittedPage(): FittedPage {
+    return this.#fittedPage;
   }
 
   override focus(): void {
@@ -155,19 +161,28 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
     return runScript(this.#openView(), request);
   }
 
-  #show(showing: Showing): void {
+  #follow({ visible, density, ...pane }: Showing): void {
+    const page = fitPage(pane, density);
     // As by a keyboard that comes up on the screen.
-    const isCutWhileWriting = showing.height < this.#showing.height && document.activeElement === this;
-    this.#showing = showing;
+    const isCutWhileWriting = page.height < this.#fittedPage.height && document.activeElement === this;
+    this.#fittedPage = page;
+    this.#isVisible = visible;
+    this.#surface.fit(page);
     // A page that closed itself opens again when asked to, not when its element changes.
-    if (!this.#view?.isClosed) this.#openView().tell((host, webContentsId) => host.dockedViewShow({ ...showing, webContentsId }));
+    if (!this.#view?.isClosed) this.#show();
     if (isCutWhileWriting) void this.#run({ script: toPageScript(keepFocusInView, []), world: "agent" }).catch(() => {});
+  }
+
+  #show(): void {
+    const { width, height, density } = this.#fittedPage;
+    const showing = { visible: this.#isVisible, width, height, density };
+    this.#openView().tell((host, webContentsId) => host.dockedViewShow({ ...showing, webContentsId }));
   }
 
   /** The page there is, else a new one at the last address. */
   #openView(): HostedView {
     if (this.#view && !this.#view.isClosed) return this.#view;
-    const { width, height } = this.#showing;
+    const { width, height } = this.#fittedPage;
     const isFirst = !this.#view && this.#url === null;
     const origin = {
       url: this.getURL() || "about:blank",
@@ -180,7 +195,7 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
     const view = new HostedView(origin, {
       onAttached: (webContentsId, isNew) => {
         this.#surface.canvas.restart();
-        this.#show(this.#showing);
+        this.#show();
         void pickers.attend();
         if (isNew) this.#dispatch("did-attach", { webContentsId });
       },
@@ -195,7 +210,7 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
         view.tell((host, webContentsId) => host.dockedViewPictureDrawn({ webContentsId, picture: picture.number }));
       },
     });
-    const pickers = new PagePickers(this.#root, (script, timeoutMs) => runScript(view, { script, timeoutMs, world: "agent" }));
+    const pickers = new PagePickers(this.#surface.element, (script, timeoutMs) => runScript(view, { script, timeoutMs, world: "agent" }));
     return (this.#view = view);
   }
 

@@ -15,6 +15,10 @@ export interface PageSize {
 
 export interface PagePicture extends PageSize {
   number: number;
+  /** When the page looked so. */
+  time: number;
+  /** With all that the owner's screen can show. */
+  isStill: boolean;
   jpeg: Uint8Array<ArrayBuffer>;
 }
 
@@ -167,8 +171,9 @@ export class HostedView {
   #receivePicture(message: ArrayBuffer): void {
     const header = new DataView(message, 0, pictureHeaderBytes);
     if (header.getUint32(0) !== this.#webContentsId) return;
-    const [number, width, height] = [header.getUint32(4), header.getUint32(8), header.getUint32(12)];
-    this.#owner.onPicture({ number, width, height, jpeg: new Uint8Array(message, pictureHeaderBytes) });
+    const [number, width, height] = [header.getUint32(4), header.getFloat32(8), header.getFloat32(12)];
+    const [time, isStill] = [header.getFloat64(16), header.getUint32(24) === 1];
+    this.#owner.onPicture({ number, width, height, time, isStill, jpeg: new Uint8Array(message, pictureHeaderBytes) });
   }
 
   #closedItself(): void {

@@ -6,7 +6,7 @@ const buttonNames = ["left", "middle", "right", "back", "forward"] as const;
 const draggingButton = (held: number) => (held & 1 ? "left" : held & 2 ? "right" : held & 4 ? "middle" : "none");
 const lineHeight = 40;
 
-/** Passes mouse and pen on to the page. The surface lies exactly over the page, so its pixels are the page's. */
+/** Passes mouse and pen on to the page. The surface's pixels are the page's, however large they are shown. */
 export function connectMouse(surface: HTMLElement, receiver: InputReceiver): void {
   const pass = (type: "mouseDown" | "mouseUp" | "mouseMove") => (event: MouseEvent) => {
     const button = type === "mouseMove" ? draggingButton(event.buttons) : (buttonNames[event.button] ?? "none");
@@ -32,7 +32,9 @@ export function connectMouse(surface: HTMLElement, receiver: InputReceiver): voi
   });
   surface.addEventListener("wheel", (event) => {
     event.preventDefault();
-    const pixels = [1, lineHeight, surface.clientHeight][event.deltaMode] ?? 1;
+    // What the owner sees moves as far as in any window.
+    const scale = surface.getBoundingClientRect().width / surface.offsetWidth;
+    const pixels = [1 / scale, lineHeight / scale, surface.clientHeight][event.deltaMode] ?? 1;
     receiver.send({
       type: "wheel", x: event.offsetX, y: event.offsetY,
       deltaX: event.deltaX * pixels, deltaY: event.deltaY * pixels, modifiers: readModifiers(event),

@@ -23,11 +23,12 @@ const canTellWhetherOpen = CSS.supports("selector(:open)");
  * the owner's own browser opens its own at the same place.
  */
 export class PagePickers {
-  readonly #root: ShadowRoot;
+  readonly #surface: HTMLElement;
   readonly #runScript: RunScript;
 
-  constructor(root: ShadowRoot, runScript: RunScript) {
-    this.#root = root;
+  /** The surface's pixels are the page's. */
+  constructor(surface: HTMLElement, runScript: RunScript) {
+    this.#surface = surface;
     this.#runScript = runScript;
   }
 
@@ -48,13 +49,13 @@ export class PagePickers {
     Object.assign(field, { type, min, max, step, value, className: "picker", ariaLabel: "Choose for the page" });
     Object.assign(field.style, { left: `${x}px`, top: `${y}px`, width: `${width}px`, height: `${height}px` });
     field.addEventListener("input", () => void this.#runScript(toPageScript(setPicked, [field.value])).catch(() => {}));
-    this.#root.append(field);
+    this.#surface.append(field);
     field.focus({ preventScroll: true });
 
     return new Promise((resolve) => {
       const end = () => {
         clearInterval(watching);
-        if (this.#root.activeElement === field) (this.#root.host as HTMLElement).focus();
+        if (field.matches(":focus")) ((field.getRootNode() as ShadowRoot).host as HTMLElement).focus();
         field.remove();
         resolve();
       };

@@ -1,4 +1,5 @@
 import type { ViewInputEvent } from "#common/operations/docked-view-operations.ts";
+import type { FittedPage } from "./fit-page.ts";
 import { PageCanvas } from "./page-canvas.ts";
 import { PageKeyboard } from "./page-keyboard.ts";
 import { connectMouse } from "./page-mouse.ts";
@@ -15,7 +16,7 @@ export interface InputReceiver {
 const look = new CSSStyleSheet();
 look.replaceSync(`
   :host { display: block; position: relative; overflow: clip; }
-  .surface { position: absolute; inset: 0; touch-action: none; user-select: none; }
+  .surface { position: absolute; top: 0; left: 0; transform-origin: 0 0; touch-action: pinch-zoom; user-select: none; }
   canvas { display: block; pointer-events: none; }
   .notice { position: absolute; inset: 0; display: grid; place-content: center; margin: 0; padding: 24px; text-align: center; }
   .notice:empty { display: none; }
@@ -32,29 +33,36 @@ look.replaceSync(`
 /** What an element shows of its page, and where the owner's mouse, fingers and keys arrive. */
 export class PageSurface {
   readonly canvas = new PageCanvas();
+  /** As large as the page and shown at its scale, so that its pixels are the page's. */
+  readonly element = document.createElement("div");
   readonly #keyboard: PageKeyboard;
-  readonly #surface = document.createElement("div");
   readonly #notice = document.createElement("p");
 
   constructor(root: ShadowRoot, receiver: InputReceiver) {
     this.#keyboard = new PageKeyboard(receiver);
-    this.#surface.className = "surface";
-    this.#surface.append(this.canvas.element);
+    this.element.className = "surface";
+    this.element.append(this.canvas.element);
     this.#notice.className = "notice";
     this.#notice.role = "status";
     const [exitBefore, exitAfter] = this.#keyboard.exits;
     root.adoptedStyleSheets = [look];
-    root.append(exitBefore, this.#keyboard.field, this.#surface, this.#notice, exitAfter);
+    root.append(exitBefore, this.#keyboard.field, this.element, this.#notice, exitAfter);
 
-    this.#surface.addEventListener("pointerdown", (event) => {
-      this.#keyboard.moveTo(event.offsetX, event.offsetY);
+    this.element.addEventListener("pointerdown", (event) => {
+      const { left, top } = root.host.getBoundingClientRect();
+      this.#keyboard.moveTo(event.clientX - left, event.clientY - top);
       this.focus();
     });
-    this.#surface.addEventListener("click", ({ pointerType }) => {
+    this.element.addEventListener("click", ({ pointerType }) => {
       if (pointerType !== "mouse") void receiver.takesText().then((isWanted) => this.#keyboard.showOnScreen(isWanted));
     });
-    connectMouse(this.#surface, receiver);
-    connectTouch(this.#surface, (event) => receiver.send(event));
+    connectMouse(this.element, receiver);
+    connectTouch(this.element, (event) => receiver.send(event));
+  }
+
+  fit({ width, height, scale, density }: FittedPage): void {
+    Object.assign(this.element.style, { width: `${width}px`, height: `${height}px`, transform: `scale(${scale})` });
+    this.canvas.density = density;
   }
 
   focus(): void {
@@ -69,6 +77,6 @@ export class PageSurface {
 
   /** The page names any cursor of CSS, but an address in it would be fetched by the studio. */
   showCursor(cursor: string): void {
-    this.#surface.style.cursor = /[a-z-]+$/.exec(cursor)?.[0] ?? "";
+    this.element.style.cursor = /[a-z-]+$/.exec(cursor)?.[0] ?? "";
   }
 }

@@ -2,12 +2,14 @@ import type { PageSize } from "./hosted-view.ts";
 
 export interface Showing extends PageSize {
   visible: boolean;
+  /** Points of the owner's screen for each pixel of the element. */
+  density: number;
 }
 
 /** A page that is resized without end never gets to draw. */
 const shortestPauseMs = 100;
 
-/** Tells how large an element is and whether the owner can see it, whenever that changes. */
+/** Tells how large an element is, on what screen, and whether the owner can see it, whenever that changes. */
 export class ShowingWatch {
   readonly #element: HTMLElement;
   readonly #tell: (showing: Showing) => void;
@@ -17,6 +19,7 @@ export class ShowingWatch {
     this.check();
   });
   #isInWindow = false;
+  #screen: MediaQueryList | null = null;
   #lastTold: Showing | null = null;
   #lastTime = 0;
   #timer: number | undefined;
@@ -30,6 +33,7 @@ export class ShowingWatch {
     this.#sizes.observe(this.#element);
     this.#places.observe(this.#element);
     document.addEventListener("visibilitychange", this.check);
+    this.#watchScreen();
     // Whoever fades the element out is seen to have done so only at the end.
     this.#element.addEventListener("transitionend", this.check);
   }
@@ -38,6 +42,7 @@ export class ShowingWatch {
     this.#sizes.disconnect();
     this.#places.disconnect();
     document.removeEventListener("visibilitychange", this.check);
+    this.#screen?.removeEventListener("change", this.#watchScreen);
     this.#element.removeEventListener("transitionend", this.check);
     clearTimeout(this.#timer);
     this.#timer = undefined;
@@ -53,6 +58,13 @@ export class ShowingWatch {
     }, pause);
   };
 
+  readonly #watchScreen = (): void => {
+    this.#screen?.removeEventListener("change", this.#watchScreen);
+    this.#screen = matchMedia(`(resolution: ${devicePixelRatio}dppx)`);
+    this.#screen.addEventListener("change", this.#watchScreen);
+    this.check();
+  };
+
   #look(): void {
     const { clientWidth, clientHeight } = this.#element;
     const hasSize = clientWidth > 0 && clientHeight > 0;
@@ -63,8 +75,9 @@ export class ShowingWatch {
     const visible = hasSize && this.#isInWindow && !document.hidden && this.#element.checkVisibility({
       opacityProperty: true, visibilityProperty: true,
     });
-    if (last?.visible === visible && last.width === width && last.height === height) return;
-    this.#lastTold = { visible, width, height };
+    const density = devicePixelRatio;
+    if (last?.visible === visible && last.width === width && last.height === height && last.density === density) return;
+    this.#lastTold = { visible, width, height, density };
     this.#lastTime = performance.now();
     this.#tell(this.#lastTold);
   }

@@ -4,6 +4,7 @@ import { booking } from "./booking.ts";
 import { books } from "./books.ts";
 import { clients } from "./clients.ts";
 import { deskSite } from "./desk.ts";
+import { hands } from "./hands.ts";
 import { keySettings } from "./key-settings.ts";
 import { lamps } from "./lamps.ts";
 import { lessons } from "./lessons.ts";
@@ -23,6 +24,7 @@ const sites: Record<string, Handler> = {
   "books.test": books,
   "clients.test": clients,
   "desk.test": deskSite,
+  "hands.test": hands,
   "keys.test": keySettings,
   "films.test": lessons,
   "lamps.test": lamps,

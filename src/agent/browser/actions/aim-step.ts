@@ -32,7 +32,7 @@ async function aimAtElement(step: ToolStep): Promise<{ action: AgentAction; elem
   if (dialog) return { action: { ...action, submit: true, target: "" }, element: elementOf(dialog.message) };
   const press = pressOf(action);
   const target = withNumber(agent, actionText(action, "target", ...(press === "click" ? ["text"] : [])));
-  const isOnFocus = press === "enter" || press === "space";
+  const isOnFocus = press === "enter" || press === "space" || (action.tool === "type" && !target);
   // Without a target, the tool says what it needs.
   if (!press || !(target || isOnFocus)) return { action, element: noElement };
   if (!isOnFocus) {
@@ -45,10 +45,11 @@ async function aimAtElement(step: ToolStep): Promise<{ action: AgentAction; elem
     noteMissedTarget(agent, target);
     return { problem: await withPage(step, `⚠️ ${escapeOutsideText(element.problem)}`) };
   }
-  if (isOnFocus) return { action, element };
+  if (press === "enter" || press === "space") return { action, element };
   const option = press === "choose" ? actionText(action, "text", "option", "value") : "";
   const chosen = option && { button: [element.button, option].filter(Boolean).join(" · ") };
-  return { action: element.id ? { ...action, target: `#${element.id}` } : action, element: { ...element, ...chosen } };
+  const aimed = { ...action, target: `#${element.id}`, isAtCursor: isOnFocus };
+  return { action: element.id ? aimed : action, element: { ...element, ...chosen } };
 }
 
 /** What names one element of the newest reading without its number, as `#12`. */
@@ -76,7 +77,7 @@ async function readFocused(agent: DockedBrowserAgent, press: Press): Promise<Pre
   const dialog = await agent.findOpenDialog();
   if (dialog) return press === "enter" ? elementOf(dialog.message) : noElement;
   const problem = await agent.refreshPageFacts();
-  return problem ? { problem } : readElement(agent, press, []);
+  return problem ? { problem } : readElement(agent, press, [], "focus");
 }
 
 function elementOf(question: string): PressedElement {
@@ -91,6 +92,6 @@ async function readElement(
 ): Promise<PressedElement | Problem> {
   const read = await callInPage(agent, readPressed, [press, number], { frame });
   if (!read.ok) return { problem: read.error };
-  if (!read.value) return number ? { problem: `No element of this page has the number ${number} any more.` } : { ...noElement, use: "other" };
-  return "frame" in read.value ? readElement(agent, press, [...frame, read.value.frame]) : read.value;
+  if (!read.value) return number && number !== "focus" ? { problem: `No element of this page has the number ${number} any more.` } : { ...noElement, use: "other" };
+  return "frame" in read.value ? readElement(agent, press, [...frame, read.value.frame], number) : read.value;
 }

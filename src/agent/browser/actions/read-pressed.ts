@@ -1,6 +1,6 @@
 import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 
-/** What a step does to an element: "enter" and "space" go to the one that has the focus. */
+/** What a step does to an element. */
 export type Press = "click" | "fill" | "choose" | "submit" | "enter" | "space";
 
 export interface PressedElement {
@@ -38,9 +38,9 @@ export interface PressedElement {
 }
 
 /**
- * Runs in a document that was read. The element is the one with the number, else what `findTarget` has found. Where the
- * focus lies in a frame, it gives the frame's place in the way there. Null for no element. Fails where the focus is out of
- * reach.
+ * Runs in a document that was read. The element is the one with the number, or with "focus" the one that takes the keys,
+ * else what `findTarget` has found. Where the focus lies in a frame, it gives the frame's place in the way there. Null for
+ * no element. Fails where the focus is out of reach.
  */
 export function readPressed(press: Press, number: string): PressedElement | { frame: number } | null {
   const world = globalThis as PageWorld;
@@ -52,7 +52,7 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
   const unwritable = ["checkbox", "radio", "submit", "button", "image", "reset"].map((type) => `[type=${type}]`).join();
   const fields = `input:not(${unwritable}), textarea, select, [role=textbox], [role=searchbox], [role=combobox], [role=spinbutton]`;
   const textOf = (part: Element) => ((part as HTMLInputElement).value || (part as HTMLElement).innerText || "").trim();
-  const takesFocus = press === "enter" || press === "space";
+  const takesFocus = number === "focus";
   // A picture named "activeElement" hides the document's own.
   const focusIn = (root: Document | ShadowRoot): Element | null =>
     Reflect.get(root.nodeType === Node.DOCUMENT_NODE ? Document.prototype : ShadowRoot.prototype, "activeElement", root);
@@ -73,6 +73,9 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     throw new Error("The focus is in a part of the page that can't be read. Click what you mean instead.");
   }
   if (!element || !kit) return null;
+  if (takesFocus && press !== "enter" && press !== "space" && element.matches("body:not([contenteditable]), html, a, button, [role=button]")) {
+    throw new Error("The cursor stands in no field. Name the one that you mean as the target.");
+  }
   const filledIn = (world.daravorFilledIn ??= new WeakSet());
   const chosen = (world.daravorChosen ??= new Set());
   const field = element.closest("label")?.control ?? element;

@@ -1,6 +1,7 @@
 import { fieldValue, strictFields } from "../page/field-value.ts";
 import { fillPicker } from "../page/fill-picker.ts";
 import type { HitTarget } from "../page/locate-target.ts";
+import { makeRoom } from "../page/make-room.ts";
 import { callInPage } from "../page/script-methods.ts";
 import type { ToolStep } from "./tool-step.ts";
 import { sendKey } from "./tools/press-key.ts";
@@ -17,7 +18,19 @@ export async function writeIntoField(step: ToolStep, field: HitTarget, text: str
   const advice = `The field stays as it was. Write it like this: ${example}.`;
   if (text.trim() && !value) return { problem: `"${field.label}" is a ${inputType} field, and this text isn't clear there. ${advice}` };
   if (!example || inputType === "number") {
-    return agent.sendNativeTrustedText({ x, y, text: value, submit, clearFirst: action.clearFirst !== false }, signal);
+    const [isAll, isAdded] = [String(action.clearFirst) === "true", String(action.clearFirst) === "false"];
+    const typing = { text: value, submit, frame };
+    // In a longer text, a person goes on where the cursor is.
+    if (action.isAtCursor) {
+      const clearFirst = isAll || (!isAdded && field.tagName === "input");
+      return agent.sendNativeTrustedText({ ...typing, clearFirst, hasSoftBreaks: !/^(?:input|textarea)$/.test(field.tagName) }, signal);
+    }
+    // Only a text of several lines may have to leave some of them.
+    if (isAll || (!isAdded && field.tagName === "input")) return agent.sendNativeTrustedText({ ...typing, x, y }, signal);
+    if (!(await agent.sendNativeTrustedClick(x, y, signal))) return false;
+    const room = await callInPage(agent, makeRoom, [isAdded], { frame });
+    if (room.ok && room.value) await agent.waitForDomSettle(200, 50);
+    return agent.sendNativeTrustedText({ ...typing, clearFirst: !(room.ok && room.value) }, signal);
   }
   if (signal.aborted || agent.controlMode === "user") return false;
   const answer = await callInPage(agent, fillPicker, [value], { frame });

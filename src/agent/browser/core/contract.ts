@@ -243,11 +243,16 @@ export interface ActionMethods {
 }
 
 interface TrustedText {
-  x: number;
-  y: number;
+  /** Where the field lies; without a place, the text goes where the cursor is. */
+  x?: number | undefined;
+  y?: number | undefined;
   text: string;
+  /** In which the field lies. */
+  frame?: FrameWay;
   /** False adds to what stands there. */
   clearFirst?: boolean;
+  /** The text goes on within a paragraph. */
+  hasSoftBreaks?: boolean;
   /** Presses Enter at the end. */
   submit?: boolean;
 }
@@ -269,7 +274,7 @@ export interface PageMethods {
    * False when it didn't get through to the end: the page refused it, the signal came, or the owner has or took
    * control. From that moment on nothing reaches the page.
    */
-  sendNativeTrustedClick(x: number, y: number, signal: AbortSignal): Promise<boolean>;
+  sendNativeTrustedClick(x: number, y: number, signal: AbortSignal, options?: { isDouble: boolean }): Promise<boolean>;
   sendNativeTrustedText(text: TrustedText, signal: AbortSignal): Promise<boolean>;
 }
 

@@ -4,7 +4,7 @@ import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 export type FoundTarget =
   | { label: string; tagName: string; inputType: string; x: number; y: number }
   /** Missing: another frame, or a new reading, may have it. */
-  | { problem: string; isMissing?: boolean };
+  | { problem: string; isMissing?: boolean; isCovered?: boolean };
 
 /**
  * Runs in the page after a reading: brings the element that a step names into view. A target is "#12", the element's own
@@ -17,11 +17,13 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
   const own = (name: "querySelectorAll" | "body") => Reflect.get(Document.prototype, name, document) as unknown;
   const isSeen = (element: Element) => element.isConnected && element.checkVisibility({ visibilityProperty: true });
   const number = /^#(v?\d+)$/i.exec(target)?.[1];
+  const tidyWords = (words: string) => words.replace(/\s+/g, " ").trim().toLowerCase();
   // As the reading writes it: button "Save".
-  const wanted = (/^[\w ]+ "(.+)"$/.exec(target.trim())?.[1] ?? target).replace(/\s+/g, " ").trim().toLowerCase();
+  let wanted = tidyWords(/^(?:[\w ]+ )?"([^"]+)"$/.exec(target.trim())?.[1] ?? target);
 
   const findByWords = (): Element[] => {
-    const labelled = usable.filter(isSeen).map((element) => ({ element, ...kit.describe(element) }));
+    // Of a field without a size, the label can be hit.
+    const labelled = usable.filter((element) => isSeen(element) && element.getBoundingClientRect().width >= 2).map((element) => ({ element, ...kit.describe(element) }));
     const exact = labelled.filter(({ label }) => label.toLowerCase() === wanted);
     // "OK" is no part of "Book now".
     const asWords = new RegExp(`(?<![\\p{Script=Latin}\\p{N}])${wanted.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&")}(?![\\p{Script=Latin}\\p{N}])`, "u");
@@ -29,12 +31,16 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
     // A label is there for fields that can't be seen themselves.
     const close = matching.filter(({ element }) => {
       const field = element.localName === "label" ? (element as HTMLLabelElement).control : null;
-      return !field || matching.every((other) => other.element !== field);
+      // Many an entry of a menu is nothing but the place of its button.
+      return matching.every((other) => other.element !== field && (other.element === element || !kit.contains(element, other.element)));
     });
     // Several links to one page are as good as one.
     const isOneLink = close.every(({ href }) => href && href === close[0]?.href);
     const fields = isFilledIn ? close.filter(({ element }) => /^(?:textbox|searchbox|combobox|spinbutton|list)$/.test(kit.kindOf(element))) : [];
-    return (isOneLink ? close.slice(0, 1) : fields.length > 0 ? fields : close).map(({ element }) => element);
+    const found = (isOneLink ? close.slice(0, 1) : fields.length > 0 ? fields : close).map(({ element }) => element);
+    // A click on a whole list or row would hit whatever lies in its middle.
+    const inner = exact.length > 0 || found.length === 0 ? [] : findPlainText().filter((text) => found.some((element) => kit.contains(element, text)));
+    return inner.length > 0 ? inner : found;
   };
   const findBySelector = (): Element[] => {
     try {
@@ -54,14 +60,34 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
     return found;
   };
 
+  /** What belongs to this one of several alike alone, such as its row. */
+  const wordsBeside = (element: Element, alike: readonly Element[]) => {
+    let part = element;
+    for (let around = kit.parentOf(part); around instanceof Element; around = kit.parentOf(around)) {
+      const holder = around;
+      if (alike.some((other) => other !== element && kit.contains(holder, other))) break;
+      part = holder;
+    }
+    return ((part as HTMLElement).innerText ?? "").replace(/\s+/g, " ").trim();
+  };
+  const findBeside = () => {
+    const [, words, place] = /^(?:[\w ]+ (?="))?"?(.+?)"? at "(.+?)"?$/.exec(target.trim()) ?? [];
+    if (!words || !place) return [];
+    wanted = tidyWords(words);
+    const alike = findPlainText();
+    return alike.filter((element) => wordsBeside(element, alike).toLowerCase().includes(tidyWords(place)));
+  };
+
   let candidates: Element[] = [];
   if (number) candidates = [number, number.toUpperCase(), number.toLowerCase()].flatMap((form) => map.get(form) ?? []).slice(0, 1);
-  else if (wanted) for (const find of [findByWords, findBySelector, findPlainText]) if (candidates.length === 0) candidates = find();
+  else if (wanted) for (const find of [findByWords, findBySelector, findPlainText, findBeside]) if (candidates.length === 0) candidates = find();
   const [element, ...others] = candidates;
   if (!element?.isConnected) return { problem: `There is no "${target}" on this page.`, isMissing: true };
   if (others.length > 0) {
     const ids = [...map].filter(([, candidate]) => candidates.includes(candidate)).map(([id]) => `#${id}`);
-    return { problem: `"${target}" names ${candidates.length} elements${ids.length > 0 ? ` (${ids.slice(0, 12).join(", ")})` : ""}. Name one by its number.` };
+    const places = candidates.slice(0, 8).map((candidate) => `"${target}" at "${wordsBeside(candidate, candidates).replace(target, "").trim().slice(0, 60)}"`);
+    if (ids.length === 0) return { problem: `"${target}" stands in ${candidates.length} places. Name one with words beside it: ${places.join(", ")}.` };
+    return { problem: `"${target}" names ${candidates.length} elements (${ids.slice(0, 12).join(", ")}). Name one by its number.` };
   }
   if ((element as HTMLButtonElement).disabled) return { problem: `"${target}" is disabled.` };
 
@@ -105,7 +131,7 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
   if (!box) return { problem: `"${target}" can't be seen.`, isMissing: !element.isConnected };
   if (!free) {
     const words = kit.tidy((kit.coverOf(element) as HTMLElement | null)?.innerText).slice(0, 60);
-    return { problem: `"${target}" is covered by ${words ? `"${words}"` : "another element"}. Deal with that first.` };
+    return { problem: `"${target}" is covered by ${words ? `"${words}"` : "another element"}. Deal with that first.${world.daravorFields?.howToUncover() ?? ""}`, isCovered: true };
   }
   world.daravorTarget = element;
   world.daravorHeldBack = undefined;

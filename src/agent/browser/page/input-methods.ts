@@ -2,6 +2,7 @@ import type { ChromeInput } from "#common/operations/real-chrome-operations.ts";
 import type { PageScriptAnswer } from "#platform/page-script/to-page-script.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent, PageMethods } from "../core/contract.ts";
+import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { callInTab } from "./call-in-tab.ts";
 import { insertLongText } from "./insert-long-text.ts";
 import { callInPage, webContentsIdOf } from "./script-methods.ts";
@@ -19,30 +20,31 @@ interface PageInput {
   perform(input: ChromeInput): Promise<{ ok: boolean }>;
   cancel(): Promise<unknown> | undefined;
   /** False where the page has no use for it. */
-  paste(text: string): Promise<PageScriptAnswer<boolean>>;
-  insertText(text: string): void;
+  paste(text: string, isWithin: boolean, frame?: FrameWay): Promise<PageScriptAnswer<boolean>>;
 }
 
 export function makeInputMethods(
   agent: DockedBrowserAgent,
 ): Pick<PageMethods, "sendNativeTrustedClick" | "sendNativeTrustedText"> {
   return {
-    sendNativeTrustedClick: (x, y, signal) => perform(findPage(), { kind: "click", x, y }, signal),
+    sendNativeTrustedClick: (x, y, signal, { isDouble } = { isDouble: false }) => perform(findPage(), { kind: "click", x, y, isDouble }, signal),
 
-    async sendNativeTrustedText({ text, submit, ...field }, signal) {
+    async sendNativeTrustedText({ text, submit, frame, ...field }, signal) {
       // The same page to the end, whichever tab the owner looks at meanwhile.
       const page = findPage();
       const typing = { ...field, kind: "type" } as const;
-      if (text.length <= longestTyped) {
+      if (text.length <= longestTyped && !/[\r\n]/.test(text)) {
         return perform(page, { ...typing, text, submit, humanJitter: text.length <= longestTypedLikeAPerson }, signal);
       }
+      // Pasted, lines become what the editor makes of them, such as paragraphs.
       const isCleared = await perform(page, { ...typing, text: "" }, signal);
       if (!isCleared || !mayAct(signal)) return false;
-      const pasted = await page?.paste(text);
+      const pasted = await page?.paste(text, field.hasSoftBreaks === true, frame);
       // A page that hasn't answered may still be at it.
       if (!pasted?.ok || !mayAct(signal)) return false;
-      if (!pasted.value) page?.insertText(text);
-      return !submit || perform(page, { ...typing, text: "", clearFirst: false, submit }, signal);
+      if (pasted.value && !submit) return true;
+      const rest = { text: pasted.value ? "" : text, clearFirst: false, submit, hasSoftBreaks: field.hasSoftBreaks };
+      return perform(page, { kind: "type", ...rest, humanJitter: false }, signal);
     },
   };
 
@@ -54,8 +56,7 @@ export function makeInputMethods(
         tabId: "",
         perform,
         cancel: () => bridge.chromeCancelInput?.(),
-        paste: (text) => callInPage(agent, insertLongText, [text], { timeoutMs: longestPasteMs }),
-        insertText: (text) => void bridge.chromeInput?.({ type: "insertText", text }).catch(() => {}),
+        paste: (text, isWithin, frame) => callInPage(agent, insertLongText, [text, isWithin], { timeoutMs: longestPasteMs, ...(frame && { frame }) }),
       } : null;
     }
     const page = agent.getActiveWebview();
@@ -65,8 +66,7 @@ export function makeInputMethods(
       tabId: agent.activeTabId,
       perform: (input) => perform({ ...input, webContentsId }),
       cancel: () => bridge.nativeCancelInput777?.({ webContentsId }),
-      paste: (text) => callInTab(page, insertLongText, [text], longestPasteMs),
-      insertText: (text) => page.insertText(text),
+      paste: (text, isWithin, frame) => callInTab(page, insertLongText, [text, isWithin], longestPasteMs, frame),
     } : null;
   }
 
@@ -76,8 +76,8 @@ export function makeInputMethods(
 
   async function perform(page: PageInput | null, input: ChromeInput, signal: AbortSignal): Promise<boolean> {
     if (!page || !mayAct(signal)) return false;
-    const [x, y] = [input.x, input.y].map((place) => Math.max(4, Math.round(place))) as [number, number];
-    agent.showWork({ cursor: page.tabId ? { tabId: page.tabId, x, y } : null });
+    const [x, y] = [input.x, input.y].map((place) => (place === undefined ? place : Math.max(4, Math.round(place))));
+    if (x !== undefined && y !== undefined) agent.showWork({ cursor: page.tabId ? { tabId: page.tabId, x, y } : null });
 
     const cancel = () => void page.cancel()?.catch(() => {});
     signal.addEventListener("abort", cancel);

@@ -16,6 +16,9 @@ export interface HitTarget {
   frame: FrameWay;
 }
 
+/** Menus that open under the pointer take a moment to close. */
+const pointerMs = 400;
+
 /** Finds what a step names, in the page or any of its frames, and brings it into view. */
 export async function locateTarget(agent: DockedBrowserAgent, target: string, isFilledIn = false): Promise<HitTarget | { problem: string }> {
   const number = elementNumberIn(target);
@@ -32,7 +35,12 @@ export async function locateTarget(agent: DockedBrowserAgent, target: string, is
     await agent.refreshPageFacts();
     found = await findInFrames(agent, wanted, frames(), isFilledIn);
   }
-  return found;
+  const page = agent.viewMode === "chrome" || agent.controlMode === "user" ? null : agent.getActiveWebview();
+  if (!("problem" in found) || !found.isCovered || !page) return found;
+  // A menu that is open only because the pointer rests there goes when it moves on.
+  page.sendInputEvent({ type: "mouseMove", x: page.clientWidth - 3, y: page.clientHeight - 3 });
+  await new Promise((resolve) => setTimeout(resolve, pointerMs));
+  return findInFrames(agent, wanted, frames(), isFilledIn);
 }
 
 async function findInFrames(
@@ -40,7 +48,7 @@ async function findInFrames(
   target: string,
   frames: readonly FrameWay[],
   isFilledIn: boolean,
-): Promise<HitTarget | { problem: string; isMissing?: boolean }> {
+): Promise<HitTarget | Exclude<FoundTarget, { x: number }>> {
   let missing = `There is no "${target}" on this page.`;
   for (const frame of frames) {
     const answer = await callInPage(agent, findTarget, [target, isFilledIn], { frame });

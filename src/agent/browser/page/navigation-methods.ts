@@ -39,7 +39,7 @@ export function makeNavigationMethods(agent: DockedBrowserAgent): NavigationMeth
     const previousTabId = agent.activeTabId;
     const tab = await showTabFor(agent, address, options);
     if (signal?.aborted) return { ok: false, error: "Stopped." };
-    const loaded = await (tab.hasPage ? load(tab.id, address, signal) : awaitOpening(tab.id, address, signal));
+    const loaded = tab.isAsLeft ? { ok: true, timedOut: false } : await (tab.hasPage ? load(tab.id, address, signal) : awaitOpening(tab.id, address, signal));
     if (tab.isNew && !options.userInitiated && !loaded.ok && !loaded.timedOut && previousTabId) {
       // A dead link or a file leaves an empty tab behind.
       await agent.switchTab(previousTabId);

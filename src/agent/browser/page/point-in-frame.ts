@@ -1,8 +1,8 @@
 import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 
 /** Runs in the document around a frame: brings a point of the frame into view, and says where it lies here. */
-export function pointInFrame(place: number, x: number, y: number): { x: number; y: number } | { problem: string } {
-  const { daravorFrames: frames = [], daravorKit: kit } = globalThis as PageWorld;
+export function pointInFrame(place: number, x: number, y: number): { x: number; y: number } | { problem: string; isCovered?: boolean } {
+  const { daravorFrames: frames = [], daravorKit: kit, daravorFields: fields } = globalThis as PageWorld;
   const frame = frames[place] as HTMLIFrameElement | undefined;
   if (!frame?.isConnected || !kit) return { problem: "This part of the page is gone." };
   const find = () => {
@@ -20,5 +20,5 @@ export function pointInFrame(place: number, x: number, y: number): { x: number; 
   const hit = (frame.getRootNode() as Document | ShadowRoot).elementFromPoint(point.x, point.y);
   if (hit && kit.contains(frame, hit)) return point;
   const words = kit.tidy((hit as HTMLElement | null)?.innerText).slice(0, 60);
-  return { problem: `It is covered by ${words ? `"${words}"` : "another element"}. Deal with that first.` };
+  return { problem: `It is covered by ${words ? `"${words}"` : "another element"}. Deal with that first.${fields?.howToUncover() ?? ""}`, isCovered: true };
 }

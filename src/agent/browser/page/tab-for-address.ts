@@ -10,6 +10,8 @@ interface ShownTab {
   isNew: boolean;
   /** Its page has to be sent to the address. Otherwise the dock is opening one there. */
   hasPage: boolean;
+  /** The page is there as the owner has left it, with what he has written. */
+  isAsLeft?: boolean | undefined;
 }
 
 /** Brings the tab to the front that an address opens in: one that is open already, or a new one. */
@@ -42,20 +44,36 @@ export async function showTabFor(agent: DockedBrowserAgent, address: string, opt
     return { id: agent.addTab({ ...account, ...target, url: address }, { userInitiated }).id, isNew: true, hasPage: false };
   }
   // Other pages of the site may be open on purpose; a second copy of this one is not missed.
-  const isCopy = ({ id, url }: AgentTab) =>
-    duplicateTabIdsToClose.includes(id) && normalizeUrlForComparison(url) === normalizeUrlForComparison(address);
+  const isCopy = ({ id, url, userProtected }: AgentTab) => duplicateTabIdsToClose.includes(id) && !userProtected && isSamePage(url, address);
   for (const copy of agent.tabs.filter(isCopy)) void agent.closeTab(copy.id);
   moveTo(agent, tabId, address, target, account);
   const hasPage = agent.tabWebviews.has(tabId);
   if (tabId !== agent.activeTabId) await agent.switchTab(tabId);
-  return { id: tabId, isNew: false, hasPage };
+  const owners = userInitiated || !hasPage ? undefined : agent.tabs.find(({ id, userProtected }) => id === tabId && userProtected);
+  const isAsLeft = owners && (!isSamePage(owners.url, address) || (await agent.checkTabHasDirtyFormState(tabId)));
+  return { id: tabId, isNew: false, hasPage, isAsLeft };
 }
 
-/** Nobody's unsent form, and not the page that the owner looks at, is taken for another address. */
+function isSamePage(one: string, other: string): boolean {
+  return normalizeUrlForComparison(one) === normalizeUrlForComparison(other);
+}
+
+/** Whoever opens a program by the start of its site gets the page of it that is open already. */
+function isWithin(url: string, address: string): boolean {
+  const [shown, wanted] = [URL.parse(url), URL.parse(address)];
+  return shown?.origin === wanted?.origin && wanted?.pathname === "/" && wanted.search + wanted.hash === "";
+}
+
+/**
+ * Nobody's unsent form, and not the page that the owner looks at, is taken for another address. Where he has handed back the
+ * very page that is wanted, the agent goes on in it: some programs work only in the first tab that has them open.
+ */
 function protectWhatIsInUse(agent: DockedBrowserAgent, address: string): Promise<RoutedTab[]> {
   const site = extractRegistrableDomain(address);
   return Promise.all(agent.tabs.map(async (tab) => {
-    if (tab.userProtected || tab.id === agent.activeTabId || extractRegistrableDomain(tab.url) !== site) return tab;
+    const isWanted = isSamePage(tab.url, address) || isWithin(tab.url, address);
+    if (tab.userProtected) return { ...tab, userProtected: tab.id === agent.ownersTabId || !isWanted };
+    if (tab.id === agent.activeTabId || extractRegistrableDomain(tab.url) !== site) return tab;
     const isInUse = tab.id === agent.ownersTabId || (await agent.checkTabHasDirtyFormState(tab.id));
     return isInUse ? { ...tab, userProtected: true } : tab;
   }));

@@ -7,9 +7,12 @@ import { reachControl } from "./reach-control.ts";
 import { pointAt } from "./sign-in-hand.ts";
 
 interface FieldToFill {
-  kind: "user" | "pass";
+  /** "repeat": a new password, which the page wants twice. */
+  kind: "user" | "pass" | "repeat";
   submitViaEnter: boolean;
 }
+
+const markers = { user: "__vyraLoginUserEl", pass: "__vyraLoginPassEl", repeat: "daravorLoginRepeatEl" } as const;
 
 /** Types the user name or the password of a credential into its field. Gives the reason when the field stayed empty. */
 export async function fillField(
@@ -20,7 +23,7 @@ export async function fillField(
 ): Promise<string | null> {
   const isUser = kind === "user";
   if (!(isUser ? entry.username.trim() : entry.hasPassword)) return `The vault holds no ${isUser ? "user name" : "password"} for it.`;
-  const marker = isUser ? "__vyraLoginUserEl" : "__vyraLoginPassEl";
+  const marker = markers[kind];
   const reached = await callInPage(agent, reachControl, [marker]);
   signal.throwIfAborted();
   if (!reached.ok) return reached.error;

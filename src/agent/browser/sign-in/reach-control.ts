@@ -17,9 +17,9 @@ export async function reachControl(name: SignInControl): Promise<ReachedControl>
   if (isOff()) return { problem: "The button to go on stays switched off." };
 
   // Many forms can show what was typed, and neither readings nor pictures may.
-  if (name === "__vyraLoginPassEl") element.style.setProperty("-webkit-text-security", "disc", "important");
+  if (name === "__vyraLoginPassEl" || name === "daravorLoginRepeatEl") element.style.setProperty("-webkit-text-security", "disc", "important");
   element.scrollIntoView({ block: "center", inline: "center", behavior: "instant" });
-  const isField = name === "__vyraLoginUserEl" || name === "__vyraLoginPassEl";
+  const isField = /(?:User|Pass|Repeat)El$/.test(name);
   if (isField) element.focus({ preventScroll: true });
   await new Promise((resolve) => setTimeout(resolve, 50));
 

@@ -10,7 +10,7 @@ const longestPasswordWait = 14;
 const mostPasswordSwitches = 2;
 
 const noForm: SignInForm = {
-  hasUserField: false, needsUserName: false, hasPasswordField: false, hasSubmit: false, canUsePassword: false, canOpenForm: false,
+  hasUserField: false, needsUserName: false, hasPasswordField: false, hasRepeatField: false, hasSubmit: false, canUsePassword: false, canOpenForm: false,
 };
 
 /** Signs in at the page in front, in one screen or several. Null when it has no form to sign in with. */
@@ -36,7 +36,7 @@ export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signa
     return (found.ok && found.value) || noForm;
   }
 
-  function fill(kind: "user" | "pass", submitViaEnter: boolean): Promise<string | null> {
+  function fill(kind: "user" | "pass" | "repeat", submitViaEnter: boolean): Promise<string | null> {
     return fillField(agent, entry, { kind, submitViaEnter }, signal);
   }
 
@@ -53,11 +53,12 @@ export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signa
   }
 
   async function enterPassword(): Promise<string | null> {
-    const { needsUserName, hasSubmit } = form;
+    const { needsUserName, hasRepeatField, hasSubmit } = form;
     const problem = needsUserName ? await fill("user", false) : null;
     if (problem) return problem;
     await pause(160, 120);
-    return (await fill("pass", !hasSubmit)) ?? (hasSubmit ? submit() : null);
+    const isLast = !hasSubmit && !hasRepeatField;
+    return (await fill("pass", isLast)) ?? (hasRepeatField ? await fill("repeat", !hasSubmit) : null) ?? (hasSubmit ? submit() : null);
   }
 
   async function awaitPassword(): Promise<string | null> {

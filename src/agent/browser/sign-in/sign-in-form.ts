@@ -4,6 +4,8 @@ export interface SignInForm {
   /** The user name has to be typed: the field is empty or holds another one. */
   needsUserName: boolean;
   hasPasswordField: boolean;
+  /** The password is a new one, which the page wants twice. */
+  hasRepeatField: boolean;
   hasSubmit: boolean;
   /** A page that would rather send a code or a link offers the password as well. */
   canUsePassword: boolean;
@@ -15,6 +17,7 @@ export interface SignInForm {
 export interface SignInWorld {
   __vyraLoginUserEl?: Element;
   __vyraLoginPassEl?: Element;
+  daravorLoginRepeatEl?: Element;
   __vyraLoginSubmitEl?: Element;
   daravorLoginSwitch?: Element;
   daravorLoginOpener?: Element;
@@ -46,9 +49,14 @@ export function findSignInForm(userName: string): SignInForm {
     return null;
   };
   const isCutOff = (element: Element) => {
-    for (let around = element.parentElement; around; around = around.parentElement) {
+    let { position } = getComputedStyle(element);
+    for (let around = element.parentElement; around && !around.matches("body, html") && position !== "fixed"; around = around.parentElement) {
+      const style = getComputedStyle(around);
+      // What has a place of its own is cut off only by what that place goes by.
+      if (position === "absolute" && style.position === "static" && style.transform === "none") continue;
       const { width, height } = around.getBoundingClientRect();
-      if ((width < 8 || height < 8) && getComputedStyle(around).overflow !== "visible") return true;
+      if ((width < 8 || height < 8) && style.overflow !== "visible") return true;
+      position = style.position;
     }
     return false;
   };
@@ -67,13 +75,31 @@ export function findSignInForm(userName: string): SignInForm {
     return { own: (own ?? "").replace(/\s+/g, " ").trim() || (names[0] ?? ""), names: [...names, ...label].join(" ") };
   };
 
-  const fields = (all as HTMLInputElement[]).filter((element) =>
+  const fillable = (all as HTMLInputElement[]).filter((element) =>
     element.localName === "input" && !element.disabled && !element.readOnly && element.tabIndex >= 0
-    && !/one-time-code|new-password/.test(element.autocomplete) && canBeSeen(element));
+    && !/one-time-code/.test(element.autocomplete) && canBeSeen(element));
+  const fields = fillable.filter(({ autocomplete }) => !/new-password/.test(autocomplete));
   const passwords = fields.filter(({ type }) => type === "password");
+  /** The password fields that follow one another directly. */
+  const rowOf = (field: HTMLInputElement) => {
+    const isOther = ({ type, form }: HTMLInputElement) => type !== "password" || form !== field.form;
+    const place = fillable.indexOf(field);
+    const end = fillable.findIndex((other, index) => index > place && isOther(other));
+    return fillable.slice(fillable.findLastIndex((other, index) => index < place && isOther(other)) + 1, end === -1 ? undefined : end);
+  };
+  /** Two of them are there to choose a new one, mostly for an account that the owner has already. */
+  const isForNewPassword = (first: HTMLInputElement) => {
+    const [, second, ...others] = rowOf(first);
+    if (first.type !== "password" || !second || others.length > 0 || /current|\bold|existing|previous/i.test(wordsOf(first).names)) return false;
+    let around = parentOf(second);
+    const buttonsIn = (node: Node) => [...(Element.prototype.querySelectorAll.call(node, "button, [type=submit]") as NodeListOf<Element>)];
+    while (around && (!isInside(first, around) || buttonsIn(around).length === 0)) around = parentOf(around);
+    return !around || buttonsIn(around).every((button) => !/sign ?up|register|\bjoin\b|create .{0,12}account/i.test(wordsOf(button).own));
+  };
   const password = passwords.find(({ autocomplete }) => /current-password/.test(autocomplete))
-    // Two of them are there to choose a new one.
-    ?? passwords.find(({ form }) => form === null || passwords.filter((other) => other.form === form).length === 1);
+    ?? passwords.find((field) => (field.form ? passwords.filter(({ form }) => form === field.form) : rowOf(field)).length === 1)
+    ?? fillable.find(isForNewPassword);
+  const repeat = password && isForNewPassword(password) ? rowOf(password)[1] : undefined;
 
   const scoreOf = (field: HTMLInputElement) => {
     if (/username|email/.test(field.autocomplete)) return 4;
@@ -118,6 +144,7 @@ export function findSignInForm(userName: string): SignInForm {
 
   world.__vyraLoginUserEl = user;
   world.__vyraLoginPassEl = password;
+  world.daravorLoginRepeatEl = repeat;
   world.__vyraLoginSubmitEl = submit;
   world.daravorLoginSwitch = passwordSwitch;
   world.daravorLoginOpener = opener;
@@ -125,6 +152,7 @@ export function findSignInForm(userName: string): SignInForm {
     hasUserField: user !== undefined,
     needsUserName: user !== undefined && user.value.trim().toLowerCase() !== userName.trim().toLowerCase(),
     hasPasswordField: password !== undefined,
+    hasRepeatField: repeat !== undefined,
     hasSubmit: submit !== undefined,
     canUsePassword: passwordSwitch !== undefined,
     canOpenForm: opener !== undefined,

@@ -1,5 +1,6 @@
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { listKnownRoutes } from "./known-routes.ts";
+import { describeOwnersWork } from "./owners-work.ts";
 import { alertLine, buildAccountCheckBanner, chatDatesLine, devErrorLines, environmentLine, listPageWords } from "./page-banners.ts";
 import { describeElements, type PageReading } from "./page-reading.ts";
 import { buildVerificationInputHints } from "./verification-hints.ts";
@@ -33,6 +34,7 @@ export function composeSnapshot(agent: DockedBrowserAgent, page: PageReading, ai
     devErrorLines(page),
     `--- INTERACTIVE ELEMENTS ON SCREEN (use target: "#ID" or exact text with click / type tools) ---`,
     elementLines ? wrapElementLines(elementLines, url) : `(No ${routes.block ? "other " : ""}interactive elements detected yet)`,
+    describeOwnersWork(page),
     news,
     aiAnswer,
     "--- VISIBLE PAGE TEXT ---",

@@ -4,7 +4,9 @@ import { callInPage } from "../page/script-methods.ts";
 import { equipPage } from "./page-scripts/equip-page.ts";
 import { judgeSight } from "./page-scripts/judge-sight.ts";
 import { numberElements, type NumberedElements, type PageElement } from "./page-scripts/number-elements.ts";
+import { readOwnersWork, type OwnersWork } from "./page-scripts/read-owners-work.ts";
 import { readSigns, type PageSigns } from "./page-scripts/read-signs.ts";
+import { tellFields } from "./page-scripts/tell-fields.ts";
 import { openClosedParts, walkPage, type FramePlace, type PageWalk } from "./page-scripts/walk-page.ts";
 import { watchRecords } from "./page-scripts/watch-records.ts";
 import type { FrameWay } from "./snapshot-contract.ts";
@@ -19,6 +21,7 @@ export interface DocumentReading {
   /** How what lies over the document begins. */
   cover: string;
   signs: PageSigns;
+  ownersWork?: OwnersWork;
   /** By their places in the text; null for those that gave nothing. */
   frames: (DocumentReading | null)[];
 }
@@ -55,17 +58,18 @@ export async function readDocuments(
 
   async function read(way: FrameWay, view: View): Promise<DocumentReading | { error: string }> {
     const steps = [
-      `(${[toPageScript(equipPage, []), toPageScript(watchRecords, []), toPageScript(judgeSight, [])].join()})`,
+      `(${[toPageScript(tellFields, []), toPageScript(equipPage, []), toPageScript(watchRecords, []), toPageScript(judgeSight, [])].join()})`,
       toPageScript(walkPage, [Math.max(textLeft, least.text), view.top]),
       toPageScript(numberElements, [run, lastNumber, Math.max(elementsLeft, least.elements), view.top, view.bottom]),
       toPageScript(readSigns, []),
+      toPageScript(readOwnersWork, []),
     ];
     const options = way.length > 0 ? { frame: way, timeoutMs: frameLimitMs } : {};
     const answers = await agent.execScriptInPage(`Promise.all([${steps.join()}])`, options);
     if (!Array.isArray(answers)) return { error: (answers as { error?: string } | undefined)?.error ?? "it gave nothing." };
     const failed = (answers as PageScriptAnswer[]).find(({ ok }) => !ok);
     if (failed && !failed.ok) return { error: failed.error };
-    const [, walk, numbered, signs] = answers.map(({ value }) => value) as [undefined, PageWalk, NumberedElements, PageSigns];
+    const [, walk, numbered, signs, ownersWork] = answers.map(({ value }) => value) as [undefined, PageWalk, NumberedElements, PageSigns, OwnersWork];
 
     lastNumber = numbered.lastNumber;
     if (walk.mayHideParts) {
@@ -82,7 +86,7 @@ export async function readDocuments(
       frames.push(frame && "error" in frame ? null : frame);
     }
     const elements = numbered.elements.map((element) => ({ ...element, box: onPage(element.box, view) }));
-    return { way, walk, elements, omitted: numbered.omitted, cover: numbered.cover, signs, frames };
+    return { way, walk, elements, omitted: numbered.omitted, cover: numbered.cover, signs, ownersWork, frames };
   }
 }
 

@@ -79,6 +79,9 @@ export function makeTabPageMethods(
       followDownloads(page, detail);
       noteDownload(tabId, detail);
     });
+    page.addEventListener("file-chooser", () => {
+      noteForAgent(agent, "📎 The page waits for a file now, which only the owner can choose: above the page he is asked for it. Tell him which one with ask_user, and go on when he has done it.");
+    });
     page.addEventListener("console-message", ({ detail: { level, message } }) => {
       if (level !== "error" || tabId !== agent.activeTabId) return;
       agent.recentConsoleErrors = [...agent.recentConsoleErrors, firstCharacters(message, longestError)].slice(-mostErrors);

@@ -3,8 +3,13 @@ import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { ToolStep } from "../actions/tool-step.ts";
+import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { HitTarget } from "../page/locate-target.ts";
 import { callInPage } from "../page/script-methods.ts";
+import { fillField } from "../sign-in/fill-field.ts";
+import { findSignInForm, type SignInWorld } from "../sign-in/sign-in-form.ts";
+import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
+import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { prepareSecretField } from "./secret-field.ts";
 
 type Problem = { problem: string };
@@ -29,16 +34,37 @@ export async function fillSecret(step: ToolStep, handle: string, found: HitTarge
   // The page may have moved on since the step was judged.
   if ((isOtherSite || !prepared.isPassword) && !(step.isApproved && step.judgedUrl === url)) return { problem: `The secret of "${entry.siteName}" was not typed: another page or field is in front now.` };
 
+  const isTwice = isOwnLogin(entry, prepared.isPassword, url) && (await isAskedTwice(agent, found.frame));
   const typed = await agent.typeVaultValue(
     entry,
-    { fieldKind: "password", x: found.x, y: found.y, submitViaEnter: submit, ...(isOtherSite && { approvedUrl: url }) },
+    { fieldKind: "password", x: found.x, y: found.y, submitViaEnter: submit && !isTwice, ...(isOtherSite && { approvedUrl: url }) },
     signal,
   );
   if (!typed) return { problem: "Secrets can be typed only through the studio's host." };
   if (!typed.ok) return { problem: typed.error };
+  const repeatProblem = isTwice ? await fillField(agent, entry, { kind: "repeat", submitViaEnter: submit }, signal) : null;
+  if (repeatProblem) return { problem: repeatProblem };
   agent.taskMemory.lastKeyBlockReason = "";
   agent.taskMemory.keyFormWriteReceipts = [...agent.taskMemory.keyFormWriteReceipts, { url, label: found.label, at: Date.now() }];
   return true;
+}
+
+/** A saved password goes into the password fields of its own site. */
+function isOwnLogin({ entryType = "login", url }: VaultEntry, isPassword: boolean, pageUrl: string): boolean {
+  return entryType === "login" && isPassword && hasSameAccounts(url, pageUrl);
+}
+
+/** Whether the field is the first of two for a new password. The second can be filled in then. */
+async function isAskedTwice(agent: DockedBrowserAgent, frame: FrameWay): Promise<boolean> {
+  const form = await callInPage(agent, findSignInForm, [""], { frame });
+  const isFirst = form.ok && form.value?.hasRepeatField && (await callInPage(agent, isTargetPassword, [], { frame }));
+  return isFirst ? isFirst.ok && isFirst.value === true : false;
+}
+
+/** Runs in the page. */
+function isTargetPassword(): boolean {
+  const { daravorTarget, __vyraLoginPassEl: password } = globalThis as PageWorld & SignInWorld;
+  return daravorTarget !== undefined && daravorTarget === password;
 }
 
 /** Hides what the field is going to hold; says why it must not hold this secret. */
@@ -50,6 +76,7 @@ async function prepareField(
   const prepared = await callInPage(agent, prepareSecretField, [], { frame });
   if (!prepared.ok) return { problem: prepared.error };
   if (!prepared.value) return { problem: "Secrets go into input fields only." };
+  if (isOwnLogin(entry, prepared.value.isPassword, agent.currentUrl)) return prepared.value;
   const match = matchVaultKeyToTargetField({
     vaultEntryType: entry.entryType ?? "login",
     vaultSiteName: entry.siteName,

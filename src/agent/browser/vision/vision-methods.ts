@@ -28,7 +28,7 @@ export function makeVisionMethods(agent: WritableAgent<VisionFields>): VisionMet
       if (!picture) return false;
       const boxes = agent.lastElementBoundingBoxes;
       const isPlain = cleanNoBadges || boxes.length === 0 || (!isInChrome && agent.isWebviewChallengeScreen());
-      const page = view ? { width: view.clientWidth, height: view.clientHeight } : agent.lastChromeViewportSize;
+      const page = view ? view.fittedPage : agent.lastChromeViewportSize;
       agent.pendingWebcamSnapshotForAi = isPlain ? picture : await Promise.race([
         drawMarks(picture, boxes, page).catch(() => picture),
         new Promise<string>((resolve) => setTimeout(resolve, longestDrawingMs, picture)),

@@ -83,7 +83,7 @@ export function DockedPage({ tab, isActive, onState, onFailure }: DockedPageProp
         oncontext-menu={({ detail }) => setMenu(detail)}
         ondownload={({ detail }) => followDownload(detail)}
       />
-      <AgentPointer tabId={tab.id} />
+      {element && <AgentPointer tabId={tab.id} page={element} />}
       {dialog && (
         <PageDialog
           dialog={dialog}

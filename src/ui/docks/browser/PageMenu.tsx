@@ -16,7 +16,8 @@ export function PageMenu({ request, page, onOpen }: PageMenuProps) {
   const spot = useRef<HTMLSpanElement>(null);
   useLayoutEffect(() => {
     const { left, top } = page.getBoundingClientRect();
-    const place = { clientX: left + request.x, clientY: top + request.y };
+    const { scale } = page.fittedPage;
+    const place = { clientX: left + request.x * scale, clientY: top + request.y * scale };
     spot.current?.dispatchEvent(new MouseEvent("contextmenu", { ...place, bubbles: true, cancelable: true }));
   }, [page, request]);
 

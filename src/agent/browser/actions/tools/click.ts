@@ -4,10 +4,11 @@ import type { ToolHandler } from "../tool-step.ts";
 
 export const click: ToolHandler = (step) => {
   const { agent, action, signal } = step;
+  const isDouble = String(action.double) === "true";
   return actOnTarget(
     step,
     actionText(action, "target", "text"),
-    ({ x, y }) => agent.sendNativeTrustedClick(x, y, signal),
-    (name) => `Clicked ${name}`,
+    ({ x, y }) => agent.sendNativeTrustedClick(x, y, signal, { isDouble }),
+    (name) => `${isDouble ? "Double-clicked" : "Clicked"} ${name}`,
   );
 };

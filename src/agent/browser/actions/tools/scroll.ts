@@ -31,8 +31,9 @@ async function turnWheel(agent: DockedBrowserAgent, direction: string): Promise<
   if (!page) return false;
   await agent.refreshPageFacts();
   const before = agent.currentVisibleFullPageText;
-  const [x, y] = [page.clientWidth / 2, page.clientHeight / 2];
-  const distance = page.clientHeight * (/^(?:top|bottom)$/.test(direction) ? 10 : 0.85);
+  const { width, height } = page.fittedPage;
+  const [x, y] = [width / 2, height / 2];
+  const distance = height * (/^(?:top|bottom)$/.test(direction) ? 10 : 0.85);
   page.sendInputEvent({ type: "mouseWheel", x, y, deltaX: 0, deltaY: /^(?:up|top)$/.test(direction) ? -distance : distance });
   await agent.waitForNetworkAndDomIdle();
   await agent.refreshPageFacts();

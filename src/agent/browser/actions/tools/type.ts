@@ -4,7 +4,7 @@ import { isPaste } from "../../page/copied-text.ts";
 import { fillSecret } from "../../vault/fill-secret.ts";
 import { vaultHandleIn } from "../../vault/vault-handle.ts";
 import { actOnTarget } from "../act-on-target.ts";
-import { withPage, type ToolHandler } from "../tool-step.ts";
+import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
 import { writeIntoField } from "../write-into-field.ts";
 import { paste } from "./paste.ts";
 
@@ -28,11 +28,26 @@ export const type: ToolHandler = async (step) => {
   if (isPasted) return paste(step);
   // Without one, the field would only be emptied.
   if (!handle && typeof action.text !== "string") return '⚠️ type needs "text": what to write into the field.';
+  const target = actionText(action, "target");
+  if (!target && !handle) return typeAtCursor(step, text, submit);
   return actOnTarget(
     step,
-    actionText(action, "target"),
+    target,
     (found) => (handle ? fillSecret(step, handle, found, submit) : writeIntoField(step, found, text)),
     // Never the text: the log is stored, and it may be a password.
     (name) => `${handle ? "Typed a secret of the vault" : "Typed"} into ${name}${submit ? " and pressed Enter" : ""}`,
   );
 };
+
+/** Some programs take their keys in a field that nobody sees, or in the cell that is chosen. Nothing is cleared there unasked: it might be the whole sheet. */
+async function typeAtCursor(step: ToolStep, text: string, submit: boolean): Promise<string> {
+  const { agent, action, signal } = step;
+  const clearFirst = String(action.clearFirst) === "true";
+  const isTyped = await agent.sendNativeTrustedText({ text, submit, clearFirst }, signal);
+  await agent.waitIfUserInControl(signal);
+  signal.throwIfAborted();
+  await agent.waitForNetworkAndDomIdle();
+  if (!isTyped) return withPage(step, "⚠️ type was broken off. See how far it got.");
+  agent.logActivity(action.tool, "Typed at the cursor");
+  return withPage(step, "✅ Typed at the cursor.");
+}

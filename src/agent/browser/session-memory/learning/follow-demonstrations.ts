@@ -25,8 +25,9 @@ export function followDemonstrations(agent: DockedBrowserAgent, page: DockedWebv
 
   surface.addEventListener("pointerdown", ({ button, offsetX: x, offsetY: y }) => {
     isTyping = false;
+    const { scale } = page.fittedPage;
     // Asked before the click is done: it may lead to another page.
-    press = button === 0 ? { x, y, learn: aim("click", { x, y }) } : null;
+    press = button === 0 ? { x, y, learn: aim("click", { x: x / scale, y: y / scale }) } : null;
   });
   surface.addEventListener("click", ({ offsetX, offsetY }) => {
     if (press && Math.hypot(offsetX - press.x, offsetY - press.y) <= slackPixels) press.learn();

@@ -93,7 +93,7 @@ it.each([
   const answer = { ok: true, value: { url: answeredBy, label: "Add to cart", cssSelector: "", leadsTo: "" } };
   const ask = vi.fn().mockResolvedValue(answer);
   const page = Object.assign(document.createElement("div"), {
-    getURL: () => url, getTitle: () => title, executeJavaScriptInIsolatedWorld: ask,
+    getURL: () => url, getTitle: () => title, executeJavaScriptInIsolatedWorld: ask, fittedPage: { scale: 1 },
   }) as unknown as DockedWebviewElement;
   agent.controlMode = controlMode;
   followDemonstrations(agent, page);

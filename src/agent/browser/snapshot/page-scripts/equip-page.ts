@@ -56,9 +56,11 @@ export function equipPage(): void {
       kindOf(element) === "button" && localName === "input" ? value : /\p{L}/u.test(shown ?? "") ? shown : "",
       ...wordsOfLabels(element),
       /\p{N}/u.test(shown ?? "") ? shown : "",
-      ...["placeholder", "aria-placeholder", "data-placeholder", "name", "title", "alt"].map((name) => element.getAttribute(name)),
+      ...["placeholder", "aria-placeholder", "data-placeholder"].map((name) => element.getAttribute(name)),
+      world.daravorFields?.nameAround(element),
+      ...["name", "title", "alt"].map((name) => element.getAttribute(name)),
       inner?.getAttribute("aria-label"), inner?.getAttribute("alt"), inner?.textContent,
-      element.getAttribute("data-testid"), isField(element) ? "" : innerText,
+      element.getAttribute("data-testid"), isField(element) || isEditor(element) ? "" : innerText,
       // "close-button" says more than nothing.
       /^[a-z][a-z_-]{2,40}$/i.exec(element.id)?.[0],
     ];

@@ -64,6 +64,7 @@ export function numberElements(
       if (control.getAttribute(`aria-${name}`) === "true") states.push(`(${name})`);
     }
     if (kind === "switch" && control.getAttribute("aria-checked") === "false") states.push("(not checked)");
+    if (world.daravorFields?.hasCursor(control)) states.push("(has the cursor)");
     const isFolded = control.matches("details:not([open]) > summary");
     if (isFolded || control.getAttribute("aria-expanded") === "false") states.push("(closed)");
     if (disabled || control.getAttribute("aria-disabled") === "true" || control.closest("[inert]")) states.push("(disabled)");

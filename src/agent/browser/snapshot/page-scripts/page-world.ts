@@ -3,8 +3,11 @@ export interface PageWorld {
   /** The elements of the newest reading, by number. */
   __vyraElementMap?: Map<string, Element>;
   daravorKit?: PageKit;
+  daravorFields?: PageFields;
   /** All that can be used in this document, numbered or not, in the order of the page. */
   daravorUsable?: Element[];
+  /** What the mouse could drag. */
+  daravorDraggable?: Element[];
   /** The frames of this document: the way into one is its place in here. */
   daravorFrames?: Element[];
   /** The studio's run that gave the numbers: another one doesn't know them. */
@@ -23,8 +26,9 @@ export interface PageWorld {
   daravorNeighbours?: Map<string, { around: Element; words: string }>;
   /** What the agent was about to fill in or choose. */
   daravorFilledIn?: WeakSet<Element>;
-  /** What fields held when the agent was first about to write there. */
-  daravorHeld?: WeakMap<Element, string>;
+  /** What stood in an editor around the place of a new text, such as the mail that is answered. */
+  daravorKeptText?: WeakMap<Element, { above: string; below: string }>;
+  daravorKeptNodes?: WeakMap<Element, { above: ChildNode | null; below: ChildNode | null }>;
   /** The names of what it has chosen from lists that pages draw themselves. */
   daravorChosen?: Set<string>;
   /** Fields that have once hidden what was typed. */
@@ -47,6 +51,15 @@ export interface ElementDescription {
 interface PageRecords {
   wordsAround(elements: readonly { element: Element; isInRow: boolean }[]): string[][];
   areOthers(before: readonly string[], now: readonly string[]): boolean;
+}
+
+interface PageFields {
+  /** What a field is called by what is around it: its column, or the frame that it fills; "" for other elements. */
+  nameAround(element: Element): string;
+  /** What is typed goes there. */
+  hasCursor(field: Element): boolean;
+  /** What to do about something that lies over the page, such as the calendar of a field; "" for nothing in particular. */
+  howToUncover(): string;
 }
 
 interface PageSight {

@@ -54,6 +54,7 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
   const found: Element[] = [];
   const frames: Element[] = [];
   const closed: Element[] = [];
+  const draggable: Element[] = [];
   const places: FramePlace[] = [];
   let line = "";
   /** In the row that is being read; 0 outside of one. */
@@ -120,9 +121,10 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
       // Many pages make buttons of anything: the hand above it gives them away.
       const isHandled = cursor === "pointer" && cursorAround !== "pointer";
       const isReached = !isHandled && element.hasAttribute("tabindex") && element.matches(":not([tabindex='-1'])") && !element.querySelector(usable);
+      if (name === "iframe" || name === "frame") return noteFrame(element as HTMLIFrameElement);
       // Its field may be hidden, so that the label is all there is to click.
       if (isHandled || element.matches(usable) || isReached || (name === "label" && (element as HTMLLabelElement).control)) found.push(element);
-      if (name === "iframe" || name === "frame") return noteFrame(element as HTMLIFrameElement);
+      if (element.getAttribute("draggable") === "true" || (/^(?:grab|move)$/.test(cursor) && cursor !== cursorAround)) draggable.push(element);
       if (name === "br") return endLine(block);
     }
     if (!isForm && unread.has(name)) return;
@@ -179,10 +181,13 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
   // A picture named "body" hides the document's own.
   const own = (name: "body" | "title" | "documentElement") => Reflect.get(Document.prototype, name, document) as unknown;
   const start = (own("body") ?? own("documentElement")) as Element;
+  // Older editors make a whole document of their own editable.
+  if (document.designMode === "on") found.push(start);
   visit(start, "auto", start, false);
   endLine(start);
   if (hasMoreBelow) lines.push({ text: "(Some of the text shows only once you scroll to it.)", block: start });
   world.daravorUsable = found;
+  world.daravorDraggable = draggable;
   world.daravorFrames = frames;
   world.daravorClosed = closed;
 

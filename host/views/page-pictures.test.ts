@@ -1,0 +1,77 @@
+import { expect, test, vi } from "vitest";
+import type { DevToolsSession } from "../browser/page-session.ts";
+import { PagePictures } from "./page-pictures.ts";
+
+const metadata = { deviceWidth: 0, deviceHeight: 1, monotonicTimestamp: 1 };
+
+/** A browser that gives no third picture before the first is confirmed, and one stream at a time. */
+function startBrowser() {
+  const refused: string[] = [];
+  let tell: (event: object) => void = () => {};
+  let [isRunning, open, waiting, streams] = [false, 0, 0, 0];
+  const draw = (deviceWidth: number) => {
+    waiting = deviceWidth;
+    if (!isRunning || open === 2) return;
+    waiting = 0;
+    open += 1;
+    tell({ data: "", sessionId: streams, metadata: { ...metadata, deviceWidth } });
+  };
+  const answers: Record<string, (request: { sessionId: number }) => void> = {
+    "Page.startScreencast"() {
+      if (isRunning) {
+        refused.push("start");
+        throw new Error("Already active");
+      }
+      isRunning = true;
+      open = 0;
+      streams += 1;
+      draw(1);
+    },
+    "Page.stopScreencast"() {
+      isRunning = false;
+    },
+    "Page.screencastFrameAck"({ sessionId }) {
+      if (sessionId !== streams) return;
+      open -= 1;
+      if (waiting) draw(waiting);
+    },
+  };
+  const session = {
+    on: (name: string, hear: typeof tell) => {
+      if (name === "Page.screencastFrame") tell = hear;
+    },
+    send: async (name: string, request: { sessionId: number }) => answers[name]?.(request),
+  };
+  return { session: session as unknown as DevToolsSession, draw, refused, isRunning: () => isRunning };
+}
+
+test("a view goes on through lost confirmations and pauses, shows the last state, and ends when nobody looks", async () => {
+  vi.useFakeTimers();
+  const { session, draw, refused, isRunning } = startBrowser();
+  const seen: number[] = [];
+  let state = 1;
+  const takeStill = async () => ({ data: "AAAA", metadata: { ...metadata, deviceWidth: state } as never });
+  const pictures = new PagePictures(session, 1, (picture) => seen.push(Buffer.from(picture).readFloatBE(8)), takeStill);
+  const page = { width: 800, height: 600, density: 1 };
+  pictures.show(page);
+  for (state = 2; state < 12; state += 1) {
+    await vi.advanceTimersByTimeAsync(400);
+    draw(state);
+  }
+  expect(seen.filter((width) => width < 12).length).toBeGreaterThan(5);
+  // Of this one the browser has told nothing.
+  state = 12;
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(seen.at(-1)).toBe(12);
+  expect(refused).toEqual([]);
+
+  pictures.show(null);
+  pictures.show(page);
+  pictures.show(null);
+  await vi.advanceTimersByTimeAsync(100);
+  const count = seen.length;
+  expect(isRunning()).toBe(false);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(seen).toHaveLength(count);
+  vi.useRealTimers();
+});
