@@ -23,8 +23,11 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
 
   const findByWords = (): Element[] => {
     // Of a field without a size, the label can be hit.
-    const labelled = usable.filter((element) => isSeen(element) && element.getBoundingClientRect().width >= 2).map((element) => ({ element, ...kit.describe(element) }));
-    const exact = labelled.filter(({ label }) => label.toLowerCase() === wanted);
+    const seen = usable.filter((element) => isSeen(element) && element.getBoundingClientRect().width >= 2);
+    // Nothing can be filled in where only another page opens.
+    const labelled = seen.map((element) => ({ element, ...kit.describe(element) })).filter(({ href }) => !isFilledIn || !/^(?!#|javascript:)./i.test(href));
+    const withoutMarks = (label: string) => label.toLowerCase().replace(/[\s:*]+$/, "");
+    const exact = labelled.filter(({ label }) => label.toLowerCase() === wanted || (isFilledIn && withoutMarks(label) === withoutMarks(wanted)));
     // "OK" is no part of "Book now".
     const asWords = new RegExp(`(?<![\\p{Script=Latin}\\p{N}])${wanted.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&")}(?![\\p{Script=Latin}\\p{N}])`, "u");
     const matching = exact.length > 0 ? exact : labelled.filter(({ label }) => asWords.test(label.toLowerCase()));

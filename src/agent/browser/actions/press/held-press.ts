@@ -90,6 +90,7 @@ class HeldPress {
   readonly #ended = new AbortController();
   /** The look at what the page sends just now, and the owner's answer. */
   #judging: Promise<void> | null = null;
+  #hasJudged = false;
   /** The step is over: nobody can be asked any more. */
   #isOver = false;
   #hasAsked = false;
@@ -113,9 +114,10 @@ class HeldPress {
     try {
       if (held?.hasSocket && !this.#step.isApproved) await this.#lookBeforePress();
       if (!this.#isDenied) result = resultOf(await run());
-      // The page goes on only with the answer, and may then send more for the same press.
-      for (let rounds = 0; this.#judging && rounds < mostRounds; rounds++) {
+      // The page goes on only with the answer, and may then send more for the same press. The step may have read it meanwhile.
+      for (let rounds = 0; (this.#judging || this.#hasJudged) && rounds < mostRounds; rounds++) {
         await this.#judging;
+        this.#hasJudged = false;
         isLate = true;
         if (!this.#isDenied) await this.#step.agent.waitForNetworkAndDomIdle();
       }
@@ -178,7 +180,10 @@ class HeldPress {
         }
         await this.#judge(unknown);
       };
-      this.#judging = collect().finally(() => (this.#judging = null));
+      this.#judging = collect().finally(() => {
+        this.#judging = null;
+        this.#hasJudged = true;
+      });
       await this.#judging;
     }
   }

@@ -109,6 +109,11 @@ export function numberElements(
 
   const namesakes = new Map<string, typeof shown>();
   for (const entry of shown) namesakes.set(entry.name, [...(namesakes.get(entry.name) ?? []), entry]);
+  /** Without the gaps between its parts, which many pages write with hundreds of spaces. */
+  const isLong = (part: Element) => {
+    const { length } = part.textContent ?? "";
+    return length > longestRow && (length > 20 * longestRow || part.textContent!.replace(/\s+/g, " ").length > longestRow);
+  };
   /** The row, or whatever belongs to this one of several elements with the same name alone. */
   const partOf = (element: Element, others: readonly { element: Element }[]) => {
     const index = others.findIndex((other) => other.element === element);
@@ -116,7 +121,7 @@ export function numberElements(
     let part = element;
     for (let around = kit.parentOf(part); around instanceof Element; around = kit.parentOf(around)) {
       const holder: Element = around;
-      if ((holder.textContent?.length ?? 0) > longestRow || neighbours.some((other) => kit.contains(holder, other))) break;
+      if (isLong(holder) || neighbours.some((other) => kit.contains(holder, other))) break;
       part = holder;
     }
     return part;
@@ -127,7 +132,8 @@ export function numberElements(
     const aloud = kit.tidy(element.getAttribute("aria-label"));
     if (aloud && aloud !== label) return aloud;
     const cell = element.closest("td");
-    const top = cell?.closest("table")?.rows[0]?.cells[cell.cellIndex];
+    const cellsOf = (row: HTMLTableRowElement | undefined) => [...(row?.cells ?? [])].flatMap((one) => Array<HTMLTableCellElement>(one.colSpan).fill(one));
+    const top = cell && cellsOf(cell.closest("table")?.rows[0])[cellsOf(cell.closest("tr") ?? undefined).indexOf(cell)];
     const heads = [cell?.parentElement?.querySelector("th"), top?.localName === "th" ? top : null];
     return heads.map((head) => kit.tidy(head?.innerText)).filter(Boolean).join(", ");
   };
