@@ -115,7 +115,8 @@ class HeldPress {
       if (held?.hasSocket && !this.#step.isApproved) await this.#lookBeforePress();
       if (!this.#isDenied) result = resultOf(await run());
       // The page goes on only with the answer, and may then send more for the same press. The step may have read it meanwhile.
-      for (let rounds = 0; (this.#judging || this.#hasJudged) && rounds < mostRounds; rounds++) {
+      const hasJudged = () => this.#judging !== null || this.#hasJudged;
+      for (let rounds = 0; hasJudged() && rounds < mostRounds; rounds++) {
         await this.#judging;
         this.#hasJudged = false;
         isLate = true;

@@ -109,10 +109,12 @@ export function numberElements(
 
   const namesakes = new Map<string, typeof shown>();
   for (const entry of shown) namesakes.set(entry.name, [...(namesakes.get(entry.name) ?? []), entry]);
-  /** Without the gaps between its parts, which many pages write with hundreds of spaces. */
+  /** What its lists offer doesn't count, nor do the gaps between its parts, which many pages write with hundreds of spaces. */
   const isLong = (part: Element) => {
-    const { length } = part.textContent ?? "";
-    return length > longestRow && (length > 20 * longestRow || part.textContent!.replace(/\s+/g, " ").length > longestRow);
+    const text = part.textContent ?? "";
+    if (text.length <= longestRow) return false;
+    const offered = [...part.querySelectorAll("select")].reduce((sum, list) => sum + (list.textContent?.length ?? 0), 0);
+    return text.length - offered > 20 * longestRow || text.replace(/\s+/g, " ").length - offered > longestRow;
   };
   /** The row, or whatever belongs to this one of several elements with the same name alone. */
   const partOf = (element: Element, others: readonly { element: Element }[]) => {
