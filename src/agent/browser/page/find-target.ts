@@ -19,7 +19,7 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
   const number = /^#(v?\d+)$/i.exec(target)?.[1];
   const tidyWords = (words: string) => words.replace(/\s+/g, " ").trim().toLowerCase();
   // As the reading writes it: button "Save".
-  let wanted = tidyWords(/^(?:[\w ]+ )?"([^"]+)"$/.exec(target.trim())?.[1] ?? target);
+  let wanted = tidyWords(/^(?:(?!.* at ")[\w ]+ )?"([^"]+)"$/.exec(target.trim())?.[1] ?? target);
 
   const isField = (element: Element) => /^(?:textbox|searchbox|combobox|spinbutton|list)$/.test(kit.kindOf(element));
   const findByWords = (): Element[] => {

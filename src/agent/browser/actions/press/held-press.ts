@@ -268,6 +268,8 @@ class HeldPress {
       agent.forgetVisibleText();
       return { outcome: "refused", text: await withPage(this.#step, inPlanMode(`what the page wanted to send to ${this.#leftOutInPlan} was held back`)) };
     }
+    // What it has gathered stands nowhere else.
+    if (result && action.tool === "harvest_structured_web_data") return result;
     if (result && !this.#hasAsked) {
       if (!isLate || result.outcome !== "done" || pressOf(action) === null) return result;
       agent.forgetVisibleText();

@@ -196,7 +196,7 @@ export function numberElements(
     if (words) neighbours.set(id, { around, words });
     const first = firstIn.get(around);
     if (words && !first) firstIn.set(around, id);
-    const row = words && !first ? kit.tidy(wordsOfRow(around)).replace(described.label, "").replace(/ +/g, " ").trim() : "";
+    const row = words ? kit.tidy(wordsOfRow(around)).replace(described.label, "").replace(/ +/g, " ").trim() : "";
     const isOneOfMany = !first && (namesakes.get(name)?.length ?? 0) > 1;
     const beside = (row || (isOneOfMany ? headingsOf(element, described.label) : "")).slice(0, 60);
     const isInView = distance === 0 && box.bottom > 0 && box.top < innerHeight;
