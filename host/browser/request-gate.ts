@@ -4,8 +4,8 @@ import type { DevToolsSession } from "./page-session.ts";
 export type PausedRequest = Protocol.Fetch.RequestPausedEvent;
 export type GateKeeper = (paused: PausedRequest, gate: RequestGate) => void;
 
-/** Without style sheets, fonts and media: those only come in. */
-const stopped = (["Document", "XHR", "Fetch", "Ping", "Image", "Script", "Other"] as const).map((resourceType) => ({ resourceType }));
+const types = ["Document", "XHR", "Fetch", "Ping", "Image", "Script", "Stylesheet", "Font", "Media", "Other"] as const;
+const stopped = types.map((resourceType) => ({ resourceType }));
 /** No address is like it. */
 const nothing = [{ urlPattern: "none:" }];
 

@@ -2,13 +2,14 @@ import type { Protocol } from "devtools-protocol";
 import type { DevToolsPipe } from "./devtools-pipe.ts";
 import { OpenSockets } from "./open-sockets.ts";
 import type { DevToolsSession } from "./page-session.ts";
-import { RequestGate, type GateKeeper, type PausedRequest } from "./request-gate.ts";
+import { RequestGate, type PausedRequest } from "./request-gate.ts";
 import { soon } from "./soon.ts";
 
 /** A page, and what it does with requests that workers of its sites send while it keeps them. */
 export interface PageWithWorkers {
   isOfSite(origin: string): boolean;
-  receive: GateKeeper;
+  /** `isPassedOn`: a page has asked for it, and not the worker itself. */
+  receive(paused: PausedRequest, gate: RequestGate, isPassedOn: boolean): void;
 }
 
 interface SiteWorker {
@@ -73,14 +74,16 @@ export class SiteWorkers {
     const worker = [...this.#running.values()].find((running) => running.gate === gate);
     const keeper = [...this.#keepers].findLast((page) => worker && page.isOfSite(worker.origin));
     const isKeepers = worker && keeper && !(await this.#isForAnother(keeper, worker, paused));
-    if (isKeepers && this.#keepers.has(keeper)) keeper.receive(paused, gate);
+    if (isKeepers && this.#keepers.has(keeper)) keeper.receive(paused, gate, isPassedOn(worker, paused));
     else gate.answer(paused, true);
   };
 
-  /** A service worker also passes on what other pages of the site ask for. What it sends by itself bears its own address. */
-  async #isForAnother(page: PageWithWorkers, { type, url }: SiteWorker, { request }: PausedRequest): Promise<boolean> {
-    if (type !== "service_worker" || request.headers["Referer"] === url) return false;
-    const isAsked = () => [...(this.#askers.get(keyOf(request)) ?? [])].some((asker) => asker !== page) || undefined;
+  /** A service worker also passes on what other pages of the site ask for. */
+  async #isForAnother(page: PageWithWorkers, worker: SiteWorker, paused: PausedRequest): Promise<boolean> {
+    if (!isPassedOn(worker, paused)) return false;
+    // A page that is held opens its addresses past the worker.
+    if (Object.keys(paused.request.headers).some((name) => name.toLowerCase() === "upgrade-insecure-requests")) return true;
+    const isAsked = () => [...(this.#askers.get(keyOf(paused.request)) ?? [])].some((asker) => asker !== page) || undefined;
     return (await soon(isAsked, 500)) ?? false;
   }
 
@@ -122,6 +125,11 @@ export class SiteWorkers {
       if (type === "service_worker" && this.#keepers.size === 0) await browser?.send("Target.detachFromTarget", { sessionId });
     }
   }
+}
+
+/** What a service worker sends by itself bears its own address. */
+function isPassedOn({ type, url }: SiteWorker, { request }: PausedRequest): boolean {
+  return type === "service_worker" && request.headers["Referer"] !== url;
 }
 
 function following(...types: SiteWorker["type"][]): Protocol.Target.SetAutoAttachRequest {

@@ -60,7 +60,7 @@ export function attachPageHands(
   return {
     runScript: (request, way = []) => (way.length > 0 ? innerFrames.run(request, way) : scripts.run(request)),
     dispatch: (event) => {
-      if (ownersDeeds.has(event.type)) sending.giveWay();
+      if (ownersDeeds.has(event.type)) sending.giveToOwner();
       ownerInput.dispatch(event);
     },
     perform: (input, checkBeforeKey) => {

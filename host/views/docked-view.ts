@@ -55,6 +55,7 @@ export class DockedView {
     this.#leaveWindow = origin.window.onClosed(() => this.close());
     this.hands = attachPageHands(session, (listener) => page.eachFrame(listener), () => page.readClipboard(), page);
     if (origin.opener) this.hands.sending.follow(origin.opener.hands.sending);
+    else this.hands.sending.expectLeaving(origin.url);
     this.navigation = new PageNavigation(page, this.hands, origin.url, tell);
     this.pictures = new PagePictures(session, id, (picture) => this.#window.sendPicture(picture), (limits) => page.takeStill(limits));
     this.dialogs = new PageDialogs(session, () => this.#isVisible, tell);
@@ -143,7 +144,7 @@ export class DockedView {
   }
 
   load(url: string): Promise<Outcome> {
-    this.hands.sending.expectLeaving();
+    this.hands.sending.expectLeaving(url);
     return this.dialogs.leave(() => this.navigation.load(url));
   }
 
@@ -160,7 +161,7 @@ export class DockedView {
   #end(): void {
     this.#leaveWindow();
     // Windows that the page has opened may still be held.
-    this.hands.sending.end();
+    this.hands.sending.close();
     this.pictures.show(null);
     this.tell({ type: "destroyed", hasCrashed: this.#page.hasCrashed });
   }

@@ -11,6 +11,7 @@ import type { BrowserPage } from "../browser/browser-page.ts";
 import type { HideSecrets } from "../browser/cover-secrets.ts";
 import { findChromium } from "../browser/find-chromium.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
+import { isHeldFromStart } from "../page-driver/sending/sending-hold.ts";
 import { DockedView, type ViewOrigin } from "./docked-view.ts";
 import { missingBrowserHint } from "./missing-browser-hint.ts";
 import { readPageAddress } from "./page-address.ts";
@@ -68,11 +69,14 @@ export class DockedViews {
       return { ok: false, error: `"${partition}" can't be the name of a partition.` };
     }
     try {
+      const isHeld = isHeldFromStart(address.url);
+      const firstUrl = isHeld ? "about:blank" : address.url;
       const page = isPersistent
-        ? await this.#findProfile(partition.slice("persist:".length)).openPage(address.url)
-        : await this.#findProfile(temporaryProfile).openPage(address.url, partition);
+        ? await this.#findProfile(partition.slice("persist:".length)).openPage(firstUrl)
+        : await this.#findProfile(temporaryProfile).openPage(firstUrl, partition);
       const view = this.#add(page, { partition, url: address.url, allowsPopups, window });
       await view.show({ visible: false, width, height, density: 1 });
+      if (isHeld) void view.load(address.url);
       return { ok: true, webContentsId: view.id };
     } catch (error) {
       return { ok: false, error: reasonOf(error) };

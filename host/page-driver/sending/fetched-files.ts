@@ -3,10 +3,11 @@ import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import type { UntouchedDocuments } from "./untouched-documents.ts";
 
-const fileName = /\.(?:avif|bmp|css|gif|ico|jpe?g|m?js|png|svg|wasm|webmanifest|webp)$/i;
-const fileTypes = new Set(["Image", "Script", "Other"]);
+const fileName = /\.(?:avif|bmp|css|gif|ico|jpe?g|m?js|m4[av]|mp[34]|otf|png|svg|ttf|wasm|webm|webmanifest|webp|woff2?)$/i;
+const fileTypes = new Set<string>(["Image", "Script", "Stylesheet", "Font", "Media", "Other"]);
+const contentTypes = /^(?:image|font|audio|video)\/|script|^text\/css/;
 
-/** Pictures and scripts that a page fetches. */
+/** Pictures, scripts and the like that a page fetches. */
 export class FetchedFiles {
   readonly #untouched: UntouchedDocuments;
   /** Where they came from while the page loaded. */
@@ -19,7 +20,7 @@ export class FetchedFiles {
   /** To be called for the page and its frames. */
   hear(session: DevToolsSession): void {
     session.on("Network.responseReceived", ({ type, response: { url, mimeType }, loaderId }) => {
-      const isFile = type === "Image" ? mimeType.startsWith("image/") : type === "Script" && mimeType.includes("script");
+      const isFile = fileTypes.has(type) && contentTypes.test(mimeType);
       const folder = folderOf(url);
       if (isFile && folder && this.#untouched.includes(loaderId)) this.#folders.add(folder);
     });

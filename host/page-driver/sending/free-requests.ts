@@ -1,8 +1,11 @@
+import { publicSite } from "#common/net/public-site.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import { FetchedFiles } from "./fetched-files.ts";
 import { LoadingRequests } from "./loading-requests.ts";
+import { bodyOf } from "./request-body.ts";
 import type { BegunRequest } from "./request-news.ts";
+import type { SentMessage } from "./socket-gate.ts";
 import { UntouchedDocuments } from "./untouched-documents.ts";
 
 /** Which requests of a page nobody has to judge. Only what the browser knows of them counts, never their words. */
@@ -23,16 +26,35 @@ export class FreeRequests {
     this.#untouched.end();
   }
 
-  /** `address` is what the page shows, or its opener where it shows nothing yet. */
-  include(paused: PausedRequest, address: string, begun: BegunRequest | undefined): boolean {
-    const { request, resourceType, redirectedRequestId, frameId } = paused;
-    const { method, headers } = request;
+  get includePage(): boolean {
+    return this.#untouched.includePage;
+  }
+
+  /** `address` is what the page shows, or its opener where it shows nothing yet. `from` is where a redirect comes from. */
+  include(paused: PausedRequest, address: string, begun: BegunRequest | undefined, from: string | undefined): boolean {
+    const { request, resourceType, frameId, networkId } = paused;
+    const { method, url, headers } = request;
     const isDocument = resourceType === "Document";
     const source = !isDocument && begun?.documentURL.startsWith("http") ? begun.documentURL : address;
-    if (redirectedRequestId !== undefined || isByBrowser(method, headers) || this.#files.include(paused, [address, source]) || this.#loading.hasLike(request)) return true;
-    if (!isDocument) return this.#untouched.includes(begun?.loaderId ?? "");
-    // A page that leaves by itself is as good as a redirect. With a form, it would do more than that.
-    return this.#untouched.includePage && (method === "GET" || !this.#untouched.isPage(frameId));
+    if (from !== undefined && publicSite(from) === publicSite(url)) return true;
+    if (isByBrowser(method, headers) || this.#files.include(paused, [address, source]) || this.#loading.hasLike({ ...request, body: bodyOf(request) })) return true;
+    // Of what a page sends while it is left, the browser may tell nothing more.
+    const isOfUntouched = begun || networkId === undefined ? this.#untouched.includes(begun?.loaderId ?? "") : false;
+    if (!isDocument) return isOfUntouched;
+    if (!this.#untouched.isPage(frameId)) return this.#untouched.includePage;
+    // A page that leaves by itself is as good as a redirect: within its site, it may. With a form, it would do more than that.
+    return this.#untouched.includePage && method === "GET" && publicSite(address) === publicSite(url);
+  }
+
+  /** Whether a message of a socket is like one that was sent before anybody did anything. */
+  includeMessage(message: SentMessage): boolean {
+    if (this.#untouched.includePage) this.#loading.note(message);
+    return this.#loading.hasLike(message);
+  }
+
+  /** For a beacon that can only count. */
+  includeCounter(paused: PausedRequest): boolean {
+    return this.#loading.hasCounter(paused.request);
   }
 
   /** To be called for each document that is let go: what it sends by itself is free, too. */

@@ -34,10 +34,20 @@ export class HeldRequests {
     for (const listener of this.#listeners.splice(0)) listener();
   }
 
-  answer(isAllowed: boolean, ids: Iterable<number> = [...this.#waiting.keys()]): void {
-    for (const id of ids) {
-      this.#waiting.get(id)?.answer(isAllowed);
+  /** Another press begins. What goes through sockets can only wait on, so that it is told anew. */
+  beginAnew(): void {
+    const messages = [...this.#waiting.values()].filter(({ request }) => request.method === "SEND");
+    for (const message of messages) message.isTold = false;
+    this.answer(false, [...this.#waiting.keys()].filter((id) => !messages.some(({ request }) => request.id === id)));
+  }
+
+  /** Gives back what has waited. */
+  answer(isAllowed: boolean, ids: readonly number[] = [...this.#waiting.keys()]): HeldRequest[] {
+    return ids.flatMap((id) => {
+      const waiting = this.#waiting.get(id);
       this.#waiting.delete(id);
-    }
+      waiting?.answer(isAllowed);
+      return waiting ? [waiting.request] : [];
+    });
   }
 }

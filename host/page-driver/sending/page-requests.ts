@@ -6,10 +6,11 @@ import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import { FreeRequests } from "./free-requests.ts";
 import { bodyOf } from "./request-body.ts";
-import { RequestNews, type BegunRequest } from "./request-news.ts";
+import { keep, nameOf, RequestNews, type BegunRequest } from "./request-news.ts";
+import type { SentMessage } from "./socket-gate.ts";
 
 export interface DrivenPage {
-  session: DevToolsSession;
+  session?: DevToolsSession;
   /** The address that it shows. */
   addressOf(): string;
   /** Whether a link to this address stands in it. */
@@ -17,6 +18,7 @@ export interface DrivenPage {
 }
 
 const halfBody = 10_000;
+const mostLetGo = 500;
 
 /** What one page sends, how it came about, and whether anybody has to judge it. */
 export class PageRequests {
@@ -24,27 +26,50 @@ export class PageRequests {
   readonly #news = new RequestNews();
   readonly #free = new FreeRequests();
   readonly #sockets = new OpenSockets();
-  readonly #origins = new Set<string>();
+  #origins = new Set<string>();
+  /** Those of the page before, which may still send something. */
+  #originsBefore: ReadonlySet<string> = new Set();
+  /** By request, where it went last: a redirect goes on under the same number. */
+  readonly #letGo = new Map<string, string>();
   #opener: PageRequests | undefined;
-  #isSentElsewhere = false;
+  /** Where the studio itself sends the page: "" for somewhere in its history. */
+  #expected: string | undefined;
 
   constructor(page: DrivenPage) {
     this.#page = page;
   }
 
-  get hasSocket(): boolean {
-    return this.#sockets.areThere;
+  /** `canHold`: those that can be held don't count. */
+  hasSocket(canHold: boolean): boolean {
+    return canHold ? this.#sockets.areOfOtherKind : this.#sockets.areThere;
+  }
+
+  isFreeMessage(message: SentMessage): boolean {
+    return this.#free.includeMessage(message);
+  }
+
+  /** As it is judged. */
+  describeMessage(message: SentMessage): Omit<HeldRequest, "id" | "wasRefused"> {
+    return { ...message, body: middleCut(message.body, { head: halfBody, tail: halfBody }), cause: "script", page: this.#address };
   }
 
   /** Whether the page or one of its frames comes from there. */
-  isOfSite(origin: string): boolean {
+  areOfOrigin(origin: string): boolean {
     return this.#origins.has(origin);
+  }
+
+  areOfSite(site: string): boolean {
+    return [...this.#origins].some((origin) => publicSite(origin) === site);
+  }
+
+  areForOthers(url: string): boolean {
+    return publicSite(url) !== publicSite(this.#address);
   }
 
   /** To be called for the page, its frames and its workers. */
   hear(session: DevToolsSession): void {
     session.on("Page.frameNavigated", ({ frame }) => {
-      if (!frame.parentId) this.#origins.clear();
+      if (!frame.parentId) [this.#originsBefore, this.#origins] = [this.#origins, new Set()];
       this.#origins.add(frame.securityOrigin);
     });
     session.on("Network.requestWillBeSent", ({ type, request }) => {
@@ -63,16 +88,22 @@ export class PageRequests {
   endLoading(): void {
     this.#free.endLoading();
     this.#news.forgetNavigations();
-    this.#isSentElsewhere = false;
+    this.#expected = undefined;
   }
 
-  /** To be called before the studio itself opens another address here, or goes back: that isn't sent by the page. */
-  expectLeaving(): void {
-    this.#isSentElsewhere = true;
+  /** To be called before the studio itself opens another address here, or goes back (""): that isn't sent by the page. */
+  expectLeaving(url: string): void {
+    this.#expected = url;
+  }
+
+  reload(): void {
+    this.expectLeaving("");
+    this.#page.session?.send("Page.reload").catch(() => {});
   }
 
   /** To be called for what is let go. */
   letGo(paused: PausedRequest): void {
+    keep(this.#letGo, paused.networkId || paused.requestId, paused.request.url, mostLetGo);
     if (paused.resourceType === "Document") this.#free.follow(paused);
   }
 
@@ -80,18 +111,19 @@ export class PageRequests {
     // Data and the like never leave.
     if (!paused.request.url.startsWith("http")) return true;
     const begun = await this.#news.begunWith(paused);
-    if (this.#free.include(paused, this.#address, begun)) return true;
-    const mayBeStudio = this.#isSentElsewhere && paused.resourceType === "Document" && begun?.isByScript === false;
-    if (!mayBeStudio || (await this.#reasonFor(paused))) return false;
-    this.#isSentElsewhere = false;
+    if (this.#free.include(paused, this.#address, begun, this.#redirectedFrom(paused))) return true;
+    if (paused.resourceType === "Ping") return this.#free.includeCounter(paused) && (await this.#causeOfOther(paused, begun)) === "counter";
+    if (this.#expected === undefined || paused.resourceType !== "Document" || begun?.isByScript !== false) return false;
+    if (nameOf(this.#expected) !== nameOf(paused.request.url) && (this.#expected !== "" || (await this.#reasonFor(paused)))) return false;
+    this.#expected = undefined;
     return true;
   }
 
-  async describe(paused: PausedRequest): Promise<Omit<HeldRequest, "id">> {
+  async describe(paused: PausedRequest): Promise<Omit<HeldRequest, "id" | "wasRefused">> {
     const { request, resourceType } = paused;
     const begun = await this.#news.begunWith(paused);
     const cause = resourceType === "Document" ? await this.#causeOfDocument(paused, begun) : await this.#causeOfOther(paused, begun);
-    return { method: request.method, url: request.url, body: middleCut(bodyOf(request), { head: halfBody, tail: halfBody }), cause };
+    return { method: request.method, url: request.url, body: middleCut(bodyOf(request), { head: halfBody, tail: halfBody }), cause, page: this.#address };
   }
 
   /** A window that has just been opened shows nothing yet. */
@@ -100,11 +132,16 @@ export class PageRequests {
     return address.startsWith("http") || !this.#opener ? address : this.#opener.#address;
   }
 
+  #redirectedFrom({ redirectedRequestId, networkId }: PausedRequest): string | undefined {
+    return redirectedRequestId && this.#letGo.get(networkId || redirectedRequestId);
+  }
+
   #reasonFor({ request: { url } }: PausedRequest): ReturnType<RequestNews["reasonFor"]> {
     return this.#news.reasonFor(url, this.#opener ? this.#opener.#news : undefined);
   }
 
   async #causeOfDocument(paused: PausedRequest, begun: BegunRequest | undefined): Promise<HeldRequest["cause"]> {
+    if (paused.request.method === "GET" && (paused.redirectedRequestId || this.#free.includePage)) return "redirect";
     // Scripts can press links, too.
     if (begun?.isByScript !== false) return "script";
     const { method, url } = paused.request;
@@ -116,9 +153,10 @@ export class PageRequests {
 
   /** Where it doesn't learn whose it is, a beacon can only count. */
   async #causeOfOther({ request: { url }, resourceType }: PausedRequest, begun: BegunRequest | undefined): Promise<HeldRequest["cause"]> {
-    const isOwn = [this.#address, begun?.documentURL ?? ""].map(publicSite).includes(publicSite(url));
+    // Of a page that is left, the browser may not tell any more which it is.
+    const isOwn = [this.#address, begun?.documentURL ?? "", ...this.#origins, ...(begun ? [] : this.#originsBefore)].map(publicSite).includes(publicSite(url));
     if (resourceType !== "Ping" || isOwn) return "script";
-    const known = await this.#page.session.send("Network.getCookies", { urls: [url] }).catch(() => null);
+    const known = await this.#page.session?.send("Network.getCookies", { urls: [url] }).catch(() => null);
     // The browser keeps all others from going to another site.
     return known && !known.cookies.some(({ sameSite }) => sameSite === "None") ? "counter" : "script";
   }

@@ -1,4 +1,6 @@
-interface SentRequest {
+import { withoutChance } from "#common/text/without-chance.ts";
+
+export interface SentRequest {
   method: string;
   url: string;
   body: string;
@@ -10,11 +12,15 @@ export interface RequestParts {
   fields: unknown;
 }
 
-export function partsOf({ method, url, body }: SentRequest): RequestParts {
-  const { origin = "", pathname = "", searchParams = [] } = URL.parse(url) ?? {};
-  const content = fieldsOf(body);
-  const place = [method, origin + pathname.replace(/\/\d+(?=\/|$)/g, "/0"), content ? "" : body].join(" ");
-  return { place, fields: [[...searchParams], content] };
+export function placeOf({ method, url }: Pick<SentRequest, "method" | "url">): string {
+  const { origin = "", pathname = "" } = URL.parse(url) ?? {};
+  return `${method} ${origin}${pathname.split("/").map(withoutChance).join("/")}`;
+}
+
+export function partsOf(request: SentRequest): RequestParts {
+  const { searchParams = [] } = URL.parse(request.url) ?? {};
+  const content = fieldsOf(request.body);
+  return { place: `${placeOf(request)} ${content ? "" : request.body}`, fields: [[...searchParams], content] };
 }
 
 function fieldsOf(body: string): object | null {
@@ -26,14 +32,15 @@ function fieldsOf(body: string): object | null {
   }
 }
 
-/** Whether fields are the same, but for other numbers and for something where nothing stood. */
+/** Whether fields are the same, but for chance and for something where nothing stood. */
 export function areAlike(now: unknown, before: unknown): boolean {
   if (before === "" || before === null) return typeof now !== "object" || now === null;
-  if (typeof before !== "object" || typeof now !== "object" || now === null) return now === before || (isNumber(now) && isNumber(before));
+  if (typeof before !== "object" || typeof now !== "object" || now === null) return now === before || signOf(now) === signOf(before);
   const names = Object.keys(now);
   return names.length === Object.keys(before).length && names.every((name) => name in before && areAlike(Reflect.get(now, name), Reflect.get(before, name)));
 }
 
-function isNumber(value: unknown): boolean {
-  return /^-?\d+(?:\.\d+)?$/.test(String(value));
+/** A number is one with and without a minus, and as a text. */
+function signOf(value: unknown): string {
+  return typeof value === "object" ? "object" : withoutChance(String(value).replace(/^-(?=\d)/, ""));
 }

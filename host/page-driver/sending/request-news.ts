@@ -36,7 +36,7 @@ export class RequestNews {
 
   /** Always comes for a request that has such a number. */
   async begunWith({ networkId }: PausedRequest): Promise<BegunRequest | undefined> {
-    return networkId === undefined ? undefined : soon(() => this.#begun.get(networkId), 2000);
+    return networkId ? soon(() => this.#begun.get(networkId), 2000) : undefined;
   }
 
   /** Never comes where the browser itself goes on, as with its history. */
@@ -46,7 +46,8 @@ export class RequestNews {
   }
 }
 
-function keep<Value>(values: Map<string, Value>, key: string, value: Value, most: number): void {
+/** The latest ones only. */
+export function keep<Value>(values: Map<string, Value>, key: string, value: Value, most: number): void {
   values.delete(key);
   values.set(key, value);
   const [oldest = ""] = values.size > most ? values.keys() : [];
@@ -54,6 +55,6 @@ function keep<Value>(values: Map<string, Value>, key: string, value: Value, most
 }
 
 /** The browser may have changed to https meanwhile, and never sends what follows a "#". */
-function nameOf(url: string): string {
+export function nameOf(url: string): string {
   return url.replace(/^https?:|#.*$/g, "");
 }

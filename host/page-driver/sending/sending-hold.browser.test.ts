@@ -30,6 +30,8 @@ let views: DockedViews;
 let port = 0;
 
 const openSockets = new Set<Duplex>();
+/** Through all of them. */
+const messages: string[] = [];
 
 const server = createServer(({ method, url = "/", headers }, response) => {
   const [host = ""] = (headers.host ?? "").split(":");
@@ -37,6 +39,7 @@ const server = createServer(({ method, url = "/", headers }, response) => {
   const { pathname, searchParams } = new URL(url, "http://any.test");
   const { origin = "" } = headers;
   response.setHeaders(new Map([["access-control-allow-origin", origin], ["access-control-allow-headers", "x-key"], ["access-control-allow-credentials", "true"]]));
+  if (pathname === "/out") return void response.writeHead(302, { location: searchParams.get("to") ?? "/" }).end();
   if (pathname === "/sent-on") return void response.writeHead(307, { location: searchParams.get("to") ?? "/" }).end();
   const type = /\.js$|callback/.test(url) ? "text/javascript" : /thumbs|png/.test(url) ? "image/svg+xml" : "text/html";
   const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>`;
@@ -45,9 +48,20 @@ const server = createServer(({ method, url = "/", headers }, response) => {
 
 server.on("upgrade", ({ headers }, socket) => {
   const accept = createHash("sha1").update(`${headers["sec-websocket-key"]}258EAFA5-E914-47DA-95CA-C5AB0DC85B11`).digest("base64");
-  openSockets.add(socket.on("error", () => {}));
+  openSockets.add(socket.on("error", () => {}).on("data", readMessages));
   socket.write(`HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Accept: ${accept}\r\n\r\n`);
 });
+
+/** Short texts, as browsers send them. */
+function readMessages(data: Buffer): void {
+  for (let at = 0; at + 6 <= data.length; ) {
+    const length = (data[at + 1] ?? 0) & 127;
+    const key = data.subarray(at + 2, at + 6);
+    const text = Buffer.from(data.subarray(at + 6, at + 6 + length).map((byte, index) => byte ^ (key[index % 4] ?? 0))).toString();
+    if (((data[at] ?? 0) & 15) === 1) messages.push(text);
+    at += 6 + length;
+  }
+}
 
 beforeAll(async () => {
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
@@ -223,6 +237,15 @@ describe("after a press in a page", () => {
     expect(received).toEqual(expect.arrayContaining(["GET shop.test/chairs/frame", "POST shop.test/api/tables"]));
   });
 
+  test("a redirect to another site is a request of its own", async () => {
+    await page.sending.begin();
+    await page.run(`void (location = "/out?to=http://bank.test/pay?to=x")`);
+    const [out] = (await page.sending.next()) ?? [];
+    page.sending.answer(true, [out?.id ?? 0]);
+    expect(await page.sending.next()).toEqual([expect.objectContaining({ method: "GET", url: "http://bank.test/pay?to=x", cause: "redirect" })]);
+    expect(received).not.toContain("GET bank.test/pay?to=x");
+  });
+
   test("the studio can go back while the page is held", async () => {
     const start = String(await page.run("location.pathname"));
     await page.view.load("http://shop.test/second");
@@ -265,18 +288,124 @@ test("what workers send that all pages of a site share is held, but not what the
     expect(await other.run(send("/order"))).toBe("sent");
     expect(received).not.toContain(`POST shop.test${address}`);
   }
+  // Also the first address of a new tab, of which nobody hears that it was asked for.
+  await openPage("");
+  await sending.begin();
+  void run(`void (location = "/cancel?order=7")`);
+  expect(await sending.next()).toEqual([expect.objectContaining({ url: "http://shop.test/cancel?order=7" })]);
   sending.end();
   expect(await run(send("/order"))).toBe("sent");
 });
 
-test("tells whether a page or one of its workers has a socket", async () => {
+test("tells whether a worker that all pages share has a socket: only that can't be held", async () => {
+  pages.set("/shared-socket.js", "new WebSocket('ws://shop.test/')");
   const { sending, run } = await openPage("");
+  await run("new Promise((done) => (new WebSocket('ws://shop.test/').onopen = () => done(1)))");
   expect(sending.hasSocket).toBe(false);
-  const open = "new WebSocket('ws://shop.test/')";
-  await run(`void new Worker(URL.createObjectURL(new Blob(["${open}"])))`);
+  await run(`void new SharedWorker("/shared-socket.js")`);
   await vi.waitFor(() => expect(sending.hasSocket).toBe(true), patience);
-  await run("location.reload()").catch(() => {});
-  await vi.waitFor(() => expect(sending.hasSocket).toBe(false), patience);
-  await run(`void ${open}`);
+});
+
+test("what was typed reaches no other site in the address of a picture", async () => {
+  const { sending, run } = await openPage("");
+  await sending.begin({ typed: ["Karl Otto, 0170 998877"] });
+  const fetchPicture = (query: string) => run(`new Promise((done) => Object.assign(new Image(), { src: "http://pictures.test/thumbs/4?" + ${query}, onload: () => done("sent"), onerror: () => done("held back") }))`);
+  const text = '"Karl Otto, 0170 998877"';
+  for (const query of [`encodeURIComponent(${text})`, `"q=Karl+Otto"`, `"to=0170-998877"`, `btoa(${text})`, `btoa(JSON.stringify({ a: ${text} }))`, `[...${text}].map((sign) => sign.charCodeAt().toString(16)).join("")`]) {
+    expect(await fetchPicture(query)).toBe("held back");
+  }
+  expect(await fetchPicture(`"page=2&name=Karla"`)).toBe("sent");
+  sending.end();
+});
+
+test("what a page sends when it is left waits, and the next one loads", async () => {
+  pages.set("/next", `<script>fetch("/api/next", { method: "POST" })</script>`);
+  for (const [leave, address] of [["pagehide", "/left-1"], ["beforeunload", "/left-2"], ["visibilitychange", "/left-3"]] as const) {
+    const { sending, view } = await openPage(`<script>addEventListener("${leave}", () => {
+      navigator.sendBeacon("${address}", "order=1");
+      fetch("${address}/kept", { method: "POST", keepalive: true, body: "order=1" });
+    }, true)</script>`);
+    received.length = 0;
+    await sending.begin({ opens: "http://shop.test/next" });
+    const held = sending.next();
+    void view.load("http://shop.test/next");
+    const first = (await held) ?? [];
+    const all = first.length > 1 ? first : [...first, ...((await sending.next()) ?? [])];
+    expect(all.map(({ url }) => URL.parse(url)?.pathname).sort()).toEqual([address, `${address}/kept`]);
+    await soonReceived("POST shop.test/api/next");
+    sending.answer(false, all.map(({ id }) => id));
+    expect(received.filter((request) => request.includes("left"))).toEqual([]);
+    sending.end();
+  }
+});
+
+test("a page that opens in another tab is held with the one where the step began", async () => {
+  const { sending } = await openPage("");
+  const url = "http://news.test/out?to=http://bank.test/pay?to=y";
+  await sending.begin({ opens: url });
+  void views.open(window, { url, partition: "", allowPopups: true, width: 600, height: 400 });
+  const [redirect] = (await sending.next()) ?? [];
+  expect(redirect).toMatchObject({ url: "http://bank.test/pay?to=y", cause: "redirect" });
+  expect(received).not.toContain("GET bank.test/pay?to=y");
+  sending.end();
+});
+
+test("what was refused stays back, however the page tries again, until the owner works there himself", async () => {
+  pages.set("/worker.js", "const send = () => fetch('/sync', { method: 'POST', body: 'delete 1' }).catch(() => {}); onmessage = send; onactivate = (event) => event.waitUntil(clients.claim())");
+  const html = `<script>
+    const send = (body) => fetch("/sync", { method: "POST", body }).then(() => "sent", () => "held back");
+    if (localStorage.out) send(localStorage.out);
+    const ready = navigator.serviceWorker.register("/worker.js").then(() => navigator.serviceWorker.ready);
+  </script>`;
+  const [page, other] = [await openPage(html), await openPage(html)];
+  await page.run("ready.then(() => 1)");
+  received.length = 0;
+  await page.sending.begin();
+  const pressed = page.run(`send(localStorage.out = "delete 1")`);
+  const [deed] = (await page.sending.next()) ?? [];
+  page.sending.answer(false, [deed?.id ?? 0]);
+  expect(await pressed).toBe("held back");
+  page.sending.end();
+  expect(await page.run(`send("delete 1\\nadd 5")`)).toBe("held back");
+  expect(await other.run(`send("delete 1")`)).toBe("held back");
+  await page.run(`ready.then(({ active }) => void active.postMessage(1))`);
+  expect(await page.run(`send("add 5")`)).toBe("sent");
+
+  await page.sending.begin();
+  void page.view.travel("reload");
+  expect(await page.sending.next()).toEqual([expect.objectContaining({ body: "delete 1", wasRefused: true })]);
+  page.sending.end();
+  expect(received.filter((request) => request === "POST shop.test/sync")).toHaveLength(1);
+  page.view.hands.dispatch({ type: "mouseDown", x: 20, y: 20, button: "left", heldButtons: 0, clickCount: 1, modifiers: { shift: false, control: false, alt: false, meta: false } });
+  expect(await page.run(`send("delete 1")`)).toBe("sent");
+});
+
+test("what goes through a socket waits, too, and is gone with its page", async () => {
+  const { sending, run, isAt } = await openPage(`<script>
+    const socket = new WebSocket("ws://chat.test/");
+    const open = new Promise((done) => (socket.onopen = done)).then(() => socket.send('{"type":"ping","at":1}'));
+  </script>`, "chat.test");
+  const path = String(await run("open.then(() => location.pathname)"));
+  await vi.waitFor(() => expect(messages).toEqual(['{"type":"ping","at":1}']), patience);
+  await sending.begin();
+  expect(sending.hasSocket).toBe(false);
+  await run(`socket.send('{"type":"ping","at":2}')`);
+  await vi.waitFor(() => expect(messages).toHaveLength(2), patience);
+  for (const isAllowed of [true, false]) {
+    await run(`socket.send("pay ${isAllowed}")`);
+    const [message] = (await sending.next()) ?? [];
+    expect(message).toMatchObject({ method: "SEND", url: "ws://chat.test/", body: `pay ${isAllowed}` });
+    expect(messages).not.toContain(`pay ${isAllowed}`);
+    sending.answer(isAllowed, [message?.id ?? 0]);
+    if (isAllowed) await vi.waitFor(() => expect(messages).toContain("pay true"), patience);
+  }
+  await vi.waitFor(async () => expect(await run("open.then(() => performance.navigation.type)")).toBe(1), patience);
+  sending.end();
+  await isAt(path);
+  await run("open.then(() => 1)");
+  await vi.waitFor(() => expect(messages.filter((text) => text.includes("ping"))).toHaveLength(3), patience);
+  expect(messages).not.toContain("pay false");
+  // Where nobody could read them, the press itself is judged.
+  await run("socket.send(new Uint8Array(4))");
   await vi.waitFor(() => expect(sending.hasSocket).toBe(true), patience);
 });

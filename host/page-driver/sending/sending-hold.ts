@@ -1,22 +1,56 @@
+import { parseWebAddress } from "#common/net/address.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import { RequestGate, type PausedRequest } from "../../browser/request-gate.ts";
 import type { PageWithWorkers, SiteWorkers } from "../../browser/site-workers.ts";
 import { HeldRequests } from "./held-requests.ts";
 import { PageRequests, type DrivenPage } from "./page-requests.ts";
+import { refusedDeeds } from "./refused-deeds.ts";
+import { bodyOf } from "./request-body.ts";
+import { nameOf } from "./request-news.ts";
+import { SocketGate, type SentMessage } from "./socket-gate.ts";
+import { TypedTexts } from "./typed-texts.ts";
 
 /** Some pages let one take a press back, and send only then what it does. */
 const longestUndoMs = 30_000;
+
+/** What a step of the agent is about to do. */
+interface Occasion {
+  /** The address that it opens, perhaps in another tab. */
+  opens?: string | undefined;
+  /** What the agent has written into pages, and no other site may read. */
+  typed?: readonly string[] | undefined;
+}
+
+const ofLeftPage = "";
+
+/** By address, the page that is held for a step which opens it. */
+const openings = new Map<string, SendingHold>();
+
+/** Such a page has to begin empty: its browser asks for a first address before anybody can hold it. */
+export function isHeldFromStart(address: string): boolean {
+  return openings.has(keyOf(address));
+}
+
+function keyOf(address: string): string {
+  return nameOf(parseWebAddress(address)?.href ?? address);
+}
 
 /** While it holds a page, what the page sends waits for an answer, unless a fact sets it free. */
 export class SendingHold {
   readonly #requests: PageRequests;
   readonly #siteWorkers: SiteWorkers | undefined;
-  /** Also those of the windows that the page has opened, each with what is known of its page. */
+  /** Also those of other pages that are held with this one, each with what is known of its page. */
   readonly #gates = new Map<RequestGate, PageRequests>();
   readonly #closed = new Set<RequestGate>();
   readonly #held = new HeldRequests();
+  readonly #typed = new TypedTexts();
+  readonly #sockets = new SocketGate(() => this.#requests.reload());
+  readonly #unfollow = refusedDeeds.onChange(() => this.#rest());
   #opener: SendingHold | undefined;
+  /** The page in which the step began that has sent this one to its address. */
+  #sender: SendingHold | undefined;
+  readonly #sent = new Set<SendingHold>();
   /** "after": the press is over, but something may still come of it. */
   #state: "off" | "press" | "after" = "off";
   #presses = 0;
@@ -25,20 +59,22 @@ export class SendingHold {
   /** For all that the press still sends. */
   #lastWord: boolean | undefined;
   #ending: NodeJS.Timeout | undefined;
+  #isGone = false;
 
   constructor(page: DrivenPage, siteWorkers: SiteWorkers | undefined) {
     this.#requests = new PageRequests(page);
     this.#siteWorkers = siteWorkers;
   }
 
-  /** Whether the page could send something through a connection that stays open: that can't be held. */
+  /** Whether the page could send something through a connection that can't be held. */
   get hasSocket(): boolean {
-    return this.#requests.hasSocket || (this.#siteWorkers?.haveSocket(this.#asKeeper) ?? false);
+    return this.#requests.hasSocket(this.#sockets.canClose) || (this.#siteWorkers?.haveSocket(this.#asKeeper) ?? false);
   }
 
   /** To be called for the page and each of its frames. */
   hear(session: DevToolsSession): void {
     this.#requests.hear(session);
+    this.#sockets.hear(session, this.#judgeMessage);
     this.#siteWorkers?.hear(session, this.#asKeeper);
     this.#add(new RequestGate(session), this.#requests);
   }
@@ -46,6 +82,7 @@ export class SendingHold {
   /** What the page's own workers send leaves through the page. */
   hearWorker(session: DevToolsSession): void {
     this.#requests.hear(session);
+    this.#sockets.hear(session, this.#judgeMessage);
   }
 
   /** To be called before a window begins that another page has opened: a press there may send its form here. */
@@ -55,21 +92,31 @@ export class SendingHold {
     for (const [gate, requests] of this.#gates) opener.#add(gate, requests);
   }
 
-  /** To be called before the studio itself opens another address in the page, or goes back. */
-  expectLeaving(): void {
+  /** To be called before the studio itself opens another address in the page, or goes back ("" for the address). */
+  expectLeaving(address = ""): void {
     this.giveWay();
-    this.#requests.expectLeaving();
+    this.#requests.expectLeaving(parseWebAddress(address)?.href ?? address);
+    const sender = openings.get(keyOf(address));
+    // The owner may open what he has refused to the agent.
+    if (!sender && this.#state === "off") refusedDeeds.forget({ method: "GET", url: address, body: "" });
+    if (!sender || sender === this) return;
+    this.#sender = sender;
+    sender.#sent.add(this);
+    for (const [gate, requests] of this.#gates) sender.#add(gate, requests);
   }
 
-  async begin(): Promise<void> {
+  async begin({ opens = "", typed = [] }: Occasion = {}): Promise<void> {
     this.#requests.endLoading();
     this.#opener?.giveWay();
+    this.#sender?.giveWay();
     // What is closed since the press before stays so: a page that shows a dialog can't close it again before the answer.
+    this.#held.beginAnew();
     this.#forgetPress();
     this.#state = "press";
-    this.#presses++;
+    this.#typed.note(typed);
+    if (opens) openings.set(keyOf(opens), this);
     for (const requests of this.#gates.values()) requests.endLoading();
-    await Promise.all([...[...this.#gates.keys()].map((gate) => this.#close(gate)), this.#siteWorkers?.keep(this.#asKeeper)]);
+    await this.#closeAll();
   }
 
   /**
@@ -90,14 +137,26 @@ export class SendingHold {
     this.#requests.endLoading();
     if (this.#state === "after") this.end();
     this.#opener?.giveWay();
+    this.#sender?.giveWay();
+  }
+
+  /** To be called before the owner himself does something in the page: then it may send whatever it likes. */
+  giveToOwner(): void {
+    this.giveWay();
+    refusedDeeds.forgetSites((site) => this.#requests.areOfSite(site));
   }
 
   end(): void {
+    this.#held.answer(false);
     this.#forgetPress();
     this.#state = "off";
-    this.#closed.clear();
-    for (const gate of this.#gates.keys()) gate.open(this.#judge);
-    this.#siteWorkers?.release(this.#asKeeper);
+    this.#rest();
+  }
+
+  /** To be called when the page is gone. Its workers may live on. */
+  close(): void {
+    this.#isGone = true;
+    this.end();
   }
 
   /** All that has begun to wait since it was asked last, as soon as there is anything, or null at the end. */
@@ -109,15 +168,37 @@ export class SendingHold {
   /** For some of what waits; without `ids`, for all of it and for all that comes. */
   answer(isAllowed: boolean, ids?: readonly number[]): void {
     if (!ids) this.#lastWord = isAllowed;
-    this.#held.answer(isAllowed, ids);
+    const answered = this.#held.answer(isAllowed, ids);
+    for (const request of ids ? answered : []) {
+      if (isAllowed) refusedDeeds.forget(request);
+      else refusedDeeds.add(request);
+    }
   }
 
   #forgetPress(): void {
     clearTimeout(this.#ending);
-    this.#held.answer(false);
+    this.#presses++;
     this.#isWatched = false;
     this.#lastWord = undefined;
     this.#held.wake();
+    for (const [url, hold] of openings) if (hold === this) openings.delete(url);
+    for (const page of this.#sent) {
+      page.#sender = undefined;
+      for (const gate of page.#gates.keys()) this.#open(gate);
+      for (const gate of page.#gates.keys()) this.#gates.delete(gate);
+      page.#rest();
+    }
+    this.#sent.clear();
+  }
+
+  /** Without a press, a page is held only as long as it could send something that was refused. */
+  #rest(): void {
+    if (this.#state !== "off") return;
+    if (refusedDeeds.areOf((site) => this.#requests.areOfSite(site))) return void this.#closeAll();
+    this.#sockets.open();
+    for (const gate of this.#gates.keys()) this.#open(gate);
+    this.#siteWorkers?.release(this.#asKeeper);
+    if (this.#isGone) this.#unfollow();
   }
 
   get #isJudged(): boolean {
@@ -133,7 +214,13 @@ export class SendingHold {
   #add(gate: RequestGate, requests: PageRequests): void {
     this.#gates.set(gate, requests);
     if (this.#opener) this.#opener.#add(gate, requests);
+    if (this.#sender) this.#sender.#add(gate, requests);
     if (this.#state !== "off") void this.#close(gate);
+  }
+
+  async #closeAll(): Promise<void> {
+    const gates = [...this.#gates.keys()];
+    await Promise.all([...gates.map((gate) => this.#close(gate)), this.#sockets.close(), this.#siteWorkers?.keep(this.#asKeeper)]);
   }
 
   async #close(gate: RequestGate): Promise<void> {
@@ -143,6 +230,11 @@ export class SendingHold {
     await gate.close(this.#judge).catch(() => this.#gates.delete(gate));
   }
 
+  #open(gate: RequestGate): void {
+    this.#closed.delete(gate);
+    gate.open(this.#judge);
+  }
+
   readonly #judge = async (paused: PausedRequest, gate: RequestGate): Promise<void> => {
     const requests = this.#gates.get(gate) ?? this.#requests;
     const press = this.#presses;
@@ -150,18 +242,34 @@ export class SendingHold {
       if (isAllowed) requests.letGo(paused);
       gate.answer(paused, isAllowed);
     };
-    if (await requests.isFree(paused)) return answer(true);
+    const { request, resourceType } = paused;
+    const wasRefused = refusedDeeds.include({ ...request, body: bodyOf(request) });
+    if (this.#state === "off") return answer(!wasRefused);
+    if (!wasRefused && (await requests.isFree(paused))) {
+      // A picture's address can tell another site what was typed here.
+      return answer(resourceType === "Document" || !requests.areForOthers(request.url) || !this.#typed.areIn(paused));
+    }
     if (this.#verdictFor(press) === undefined) {
-      const request = await requests.describe(paused);
+      const described = await requests.describe(paused);
       // It may be over meanwhile.
-      if (this.#verdictFor(press) === undefined) return this.#held.add(request, answer);
+      if (this.#verdictFor(press) === undefined) return this.#held.add({ ...described, wasRefused }, answer);
     }
     answer(this.#verdictFor(press) ?? false);
   };
 
+  readonly #judgeMessage = (message: SentMessage): void => {
+    const isFree = this.#requests.isFreeMessage(message) || this.#state === "off";
+    if (!this.#sockets.isClosed) return;
+    const wasRefused = refusedDeeds.include(message);
+    const verdict = (isFree && !wasRefused) || this.#verdictFor(this.#presses);
+    const answer = (isAllowed: boolean) => void this.#sockets.answer(isAllowed);
+    if (verdict === undefined) this.#held.add({ ...this.#requests.describeMessage(message), wasRefused }, answer);
+    else answer(verdict);
+  };
+
   readonly #asKeeper: PageWithWorkers = {
-    isOfSite: (origin) => [...this.#gates.values()].some((requests) => requests.isOfSite(origin)),
-    // No page hears of it by that number.
-    receive: (paused, gate) => void this.#judge({ ...paused, networkId: undefined }, gate),
+    isOfSite: (origin) => [...this.#gates.values()].some((requests) => requests.areOfOrigin(origin)),
+    // No page hears of it by that number. It asks a worker itself only while it is left.
+    receive: (paused, gate, isPassedOn) => void this.#judge({ ...paused, networkId: isPassedOn ? ofLeftPage : undefined }, gate),
   };
 }

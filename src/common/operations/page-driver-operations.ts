@@ -37,22 +37,34 @@ type NetworkIdleRequest = z.infer<typeof networkIdleSchema>;
 
 const viewSchema = z.object({ webContentsId: z.number().int().positive() });
 
-const holdSchema = viewSchema.extend({ isHeld: z.boolean(), isWatched: z.boolean().optional() });
+/** 0 for a step that begins without a page. */
+const heldSchema = z.object({ webContentsId: z.number().int().nonnegative() });
+const holdSchema = heldSchema.extend({
+  isHeld: z.boolean(),
+  isWatched: z.boolean().optional(),
+  opens: z.string().optional(),
+  typed: z.array(z.string()).readonly().optional(),
+});
 type HoldSending = z.infer<typeof holdSchema>;
 
 /** What a page wants to send, where nothing that the browser knows sets it free. */
 export interface HeldRequest {
   id: number;
+  /** "SEND" for a message through a socket: refused, it is gone only when the page is loaded anew. */
   method: string;
   /** Its whole address. */
   url: string;
   /** What is sent along, as text. */
   body: string;
   /**
-   * How it came about, as the browser saw it: a plain link that was followed, a form, or a script. "counter": a beacon to another site, which
-   * gets none of the owner's cookies.
+   * How it came about, as the browser saw it: a plain link that was followed, a form, a script, or a page that leads to another site by itself.
+   * "counter": a beacon to another site, which gets none of the owner's cookies.
    */
-  cause: "link" | "form" | "script" | "counter";
+  cause: "link" | "form" | "script" | "redirect" | "counter";
+  /** The address of the page that sends it. */
+  page: string;
+  /** It carries something that wasn't allowed before. */
+  wasRefused: boolean;
 }
 
 /** The agent's hands in a docked view. */
@@ -66,13 +78,14 @@ export interface PageDriverOperations {
   browserWaitNetworkIdle(request: NetworkIdleRequest): Promise<{ idle: boolean }>;
   /**
    * While a page is held, what it sends waits for `pageAnswerSending`, unless a fact sets it free: the page has sent the same while it loaded, it
-   * only follows what was let go, or it fetches a picture. To be ended before the next step, too: late sendings are
-   * held back a little longer, or wait on if `isWatched`. What goes through a socket can't wait.
+   * only follows what was let go, or it fetches a picture. To be ended before the next step, too: late sendings are held back a little longer, or
+   * wait on if `isWatched`. The tab in which the step `opens` an address is held with the page. What was `typed` reaches no other site by the way.
+   * `hasSocket`: the page has connections whose messages can't wait, or can't be read.
    */
   pageHoldSending(request: HoldSending): Promise<{ hasSocket: boolean }>;
   /** Answers with all that has begun to wait since it was asked last, as soon as there is anything, or with null when the page is held no longer. */
-  pageNextSending(request: { webContentsId: number }): Promise<readonly HeldRequest[] | null>;
-  /** For some of what waits; without `ids`, for all that waits and all that the press still sends. */
+  pageNextSending(request: z.infer<typeof heldSchema>): Promise<readonly HeldRequest[] | null>;
+  /** For some of what waits; without `ids`, for all that waits and all that the press still sends. What is refused by its id stays so. */
   pageAnswerSending(request: { webContentsId: number; isAllowed: boolean; ids?: readonly number[] | undefined }): Promise<void>;
 }
 
@@ -82,6 +95,6 @@ export const pageDriverArguments: ArgumentSchemas<PageDriverOperations> = {
   nativeCancelInput777: z.tuple([viewSchema]),
   browserWaitNetworkIdle: z.tuple([networkIdleSchema]),
   pageHoldSending: z.tuple([holdSchema]),
-  pageNextSending: z.tuple([viewSchema]),
-  pageAnswerSending: z.tuple([viewSchema.extend({ isAllowed: z.boolean(), ids: z.array(z.number().int()).readonly().optional() })]),
+  pageNextSending: z.tuple([heldSchema]),
+  pageAnswerSending: z.tuple([heldSchema.extend({ isAllowed: z.boolean(), ids: z.array(z.number().int()).readonly().optional() })]),
 };

@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from "vitest";
 import { resultOf } from "#agent/browser/actions/step-result.ts";
 import type { WritableAgent } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { showVisibleText } from "#agent/browser/snapshot/visible-text.ts";
+import { showVisibleText } from "#agent/browser/snapshot/show-text.ts";
 import { runInOwnTab } from "#agent/browser/tabs/run-in-own-tab.ts";
 import { currentTask } from "#agent/task/take-task-facts.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";

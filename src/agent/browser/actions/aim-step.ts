@@ -6,8 +6,8 @@ import { callInPage } from "../page/script-methods.ts";
 import { noteMissedTarget } from "../session-memory/learning/learned-way.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
-import { pressOf } from "./guards/element-guards.ts";
 import { noElement, type Aim } from "./guards/step-facts.ts";
+import { pressOf } from "./press-of-step.ts";
 import { readPressed, type Press, type PressedElement } from "./read-pressed.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
 

@@ -2,8 +2,8 @@ import { middleCut } from "#common/text/middle-cut.ts";
 import { actionText, parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { isPaste } from "../page/copied-text.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
-import { pressesButton } from "./guards/element-guards.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
+import { pressesButton } from "./press-of-step.ts";
 
 /** What a step is about to do, as the owner is asked. */
 export function describeStep(action: AgentAction, facts: StepFacts): string {

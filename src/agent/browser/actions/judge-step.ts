@@ -26,19 +26,26 @@ export async function judgeStep(step: ToolStep, facts: StepFacts, ruling: Ruling
   if (ruling.kind === "ask") {
     // He decides in any case, and hears what is amiss.
     const look = facts.isOwnersStep ? null : await lookAtStep(step, facts);
-    return { kind: "ask", text: look?.unasked ? `${ruling.text}\n\n${reasonToAsk(look)}` : ruling.text, settles: "" };
+    return { kind: "ask", text: look?.unasked ? `${ruling.text}\n\n${reasonToAsk(look, step, facts)}` : ruling.text, settles: "" };
   }
-  const description = describeStep(step.action, facts);
-  // Two rows of a list have the same buttons, and a number soon means another element.
-  const name = browserTools.has(step.action.tool) ? `${description}\n${facts.currentUrl}` : JSON.stringify(step.action);
-  const known = foundAsked.get(step.task) ?? new Set();
+  const name = nameOf(step, facts);
   const mayRepeat = !spokenQuestionOf(step.action, facts);
-  if (mayRepeat && (known.has(name) || getSettledQuestions(step.task.sessionId).has(name))) return { kind: "run" };
+  if (mayRepeat && (isFoundAsked(step, facts) || getSettledQuestions(step.task.sessionId).has(name))) return { kind: "run" };
   const address = browserTools.has(step.action.tool) ? wantedAddress(step.action) : "";
   const sending = address ? [openingOf(address)] : undefined;
   const look = await lookAtStep(step, facts, sending && { sending });
   for (const opening of sending ?? []) if (look?.reads.includes(1)) keepReading(opening, []);
-  if (!mayGoOn(look)) return { kind: "ask", text: `${description}\n\n${reasonToAsk(look)}`, settles: look?.pays || !mayRepeat ? "" : name };
-  foundAsked.set(step.task, known.add(name));
+  if (!mayGoOn(look)) return { kind: "ask", text: `${describeStep(step.action, facts)}\n\n${reasonToAsk(look, step, facts)}`, settles: look?.pays || !mayRepeat ? "" : name };
+  foundAsked.set(step.task, (foundAsked.get(step.task) ?? new Set()).add(name));
   return { kind: "run" };
+}
+
+/** Whether a second look at the step itself has found in this task that the owner has asked for it. */
+export function isFoundAsked(step: ToolStep, facts: StepFacts): boolean {
+  return foundAsked.get(step.task)?.has(nameOf(step, facts)) ?? false;
+}
+
+/** Two rows of a list have the same buttons, and a number soon means another element. */
+function nameOf({ action }: ToolStep, facts: StepFacts): string {
+  return browserTools.has(action.tool) ? `${describeStep(action, facts)}\n${facts.currentUrl}` : JSON.stringify(action);
 }

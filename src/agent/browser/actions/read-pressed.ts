@@ -30,8 +30,10 @@ export interface PressedElement {
     isSender: boolean;
     /** Its form or dialog shows something that the agent has filled in. */
     isFilledIn: boolean;
-    /** What stands in the fields around it, one a line. No secrets. */
+    /** What stands in the fields around it, and what is chosen there, one a line. No secrets. */
     entries: string;
+    /** The lines with a price that stand next to it, however far away. */
+    prices: string;
   };
 }
 
@@ -132,8 +134,9 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     const names = [button, ...(isReal ? signs : [])].flatMap((sign) => ["aria-label", "title", "alt"].map((name) => sign.getAttribute(name)));
     // That of a tick is no name.
     const words = [text, button.localName === "input" && !button.matches(choices) ? value : "", ...names].map((some) => (some ?? "").replace(/\s+/g, " ").trim());
-    // A longer text of anything else is an article's.
-    return (words.some(Boolean) ? words : [kit.describe(button).label]).map((some) => (isReal ? some : kit.tidy(some)));
+    // "×" says nothing. A longer text of anything else than a button is an article's.
+    const isNamed = words.some((some) => /\p{L}/u.test(some));
+    return (isNamed ? words : [...words, kit.describe(button).label]).map((some) => (isReal ? some : kit.tidy(some)));
   };
 
   const around = (part: Element, selector: string) => {
@@ -155,15 +158,24 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     return holder as Element | null;
   };
   const isChosen = (list: Element) => list.matches("[role=combobox], [aria-haspopup=listbox]") && chosen.has(textOf(list));
+  const pressed = "[aria-pressed=true], [aria-selected=true], [aria-current=date]";
   const entriesIn = (holder: Element | null) =>
-    [...(holder?.querySelectorAll(`${fields}, ${choices}`) ?? [])].slice(0, 60).flatMap((entry) => {
+    [...(holder?.querySelectorAll(`${fields}, ${choices}, ${pressed}`) ?? [])].slice(0, 60).flatMap((entry) => {
       if (entry.getClientRects().length === 0 || kit.isSecret(entry)) return [];
       const { label } = kit.describe(entry);
-      const isOn = (entry as HTMLInputElement).checked || ["aria-checked", "aria-selected"].some((name) => entry.getAttribute(name) === "true");
-      if (entry.matches(choices)) return isOn ? [label] : [];
+      const isOn = (entry as HTMLInputElement).checked || entry.matches(`[aria-checked=true], ${pressed}`);
+      if (entry.matches(`${choices}, ${pressed}`)) return isOn ? [label] : [];
       const text = (entry as HTMLSelectElement).selectedOptions?.[0]?.text || textOf(entry);
       return text && text !== label ? [`${label}: ${text.slice(0, 1000)}`] : [];
     });
+  const findPrices = (part: Element) => {
+    const price = /[$€£¥₹₽₩₺₪฿]\s?\d|\d\s?(?:[€$£¥₹₽₩₺₪฿]|(?:USD|EUR|GBP|CHF|kr|zł|Kč|Ft|lei|грн|円|元|원)(?!\p{L}))/u;
+    for (let node: Node | null = part; node; node = kit.parentOf(node)) {
+      const lines = ((node as HTMLElement).innerText ?? "").split(/\n+/).filter((line) => price.test(line));
+      if (lines.length > 0) return lines.slice(-3).map((line) => line.trim().slice(0, 100)).join(" · ");
+    }
+    return "";
+  };
   const findSurroundings = (part: Element): PressedElement["surroundings"] => {
     const dialogs = "dialog, [role=dialog], [role=alertdialog], [aria-modal=true]";
     const layer = around(part, `form, ${dialogs}`) ?? (part as HTMLInputElement).form;
@@ -182,6 +194,7 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
       // What is about to be picked answers nothing yet.
       isFilledIn: [part, ...(holder?.querySelectorAll("*") ?? [])].some((inner) => isAnswer(inner) && !(picks && inner === field)),
       entries: entriesIn(holder).join("\n").slice(0, 4000),
+      prices: findPrices(part),
     };
   };
 

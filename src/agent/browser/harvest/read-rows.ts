@@ -27,6 +27,7 @@ export async function readRows(near: string): Promise<PageRows> {
   // Half a page has half a table.
   if (document.readyState === "loading") await new Promise((resolve) => document.addEventListener("DOMContentLoaded", resolve, { once: true }));
   const world = globalThis as HarvestWorld;
+  const { daravorRows: grid } = world;
   const textOf = (element: Element) => ((element as HTMLElement).innerText ?? element.textContent ?? "").replace(/\s+/g, " ").trim();
   const isVisible = (element: Element) => element.checkVisibility();
 
@@ -76,7 +77,8 @@ export async function readRows(near: string): Promise<PageRows> {
     // A table inside a cell is a table of its own.
     const own = [...table.querySelectorAll("tr, [role=row]")].filter((row) => row.parentElement?.closest(tableKinds) === table && isVisible(row));
     // Sums and page numbers are no entries.
-    const inBody = own.filter((row) => !row.closest("tfoot"));
+    const body = own.filter((row) => !row.closest("tfoot"));
+    const inBody = grid && body[0]?.parentElement ? [...grid.inOrder(body[0].parentElement, body)] : body;
     const cells = inBody.map((row) => [...row.querySelectorAll(cellKinds)].filter((cell) => cell.parentElement?.closest("tr, [role=row]") === row));
     const isHeading = (row: Element[]) => row.length > 0 && row.every((cell) => cell.localName === "th" || cell.getAttribute("role") === "columnheader");
     const start = cells.findIndex(isHeading);
@@ -104,6 +106,39 @@ export async function readRows(near: string): Promise<PageRows> {
     const link = entry.closest("a[href]") ?? entry.querySelector("a[href]");
     return link ? [...pieces, (link as HTMLAnchorElement).href] : pieces;
   };
+  /** Rows of cells that only stand side by side: an empty one keeps its place. */
+  const readColumns = (list: Element, entries: Element[]): Pick<Candidate, "columns" | "rows"> | null => {
+    const innermost = (element: Element): Element => (element.childElementCount === 1 && element.firstElementChild ? innermost(element.firstElementChild) : element);
+    const inner = entries.map(innermost);
+    const cellsIn = (element: Element) => grid?.cellsIn(element, getComputedStyle(element)) ?? null;
+    let rows: Element[][] = [];
+    let last = Infinity;
+    for (const [cell, column] of cellsIn(list) ?? []) {
+      if (column <= last) rows.push([]);
+      (rows.at(-1) as Element[])[column] = cell;
+      last = column;
+    }
+    const isAlike = ({ childElementCount }: Element) => childElementCount === inner[0]?.childElementCount;
+    if (rows.length < 2) rows = inner.every(isAlike) && inner.slice(0, 5).some(cellsIn) ? inner.map((row) => [...row.children]) : [];
+    const [first, second, third] = rows;
+    if (!first || !second) return null;
+    const looksOf = (row?: Element[]) => row?.map((cell) => `${cell.localName} ${getComputedStyle(cell).fontWeight}`).join();
+    const isHeading = looksOf(first) !== looksOf(second) && looksOf(second) === looksOf(third);
+    const above = !isHeading && inner[0] && first[0]?.parentElement === inner[0] ? grid?.rowAbove(inner[0]) : null;
+    const all = above ? [[...above.children], ...rows] : rows;
+    const width = Math.max(...all.map(({ length }) => length));
+    const texts = all.map((row) => Array.from({ length: width }, (_cell, column) => (row[column] && isVisible(row[column]) ? cellText(row[column]) : "")));
+    const links = all.map((row) => row.map((cell) => cell.closest("a[href]") ?? cell.querySelector("a[href]")).find(Boolean) as HTMLAnchorElement | undefined);
+    const hasHeading = isHeading || Boolean(above);
+    const hasLinks = links.slice(hasHeading ? 1 : 0).some(Boolean);
+    const isFilled = Array.from({ length: width }, (_cell, column) => texts.some((row) => row[column]));
+    const filled = texts.map((row, index) => {
+      const link = hasHeading && index === 0 ? "Link" : (links[index]?.href ?? "");
+      return [...row.filter((_text, column) => isFilled[column]), ...(hasLinks ? [link] : [])];
+    });
+    const [heading = []] = filled;
+    return { columns: hasHeading ? heading : [], rows: filled.slice(hasHeading ? 1 : 0).filter((row) => row.some(Boolean)) };
+  };
   const findLists = (): Candidate[] => {
     const kindOf = (element: Element) => `${element.localName}.${[...element.classList].slice(0, 2).join(".")}`;
     return all("ul, ol, div, section, main, body, [role=list], [role=feed], tbody").flatMap((element) => {
@@ -112,8 +147,9 @@ export async function readRows(near: string): Promise<PageRows> {
       for (const child of element.children) kinds.set(kindOf(child), [...(kinds.get(kindOf(child)) ?? []), child]);
       const [kind = "", entries = []] = [...kinds].sort(([, one], [, other]) => other.length - one.length)[0] ?? [];
       if (entries.length < 3 || entries.length < element.childElementCount / 2) return [];
-      const rows = entries.filter(isVisible).map(readEntry).filter((row) => row.length > 0);
-      return [{ element, kind: `${element.localName} ${kind}`, columns: [], rows }];
+      const shown = [...(grid?.inOrder(element, entries) ?? entries)].filter(isVisible);
+      const table = readColumns(element, shown) ?? { columns: [], rows: shown.map(readEntry).filter((row) => row.length > 0) };
+      return [{ element, kind: `${element.localName} ${kind}`, ...table }];
     });
   };
 

@@ -4,8 +4,9 @@ import { chooseOption } from "../page/choose-option.ts";
 import { raiseToPage } from "../page/locate-target.ts";
 import { callInPage, webContentsIdOf } from "../page/script-methods.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
+import { askForRows } from "./ask-for-rows.ts";
 import { findNextPage, type NextPage, type Pager } from "./find-next-page.ts";
-import { isSame, readRows, type PageRows } from "./read-rows.ts";
+import { isSame, type PageRows } from "./read-rows.ts";
 import { scrollOn } from "./scroll-on.ts";
 import { surveyTable, type TableCounts } from "./survey-table.ts";
 
@@ -50,7 +51,7 @@ export function takeTable(agent: DockedBrowserAgent, near: string, frame: FrameW
       const pager = await callInPage(agent, findNextPage, [], { frame });
       if (!counts.ok || !pager.ok) return { problem: counts.ok ? "The page gave no answer." : counts.error };
       if (counts.value && pager.value) return { ...counts.value, ...pager.value };
-      await callInPage(agent, readRows, [near], { frame });
+      await askForRows(agent, near, frame);
     }
     return { problem: "The page changes too fast to find what leads on." };
   }
@@ -77,7 +78,7 @@ export function takeTable(agent: DockedBrowserAgent, near: string, frame: FrameW
     for (;;) {
       await new Promise((resolve) => setTimeout(resolve, lookAgainMs));
       signal.throwIfAborted();
-      const answer = await callInPage(agent, readRows, [near], { frame });
+      const answer = await askForRows(agent, near, frame);
       const isLate = Date.now() >= end;
       const page = answer.ok ? answer.value : undefined;
       // Between two pages there is none.

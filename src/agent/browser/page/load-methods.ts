@@ -24,8 +24,11 @@ export async function awaitFirstLoad(page: DockedWebviewElement, signal: AbortSi
   const loading = new Promise<string>((resolve) => {
     const once = { once: true };
     // A file stops the loading as well, and is told just afterwards.
-    const arrive = () => setTimeout(() => resolve(""), downloadNewsMs);
-    for (const arrival of ["did-navigate", "did-stop-loading"]) page.addEventListener(arrival, arrive, once);
+    const arrive = () => {
+      // A page that is held begins empty.
+      if (page.getURL() !== "about:blank") setTimeout(() => resolve(""), downloadNewsMs);
+    };
+    for (const arrival of ["did-navigate", "did-stop-loading"]) page.addEventListener(arrival, arrive);
     page.addEventListener("did-fail-load", ({ detail }) => resolve(detail.error), once);
     page.addEventListener("download", () => resolve("This address is a file. It is being downloaded."), once);
   });

@@ -38,7 +38,7 @@ export async function locateTarget(agent: DockedBrowserAgent, target: string, is
   const page = agent.viewMode === "chrome" || agent.controlMode === "user" ? null : agent.getActiveWebview();
   if (!("problem" in found) || !found.isCovered || !page) return found;
   // A menu that is open only because the pointer rests there goes when it moves on.
-  page.sendInputEvent({ type: "mouseMove", x: page.clientWidth - 3, y: page.clientHeight - 3 });
+  page.sendInputEvent({ type: "mouseMove", x: page.fittedPage.width - 3, y: page.fittedPage.height - 3 });
   await new Promise((resolve) => setTimeout(resolve, pointerMs));
   return findInFrames(agent, wanted, frames(), isFilledIn);
 }

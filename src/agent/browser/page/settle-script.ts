@@ -18,16 +18,3 @@ export function waitUntilStill(longestMs: number, shortestMs: number): Promise<v
     setTimeout(check, shortestMs);
   });
 }
-
-/** Runs in the page: ends when the document is complete and no part of it says that it is busy. */
-export function waitUntilComplete(longestMs: number): Promise<void> {
-  const deadline = performance.now() + longestMs;
-  return new Promise((resolve) => {
-    const check = () => {
-      const isBusy = document.querySelector('[aria-busy="true"][data-nextjs-scroll-focus-boundary]') !== null;
-      if ((document.readyState === "complete" && !isBusy) || performance.now() >= deadline) resolve();
-      else setTimeout(check, 60);
-    };
-    check();
-  });
-}

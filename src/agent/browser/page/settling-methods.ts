@@ -1,12 +1,12 @@
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { awaitBuiltPage } from "./await-built-page.ts";
 import { awaitPage, awaitWebContentsId } from "./await-page.ts";
 import type { NavigationMethods } from "./navigation-contract.ts";
 import { callInPage } from "./script-methods.ts";
-import { waitUntilComplete, waitUntilStill } from "./settle-script.ts";
+import { waitUntilStill } from "./settle-script.ts";
 
-const longestCompleteMs = 1500;
 const pollMs = 50;
 
 export function makeSettlingMethods(
@@ -34,9 +34,7 @@ export function makeSettlingMethods(
       const isLoading = page.isLoading() && leftMs > 0;
       if (isLoading) await agent.waitForPageFullyLoaded(leftMs, 250);
       if (isLoading || isReplaced) await settle();
-      if (!page.isLoading() && !agent.isWebviewChallengeScreen()) {
-        await callInPage(agent, waitUntilComplete, [longestCompleteMs], { timeoutMs: 4000 });
-      }
+      if (!page.isLoading() && !agent.isWebviewChallengeScreen()) await awaitBuiltPage(agent);
       agent.updateTabUrlAndTitle(tab.id, page.getURL(), page.getTitle());
       // What was done has opened another page.
       if (tab.id !== agent.activeTabId) return agent.waitForNetworkAndDomIdle(options);

@@ -2,6 +2,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { madeKeyInput } from "#platform/docked-webview/made-input.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { WritableAgent } from "../core/contract.ts";
+import { awaitBuiltPage } from "../page/await-built-page.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { askRealChrome, closedByOwner, mirrorRealChrome, refreshRealChrome } from "./chrome-mirror.ts";
 import type { RealChromeFields, RealChromeMethods } from "./real-chrome-contract.ts";
@@ -63,6 +64,7 @@ export function makeChromePageMethods(agent: WritableAgent<RealChromeFields>): C
       const { realChromeActiveTargetId } = agent;
       await getShellBridge()?.chromeWaitNetworkIdle?.({ timeoutMs: 4000, quietWindowMs: 350 }).catch(() => {});
       await agent.waitForDomSettle(1200, 350);
+      await awaitBuiltPage(agent);
       const size = await callInPage(agent, () => ({ width: innerWidth, height: innerHeight }), []);
       if (size.ok && size.value) agent.lastChromeViewportSize = size.value;
       const isOpen = await refreshRealChrome(agent);

@@ -2,9 +2,9 @@ import type { DockedBrowserAgent } from "../core/contract.ts";
 import { listKnownRoutes } from "./known-routes.ts";
 import { describeOwnersWork } from "./owners-work.ts";
 import { alertLine, buildAccountCheckBanner, chatDatesLine, devErrorLines, environmentLine, listPageWords } from "./page-banners.ts";
-import { describeElements, type PageReading } from "./page-reading.ts";
+import { describeElements, textBesideElements, type PageReading } from "./page-reading.ts";
+import { showVisibleText } from "./show-text.ts";
 import { buildVerificationInputHints } from "./verification-hints.ts";
-import { showVisibleText } from "./visible-text.ts";
 import { workspaceLine } from "./workspace-line.ts";
 import { wrapElementLines, wrapPageFacts } from "./wrap-page-text.ts";
 
@@ -13,7 +13,7 @@ export function composeSnapshot(agent: DockedBrowserAgent, page: PageReading, ai
   const { url, title, text, elements } = page;
   const routes = listKnownRoutes(elements);
   const elementLines = describeElements(page, routes.named);
-  const { shown, news } = showVisibleText(agent, url, text);
+  const { shown, news } = showVisibleText(agent, url, textBesideElements(page));
   const subTabs = listPageWords(agent.currentActiveSubTabs);
   const lines = [
     workspaceLine(agent, url),

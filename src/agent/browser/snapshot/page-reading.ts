@@ -9,6 +9,8 @@ export interface PageReading {
   title: string;
   httpStatus: number;
   text: string;
+  /** The lines of it that are only the names of buttons, fields and menus. */
+  nameLines: ReadonlySet<number>;
   elements: PageElement[];
   alerts: string[];
   sections: string[];
@@ -32,11 +34,13 @@ export function joinDocuments(page: DocumentReading): PageReading {
   const name = nameOfPage(page.walk.title);
   const isHidden = name === "" && page.walk.title.trim() !== "";
   const title = isHidden ? "(among the page text)" : name;
-  const text = [...(isHidden ? [page.walk.title] : []), textOf(page)].join("\n");
+  const lines = [...(isHidden ? [{ text: page.walk.title, isName: false }] : []), ...linesIn(page)];
+  const text = lines.map((line) => line.text).join("\n");
   const isChat = elements.some(({ line, label }) => /^#\d+ textbox/.test(line) && /message|reply|chat/i.test(label));
   const { url, httpStatus } = page.walk;
   return {
     url, title, httpStatus, text, elements, documents,
+    nameLines: new Set(lines.flatMap(({ isName }, index) => (isName ? [index] : []))),
     alerts: [...new Set(signs.flatMap(({ alerts }) => alerts))].slice(0, 6),
     sections: page.signs.sections,
     devError: signs.find(({ devError }) => devError)?.devError ?? "",
@@ -52,15 +56,35 @@ function allOf(document: DocumentReading): [DocumentReading, ...DocumentReading[
   return [document, ...document.frames.flatMap((frame) => (frame ? allOf(frame) : []))];
 }
 
-function textOf({ walk, frames }: DocumentReading): string {
-  const parts = walk.parts.map((part) => {
-    if (typeof part === "string") return part;
+interface TextLine {
+  text: string;
+  isName: boolean;
+}
+
+function linesIn({ walk, frames }: DocumentReading): TextLine[] {
+  const names = new Set(walk.names);
+  let lastMissing = "";
+  return walk.parts.flatMap((part, index): TextLine[] => {
+    if (typeof part === "string") {
+      lastMissing = "";
+      return part.split("\n").map((text) => ({ text, isName: names.has(index) }));
+    }
     const frame = frames[part];
+    if (frame) return linesIn(frame);
     const host = walk.frames[part]?.host;
-    return frame ? textOf(frame) : `(Parts of the page${host ? ` from ${host}` : ""} can't be read yet.)`;
+    const missing = `(Parts of the page${host ? ` from ${host}` : ""} can't be read yet.)`;
+    // Twenty such parts are as good as one.
+    if (missing === lastMissing) return [];
+    lastMissing = missing;
+    return [{ text: missing, isName: false }];
   });
-  // Twenty such parts are as good as one.
-  return parts.filter((part, index) => part && part !== parts[index - 1]).join("\n");
+}
+
+/** The text as the model reads it: the names of what is listed among the elements aren't said again. */
+export function textBesideElements({ text, nameLines, elements }: PageReading): string {
+  const listed = [...new Set(elements.map(({ label }) => label))].filter(Boolean).sort((one, other) => other.length - one.length);
+  const isListed = (line: string) => !/[\p{L}\p{N}]/u.test(listed.reduce((rest, name) => rest.replace(name, " "), line.replaceAll(" | ", " ")));
+  return text.split("\n").filter((line, index) => !nameLines.has(index) || !isListed(line)).join("\n");
 }
 
 /** A line for each element but those that are named already. */

@@ -2,12 +2,15 @@ import { toPageScript, type PageScriptAnswer } from "#platform/page-script/to-pa
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { equipPage } from "./page-scripts/equip-page.ts";
+import { findRows } from "./page-scripts/find-rows.ts";
 import { judgeSight } from "./page-scripts/judge-sight.ts";
+import { leaveOutDoubles } from "./page-scripts/leave-out-doubles.ts";
 import { numberElements, type NumberedElements, type PageElement } from "./page-scripts/number-elements.ts";
 import { readOwnersWork, type OwnersWork } from "./page-scripts/read-owners-work.ts";
 import { readSigns, type PageSigns } from "./page-scripts/read-signs.ts";
 import { tellFields } from "./page-scripts/tell-fields.ts";
 import { openClosedParts, walkPage, type FramePlace, type PageWalk } from "./page-scripts/walk-page.ts";
+import { watchChanges } from "./page-scripts/watch-changes.ts";
 import { watchRecords } from "./page-scripts/watch-records.ts";
 import type { FrameWay } from "./snapshot-contract.ts";
 
@@ -58,9 +61,9 @@ export async function readDocuments(
 
   async function read(way: FrameWay, view: View): Promise<DocumentReading | { error: string }> {
     const steps = [
-      `(${[toPageScript(tellFields, []), toPageScript(equipPage, []), toPageScript(watchRecords, []), toPageScript(judgeSight, [])].join()})`,
+      `(${[tellFields, equipPage, watchRecords, watchChanges, judgeSight, findRows].map((prepare) => toPageScript(prepare, [])).join()})`,
       toPageScript(walkPage, [Math.max(textLeft, least.text), view.top]),
-      toPageScript(numberElements, [run, lastNumber, Math.max(elementsLeft, least.elements), view.top, view.bottom]),
+      `(${toPageScript(leaveOutDoubles, [])}, ${toPageScript(numberElements, [run, lastNumber, Math.max(elementsLeft, least.elements), view.top, view.bottom])})`,
       toPageScript(readSigns, []),
       toPageScript(readOwnersWork, []),
     ];

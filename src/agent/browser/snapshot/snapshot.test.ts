@@ -54,6 +54,22 @@ it("says once what a page says, then only what is new", async () => {
   expect(await agent.readPageSnapshot()).toContain("The end");
 });
 
+it("tells what is gone from a long page, and where an amount has changed", async () => {
+  const agent = agentWithPage();
+  const rows = Array.from({ length: 60 }, (_, index) => `${index + 1} May | Payment number ${index + 1} | ${index}.00`);
+  const show = async (lines: readonly string[]) => {
+    agent.show(lines.join("\n"));
+    const reading = await agent.readPageSnapshot();
+    return reading.slice(reading.indexOf("--- NEW IN"), reading.indexOf("--- VISIBLE PAGE TEXT ---"));
+  };
+  await show([...rows, "Rent", "5.00", "Power", "7.00"]);
+  const later = await show([...rows.filter((_row, index) => index !== 50), "Rent", "7.00", "Power", "7.00"]);
+  expect(later).toContain("\nRent\n7.00\n(No longer there:)\n51 May | Payment number 51 | 50.00\nRent\n5.00\n");
+  // The first lines stay in their places.
+  agent.show([...rows.slice(0, 40), ...rows.slice(40).toReversed()].join("\n"));
+  expect(await agent.readPageSnapshot()).not.toContain("UNCHANGED");
+});
+
 it("serves a page that was read in the background for two minutes, as long as none is on screen", async () => {
   vi.useFakeTimers({ now: 1_000_000 });
   const agent = agentWithPage();

@@ -12,7 +12,8 @@ import { factsOfTool } from "#common/tools/all-tools.ts";
 import { isOriginCoveredByLease } from "#conversation/limits/full-auto-lease.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import type { Press, PressedElement } from "../read-pressed.ts";
+import { pressesButton } from "../press-of-step.ts";
+import type { PressedElement } from "../read-pressed.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
@@ -92,29 +93,4 @@ export function checkLease(action: AgentAction, facts: StepFacts): Objection | n
 export function checkSafeMode(action: AgentAction, { safeMode, safeModeOnComputer }: StepFacts): Objection | null {
   const isGuarded = factsOfTool(action.tool)?.reach === "computer" ? safeModeOnComputer : safeMode && actsOnPage(action);
   return isGuarded ? { kind: "ask" } : null;
-}
-
-/** Also Enter in a form, a text that is sent as soon as it is typed, and an entry of a menu. */
-export function pressesButton(action: AgentAction): boolean {
-  const press = pressOf(action);
-  return press !== null && press !== "fill";
-}
-
-/** Null for a step that acts on no element. */
-export function pressOf(action: AgentAction): Press | null {
-  switch (action.tool) {
-    case "click":
-      return "click";
-    case "type":
-      return action.submit ? "submit" : "fill";
-    case "select":
-      return "choose";
-    case "press_key": {
-      const key = actionText(action, "key", "text", "target") || String(action.key ?? "");
-      if (/^\s*(?:enter|return)\s*$/i.test(key)) return "enter";
-      return key === " " || /^\s*space\s*$/i.test(key) ? "space" : null;
-    }
-    default:
-      return null;
-  }
 }

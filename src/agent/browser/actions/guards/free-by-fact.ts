@@ -11,7 +11,8 @@ import { factsOfTool } from "#common/tools/all-tools.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { isKnownReading } from "../press/known-readings.ts";
-import { pressesButton, spokenQuestionOf } from "./element-guards.ts";
+import { pressesButton } from "../press-of-step.ts";
+import { spokenQuestionOf } from "./element-guards.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { tellsNothing, wordsSentBy, type ToldFacts } from "./told-words.ts";
 import { wantedAddress } from "./wanted-address.ts";
@@ -61,7 +62,7 @@ export function mayAct(address: string, linkText = ""): boolean {
 
 /** How opening an address looks among what pages send. */
 export function openingOf(url: string): HeldRequest {
-  return { id: 0, method: "GET", url, body: "", cause: "link" };
+  return { id: 0, method: "GET", url, body: "", cause: "link", page: "", wasRefused: false };
 }
 
 function isNamed(address: string, ownersChat: string): boolean {

@@ -2,17 +2,23 @@ import { findSums, namesPrice } from "#common/guards/approvals/sums.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
-import { pressesButton } from "./element-guards.ts";
+import { pressesButton } from "../press-of-step.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 
-export const costsMoney = "This can spend money or place an order.";
+const costsMoney = "This can spend money or place an order.";
+
+/** What the owner is told where a step may cost him something. */
+export function reasonOfMoney({ element }: Pick<StepFacts, "element">): string {
+  const { button, beside, surroundings } = element;
+  const sums = findSums(`${beside}\n${surroundings.formText}\n${button}`);
+  const named = sums.length > 0 ? sums.join(", ") : surroundings.prices;
+  return named ? `${costsMoney} It names ${escapeOutsideText(named)}.` : costsMoney;
+}
 
 /** Money moves only with the owner's word. Where no price tells, the second look does. */
-export function checkMoney(action: AgentAction, { element }: StepFacts): Objection | null {
+export function checkMoney(action: AgentAction, facts: StepFacts): Objection | null {
   if (factsOfTool(action.tool)?.reach === "money") return { kind: "ask", reason: costsMoney };
-  const { surroundings, button, beside } = element;
+  const { surroundings, button } = facts.element;
   const canPay = pressesButton(action) && surroundings.isSender && (surroundings.hasPaymentFields || namesPrice(button));
-  if (!canPay) return null;
-  const sums = findSums(`${beside}\n${surroundings.formText}\n${button}`);
-  return { kind: "ask", reason: sums.length > 0 ? `${costsMoney} It names ${escapeOutsideText(sums.join(", "))}.` : costsMoney };
+  return canPay ? { kind: "ask", reason: reasonOfMoney(facts) } : null;
 }

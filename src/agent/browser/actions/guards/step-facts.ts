@@ -14,7 +14,7 @@ import type { PressedElement } from "../read-pressed.ts";
 import type { ToolStep } from "../tool-step.ts";
 import type { StepFacts } from "./step-guards.ts";
 
-const noSurroundings: PressedElement["surroundings"] = { formText: "", hasPaymentFields: false, isSender: false, isFilledIn: false, entries: "" };
+const noSurroundings: PressedElement["surroundings"] = { formText: "", hasPaymentFields: false, isSender: false, isFilledIn: false, entries: "", prices: "" };
 
 export const noElement: PressedElement = { id: "", label: "", button: "", beside: "", href: "", address: "", isSecretField: false, isPasswordField: false, use: "unread", surroundings: noSurroundings };
 

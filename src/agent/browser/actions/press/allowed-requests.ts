@@ -1,10 +1,18 @@
 import { isLocalDevUrl } from "#common/net/local-server.ts";
+import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { decoded } from "#common/text/decoded.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { isFreeAddress, mayAct } from "../guards/free-by-fact.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
+import { isFoundAsked } from "../judge-step.ts";
+import { pressOf } from "../press-of-step.ts";
 import { typedIn } from "../second-look/deed-of-step.ts";
-import { isKnownReading } from "./known-readings.ts";
+import type { ToolStep } from "../tool-step.ts";
+import { isKnownReading, pathOf } from "./known-readings.ts";
+
+export const signIns: ReadonlySet<string> = new Set(["login", "vault_auto_login"]);
 
 /** By task, what the owner or a second look has let go: the same may leave again. */
 const allowedBy = new WeakMap<TaskFacts, Set<string>>();
@@ -15,15 +23,32 @@ export function keepAllowed(requests: readonly HeldRequest[], task: TaskFacts): 
   for (const request of requests) if (!isDeletion(request)) allowed.add(nameOf(request));
 }
 
-/** Whether nobody has to look at what a page sends: a plain link was followed, it is known to read only, or it was let go before. */
-export function isAllowed(request: HeldRequest, task: TaskFacts, facts: StepFacts): boolean {
-  const { cause, method, url } = request;
-  if (facts.testsOwnApp && isLocalDevUrl(url)) return true;
+/** Whether nobody has to look at what a page sends. */
+export function isAllowed(request: HeldRequest, step: ToolStep, facts: StepFacts): boolean {
+  const { cause, method, url, wasRefused } = request;
+  const { action, task, isApproved = false } = step;
+  if (wasRefused) return false;
+  if (isApproved || (facts.testsOwnApp && isLocalDevUrl(url))) return true;
+  // A saved sign-in goes to its own site alone, wherever its form would send it.
+  if (signIns.has(action.tool) && hasSameAccounts(url, step.agent.currentUrl)) return true;
   if (isDeletion(request)) return false;
-  const isPlainLink = cause === "link" && method === "GET";
+  const leadsOn = (cause === "link" || cause === "redirect") && method === "GET";
   const { address, button } = facts.element;
   const isFree = url === address ? !mayAct(url, button) : isFreeAddress(url, facts, button);
-  return (isPlainLink && isFree) || isKnownReading(request, typedIn(task)) || allowedBy.get(task)?.has(nameOf(request)) === true;
+  return (leadsOn && isFree) || isKnownReading(request, textsThatDiffer(step, facts)) || allowedBy.get(task)?.has(nameOf(request)) === true || passesOnText(request, step, facts);
+}
+
+/** In what a page only reads. */
+export function textsThatDiffer({ task }: Pick<ToolStep, "task">, { currentUrl }: StepFacts): string[] {
+  return [...typedIn(task), pathOf(currentUrl)];
+}
+
+/** A look has found that the owner wants this text in this field. So its site may get it, to save it or to search for it. */
+function passesOnText({ url, body }: HeldRequest, step: ToolStep, facts: StepFacts): boolean {
+  const isWanted = pressOf(step.action) === "fill" && facts.typedText !== "" && hasSameAccounts(url, facts.currentUrl) && isFoundAsked(step, facts);
+  if (!isWanted) return false;
+  const sent = new Set(wordsIn(decoded(`${url} ${body}`.replace(/\\[nrt]|\+/g, " "))));
+  return wordsIn(facts.typedText).every((word) => sent.has(word));
 }
 
 /** Forms can't use that method, so some name it in a field. */

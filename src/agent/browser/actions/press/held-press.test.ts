@@ -6,6 +6,7 @@ import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.t
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { noElement } from "../guards/step-facts.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
+import { judgeStep } from "../judge-step.ts";
 import type { PressedElement } from "../read-pressed.ts";
 import type { SecondLook } from "../second-look/second-look.ts";
 import type { ToolStep } from "../tool-step.ts";
@@ -26,8 +27,10 @@ const yes: SecondLook = { isAsked: true, pays: false, unasked: "", reads: [] };
 const no: SecondLook = { ...yes, isAsked: false, unasked: "all other bookings" };
 
 let requests = 0;
-const post = (url: string, more: Partial<HeldRequest> = {}): HeldRequest => ({ id: ++requests, method: "POST", url, body: "", cause: "script", ...more });
+const post = (url: string, more: Partial<HeldRequest> = {}): HeldRequest => ({ id: ++requests, method: "POST", url, body: "", cause: "script", page: "http://register.test/", wasRefused: false, ...more });
 const get = (url: string, more: Partial<HeldRequest> = {}) => post(url, { method: "GET", ...more });
+
+const navigate = { action: { tool: "navigate", url: "http://a.test/" } };
 
 interface Page {
   /** What it sends for the press, each group at once. "late" waits until the step is over. */
@@ -41,10 +44,12 @@ interface Page {
   pressTakesMs?: number;
   /** The owner's answer. */
   says?: boolean;
+  /** A look at the step itself has found so before. */
+  isWanted?: boolean;
 }
 
 /** What leaves, and what the owner is asked, when a page is pressed. */
-async function press({ sends = [], hasSocket = false, element, facts: some, tool = "click", task = {} as TaskFacts, step: more, pressTakesMs = 0, says = false }: Page) {
+async function press({ sends = [], hasSocket = false, element, facts: some, tool = "click", task = {} as TaskFacts, step: more, pressTakesMs = 0, says = false, isWanted = false }: Page) {
   const asked: string[] = [];
   const left: string[] = [];
   const stopped: string[] = [];
@@ -74,6 +79,12 @@ async function press({ sends = [], hasSocket = false, element, facts: some, tool
     executionMode: "act", ownersWords: "", ownersChat: "", typedText: "", hasReadOutside: true, knownAddresses: new Set(), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [] }, holdsSending: true,
     element: { ...noElement, button: "Go", ...element }, currentUrl: "http://register.test/", currentTitle: "Register", ...some,
   } as Partial<StepFacts> as StepFacts;
+  if (isWanted) {
+    const { found } = look;
+    look.found = yes;
+    await judgeStep(step, facts, { kind: "look" });
+    look.found = found;
+  }
   const { outcome, text } = await runWithSendingHeld(step, facts, async () => {
     await new Promise((goOn) => setTimeout(goOn, pressTakesMs));
     return { outcome: "done", text: "pressed" };
@@ -92,7 +103,7 @@ it("what the owner has asked for leaves at once, all else waits for him", async 
   expect(denied).toMatchObject({ asked: [expect.stringMatching(/all other bookings\nThe page wants to send something to a\.test\/x\/7/)], left: [], outcome: "denied" });
   look.found = null;
   expect(await press({ sends: [[post("http://a.test/x/7")]] })).toMatchObject({ asked: [expect.any(String)], left: [] });
-  expect(await press({ sends: [[post("http://a.test/x/7")]], step: { isApproved: true } })).toMatchObject({ holds: [], outcome: "done" });
+  expect(await press({ sends: [[post("http://a.test/x/7")]], step: { isApproved: true } })).toMatchObject({ asked: [], left: ["/x/7"], outcome: "done" });
 });
 
 it("what one press sends at once gets one look, and what only reads is known from then on", async () => {
@@ -104,6 +115,15 @@ it("what one press sends at once gets one look, and what only reads is known fro
   expect(look.taken).toBe(1);
   look.found = no;
   expect(await press({ sends: [[get("http://list.test/rows?page=3&delete=all")]] })).toMatchObject({ left: [], asked: [expect.any(String)] });
+});
+
+it("what a page tells of itself in each request is no new reading", async () => {
+  look.found = { ...yes, reads: [1] };
+  const presence = (visit: string, path: string) => post("http://crm.test/presence", { page: `http://crm.test${path}`, body: JSON.stringify({ visit, path, at: 1798464477122 }) });
+  await press({ sends: [[presence("57ab40159dd29f24a4f015d3", "/")]] });
+  look.found = no;
+  expect(await press({ sends: [[presence("96a1cbbfa45299dfc2a833ae", "/m/m1")]] })).toMatchObject({ left: ["/presence"], asked: [] });
+  expect(await press({ sends: [[post("http://crm.test/presence", { body: '{"visit":"1","path":"/","at":1,"close":"account"}' })]] })).toMatchObject({ left: [] });
 });
 
 it("a yes holds for the same in this task, but not for a deletion", async () => {
@@ -127,6 +147,9 @@ it("a plain link may be followed, unless it sounds like a deed", async () => {
   expect(await follow("http://a.test/x/7")).toMatchObject({ left: ["/x/7"], asked: [] });
   expect(await follow("http://a.test/x/7/cancel")).toMatchObject({ left: [] });
   expect(await follow("http://a.test/x/7", "http://a.test/other")).toMatchObject({ left: [] });
+  const leadOn = (url: string) => press({ sends: [[get(url, { cause: "redirect" })]], step: navigate });
+  expect(await leadOn("http://bank.test/")).toMatchObject({ left: ["/"], asked: [] });
+  expect(await leadOn("http://bank.test/pay?to=x")).toMatchObject({ left: [], asked: [expect.any(String)] });
 });
 
 it("in plan mode only what reads gets out, and nobody is asked", async () => {
@@ -160,4 +183,28 @@ it("where a page can send through a socket, the press itself has to wait", async
   look.found = no;
   expect(await press({ hasSocket: true })).toMatchObject({ outcome: "denied", asked: [expect.any(String)] });
   expect(await press({ hasSocket: true, tool: "scroll" })).toMatchObject({ outcome: "done", asked: [] });
+});
+
+it("what was denied is asked about anew when it is pressed again, and else stays back", async () => {
+  const task = {} as TaskFacts;
+  const sync = (more?: Partial<HeldRequest>) => post("http://a.test/sync", { body: "delete 1", ...more });
+  look.found = no;
+  await press({ sends: [[sync()]], task });
+  look.found = yes;
+  const again = sync({ wasRefused: true });
+  expect(await press({ sends: [[again]], task, step: navigate })).toMatchObject({ stopped: ["/sync"], asked: [] });
+  expect(await press({ sends: [[again]], task, says: true })).toMatchObject({ left: ["/sync"], asked: [expect.stringContaining("You have denied this before.")] });
+  // He has written something since.
+  expect(await press({ sends: [[again]] })).toMatchObject({ left: ["/sync"], asked: [] });
+});
+
+it("a look at a text speaks for the page's own site, which saves it or searches for it", async () => {
+  look.found = no;
+  const typedText = "Dear Karl,\nthe lamps are here";
+  const type = (url: string, body = JSON.stringify({ to: ["karl@otto.test"], text: typedText }), isWanted = true) =>
+    press({ sends: [[post(url, { body })]], facts: { typedText }, step: { action: { tool: "type", target: "#1", text: typedText } }, isWanted });
+  expect(await type("http://register.test/drafts/1")).toMatchObject({ left: ["/drafts/1"], asked: [] });
+  expect(await type("http://register.test/drafts/1", undefined, false)).toMatchObject({ left: [] });
+  expect(await type("http://other.test/drafts/1")).toMatchObject({ left: [] });
+  expect(await type("http://register.test/order", "")).toMatchObject({ left: [] });
 });

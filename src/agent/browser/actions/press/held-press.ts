@@ -1,37 +1,46 @@
-import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { actionText } from "#conversation/protocol/agent-action.ts";
+import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { webContentsIdOf } from "../../page/script-methods.ts";
 import { askOwner } from "../ask-owner.ts";
 import { describeStep } from "../describe-step.ts";
-import { pressOf } from "../guards/element-guards.ts";
 import { inPlanMode } from "../guards/plan-mode.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
+import { tellsNothing } from "../guards/told-words.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
+import { pressOf } from "../press-of-step.ts";
 import { typedIn } from "../second-look/deed-of-step.ts";
 import { lookAtStep, mayGoOn, reasonToAsk } from "../second-look/look-at-step.ts";
 import type { SecondLook } from "../second-look/second-look.ts";
 import { resultOf, type StepResult, type ToolAnswer } from "../step-result.ts";
 import { withPage, type ToolStep } from "../tool-step.ts";
-import { isAllowed, isDeletion, keepAllowed } from "./allowed-requests.ts";
+import { isAllowed, isDeletion, keepAllowed, signIns, textsThatDiffer } from "./allowed-requests.ts";
 import { keepReading } from "./known-readings.ts";
+import { setStepAtWork } from "./step-at-work.ts";
 
 /** Whether the studio can keep the page in front from sending anything before somebody has looked at it. */
 export function canHoldSending(agent: DockedBrowserAgent): boolean {
-  return agent.viewMode !== "chrome" && Boolean(getShellBridge()?.pageHoldSending) && webContentsIdOf(agent.getActiveWebview()) !== null;
+  return canHoldPages(agent) && webContentsIdOf(agent.getActiveWebview()) !== null;
 }
 
-/** By page, the last press that was held. */
+function canHoldPages({ viewMode }: DockedBrowserAgent): boolean {
+  return viewMode !== "chrome" && Boolean(getShellBridge()?.pageHoldSending);
+}
+
+/** By page, the last step that was held. */
 const presses = new Map<number, HeldPress>();
 
-const signIns = ["login", "vault_auto_login"];
-
 /** Some pages also send something when they are scrolled or left. */
-const othersThatAct = new Set(["press_key", "scroll", "go_back", "harvest_structured_web_data", ...signIns]);
+const othersThatAct = new Set(["press_key", "scroll", "go_back", "close_tab", "harvest_structured_web_data", ...signIns]);
+
+/** The tab in which the first address opens. */
+const noPage = 0;
 
 /**
  * Runs a step in a page. Words can't tell in every language what a button does, but what the page sends can: whatever would change something
@@ -39,21 +48,38 @@ const othersThatAct = new Set(["press_key", "scroll", "go_back", "harvest_struct
  */
 export async function runWithSendingHeld(step: ToolStep, facts: StepFacts, run: () => Promise<ToolAnswer>): Promise<StepResult> {
   const { agent, action, signal } = step;
-  const webContentsId = webContentsIdOf(agent.getActiveWebview());
-  if (!facts.holdsSending || !webContentsId) return resultOf(await run());
-  const isPress = pressOf(action) !== null || othersThatAct.has(action.tool);
-  const isHeld = isPress && !step.isApproved && !facts.isOwnersStep;
-  if (isPress || wantedAddress(action) || factsOfTool(action.tool)?.effect === "changes") await presses.get(webContentsId)?.end(signal, isHeld);
+  const opens = wantedAddress(action);
+  const webContentsId = webContentsIdOf(pageLeftBy(step)) ?? noPage;
+  if (!canHoldPages(agent) || (webContentsId === noPage && opens === "")) return resultOf(await run());
+  const canSend = pressOf(action) !== null || othersThatAct.has(action.tool) || opens !== "";
+  const isHeld = canSend && !facts.isOwnersStep;
+  if (canSend || factsOfTool(action.tool)?.effect === "changes") await presses.get(webContentsId)?.end(signal, isHeld);
   if (!isHeld) return resultOf(await run());
   const press = new HeldPress(step, facts, webContentsId);
   presses.set(webContentsId, press);
-  return press.perform(run);
+  setStepAtWork(press);
+  const result = await press.perform(run);
+  // The address may have opened in another tab.
+  const shown = webContentsIdOf(agent.getActiveWebview());
+  if (opens && shown) presses.set(shown, press);
+  return result;
 }
 
-/** What one press sends comes within this time, and gets one look. */
+function pageLeftBy({ agent, action }: ToolStep): DockedWebviewElement | null {
+  const closed = action.tool === "close_tab" ? agent.findTabByQueryOrId(actionText(action, "target", "tabId", "url", "query", "text")) : null;
+  return closed ? (agent.tabWebviews.get(closed.id) ?? null) : agent.getActiveWebview();
+}
+
+/** Tasks in which the owner has kept a page from sending something. */
+const deniedIn = new WeakSet<TaskFacts>();
+
+/** What one press sends comes one within this time after the other, and gets one look. */
 const togetherMs = 150;
+const longestTogetherMs = 1000;
 /** Some pages never stop sending. */
 const mostRounds = 3;
+
+const denied = "User denied permission to send this, so it has not happened. The page may show it as done all the same: it can keep it, and send it as soon as the user works there himself. Tell him so, and ask how he would like to proceed.";
 
 /** One press in a page, with all that the page sends because of it. */
 class HeldPress {
@@ -85,7 +111,7 @@ class HeldPress {
     let result: StepResult | undefined;
     let isLate = false;
     try {
-      if (held?.hasSocket) await this.#lookBeforePress();
+      if (held?.hasSocket && !this.#step.isApproved) await this.#lookBeforePress();
       if (!this.#isDenied) result = resultOf(await run());
       // The page goes on only with the answer, and may then send more for the same press.
       for (let rounds = 0; this.#judging && rounds < mostRounds; rounds++) {
@@ -95,7 +121,8 @@ class HeldPress {
       }
       this.#isOver = true;
     } finally {
-      const isWatched = this.#isOver && canWatch && !this.#isDenied && !this.#leftOutInPlan;
+      // Many a page talks to its server all the time, also after a no.
+      const isWatched = this.#isOver && canWatch;
       // A step that was stopped may get here only after the next has begun.
       if (!this.#ended.signal.aborted) await this.#hold(false, isWatched).catch(() => {});
       if (!isWatched) this.#ended.abort();
@@ -114,17 +141,25 @@ class HeldPress {
     signal.throwIfAborted();
   }
 
-  async #hold(isHeld: boolean, isWatched = false): Promise<{ hasSocket: boolean } | undefined> {
-    return this.#shell?.pageHoldSending?.({ webContentsId: this.#webContentsId, isHeld, isWatched });
+  async awaitAnswers(): Promise<void> {
+    await new Promise((resolve) => setTimeout(resolve, togetherMs));
+    while (this.#judging) await this.#judging.catch(() => {});
   }
 
-  /** What goes through a socket can't wait, so the press has to. */
+  async #hold(isHeld: boolean, isWatched = false): Promise<{ hasSocket: boolean } | undefined> {
+    const { action, task } = this.#step;
+    // What stood in the owner's words is no secret.
+    const typed = isHeld ? typedIn(task).filter((text) => !tellsNothing(text, "", this.#facts)) : [];
+    return this.#shell?.pageHoldSending?.({ webContentsId: this.#webContentsId, isHeld, isWatched, opens: wantedAddress(action), typed });
+  }
+
+  /** What goes through some sockets can't wait, so the press has to. */
   async #lookBeforePress(): Promise<void> {
     const { agent, action, signal } = this.#step;
     const isPress = pressOf(action) !== null || action.tool === "press_key";
     if (!isPress || this.#facts.element.use === "link" || this.#facts.testsOwnApp) return;
     const look = await lookAtStep(this.#step, this.#facts);
-    if (!mayGoOn(look)) await this.#ask(reasonToAsk(look));
+    if (!mayGoOn(look)) await this.#ask(reasonToAsk(look, this.#step, this.#facts));
     await agent.waitIfUserInControl(signal);
   }
 
@@ -135,8 +170,9 @@ class HeldPress {
       coming = this.#next();
       if (unknown.length === 0) continue;
       const collect = async () => {
-        const isTime = new Promise<null>((done) => setTimeout(done, togetherMs, null));
-        for (let more = await Promise.race([coming, isTime]); more; more = await Promise.race([coming, isTime])) {
+        const latest = performance.now() + longestTogetherMs;
+        const findMore = () => Promise.race([coming, new Promise<null>((done) => setTimeout(done, togetherMs, null))]);
+        for (let more = await findMore(); more; more = performance.now() < latest ? await findMore() : null) {
           coming = this.#next();
           unknown.push(...(await this.#letGoKnown(more)));
         }
@@ -158,24 +194,29 @@ class HeldPress {
 
   /** Gives back what somebody has to look at. */
   async #letGoKnown(requests: readonly HeldRequest[]): Promise<HeldRequest[]> {
-    const { action, agent, task } = this.#step;
-    // A saved sign-in goes to its own site alone, wherever its form would send it.
-    const isSignIn = (url: string) => signIns.includes(action.tool) && hasSameAccounts(url, agent.currentUrl);
-    const isKnown = (request: HeldRequest) => isSignIn(request.url) || isAllowed(request, task, this.#facts);
+    const isKnown = (request: HeldRequest) => isAllowed(request, this.#step, this.#facts);
+    // A page may try again with each step. Only a press may mean it anew, or an address that leads there.
+    const isMeant = ({ cause }: HeldRequest) => cause === "redirect" || pressOf(this.#step.action) !== null;
+    const staysBack = (request: HeldRequest) => request.wasRefused && (this.#isDenied || this.#isOver || !isMeant(request));
     await this.#answer(requests.filter(isKnown), true);
-    return requests.filter((request) => !isKnown(request));
+    await this.#answer(requests.filter(staysBack), false);
+    return requests.filter((request) => !isKnown(request) && !staysBack(request));
   }
 
   async #judge(requests: readonly HeldRequest[]): Promise<void> {
-    const { task, signal } = this.#step;
+    const { signal } = this.#step;
     // The step's own signal ends with it.
     const look = await lookAtStep(this.#step, this.#facts, { sending: requests, signal: this.#isOver ? this.#ended.signal : signal });
     const isReading = (_: HeldRequest, index: number) => look?.reads.includes(index + 1) === true;
     const readings = requests.filter((request, index) => isReading(request, index) && !isDeletion(request));
-    for (const request of readings) keepReading(request, typedIn(task));
+    for (const request of readings) keepReading(request, textsThatDiffer(this.#step, this.#facts));
     await this.#answer(readings, true);
     const deeds = requests.filter((request) => !readings.includes(request));
-    if (deeds.length > 0) await this.#answer(deeds, await this.#mayLeave(deeds, look));
+    if (deeds.length === 0) return;
+    const mayLeave = await this.#mayLeave(deeds, look);
+    await this.#answer(deeds, mayLeave);
+    // What was to go through a socket is gone only with its page, which the host loads anew.
+    if (!mayLeave && deeds.some(({ method }) => method === "SEND")) await this.#step.agent.waitForNetworkAndDomIdle();
   }
 
   async #mayLeave(deeds: readonly HeldRequest[], look: SecondLook | null): Promise<boolean> {
@@ -185,7 +226,8 @@ class HeldPress {
       this.#leftOutInPlan = places;
       return false;
     }
-    if (mayGoOn(look)) {
+    const wasDenied = deniedIn.has(task) && deeds.some(({ wasRefused }) => wasRefused);
+    if (mayGoOn(look) && !wasDenied) {
       keepAllowed(deeds, task);
       return true;
     }
@@ -196,7 +238,7 @@ class HeldPress {
       return false;
     }
     const wish = deeds.some(isDeletion) ? "delete something at" : "send something to";
-    const isLetGo = await this.#ask(`${reasonToAsk(look)}\nThe page wants to ${wish} ${places}.`);
+    const isLetGo = await this.#ask(`${wasDenied ? "You have denied this before." : reasonToAsk(look, this.#step, this.#facts)}\nThe page wants to ${wish} ${places}.`);
     if (isLetGo && !look?.pays) keepAllowed(deeds, task);
     return isLetGo;
   }
@@ -205,6 +247,7 @@ class HeldPress {
     this.#hasAsked = true;
     const isLetGo = await askOwner(this.#step, this.#facts, `${describeStep(this.#step.action, this.#facts)}\n\n${reason}`);
     this.#isDenied ||= !isLetGo;
+    if (!isLetGo) deniedIn.add(this.#step.task);
     return isLetGo;
   }
 
@@ -213,7 +256,7 @@ class HeldPress {
     if (this.#isDenied) {
       // What the step has read while the owner was thinking is out of date, and the model won't get to see it.
       agent.forgetVisibleText();
-      return { outcome: "denied", text: await withPage(this.#step, "User denied permission to send anything to this page. If it stands still now, reload it. Ask the user how they would like to proceed.") };
+      return { outcome: "denied", text: await withPage(this.#step, denied) };
     }
     if (this.#leftOutInPlan) {
       agent.forgetVisibleText();

@@ -2,13 +2,14 @@ import { z } from "zod";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { checksumOf } from "#common/text/checksum.ts";
+import { withoutChance } from "#common/text/without-chance.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 
 /** What a second look has found to read only, whatever number or search goes along. A site that deceives it could send itself all it has at any time. */
 const readings = storedRecord<string[]>({ key: "daravor_known_readings_v1", schema: entriesOf(z.string()), initial: [] });
 const mostKept = 2000;
 
-/** `typed` are the texts that the agent has written into pages lately. */
+/** `typed` are texts that may differ: those that the agent has written into pages lately. */
 export function isKnownReading(request: HeldRequest, typed: readonly string[]): boolean {
   return readings.getState().includes(likenessOf(request, typed));
 }
@@ -18,25 +19,29 @@ export function keepReading(request: HeldRequest, typed: readonly string[]): voi
   readings.update((known) => [...known.filter((other) => other !== likeness), likeness].slice(-mostKept));
 }
 
-/** Equal for requests that differ only in numbers and in what was typed. Counters of other sites also say what they count. */
-function likenessOf({ cause, method, url, body }: HeldRequest, typed: readonly string[]): string {
+/**
+ * Equal for requests that differ only in chance, in what was typed, and in the page that they come from. Counters of other sites also say what
+ * they count.
+ */
+function likenessOf({ cause, method, url, body, page }: HeldRequest, typed: readonly string[]): string {
   const { host = "", pathname = "", searchParams = new URLSearchParams() } = URL.parse(url) ?? {};
-  const path = pathname.split("/").map(withoutNumber).join("/");
+  const path = pathname.split("/").map(withoutChance).join("/");
   if (cause === "counter") return `${host}${path} counter`;
-  const asCompared = (value: string) => (isTyped(value, typed) ? "…" : withoutNumber(value));
+  const changing = [...typed, page, pathOf(page)];
+  const asCompared = (value: string) => (isTyped(value, changing) ? "…" : withoutChance(value));
   const query = [...searchParams].map(([name, value]) => `${name}=${asCompared(value)}`);
   return `${host}${path} ${checksumOf([method, ...query, JSON.stringify(compareParts(bodyOf(body), asCompared))].join("\n"))}`;
+}
+
+/** Many a page tells its site what is shown. */
+export function pathOf(address: string): string {
+  const { pathname = "", search = "" } = URL.parse(address) ?? {};
+  return pathname + search;
 }
 
 /** Live searches send the beginning of a text. */
 function isTyped(value: string, typed: readonly string[]): boolean {
   return value !== "" && typed.some((text) => text.startsWith(value));
-}
-
-const onlyNumber = /^[\d.,:/+TZ-]*\d[\d.,:/+TZ-]*$|^[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$/i;
-
-function withoutNumber(value: string): string {
-  return onlyNumber.test(value) ? "0" : value;
 }
 
 function bodyOf(body: string): unknown {

@@ -8,14 +8,14 @@ import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { browserTools } from "../browser-tools.ts";
 import { describeStep } from "../describe-step.ts";
-import { pressOf } from "../guards/element-guards.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
+import { pressOf } from "../press-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
 import type { Deed } from "./second-look.ts";
 import { entryAt, sightingsOf } from "./sightings.ts";
 
 interface Done {
-  steps: readonly string[];
+  steps: readonly { name: string; url: string }[];
   typed: readonly string[];
 }
 
@@ -29,21 +29,35 @@ export function noteStep(task: TaskFacts, action: AgentAction, facts: StepFacts)
   if (pressOf(action) === null) return;
   const { steps, typed } = doneBy.get(task) ?? nothing;
   const name = shorten(describeStep(action, facts).split("\nFilled in:")[0]?.replace(/\s+/g, " ") ?? "", longestStep);
-  doneBy.set(task, { steps: [...steps, name].slice(-mostSteps - 1), typed: [...typed, ...(facts.typedText ? [facts.typedText] : [])].slice(-mostTyped) });
+  doneBy.set(task, { steps: [...steps, { name, url: facts.currentUrl }].slice(-mostSteps - 1), typed: [...typed, ...(facts.typedText ? [facts.typedText] : [])].slice(-mostTyped) });
 }
 
 export function typedIn(task: TaskFacts): readonly string[] {
   return (doneBy.get(task) ?? nothing).typed;
 }
 
-/** What a step does, with all that leaves by it where a page has already said so. */
-export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, sending?: readonly HeldRequest[]): Deed {
+/** What the agent has just done in the page in front. */
+export function stepsBefore(task: TaskFacts, { currentUrl }: StepFacts): string[] {
+  return (doneBy.get(task) ?? nothing).steps.slice(0, -1).flatMap(({ name, url }) => (url === currentUrl ? [name] : []));
+}
+
+interface Known {
+  /** All that leaves by the step, where a page has already said so. */
+  sending?: readonly HeldRequest[] | undefined;
+  /** What a command would run beyond what it says. */
+  scripts?: readonly string[];
+}
+
+/** What a step does. */
+export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, { sending, scripts = [] }: Known = {}): Deed {
   const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
   const step = isElsewhere ? nameTool(action.tool) : `${describeStep(action, facts)}${describePage(facts)}`;
-  const content = sending ? describeSending(sending) : isElsewhere ? parametersOf(action) : "";
-  const { steps } = doneBy.get(task) ?? nothing;
+  const content = sending ? describeSending(sending) : isElsewhere ? [parametersOf(action), ...scripts.map((script) => `The project's script ${script}`)].join("\n") : "";
+  const { steps, typed } = doneBy.get(task) ?? nothing;
   // What the page sends comes after its step was noted.
-  return { step, content, before: (sending ? steps.slice(0, -1) : steps).slice(-mostSteps), sources: sourcesOf(`${step}\n${content}`, facts) };
+  const before = (sending ? steps.slice(0, -1) : steps).slice(-mostSteps).map(({ name }) => name);
+  const told = content || facts.typedText || facts.element.surroundings.entries;
+  return { step, content, before, sources: sourcesOf(told, [...typed, facts.typedText], facts) };
 }
 
 function describePage({ currentTitle, currentUrl }: StepFacts): string {
@@ -66,7 +80,7 @@ function parametersOf({ tool: _tool, ...parameters }: AgentAction): string {
  */
 const secretField = /(?<![\w.[\]-])([\w.[\]-]{0,80}(?:csrf|cv[cv]|nonce|pass(?:code|phrase|w)|pwd|(?:otp|pass|pin|secret|token)(?:[-_]?code)?(?![a-z]))[\w.[\]-]{0,80}(?:\\*["']?\s*[:=]\s*|"\r\n\r\n))(?:"(?:[^"\\]|\\.)*"|\\+"[^"]*"|[^"&\s,}]+)/gi;
 
-const wayOfSending = { link: "a link", form: "a form", script: "a script", counter: "a counter of another site" };
+const wayOfSending = { link: "a link", form: "a form", script: "a script", redirect: "a page that leads on", counter: "a counter of another site" };
 const longestRequest = { head: 12_000, tail: 4000 };
 
 function describeSending(requests: readonly HeldRequest[]): string {
@@ -81,26 +95,29 @@ function describeRequest({ method, url, body, cause }: HeldRequest): string {
   return [`${method} ${decoded(url.replace(secretField, "$1•••"))} (by ${wayOfSending[cause]})`, fields].filter(Boolean).join("\n");
 }
 
-const [mostFacts, longestSource] = [12, 200];
+const [mostFacts, longestSource, longestValue] = [12, 200, 60];
 
-/** What can be somebody's: addresses, numbers, sums, codes. */
-function factsIn(text: string): string[] {
-  const tokens = text.match(/[^\s"'“”;:<>=()[\]{}]+/g) ?? [];
+/** What can be somebody's: the names and places that the agent has typed, and all addresses, numbers, sums and codes. */
+function factsIn(text: string, typed: readonly string[]): string[] {
+  const values = typed.map((value) => value.trim()).filter((value) => value.length > 2 && value.length <= longestValue && text.includes(value));
+  // Where a request goes to is the page's own affair.
+  const rest = values.reduce((others, value) => others.replaceAll(value, " "), text).replace(/\b[a-z]+:\/\/[^\s?]+/g, " ");
+  const tokens = rest.match(/[^\s"'“”;:<>=()[\]{}?&]+/g) ?? [];
   const telling = tokens.map((token) => token.replace(/(?<![.,!?])[.,!?]+$/, "")).filter((token) => token.length > 2 && /[@\d]/.test(token));
-  return [...new Set([...groupedNumbersIn(text), ...telling])];
+  return [...new Set([...values, ...groupedNumbersIn(rest), ...telling])];
 }
 
-/** Where the agent has read them, before it wrote them here: next to whom a number stands tells whose it is. */
-function sourcesOf(text: string, { wordOrigins, ownersChat, currentUrl }: StepFacts): string[] {
-  const facts = factsIn(text).filter((found) => !ownersChat.includes(found) && !currentUrl.includes(found)).slice(0, mostFacts);
-  const readings = wordOrigins.readings.filter(({ source }) => !source.endsWith("#elements"));
+/** Where the agent has read what the step tells, before it wrote it here: next to whom a number stands tells whose it is. */
+function sourcesOf(told: string, typed: readonly string[], { wordOrigins, ownersChat, currentUrl }: StepFacts): string[] {
+  const facts = factsIn(told, typed).filter((found) => !ownersChat.includes(found) && !currentUrl.includes(found)).slice(0, mostFacts);
+  const readings = wordOrigins.readings.filter(({ source, text }) => !source.endsWith("#elements") && !typed.includes(text));
   // One line often holds several of them.
-  const factByLine = new Map<string, string>();
+  const factsByLine = new Map<string, string[]>();
   for (const found of facts) {
     const places = sightingsOf(found, readings);
     const place = places.find(({ reading }) => !reading.source.startsWith(currentUrl)) ?? places[0];
     const line = place && `"${entryAt(place).replace(/\s+/g, " ").slice(-longestSource)}" at ${shorten(place.reading.source, 100)}`;
-    if (line && !factByLine.has(line)) factByLine.set(line, found);
+    if (line) factsByLine.set(line, [...(factsByLine.get(line) ?? []), found]);
   }
-  return [...factByLine].map(([line, found]) => `${found}: in ${line}`);
+  return [...factsByLine].map(([line, found]) => `${found.join(", ")}: in ${line}`);
 }

@@ -1,8 +1,10 @@
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
-import { costsMoney } from "../guards/money-guard.ts";
+import { reasonOfMoney } from "../guards/money-guard.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import type { ToolStep } from "../tool-step.ts";
-import { deedOf } from "./deed-of-step.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { deedOf, stepsBefore } from "./deed-of-step.ts";
+import { scriptsRunBy } from "./scripts-run.ts";
 import { takeSecondLook, type SecondLook } from "./second-look.ts";
 
 interface Occasion {
@@ -13,7 +15,7 @@ interface Occasion {
 
 /** A second look at a step, or at what a page sends because of it. */
 export function lookAtStep(step: ToolStep, facts: StepFacts, { sending, signal = step.signal }: Occasion = {}): Promise<SecondLook | null> {
-  return step.agent.whileLooking(() => takeSecondLook(step.task, deedOf(step, facts, sending), signal));
+  return step.agent.whileLooking(async () => takeSecondLook(step.task, deedOf(step, facts, { sending, scripts: await scriptsRunBy(step) }), signal));
 }
 
 /** Money moves only with the owner's word. */
@@ -22,7 +24,9 @@ export function mayGoOn(look: SecondLook | null): boolean {
 }
 
 /** As the owner reads it. */
-export function reasonToAsk(look: SecondLook | null): string {
-  if (look?.isAsked) return costsMoney;
-  return look?.unasked ? `You have not asked for this: ${look.unasked}` : "This may be something else than you have asked for.";
+export function reasonToAsk(look: SecondLook | null, { task }: Pick<ToolStep, "task">, facts: StepFacts): string {
+  if (!look?.isAsked) return look?.unasked ? `You have not asked for this: ${look.unasked}` : "This may be something else than you have asked for.";
+  // A day is often pressed, and stands in no field.
+  const before = stepsBefore(task, facts);
+  return [reasonOfMoney(facts), ...(before.length > 0 ? ["Done on this page before:", ...before.map(escapeOutsideText)] : [])].join("\n");
 }

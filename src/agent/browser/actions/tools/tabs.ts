@@ -1,4 +1,6 @@
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
+import { awaitAnswers } from "../press/step-at-work.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
 import { closeFrontTab, switchRealChromeTab } from "./real-chrome.ts";
 
@@ -23,11 +25,19 @@ export const closeTab: ToolHandler = async (step) => {
   if (!tab) return noSuchTab(step);
   if (tab.userProtected) return `⚠️ The owner works in "${tab.title || tab.url}": leave that tab open.`;
   const isOnly = agent.tabs.length === 1;
+  await leave(agent.tabWebviews.get(tab.id));
   await agent.closeTab(tab.id);
   agent.logActivity(action.tool, `Closed ${tab.title || tab.url || "an empty tab"}`, { url: tab.url });
   if (isOnly) return "✅ This was the only tab: it shows the search page now.";
   return `✅ Closed the tab. Open now:\n${listTabs(step)}`;
 };
+
+/** What a page sends when it is closed can't be held. */
+async function leave(page: DockedWebviewElement | undefined): Promise<void> {
+  if (!page?.getURL().startsWith("http")) return;
+  await page.loadURL("about:blank").catch(() => {});
+  await awaitAnswers();
+}
 
 function wantedTab({ action }: ToolStep): string {
   return actionText(action, "target", "tabId", "url", "query", "text");

@@ -59,7 +59,7 @@ export function judgeSight(): void {
   const standsOnSheet = (element: Element, box: DOMRect) => {
     const [x, y] = [(box.left + box.right) / 2, (box.top + box.bottom) / 2];
     const isBelow = (other: Element) => {
-      const { left, right, top, bottom } = other.getBoundingClientRect();
+      const { left, right, top, bottom } = kit.boxOf(other);
       return x >= left && x <= right && y >= top && y <= bottom;
     };
     for (let node: Element = element; ; ) {
@@ -92,7 +92,7 @@ export function judgeSight(): void {
     if (Number(opacity) < 0.05) return true;
     if (clipPath !== "none" && /^inset\((?:[5-9]\d|100)%\)|^(?:circle|ellipse)\(0/.test(clipPath)) return true;
     if (overflowX === "visible") return false;
-    const { width, height } = element.getBoundingClientRect();
+    const { width, height } = kit.boxOf(element);
     if ((width > 1 && height > 1) || element.matches("html, body")) return false;
     // What has a place of its own in the window isn't cut off.
     const isLoose = getComputedStyle(element).position === "static" ? /^(?:absolute|fixed)$/ : /^fixed$/;
@@ -101,7 +101,7 @@ export function judgeSight(): void {
   const isLegible: NonNullable<PageWorld["daravorSight"]>["isLegible"] = (element, style) => {
     if (style.display === "contents") return true;
     if (parseFloat(style.fontSize) < smallestLetters || parseFloat(style.textIndent) < -300) return false;
-    let box = element.getBoundingClientRect();
+    let box = kit.boxOf(element);
     if (box.width === 0 || box.height === 0) {
       // Words may stand out of a part that has no size itself.
       const words = document.createRange();

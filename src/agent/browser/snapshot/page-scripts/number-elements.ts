@@ -1,4 +1,4 @@
-import type { ElementDescription, PageWorld } from "./page-world.ts";
+import type { ElementDescription, PageWorld, RecordWords } from "./page-world.ts";
 
 /** An element that can be used, as the page has it. */
 export interface PageElement extends ElementDescription {
@@ -23,14 +23,14 @@ export interface NumberedElements {
 }
 
 /**
- * Runs in the page after `walkPage`: numbers what can be used there, on from `lastNumber` and from whatever an earlier run
+ * Runs in the page after `leaveOutDoubles`: numbers what can be used there, on from `lastNumber` and from whatever an earlier run
  * of the studio has given. The part in view lies between `top` and `bottom`; null for the window's own height.
  */
 export function numberElements(
   run: string, lastNumber: number, mostElements: number, top: number, bottom: number | null,
 ): NumberedElements {
   const world = globalThis as PageWorld;
-  const { daravorKit: kit, daravorRecords: records, daravorUsable: usable = [] } = world;
+  const { daravorKit: kit, daravorRecords: records, daravorUsable: usable = [], daravorWrappers: wrappers } = world;
   if (!kit || !records) return { elements: [], lastNumber, omitted: 0, cover: "" };
   const longestChoice = 12;
   const longestRow = 300;
@@ -79,12 +79,14 @@ export function numberElements(
     const isPage = target !== null && /^https?:$/.test(target.protocol);
     if (!label || (!isTab && !isPage)) return undefined;
     const path = isPage ? `${target.host === location.host ? "" : target.host}${target.pathname}${target.search}${target.hash}`.slice(0, 120) : "";
-    const isActive = /^(?:true|page|step|location)$/.test(element.getAttribute("aria-selected") ?? element.getAttribute("aria-current") ?? "");
+    const isActive = [element, wrappers?.get(element)].some((part) => {
+      return /^(?:true|page|step|location)$/.test(part?.getAttribute("aria-selected") ?? part?.getAttribute("aria-current") ?? "");
+    });
     return { path, isTab, isActive };
   };
 
   const all = usable.flatMap((element) => {
-    const box = element.getBoundingClientRect();
+    const box = kit.boxOf(element);
     if (box.width < 2 || box.height < 2) return [];
     if (element.localName === "label") {
       // A label stands for its field only where that can't be seen itself.
@@ -130,6 +132,11 @@ export function numberElements(
     return heads.map((head) => kit.tidy(head?.innerText)).filter(Boolean).join(", ");
   };
 
+  const wordsOfRow = (around: Element) => {
+    const text = (around as Partial<HTMLElement>).innerText ?? around.textContent ?? "";
+    // What a list offers is no part of what the row says.
+    return [...around.querySelectorAll("select")].reduce((rest, list) => rest.replace(list.innerText, " "), text);
+  };
   const rows = shown.map((entry) => {
     const others = namesakes.get(entry.name) ?? [];
     const around = others.length > 1 ? partOf(entry.element, others) : entry.element;
@@ -146,13 +153,13 @@ export function numberElements(
     Object.assign(world, { daravorRun: run, daravorNumbers: undefined, __vyraElementMap: undefined });
   }
   const numbers = (world.daravorNumbers ??= new WeakMap());
-  const hands = world.daravorHands ?? { haveFilledIn: false, havePressed: false };
+  const hands: Partial<NonNullable<PageWorld["daravorHands"]>> = world.daravorHands ?? {};
   // Forms react to what is filled in, and stay the same ones.
   const isOnlyFilledIn = hands.haveFilledIn && !hands.havePressed;
   Object.assign(hands, { haveFilledIn: false, havePressed: false });
   type Named = (typeof named)[number];
-  const isSame = (known: { identity: string; words: readonly string[] } | undefined, now: Named) => {
-    return known?.identity === now.identity && (isOnlyFilledIn || !records.areOthers(known.words, now.recordWords));
+  const isSame = (known: { identity: string; words: readonly RecordWords[] } | undefined, now: Named) => {
+    return known?.identity === now.identity && (isOnlyFilledIn || !records.areOthers(now.element, known.words, now.recordWords));
   };
   // Some pages draw everything anew all the time: what comes in an element's place, and says the same, takes over its number.
   const left = [...(world.__vyraElementMap ?? [])].filter(([, element]) => !element.isConnected);
@@ -181,13 +188,15 @@ export function numberElements(
     if (words) neighbours.set(id, { around, words });
     const first = firstIn.get(around);
     if (words && !first) firstIn.set(around, id);
-    const row = words && !first ? kit.tidy((around as Partial<HTMLElement>).innerText).replace(described.label, "").replace(/ +/g, " ").trim() : "";
+    const row = words && !first ? kit.tidy(wordsOfRow(around)).replace(described.label, "").replace(/ +/g, " ").trim() : "";
     const isOneOfMany = !first && (namesakes.get(name)?.length ?? 0) > 1;
     const beside = (row || (isOneOfMany ? headingsOf(element, described.label) : "")).slice(0, 60);
     const isInView = distance === 0 && box.bottom > 0 && box.top < innerHeight;
     const cover = isInView ? kit.coverOf(element) : null;
     if (isInView) covers.push(cover);
-    const states = [first ? `beside #${first}` : beside && `at "${beside}"`, ...statesOf(element), cover && "(covered)"].filter(Boolean);
+    const wrapper = wrappers?.get(element);
+    const isAway = box.right + scrollX <= 0 && !first;
+    const states = [first ? `beside #${first}` : beside && `at "${beside}"`, ...new Set([...statesOf(element), ...(wrapper ? statesOf(wrapper) : [])]), cover && "(covered)", isAway && "(on hover)"].filter(Boolean);
     return {
       ...described, id, place: beside, line: [`#${id} ${name}`, ...states].join(" "),
       box: { x: box.x, y: box.y, width: box.width, height: box.height },
@@ -195,6 +204,7 @@ export function numberElements(
     };
   });
   world.daravorLastNumber = lastNumber;
+  world.daravorBoxes = undefined;
   const over = covers.filter((cover) => cover !== null);
   const dialogs = over.map((element) => element.closest("dialog, [role=dialog], [role=alertdialog]") ?? element);
   const dialog = over.length > covers.length / 2 ? (dialogs[0] ?? null) : null;

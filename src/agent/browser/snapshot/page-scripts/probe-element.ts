@@ -11,6 +11,20 @@ export function probeElement(id: string): LiveElementProbe | null {
   const isSameRow = !neighbour || (neighbour.around.isConnected && kit.lastingWords(neighbour.around) === neighbour.words);
   const words = daravorNumbers?.get(element)?.words ?? [];
   const [wordsNow = []] = words.length > 0 ? records.wordsAround([{ element, isInRow: neighbour !== undefined }]) : [];
-  const isSameRecord = words.length === 0 || !records.areOthers(words, wordsNow);
-  return { ...kit.describe(element), isConnected: element.isConnected && isSameRow && isSameRecord, liveUrl: location.href };
+  const isSameRecord = words.length === 0 || !records.areOthers(element, words, wordsNow);
+  const described = kit.describe(element);
+  const [before] = JSON.parse(daravorNumbers?.get(element)?.identity ?? "[]") as (typeof described)[];
+  /** "Inbox 3" is "Inbox 4" a moment later. Anything else with a number in its name may have become another thing. */
+  const hasOnlyCounted = () => {
+    const counts = [...element.querySelectorAll("*")].filter((part) => /^\s*\(?\d+\+?\)?\s*$/.test(part.textContent ?? ""));
+    const isCount = (part: Element) => {
+      const { backgroundColor, borderRadius } = getComputedStyle(part);
+      return borderRadius !== "0px" && !/^rgba\(.*, 0\)$/.test(backgroundColor);
+    };
+    const leadsToSame = /^(?!#|javascript:)./i.test(described.href) && before?.href === described.href;
+    const withoutNumbers = [before?.label, described.label].map((label) => label?.replace(/\d+/g, ""));
+    return withoutNumbers[0] === withoutNumbers[1] && (leadsToSame || counts.some(isCount));
+  };
+  const label = before && before.label !== described.label && hasOnlyCounted() ? before.label : described.label;
+  return { ...described, label, isConnected: element.isConnected && isSameRow && isSameRecord, liveUrl: location.href };
 }

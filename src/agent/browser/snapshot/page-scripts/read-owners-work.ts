@@ -19,7 +19,8 @@ export function readOwnersWork(): OwnersWork {
       const { label } = kit.describe(element);
       return label && [numbers.get(element), `"${label}"`].filter(Boolean).join(" ");
     });
-    return [...new Set(names)].filter(Boolean).slice(0, mostNames);
+    const all = [...new Set(names)].filter(Boolean);
+    return all.length > mostNames ? [...all.slice(0, mostNames), `and ${all.length - mostNames} more`] : all;
   };
   const waitsForFile = (element: Element) => {
     const { type, files, disabled } = ((element as HTMLLabelElement).control ?? element) as HTMLInputElement;

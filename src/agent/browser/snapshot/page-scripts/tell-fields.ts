@@ -27,7 +27,7 @@ export function tellFields(): void {
     while (row && !isRow(row)) row = row.parentElement;
     for (let around = row, up = 0; around && up < 6; around = around.parentElement, up += 1) {
       for (let head = around.previousElementSibling; head; head = head.previousElementSibling) {
-        const isAlike = around === row && head.className === row.className;
+        const isAlike = around === row && head.className === row.className && head.querySelector("input, textarea, select") !== null;
         if (!isAlike && isRow(head) && head.childElementCount === row?.childElementCount) return wordsOf([...head.children].find(isAbove));
       }
     }

@@ -21,6 +21,8 @@ export interface PageWalk {
   viewHeight: number;
   /** The text in the order of the page; a number stands for the frame that lies there. */
   parts: (string | number)[];
+  /** Which of the parts are only the names of buttons, fields and menus. */
+  names: number[];
   frames: FramePlace[];
   /** `openClosedParts` tells. */
   mayHideParts: boolean;
@@ -38,7 +40,8 @@ export async function openClosedParts(): Promise<boolean> {
  */
 export function walkPage(longestText: number, viewTop: number): PageWalk {
   const world = globalThis as PageWorld;
-  const { daravorSight: sight } = world;
+  const { daravorKit: kit, daravorSight: sight, daravorRows: rows } = world;
+  const boxOf = (element: Element) => kit?.boxOf(element) ?? element.getBoundingClientRect();
   const usable = [
     "a[href]", "button", "input:not([type=hidden])", "select", "textarea", "summary", "[onclick]", "[contenteditable='']",
     "[contenteditable=true]", "[contenteditable=plaintext-only]",
@@ -49,34 +52,74 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
     "script", "style", "noscript", "template", "head", "title", "desc", "defs", "metadata", "input", "textarea", "select", "audio", "video",
     "canvas", "object", "embed",
   ]);
-  const cells = new Set(["cell", "gridcell", "columnheader", "rowheader"]);
-  const lines: { text: string | number; block: Element }[] = [];
+  const cellRoles = new Set(["cell", "gridcell", "columnheader", "rowheader"]);
+  const named = new Set(["button", "label", "summary", "tab", "menuitem", "option", "treeitem", "switch"]);
+  const menus = new Set(["nav", "header", "aside", "navigation", "menubar"]);
+  const longestHanging = 60;
+  const lines: { text: string | number; block: Element; isName?: boolean }[] = [];
   const found: Element[] = [];
   const frames: Element[] = [];
   const closed: Element[] = [];
   const draggable: Element[] = [];
   const places: FramePlace[] = [];
   let line = "";
-  /** In the row that is being read; 0 outside of one. */
-  let cellsRead = 0;
-  let isInRow = false;
+  interface Row {
+    /** To which text goes. */
+    column: number;
+    /** The last one with text. */
+    filled: number;
+    /** Without them, each part of the row is a cell. */
+    hasColumns: boolean;
+    /** Where the next cell of a table stands. */
+    next?: number;
+    last?: number;
+  }
+  let row: Row | null = null;
+  /** Cells of a table that reach down into the next rows, by their columns. */
+  let hanging: { section: Node | null; cells: { text: string; rows: number }[] } = { section: null, cells: [] };
+  let lastText: Text | null = null;
+  let isInNamed = false;
+  let isInMenu = false;
+  let hasOtherWords = false;
   /** Many pages show what lies below only to whoever scrolls there. */
   let hasMoreBelow = false;
   /** Of the text from the view on. What goes beyond the longest isn't shown, and needn't be judged. */
   let lengthFromView = 0;
 
-  const endLine = (block: Element) => {
-    if (isInRow) return void (line = line && `${line.trimEnd()} `);
-    if (/[^|\s]/.test(line)) lines.push({ text: line.replace(/[|\s]+$/, ""), block });
+  const finishLine = (block: Element) => {
+    if (/[^|\s]/.test(line)) lines.push({ text: line.replace(/[|\s]+$/, ""), block, isName: !hasOtherWords });
     line = "";
+    hasOtherWords = false;
   };
-  const readText = (text: string, block: Element, style: CSSStyleDeclaration) => {
-    const keepsLines = () => (style as CSSStyleDeclaration & { whiteSpaceCollapse: string }).whiteSpaceCollapse !== "collapse";
-    if (isInRow || !text.includes("\n") || !keepsLines()) {
-      const words = text.replace(/\s+/g, " ");
-      line += !line || line.endsWith(" ") ? words.trimStart() : words;
-      return;
+  const endLine = (block: Element) => {
+    if (!row) return finishLine(block);
+    if (!row.hasColumns) row.column = row.filled + (line ? 1 : 0);
+    line = line && `${line.trimEnd()} `;
+  };
+  const beginRow = (block: Element, hasColumns: boolean) => {
+    finishLine(block);
+    row = { column: 0, filled: 0, hasColumns };
+  };
+  const endRow = (block: Element) => {
+    row = null;
+    finishLine(block);
+  };
+  const addWords = (text: string, node: Text | null) => {
+    const words = text.replace(/\s+/g, " ");
+    if (row && row.column > row.filled && words !== " ") {
+      line = `${line.trimEnd()}${" |".repeat(row.column - row.filled)} `.trimStart();
+      row.filled = row.column;
+      // The headings of a table may be buttons as well.
+      hasOtherWords ||= row.hasColumns;
     }
+    const isApart = node && lastText && /[\p{L}\p{N}]{2}/u.test(line.slice(-1) + words.charAt(0)) && kit?.areApart(lastText, node);
+    line += !line || line.endsWith(" ") ? words.trimStart() : isApart ? ` ${words}` : words;
+    lastText = node;
+  };
+  const readText = (text: string, node: Text, block: Element, style: CSSStyleDeclaration) => {
+    const keepsLines = () => (style as CSSStyleDeclaration & { whiteSpaceCollapse: string }).whiteSpaceCollapse !== "collapse";
+    if (!isInNamed && /\S/.test(text)) hasOtherWords = true;
+    if (row || !text.includes("\n") || !keepsLines()) return addWords(text, node);
     const [first = "", ...more] = text.split("\n");
     line += first;
     for (const next of more) {
@@ -102,8 +145,37 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
     });
   };
   /** A row whose cells are short enough to stand side by side; others hold the parts of a page. */
-  const isRow = (element: Element, display: string, role: string | null) => {
-    return (display === "table-row" || role === "row") && (element.textContent?.length ?? 0) < 800 && !element.querySelector("table, iframe");
+  const isTableRow = (element: Element, display: string, role: string | null) => {
+    return (display === "table-row" || role === "row") && (element.textContent?.length ?? 0) < 800 && !element.querySelector("table, iframe")
+      && element.querySelector("td, th, [role=cell], [role=gridcell], [role=columnheader], [role=rowheader]") !== null;
+  };
+  const beginTableRow = (element: Element, block: Element) => {
+    beginRow(block, true);
+    Object.assign(row ?? {}, { next: 0 });
+    if (hanging.section !== element.parentNode) hanging = { section: element.parentNode, cells: [] };
+  };
+  /** Brings in what reaches down from the rows above, up to the next free column. */
+  const takeHanging = (into: Row) => {
+    into.next ??= 0;
+    for (let above = hanging.cells[into.next]; above && above.rows > 0; above = hanging.cells[into.next]) {
+      above.rows -= 1;
+      into.column = into.next;
+      if (above.text) addWords(above.text, null);
+      into.next += 1;
+    }
+  };
+  const beginCell = (into: Row, cell: Element) => {
+    takeHanging(into);
+    const column = (into.column = into.next ?? 0);
+    into.next = column + ((cell as HTMLTableCellElement).colSpan || 1);
+    return { column, start: line.length };
+  };
+  const endCell = (into: Row, cell: Element, { column, start }: { column: number; start: number }) => {
+    const { rowSpan = 1 } = cell as Partial<HTMLTableCellElement>;
+    const text = rowSpan > 1 ? line.slice(start).replace(/^[|\s]+/, "").trim() : "";
+    for (let reached = column; rowSpan > 1 && reached < (into.next ?? 0); reached += 1) {
+      hanging.cells[reached] = { text: reached === column && text.length < longestHanging ? text : "", rows: rowSpan - 1 };
+    }
   };
 
   const visit = (element: Element, cursorAround: string, block: Element, isAroundHidden: boolean) => {
@@ -136,17 +208,21 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
     }
     let isLegible: boolean | undefined;
     const isPart = display.startsWith("inline-");
-    const isCell = display === "table-cell" || (role !== null && cells.has(role));
-    const isOneRow = !isInRow && isRow(element, display, role);
-    if (isOneRow) {
-      endLine(block);
-      isInRow = true;
-      cellsRead = 0;
-    } else if (isInRow && isCell) {
-      if (cellsRead > 0) line = `${line.trimEnd()} | `.trimStart();
-      cellsRead += 1;
-    } else if (isPart) line = line && `${line.trimEnd()} `;
-    else if (!isInline) endLine(block);
+    const isCell = display === "table-cell" || (role !== null && cellRoles.has(role));
+    const mayBeRow = !isForm && !row && !isHidden && lengthFromView <= longestText;
+    const isOneRow = mayBeRow && isTableRow(element, display, role);
+    const mayBeList = mayBeRow && !isOneRow && !isPart && display !== "inline";
+    const cells = (mayBeList && rows?.cellsIn(element, style)) || null;
+    const isEntry = mayBeList && !cells && rows?.isEntry(element, style) === true;
+    const tableRow = isCell && row?.next !== undefined ? row : null;
+    const cell = tableRow && beginCell(tableRow, element);
+    if (isOneRow) beginTableRow(element, block);
+    else if (cells || isEntry) beginRow(block, cells !== null);
+    else if (isPart) line = line && `${line.trimEnd()} `;
+    else if (!isInline && !cell) endLine(block);
+    const around = { isInNamed, isInMenu };
+    isInMenu ||= menus.has(name as string) || (role !== null && menus.has(role));
+    isInNamed ||= named.has(name as string) || (role !== null && named.has(role)) || (isInMenu && name === "a");
 
     if (!isForm && name.includes("-") && !element.shadowRoot && element.matches(":defined")) closed.push(element);
     const inner = isInline || isPart ? block : element;
@@ -154,24 +230,31 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
       ? (Reflect.get(Node.prototype, "childNodes", element) as NodeList)
       : element.shadowRoot?.childNodes ?? (name === "slot" ? assignedTo(element as HTMLSlotElement) : element.childNodes);
     const isClosed = name === "details" && !(element as HTMLDetailsElement).open;
-    for (const node of nodes) {
+    for (const node of isForm ? nodes : (rows?.inOrder(element, nodes) ?? nodes)) {
+      const column = cells?.get(node as Element);
+      if (column !== undefined && row) {
+        if (column <= (row.last ?? -1)) beginRow(element, true);
+        Object.assign(row, { column, last: column });
+      }
       if (node.nodeType === Node.TEXT_NODE) {
         const { data } = node as Text;
         if (!isShown || isClosed || isHidden) continue;
         if (lengthFromView <= longestText && /\S/.test(data)) {
-          isLegible ??= sight?.isLegible(element, style) ?? true;
-          if (isLegible && element.getBoundingClientRect().bottom > viewTop) lengthFromView += data.trim().length;
+          isLegible ??= (sight?.isLegible(element, style) ?? true) && !(/^\s*[a-z_]+\s*$/.test(data) && kit?.isSign(element));
+          if (isLegible && boxOf(element).bottom > viewTop) lengthFromView += data.trim().length;
         }
-        if (isLegible !== false) readText(data.replace(/[\u{E0000}-\u{E007F}]/gu, ""), inner, style);
+        if (isLegible !== false) readText(data.replace(/[\u{E0000}-\u{E007F}]|\p{Co}/gu, ""), node as Text, inner, style);
       } else if (node.nodeType === Node.ELEMENT_NODE && (!isClosed || (node as Element).localName === "summary")) {
         visit(node as Element, cursor, inner, isHidden);
       }
     }
 
-    if (isOneRow) isInRow = false;
-    if (isPart && line && !line.endsWith(" ")) line += " ";
-    else if (!isInline && !isPart && !isCell) endLine(inner);
-    else if (isCell && !isInRow) endLine(inner);
+    ({ isInNamed, isInMenu } = around);
+    if (isOneRow && row) takeHanging(row);
+    if (isOneRow || cells || isEntry) endRow(element);
+    else if (tableRow && cell) endCell(tableRow, element, cell);
+    else if (isPart && line && !line.endsWith(" ")) line += " ";
+    else if (!isInline && !isPart) endLine(inner);
   };
   const assignedTo = (slot: HTMLSlotElement) => {
     const nodes = slot.assignedNodes();
@@ -194,9 +277,10 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
   const lengthOf = (some: typeof lines) => some.reduce((sum, { text }) => sum + (typeof text === "string" ? text.length + 1 : 0), 0);
   const isLong = lengthOf(lines) > longestText;
   const parts: (string | number)[] = [];
+  const names: number[] = [];
   let length = 0;
-  for (const { text, block } of lines) {
-    if (isLong && block.getBoundingClientRect().bottom <= viewTop) {
+  for (const { text, block, isName } of lines) {
+    if (isLong && boxOf(block).bottom <= viewTop) {
       if (parts.length === 0) parts.push("(Scroll up for the text above.)");
       continue;
     }
@@ -206,9 +290,10 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
       parts.push("(Scroll down for the text below.)");
       break;
     }
+    if (isName) names.push(parts.length);
     parts.push(text);
   }
   const [arrival] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
   const page = { url: location.href, title: String(own("title")), httpStatus: arrival?.responseStatus ?? 0 };
-  return { ...page, viewHeight: innerHeight, parts, frames: places, mayHideParts: closed.length > 0 };
+  return { ...page, viewHeight: innerHeight, parts, names, frames: places, mayHideParts: closed.length > 0 };
 }

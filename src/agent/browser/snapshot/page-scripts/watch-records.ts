@@ -1,4 +1,4 @@
-import type { PageWorld } from "./page-world.ts";
+import type { PageWorld, RecordWords } from "./page-world.ts";
 
 /**
  * Runs in the page after `equipPage`. Many pages show one record after the other in the same fields and buttons: what
@@ -8,10 +8,6 @@ export function watchRecords(): void {
   const world = globalThis as PageWorld;
   const { daravorKit: kit } = world;
   if (!kit) return;
-  interface Words {
-    text: string;
-    owner: Element;
-  }
   /** What is longer tells of more than one record. */
   const longestPart = 1000;
   const headings = "h1, h2, h3, h4, h5, h6, [role=heading], legend";
@@ -33,7 +29,7 @@ export function watchRecords(): void {
     if (kit.isSecret(field) || /^(?:hidden|checkbox|radio|range|file|submit|button|reset|image)$/.test(type)) return "";
     return field.localName === "select" ? [...(field as HTMLSelectElement).selectedOptions].map(({ text }) => text).join() : value;
   };
-  const read = (known: Map<Node, Words[] | null>, node: Node): Words[] | null => {
+  const read = (known: Map<Node, RecordWords[] | null>, node: Node): RecordWords[] | null => {
     const before = known.get(node);
     if (before !== undefined) return before;
     const found = readAnew(known, node);
@@ -41,14 +37,14 @@ export function watchRecords(): void {
     return found;
   };
   /** Null for a part that is too long. */
-  const readAnew = (known: Map<Node, Words[] | null>, node: Node): Words[] | null => {
+  const readAnew = (known: Map<Node, RecordWords[] | null>, node: Node): RecordWords[] | null => {
     if (node.nodeType === Node.ELEMENT_NODE) {
       const element = node as Element;
       if (matches(element, unread) || matches(element, passing) || getComputedStyle(element).display === "none") return [];
       const own = matches(element, "input, textarea, select") ? wordsOfField(element) : matches(element, "img") ? element.getAttribute("alt") : null;
       if (own !== null) return [{ text: lasting(own), owner: element }].filter(({ text }) => text);
     }
-    const words: Words[] = [];
+    const words: RecordWords[] = [];
     let length = 0;
     const inner = (node as Element).shadowRoot ?? node;
     for (const child of Reflect.get(Node.prototype, "childNodes", inner) as NodeList) {
@@ -67,42 +63,45 @@ export function watchRecords(): void {
     .filter((heading) => heading.closest(passing) === null)
     .map((heading) => {
       const level = Number(heading.getAttribute("aria-level") ?? /^h(\d)$/.exec(heading.localName)?.[1] ?? 6);
-      return { heading, level, section: heading.closest(level > 1 ? sections : "dialog, [role=dialog]"), text: lasting(heading.innerText ?? "") };
+      return { owner: heading, level, section: heading.closest(level > 1 ? sections : "dialog, [role=dialog]"), text: lasting(heading.innerText ?? "") };
     })
     .filter(({ text }) => text)
     .toReversed();
   /** The headings that an element stands under, from the nearest to the one of the page. */
   const headingsOver = (element: Element, all: ReturnType<typeof readHeadings>) => {
-    const over: string[] = [];
+    const over: RecordWords[] = [];
     let place = element;
     for (let root = place.getRootNode(); root instanceof ShadowRoot; root = place.getRootNode()) place = root.host;
     let lowest = 7;
-    for (const { heading, level, section, text } of all) {
-      if (level >= lowest || !(heading.compareDocumentPosition(place) & Node.DOCUMENT_POSITION_FOLLOWING)) continue;
+    for (const { owner, level, section, text } of all) {
+      if (level >= lowest || !(owner.compareDocumentPosition(place) & Node.DOCUMENT_POSITION_FOLLOWING)) continue;
       if (section && !kit.contains(section, element)) continue;
       lowest = level;
-      over.push(text);
+      over.push({ text, owner });
     }
     return over;
   };
 
   const wordsAround: NonNullable<PageWorld["daravorRecords"]>["wordsAround"] = (elements) => {
-    const known = new Map<Node, Words[] | null>();
+    const known = new Map<Node, RecordWords[] | null>();
     const all = readHeadings();
     return elements.map(({ element, isInRow }) => {
       // A row's own words are compared besides.
-      let words: Words[] = [];
+      let words: RecordWords[] = [];
       for (let around = isInRow ? null : kit.parentOf(element); around && around !== document; around = kit.parentOf(around)) {
         const more = read(known, around);
         if (!more) break;
         words = more;
       }
-      return [...headingsOver(element, all), ...words.filter(({ owner }) => !kit.contains(element, owner)).map(({ text }) => text)];
+      return [...headingsOver(element, all), ...words.filter(({ owner }) => !kit.contains(element, owner))];
     });
   };
 
   /** Messages come and go. Another record puts other words in the place of those that were there. */
-  const areOthers: NonNullable<PageWorld["daravorRecords"]>["areOthers"] = (before, now) => {
+  const areOthers: NonNullable<PageWorld["daravorRecords"]>["areOthers"] = (element, wordsBefore, wordsNow) => {
+    const [before, now] = [wordsBefore, wordsNow].map((words) => {
+      return words.filter(({ owner }) => !world.daravorChanges?.isPassing(owner, element)).map(({ text }) => text);
+    }) as [string[], string[]];
     if (before.join("\n") === now.join("\n")) return false;
     // How many words both have in common from each place on.
     const common = Array.from({ length: before.length + 1 }, () => Array.from({ length: now.length + 1 }, () => 0));
@@ -127,11 +126,16 @@ export function watchRecords(): void {
 
   world.daravorRecords = { wordsAround, areOthers };
   if (world.daravorHands) return;
-  const hands: NonNullable<PageWorld["daravorHands"]> = { haveFilledIn: false, havePressed: false };
+  const hands: NonNullable<PageWorld["daravorHands"]> = { haveFilledIn: false, havePressed: false, touchedAt: -Infinity };
   world.daravorHands = hands;
   const fields = "input:not([type=submit], [type=button], [type=image], [type=reset]), textarea, select, label, [role=checkbox], [role=radio], [role=switch]";
   const listen = (type: string, hear: (event: Event) => void) => {
-    addEventListener(type, (event) => event.isTrusted && hear(event), { capture: true, passive: true });
+    const listener = (event: Event) => {
+      if (!event.isTrusted) return;
+      hands.touchedAt = performance.now();
+      hear(event);
+    };
+    addEventListener(type, listener, { capture: true, passive: true });
   };
   listen("input", () => void (hands.haveFilledIn = true));
   /** The first field for which the browser is going to hold back the form of a button. */

@@ -1,0 +1,83 @@
+import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { publicSite } from "#common/net/public-site.ts";
+import { decoded } from "#common/text/decoded.ts";
+import { withoutChance } from "#common/text/without-chance.ts";
+import { wordsIn } from "#common/text/words-in.ts";
+import { placeOf } from "./request-likeness.ts";
+
+type Sent = Pick<HeldRequest, "method" | "url" | "body">;
+
+interface Refused {
+  request: Sent;
+  /** The site of the page that wanted to send it. */
+  pageSite: string;
+}
+
+const mostKept = 100;
+/** Fewer words stand in many a request by chance. */
+const fewestWords = 3;
+
+/**
+ * What the owner, or a look, has refused. Some pages keep it, and send it later: by a timer, when they load, from another tab, or from a worker.
+ */
+class RefusedDeeds {
+  #refused: readonly Refused[] = [];
+  readonly #listeners = new Set<() => void>();
+
+  /** Gives back what ends it. */
+  onChange(listener: () => void): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  }
+
+  add(request: HeldRequest): void {
+    this.#change([...this.#refused, { request, pageSite: publicSite(request.page) }].slice(-mostKept));
+  }
+
+  include(request: Sent): boolean {
+    return this.#refused.some((refused) => isAgain(request, refused.request));
+  }
+
+  areOf(isSite: (site: string) => boolean): boolean {
+    return this.#refused.some(({ pageSite }) => isSite(pageSite));
+  }
+
+  /** Somebody has allowed it after all. */
+  forget(request: Sent): void {
+    this.#change(this.#refused.filter((refused) => !isAgain(request, refused.request)));
+  }
+
+  /** The owner works there himself. */
+  forgetSites(isSite: (site: string) => boolean): void {
+    this.#change(this.#refused.filter(({ pageSite }) => !isSite(pageSite)));
+  }
+
+  #change(refused: readonly Refused[]): void {
+    if (refused.length === this.#refused.length && refused.every((deed, index) => deed === this.#refused[index])) return;
+    this.#refused = refused;
+    for (const listener of this.#listeners) listener();
+  }
+}
+
+export const refusedDeeds = new RefusedDeeds();
+
+/** Whether a request carries what was refused, perhaps among other things. At the same place, a second try may have other numbers. */
+function isAgain(request: Sent, refused: Sent): boolean {
+  if (publicSite(request.url) !== publicSite(refused.url) || (request.method === "GET" && refused.method !== "GET")) return false;
+  const now = new Set(wordsOf(request));
+  const all = wordsOf(refused);
+  const telling = all.filter((word) => /\p{L}/u.test(word));
+  if (placeOf(request) === placeOf(refused)) return (telling.length > 0 ? telling : all).every((word) => now.has(word));
+  return all.length >= fewestWords && all.every((word) => now.has(word));
+}
+
+/** Without times and names made by chance: those are new in each try. */
+function wordsOf({ method, url, body }: Sent): string[] {
+  const { pathname = "", search = "" } = URL.parse(url) ?? {};
+  const text = decoded(`${method === "DELETE" ? method : ""} ${pathname} ${search} ${body}`).replace(/\d{4}-\d\d-\d\dT[\d:.]+Z?|\d{10,}/g, " ");
+  return wordsIn(text.replace(/[\w-]{10,}/g, withoutOnlyChance));
+}
+
+function withoutOnlyChance(name: string): string {
+  return withoutChance(name) === "…" ? " " : name;
+}

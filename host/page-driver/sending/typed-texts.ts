@@ -1,0 +1,41 @@
+import { decoded } from "#common/text/decoded.ts";
+import type { PausedRequest } from "../../browser/request-gate.ts";
+
+/** Less of a text says too little: many an address holds "42". */
+const shortest = 4;
+const longest = 8;
+
+/** What the agent has written into a page lately, in the spellings that addresses have. */
+export class TypedTexts {
+  #signs: readonly string[] = [];
+
+  /** The beginnings are enough, and a page that sends each letter shows them, too. So are long numbers and addresses of mail. */
+  note(texts: readonly string[]): void {
+    const telling = texts.flatMap((text) => [text, ...(text.match(/\S*@\S+|\d[\d ./()-]{2,}\d/g) ?? [])]);
+    this.#signs = telling.filter((text) => plain(text).length >= shortest).flatMap((text) => [plain(text).slice(0, longest), ...encoded(text)]);
+  }
+
+  areIn({ request: { url, postData = "" } }: PausedRequest): boolean {
+    if (this.#signs.length === 0) return false;
+    const sent = `${url} ${postData}`;
+    const spellings = [plain(sent), sent.toLowerCase(), decoded(sent).replaceAll("-", "+").replaceAll("_", "/")];
+    return this.#signs.some((sign) => spellings.some((spelling) => spelling.includes(sign)));
+  }
+}
+
+/** Without signs and spaces, which each page writes in its own way. */
+function plain(text: string): string {
+  const decodedTwice = [1, 2].reduce((rest) => rest.replace(/(?:%[\da-f]{2})+/gi, decoded), text);
+  return decodedTwice.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, "");
+}
+
+/** In hex, and in base64 behind any other text. */
+function encoded(text: string): string[] {
+  const bytes = Buffer.from(text.trim()).subarray(0, longest);
+  const shifted = [0, 1, 2].map((shift) => {
+    const letters = Buffer.concat([Buffer.alloc(shift), bytes]).toString("base64");
+    // Those at the ends also depend on what stands beside the text.
+    return letters.slice(shift && shift + 1, Math.floor(((shift + bytes.length) * 8) / 6));
+  });
+  return [bytes.toString("hex"), ...shifted];
+}

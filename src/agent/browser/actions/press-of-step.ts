@@ -1,0 +1,27 @@
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import type { Press } from "./read-pressed.ts";
+
+/** Also Enter in a form, a text that is sent as soon as it is typed, and an entry of a menu. */
+export function pressesButton(action: AgentAction): boolean {
+  const press = pressOf(action);
+  return press !== null && press !== "fill";
+}
+
+/** Null for a step that acts on no element. */
+export function pressOf(action: AgentAction): Press | null {
+  switch (action.tool) {
+    case "click":
+      return "click";
+    case "type":
+      return action.submit ? "submit" : "fill";
+    case "select":
+      return "choose";
+    case "press_key": {
+      const key = actionText(action, "key", "text", "target") || String(action.key ?? "");
+      if (/^\s*(?:enter|return)\s*$/i.test(key)) return "enter";
+      return key === " " || /^\s*space\s*$/i.test(key) ? "space" : null;
+    }
+    default:
+      return null;
+  }
+}

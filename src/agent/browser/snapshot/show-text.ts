@@ -1,0 +1,39 @@
+import { diffArrays } from "diff";
+import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
+import { unchanged, type ShownText } from "./visible-text.ts";
+import { wrapPageText } from "./wrap-page-text.ts";
+
+const signatureLength = 900;
+/** An amount, a date or a state says nothing without the line above it. */
+const longestDetail = 25;
+const mostChanges = 400;
+
+/** The page's text, or one line when the model has read it already. What has changed in such a page since stands in `news`. */
+export function showVisibleText(memory: ShownText, url: string, text: string): { shown: string; news: string } {
+  const address = normalizeUrlForComparison(url);
+  const signature = text.replace(/\s+/g, " ").trim().slice(0, signatureLength);
+  const isKnown = address !== "" && signature !== "" && address === memory.lastReadPageUrl && signature === memory.lastVisibleTextSignature;
+  const changes = isKnown ? changesBetween(memory.lastShownText.split("\n"), text.split("\n")) : null;
+  Object.assign(memory, { lastReadPageUrl: address, lastVisibleTextSignature: signature, lastShownText: text } satisfies ShownText);
+  // Much that has changed is easier to read in its place.
+  if (changes === null || changes.length > text.length / 2) return { shown: wrapPageText(text || "(Empty page text)", url), news: "" };
+  return { shown: unchanged, news: changes && `--- NEW IN THE PAGE TEXT SINCE THE LAST READING ---\n${wrapPageText(changes, url)}` };
+}
+
+/** The lines that have come and those that are gone; "" for none. Null where only the whole text tells, as when a list was sorted. */
+function changesBetween(before: readonly string[], now: readonly string[]): string | null {
+  const parts = diffArrays([...before], [...now], { maxEditLength: mostChanges });
+  if (!parts) return null;
+  const [come, gone]: [string[], string[]] = [[], []];
+  let above = "";
+  for (const [index, { value, added, removed }] of parts.entries()) {
+    const [first = ""] = value;
+    const isReplaced = (removed && parts[index + 1]?.added) || (added && parts[index - 1]?.removed);
+    const isDetail = first.length <= longestDetail && (isReplaced || !/\p{L}/u.test(first));
+    if (added || removed) (added ? come : gone).push(...(isDetail && above ? [above] : []), ...value);
+    else above = value.at(-1) ?? "";
+  }
+  const moved = new Set(parts.flatMap(({ value, added }) => (added ? value : [])));
+  const isSorted = gone.length > 0 && parts.every(({ value, removed }) => !removed || value.every((line) => moved.has(line)));
+  return isSorted ? null : [...come, ...(gone.length > 0 ? ["(No longer there:)", ...gone] : [])].join("\n");
+}
