@@ -6,8 +6,7 @@ import { MovingParts } from "./moving-parts.ts";
  * finer than moving pictures, and of those only what has changed is drawn: a spinner doesn't blur the text beside it.
  */
 export class PageCanvas {
-  /** Nothing is seen of it before the first picture. */
-  readonly element = Object.assign(document.createElement("canvas"), { width: 0, height: 0 });
+  readonly element = document.createElement("canvas");
   readonly #pen = this.element.getContext("2d", { alpha: false });
   readonly #moving = new OffscreenCanvas(1, 1);
   readonly #reader = this.#moving.getContext("2d", { alpha: false, willReadFrequently: true });

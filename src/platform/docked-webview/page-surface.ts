@@ -21,6 +21,8 @@ look.replaceSync(`
   :host { display: block; position: relative; overflow: clip; }
   .surface { position: absolute; top: 0; left: 0; transform-origin: 0 0; user-select: none; }
   canvas { display: block; pointer-events: none; }
+  /* Before its first picture it is a black box. */
+  canvas:not([style]) { display: none; }
   .notice { position: absolute; inset: 0; display: grid; place-content: center; margin: 0; padding: 24px; text-align: center; }
   .notice:empty { display: none; }
   .surface:has(+ .notice:not(:empty)) { opacity: 0.3; }
