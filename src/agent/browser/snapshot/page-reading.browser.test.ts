@@ -106,6 +106,8 @@ it("harvests columns with their names, and leaves empty cells empty", async () =
     "Date,Payee,Notes,Payment,Deposit", "1 May,Mill,Note 0,,50.00", "2 May,Mill,,50.00,", "3 May,Mill,Note 2,50.00,",
   ]);
   expect(found).toHaveLength(12);
+  await page.setContent("<table><thead><tr><td colspan=2><th>Payee<tbody><tr><td>Edit<td>Delete<td>Mill<tr><td>Edit<td>Delete<td>Rent</table>");
+  expect(await askForRows(agent, "", [])).toMatchObject({ value: { columns: ["", "", "Payee"], rows: [["Edit", "Delete", "Mill"], ["Edit", "Delete", "Rent"]] } });
 });
 
 it.each([
