@@ -1,5 +1,6 @@
 import { fieldValue, strictFields } from "../page/field-value.ts";
 import { fillPicker } from "../page/fill-picker.ts";
+import { toFormattedText } from "../page/formatted-text.ts";
 import type { HitTarget } from "../page/locate-target.ts";
 import { makeRoom } from "../page/make-room.ts";
 import { callInPage } from "../page/script-methods.ts";
@@ -19,7 +20,8 @@ export async function writeIntoField(step: ToolStep, field: HitTarget, text: str
   if (text.trim() && !value) return { problem: `"${field.label}" is a ${inputType} field, and this text isn't clear there. ${advice}` };
   if (!example || inputType === "number") {
     const [isAll, isAdded] = [String(action.clearFirst) === "true", String(action.clearFirst) === "false"];
-    const typing = { text: value, submit, frame };
+    const isRich = String(action.formatted) === "true" && !/^(?:input|textarea)$/.test(field.tagName);
+    const typing = { text: value, submit, frame, html: isRich ? await toFormattedText(value) : undefined };
     // In a longer text, a person goes on where the cursor is.
     if (action.isAtCursor) {
       const clearFirst = isAll || (!isAdded && field.tagName === "input");

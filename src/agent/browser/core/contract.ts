@@ -247,6 +247,8 @@ interface TrustedText {
   x?: number | undefined;
   y?: number | undefined;
   text: string;
+  /** The same as rich text, for editors that take it. */
+  html?: string | undefined;
   /** In which the field lies. */
   frame?: FrameWay;
   /** False adds to what stands there. */
