@@ -242,7 +242,7 @@ export interface ActionMethods {
   whileLooking<Look>(look: () => Promise<Look>): Promise<Look>;
 }
 
-interface TrustedText {
+export interface TrustedText {
   /** Where the field lies; without a place, the text goes where the cursor is. */
   x?: number | undefined;
   y?: number | undefined;

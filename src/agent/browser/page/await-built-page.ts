@@ -7,8 +7,8 @@ const longestBuildingMs = 4000;
 const longestBlankMs = 12_000;
 
 /** Many pages stand still for a while before they show what they are for. */
-export async function awaitBuiltPage(agent: DockedBrowserAgent): Promise<void> {
-  const limits = [longestCompleteMs, longestBuildingMs, longestBlankMs] as const;
+export async function awaitBuiltPage(agent: DockedBrowserAgent, hasWaitedForAll = false): Promise<void> {
+  const limits = [hasWaitedForAll ? 0 : longestCompleteMs, longestBuildingMs, longestBlankMs] as const;
   const answer = await callInPage(agent, waitUntilBuilt, [...limits], { timeoutMs: longestBlankMs + 2500 });
   // What has come now may bring more with it.
   if (answer.ok && answer.value) await agent.waitForDomSettle();
