@@ -22,9 +22,9 @@ export function removeForgottenFiles(folder: string, data: Pick<DataFolder, "pat
 }
 
 function findForgottenFiles(folder: string, { path: dataFolder, database }: Pick<DataFolder, "path" | "database">): string[] {
-  // A damaged database that was set aside may still be rescued, with messages that name them.
-  const isDamaged = readdirSync(dataFolder).some((name) => name.includes(".damaged-"));
-  if (isDamaged || !existsSync(folder)) return [];
+  // A database that was set aside may still be taken back, with messages that name them.
+  const hasOthers = readdirSync(dataFolder).some((name) => /\.(?:damaged|earlier)-/.test(name));
+  if (hasOthers || !existsSync(folder)) return [];
   const isOld = (name: string) => Date.now() - statSync(join(folder, name)).mtimeMs > waitMs;
   const old = readdirSync(folder).filter((name) => removable.test(mediaTypeOfFile(name)) && isOld(name));
   if (old.length === 0) return [];

@@ -139,10 +139,12 @@ it("removes old files that no message names any more, and nothing it isn't sure 
   const message = (id: string, name: string) => ({ id, role: "user", content: "", timestamp: 1, attachments: [{ filePath: `/moved since/${name}` }] });
   await chatArchiveFamily(database)().chatArchiveSaveSessions([{ id: "c", createdAt: 1, messages: [message("1", "sent (1).png"), { id: "2" }] }]);
   await coldArchiveFamily(database)().chatColdAppend({ sessionId: "c", messages: [message("3", "archived.mp4")], capsules: [] });
-  writeFileSync(join(folder, "studio.db.damaged-1"), "");
-  removeForgottenFiles(store, { path: folder, database });
-  expect(readdirSync(store)).toHaveLength(names.length);
-  rmSync(join(folder, "studio.db.damaged-1"));
+  for (const setAside of ["studio.db.damaged-1", "studio.db.earlier-1"]) {
+    writeFileSync(join(folder, setAside), "");
+    removeForgottenFiles(store, { path: folder, database });
+    expect(readdirSync(store)).toHaveLength(names.length);
+    rmSync(join(folder, setAside));
+  }
   removeForgottenFiles(store, { path: folder, database });
   expect(readdirSync(store)).toEqual(names.slice(1).toSorted());
 });

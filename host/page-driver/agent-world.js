@@ -129,6 +129,24 @@ if (globalThis.daravorWatchedDocument !== document) {
     });
   };
 
+  const watchSearching = () => {
+    onTrusted("keydown", (event) => {
+      if (event.code !== "KeyF" || !(event.ctrlKey || event.metaKey) || event.altKey || event.shiftKey) return;
+      // Later, when the page had its chance to search by itself.
+      setTimeout(() => event.defaultPrevented || tell({ type: "find" }));
+    });
+  };
+
+  /** The browser would open a dropped file in place of a page that has no use for it. */
+  const keepFilesOut = () => {
+    for (const type of ["dragover", "drop"]) {
+      addEventListener(type, (event) => {
+        const isTaken = event.defaultPrevented || event.composedPath()[0].type === "file";
+        if (!isTaken && event.dataTransfer?.types.includes("Files")) event.preventDefault();
+      });
+    }
+  };
+
   /** Who holds a button down gets no click from it when the page draws it anew meanwhile, and presses once more. */
   const watchPresses = () => {
     const lookOf = ({ localName, attributes, firstChild }) =>
@@ -151,4 +169,6 @@ if (globalThis.daravorWatchedDocument !== document) {
   watchCopying();
   watchPointer();
   watchContextMenu();
+  watchSearching();
+  keepFilesOut();
 }

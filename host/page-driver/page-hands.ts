@@ -10,6 +10,7 @@ type WithoutView<Request> = Omit<Request, "webContentsId">;
 export type PageReport =
   | { type: "title"; title: string }
   | { type: "address"; url: string }
+  | { type: "find" }
   | { type: "copied"; text: string }
   | { type: "cursor"; cursor: string }
   | { type: "context-menu"; x: number; y: number; linkUrl: string; selectedText: string; isEditable: boolean };

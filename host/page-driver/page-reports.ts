@@ -12,6 +12,7 @@ const messageSchema = z.discriminatedUnion("type", [
   z.object({ type: z.literal("title"), title: z.string() }),
   z.object({ type: z.literal("copied"), text: z.string() }),
   z.object({ type: z.literal("clipboard-changed") }),
+  z.object({ type: z.literal("find") }),
   z.object({ type: z.literal("cursor"), cursor: z.string().regex(/^[a-z-]+$/) }),
   z.object({ type: z.literal("press-lost") }),
   z.object({ type: z.literal("context-menu"), linkUrl: z.string(), selectedText: z.string(), isEditable: z.boolean() }),
@@ -44,6 +45,7 @@ export class PageReports {
       const message = readMessage(payload);
       switch (message?.type) {
         case "title":
+        case "find":
           return this.tell(message);
         case "copied":
           return this.#tellCopied(message.text);

@@ -29,6 +29,13 @@ const pages: Record<string, string> = {
     <script>onmessage = ({ data }) => { document.title = data; }</script>`,
   "/upload": `<input type="file" style="width:200px;height:120px" onchange="
     files[0].text().then((text) => top.postMessage(files[0].name + ': ' + text, '*'))">`,
+  "/bin": `<title>Bin</title><body style="margin:0;height:400px"><div style="height:100px"></div><script>
+    document.querySelector("div").ondragover = (event) => event.preventDefault();
+    document.querySelector("div").ondrop = (event) => {
+      event.preventDefault();
+      event.dataTransfer.files[0].text().then((text) => { document.title = text; });
+    };
+  </script>`,
   "/faulty": `<title>Faulty</title><link rel="stylesheet" href="/gone.css"><script>
     console.warn("Nearly", 3); fetch("/gone?try=1"); setTimeout(() => { throw new Error("Broken"); });
     document.title = [fetch, console.warn, XMLHttpRequest.prototype.send].every((own) => /native code/.test(own)) && !("toJSON" in fetch) ? "Own" : "Changed";
@@ -178,6 +185,17 @@ test("forms take a choice from a list by mouse, and files into a frame of anothe
   const files = [{ name: "../no/te.txt", base64: Buffer.from("für dich").toString("base64") }];
   expect(await operations.dockedViewChooseFiles({ webContentsId, files })).toEqual({ ok: true });
   await window.event("state", ({ state }) => state.title === "_no_te.txt: für dich");
+});
+
+test("files that are dropped on a page get to what takes them, and never take its place", async () => {
+  const { window, operations, webContentsId, run } = await open("/bin");
+  await window.event("did-stop-loading");
+  const drop = (y: number, text: string) =>
+    operations.dockedViewDropFiles({ webContentsId, x: 50, y, files: [{ name: "bill.txt", base64: Buffer.from(text).toString("base64") }] });
+  expect(await drop(300, "nowhere")).toEqual({ ok: true });
+  expect(await drop(50, "€ 8")).toEqual({ ok: true });
+  await window.event("state", ({ state }) => state.title === "€ 8");
+  expect(await run("location.pathname")).toEqual({ ok: true, result: "/bin" });
 });
 
 test("downloads get a safe name and overwrite nothing", async () => {

@@ -1,7 +1,8 @@
 import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import type { ChosenFiles } from "#common/operations/docked-view-operations.ts";
+import { setTimeout as sleep } from "node:timers/promises";
+import type { ChosenFiles, DroppedFiles } from "#common/operations/docked-view-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { BrowserPage } from "../browser/browser-page.ts";
@@ -9,13 +10,18 @@ import type { DevToolsSession } from "../browser/page-session.ts";
 import { safeFileName } from "../browser/safe-file-name.ts";
 import type { TellEvent } from "./view-event.ts";
 
-/** Gives files to a page that asks for some. They lie in a temporary folder as long as the page may read them. */
+const copying = 1;
+const unfoldingMs = 150;
+
+/** Gives a page the files that it asks for, or that the owner drops on it. They lie in a temporary folder as long as the page may read them. */
 export class PageFileChooser {
+  readonly #page: DevToolsSession;
   #request: { session: DevToolsSession; backendNodeId: number | undefined } | undefined;
   #folder: Promise<string> | undefined;
   #fileCount = 0;
 
   constructor(page: BrowserPage, tell: TellEvent) {
+    this.#page = page.session;
     page.eachFrame((session) => {
       session.send("Page.setInterceptFileChooserDialog", { enabled: true }).catch(() => {});
       session.on("Page.fileChooserOpened", ({ mode, backendNodeId }) => {
@@ -35,6 +41,23 @@ export class PageFileChooser {
     try {
       const paths = await Promise.all(files.map((file) => this.#write(file)));
       await request.session.send("DOM.setFileInputFiles", { backendNodeId: request.backendNodeId, files: paths });
+      return { ok: true };
+    } catch (error) {
+      return { ok: false, error: `The files could not be given to the page: ${reasonOf(error)}` };
+    }
+  }
+
+  async drop({ files, x, y }: Omit<DroppedFiles, "webContentsId">): Promise<Outcome> {
+    try {
+      const paths = await Promise.all(files.map((file) => this.#write(file)));
+      const data = { items: [], files: paths, dragOperationsMask: copying };
+      const drag = (type: "dragEnter" | "dragOver" | "drop") => this.#page.send("Input.dispatchDragEvent", { type, x, y, data });
+      await drag("dragEnter");
+      await drag("dragOver");
+      // Many pages show the place for files only now.
+      await sleep(unfoldingMs);
+      await drag("dragOver");
+      await drag("drop");
       return { ok: true };
     } catch (error) {
       return { ok: false, error: `The files could not be given to the page: ${reasonOf(error)}` };

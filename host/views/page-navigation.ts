@@ -22,6 +22,8 @@ export class PageNavigation {
   readonly #failures = new Map<string, string>();
   /** How the newest document came. */
   #arrival: { loaderId: string; outcome: Outcome } = { loaderId: "", outcome: { ok: true } };
+  /** Those under way, by address. */
+  readonly #loads = new Map<string, Promise<Outcome>>();
   /** Whoever waits for the next one. */
   readonly #expectant: (() => void)[] = [];
 
@@ -99,11 +101,20 @@ export class PageNavigation {
   }
 
   async #goTo(url: string): Promise<Outcome> {
+    const load = this.#navigate(url, this.#loads.get(url));
+    this.#loads.set(url, load);
+    const outcome = await load;
+    if (this.#loads.get(url) === load) this.#loads.delete(url);
+    return outcome;
+  }
+
+  /** `before`: the browser drops a second load of the same address, and goes on with that one. */
+  async #navigate(url: string, before: Promise<Outcome> | undefined): Promise<Outcome> {
     try {
       await this.#begun;
       const { loaderId, errorText, isDownload } = await this.#session.send("Page.navigate", { url });
       if (isDownload) return { ok: false, error: "This address is a file. It is being downloaded, and the page stays as it was." };
-      if (errorText === "net::ERR_ABORTED") return { ok: false, error: explainFailure(url, errorText) };
+      if (errorText === "net::ERR_ABORTED") return (await before) ?? { ok: false, error: explainFailure(url, errorText) };
       // Without a new document only the part behind "#" has changed.
       return loaderId ? await this.#outcomeOf(loaderId) : { ok: true };
     } catch (error) {

@@ -24,7 +24,7 @@ test("the owner signs in to a site by hand and is known there after a restart, b
   await expect.poll(() => textOf(stranger)).toContain("E-mail");
 });
 
-test("a page that refuses made-up events takes the owner's click and typing, and gives a selected text to copy", async ({
+test("a page that refuses made-up events takes the owner's click and typing, gives a selected text to copy, and is searched", async ({
   context,
   page,
   studio,
@@ -42,6 +42,10 @@ test("a page that refuses made-up events takes the owner's click and typing, and
   await clickIn(docked, "#result", 3);
   await page.keyboard.press("ControlOrMeta+c");
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toContain("Thank you, José.");
+
+  await page.keyboard.press("ControlOrMeta+f");
+  await page.getByRole("textbox", { name: "Find in the page" }).fill("thank");
+  await expect.poll(() => runIn(docked, "String(getSelection())")).toBe("Thank");
 });
 
 test("a page has its desktop's buttons in a narrow pane, and the owner sees the last of many changes with all points of his screen", async ({

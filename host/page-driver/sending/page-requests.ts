@@ -32,8 +32,9 @@ export class PageRequests {
   /** By request, where it went last: a redirect goes on under the same number. */
   readonly #letGo = new Map<string, string>();
   #opener: PageRequests | undefined;
-  /** Where the studio itself sends the page: "" for somewhere in its history. */
-  #expected: string | undefined;
+  /** Where the studio itself sends the page: "" for somewhere in its history. On a busy computer, two may be on their way. */
+  readonly #expected = new Set<string>();
+  #hasArrived = false;
 
   constructor(page: DrivenPage) {
     this.#page = page;
@@ -69,7 +70,11 @@ export class PageRequests {
   /** To be called for the page, its frames and its workers. */
   hear(session: DevToolsSession): void {
     session.on("Page.frameNavigated", ({ frame }) => {
-      if (!frame.parentId) [this.#originsBefore, this.#origins] = [this.#origins, new Set()];
+      if (!frame.parentId) {
+        [this.#originsBefore, this.#origins] = [this.#origins, new Set()];
+        // Many a page begins empty.
+        this.#hasArrived = frame.url.startsWith("http");
+      }
       this.#origins.add(frame.securityOrigin);
     });
     session.on("Network.requestWillBeSent", ({ type, request }) => {
@@ -88,12 +93,14 @@ export class PageRequests {
   endLoading(): void {
     this.#free.endLoading();
     this.#news.forgetNavigations();
-    this.#expected = undefined;
+    if (this.#hasArrived) this.#expected.clear();
   }
 
   /** To be called before the studio itself opens another address here, or goes back (""): that isn't sent by the page. */
   expectLeaving(url: string): void {
-    this.#expected = url;
+    if (this.#hasArrived) this.#expected.clear();
+    this.#hasArrived = false;
+    this.#expected.add(nameOf(url));
   }
 
   reload(): void {
@@ -113,10 +120,8 @@ export class PageRequests {
     const begun = await this.#news.begunWith(paused);
     if (this.#free.include(paused, this.#address, begun, this.#redirectedFrom(paused))) return true;
     if (paused.resourceType === "Ping") return this.#free.includeCounter(paused) && (await this.#causeOfOther(paused, begun)) === "counter";
-    if (this.#expected === undefined || paused.resourceType !== "Document" || begun?.isByScript !== false) return false;
-    if (nameOf(this.#expected) !== nameOf(paused.request.url) && (this.#expected !== "" || (await this.#reasonFor(paused)))) return false;
-    this.#expected = undefined;
-    return true;
+    if (paused.resourceType !== "Document" || begun?.isByScript !== false) return false;
+    return this.#expected.has(nameOf(paused.request.url)) || (this.#expected.has("") && !(await this.#reasonFor(paused)));
   }
 
   async describe(paused: PausedRequest): Promise<Omit<HeldRequest, "id" | "wasRefused">> {

@@ -126,6 +126,7 @@ export class SendingHold {
   release(isWatched = false): void {
     if (this.#state !== "press") return this.giveWay();
     if (!isWatched) this.#held.answer(false);
+    this.#forgetOpening();
     this.#isWatched = isWatched;
     this.#state = "after";
     this.#held.wake();
@@ -181,7 +182,7 @@ export class SendingHold {
     this.#isWatched = false;
     this.#lastWord = undefined;
     this.#held.wake();
-    for (const [url, hold] of openings) if (hold === this) openings.delete(url);
+    this.#forgetOpening();
     for (const page of this.#sent) {
       page.#sender = undefined;
       for (const gate of page.#gates.keys()) this.#open(gate);
@@ -189,6 +190,11 @@ export class SendingHold {
       page.#rest();
     }
     this.#sent.clear();
+  }
+
+  /** Whoever opens that address now does it for another reason. */
+  #forgetOpening(): void {
+    for (const [url, hold] of openings) if (hold === this) openings.delete(url);
   }
 
   /** Without a press, a page is held only as long as it could send something that was refused. */

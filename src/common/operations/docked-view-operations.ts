@@ -58,6 +58,7 @@ const dialogAnswerSchema = viewSchema.extend({ accept: z.boolean(), promptText: 
 const filesSchema = viewSchema.extend({
   files: z.array(z.object({ name: z.string(), base64: z.string() })),
 });
+const droppedFilesSchema = filesSchema.extend({ x: z.number(), y: z.number() });
 
 type DockedViewRequest = z.infer<typeof viewSchema>;
 export type OpenDockedView = z.infer<typeof openSchema>;
@@ -67,6 +68,7 @@ export type ViewModifiers = z.infer<typeof modifiersSchema>;
 export type RunViewScript = z.infer<typeof runScriptSchema>;
 type DialogAnswer = z.infer<typeof dialogAnswerSchema>;
 export type ChosenFiles = z.infer<typeof filesSchema>;
+export type DroppedFiles = z.infer<typeof droppedFilesSchema>;
 
 /** What a page can be asked about without waiting: the element keeps the newest one. */
 export interface DockedViewState {
@@ -113,6 +115,8 @@ export type DockedViewEvent = { webContentsId: number } & (
   | { type: "file-chooser"; allowsMultiple: boolean }
   | ({ type: "download" } & DownloadProgress)
   | { type: "context-menu"; x: number; y: number; linkUrl: string; selectedText: string; isEditable: boolean }
+  /** The owner pressed the keys that search a page, and it has no search of its own for them. */
+  | { type: "find" }
   | { type: "copied"; text: string }
   | { type: "cursor"; cursor: string }
 );
@@ -135,6 +139,8 @@ export interface DockedViewOperations {
   dockedViewCapture(request: DockedViewRequest): Promise<Outcome<{ dataUrl: string }>>;
   dockedViewAnswerDialog(request: DialogAnswer): Promise<void>;
   dockedViewChooseFiles(request: ChosenFiles): Promise<Outcome>;
+  /** Lets go of files over this place of the page, as if they were dragged there. */
+  dockedViewDropFiles(request: DroppedFiles): Promise<Outcome>;
   /** The text selected in the page, for the owner's clipboard. */
   dockedViewSelectedText(request: DockedViewRequest): Promise<string>;
   /** Closes the view. */
@@ -154,6 +160,7 @@ export const dockedViewArguments: ArgumentSchemas<DockedViewOperations> = {
   dockedViewCapture: z.tuple([viewSchema]),
   dockedViewAnswerDialog: z.tuple([dialogAnswerSchema]),
   dockedViewChooseFiles: z.tuple([filesSchema]),
+  dockedViewDropFiles: z.tuple([droppedFilesSchema]),
   dockedViewSelectedText: z.tuple([viewSchema]),
   nativeReleaseDetachedWebview: z.tuple([z.number().int().positive()]),
 };

@@ -11,6 +11,8 @@ export interface DockedWebviewEvents extends FromHost {
   /** From now on `getWebContentsId` answers. Comes again, with another id, when the host was restarted. */
   "did-attach": { webContentsId: number };
   "page-title-updated": { title: string };
+  /** The files that the owner has dropped didn't get to the page. */
+  "drop-failed": { error: string };
   /** The page closed itself or was closed in the host: whatever held it, such as a tab, can go. */
   close: null;
 }

@@ -1,11 +1,13 @@
 import { z } from "zod";
 import type {
+  ChosenFiles,
   DockedViewEvent,
   DockedViewOperations,
   RunViewScript,
   ViewInputEvent,
 } from "#common/operations/docked-view-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { toDataUrl } from "../data-url.ts";
 import { toPageScript } from "../page-script/to-page-script.ts";
 import type { DockedWebviewElement, DockedWebviewEvents, PageInputEvent } from "./docked-webview-element.ts";
@@ -29,6 +31,7 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
   readonly #surface = new PageSurface(this.#root, {
     send: (event) => this.#send(event),
     travel: (step) => void this.#travel(step),
+    drop: (files, place) => void this.#drop(files, place),
     takesText: async () => {
       const answer = await this.#run({ script: toPageScript(takesText, []), world: "agent" }).catch(() => null);
       return textTaken.safeParse(answer).success;
@@ -141,8 +144,17 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
   }
 
   async chooseFiles(files: readonly File[]): Promise<void> {
-    const read = await Promise.all(files.map(async (file) => ({ name: file.name, base64: await toBase64(file) })));
+    const read = await readFiles(files);
     succeeded(await this.#call((host, webContentsId) => host.dockedViewChooseFiles({ webContentsId, files: read })));
+  }
+
+  async #drop(files: readonly File[], place: { x: number; y: number }): Promise<void> {
+    try {
+      const read = await readFiles(files);
+      succeeded(await this.#call((host, webContentsId) => host.dockedViewDropFiles({ webContentsId, files: read, ...place })));
+    } catch (error) {
+      this.#dispatch("drop-failed", { error: reasonOf(error) });
+    }
   }
 
   #send(event: ViewInputEvent): void {
@@ -239,6 +251,10 @@ async function runScript(view: HostedView, request: Omit<RunViewScript, "webCont
 function succeeded<Success>(outcome: Outcome<Success>): Success {
   if (!outcome.ok) throw new Error(outcome.error);
   return outcome;
+}
+
+function readFiles(files: readonly File[]): Promise<ChosenFiles["files"]> {
+  return Promise.all(files.map(async (file) => ({ name: file.name, base64: await toBase64(file) })));
 }
 
 async function toBase64(file: File): Promise<string> {

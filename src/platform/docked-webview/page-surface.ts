@@ -2,13 +2,16 @@ import type { ViewInputEvent } from "#common/operations/docked-view-operations.t
 import type { FittedPage } from "./fit-page.ts";
 import { PageCanvas } from "./page-canvas.ts";
 import { PageKeyboard } from "./page-keyboard.ts";
+import { connectDroppedFiles } from "./dropped-files.ts";
 import { connectMouse } from "./page-mouse.ts";
-import { connectTouch } from "./page-touch.ts";
+import { connectTouch, touchLook } from "./page-touch.ts";
 
 export interface InputReceiver {
   send(event: ViewInputEvent): void;
   /** The owner pressed a key or a mouse button that is there for the page's history. */
   travel(step: "reload" | "back" | "forward"): void;
+  /** The owner let go of files over this place of the page. */
+  drop(files: readonly File[], place: { x: number; y: number }): void;
   /** Whether the tap that was just made put the cursor into a text of the page. */
   takesText(): Promise<boolean>;
 }
@@ -16,8 +19,10 @@ export interface InputReceiver {
 const look = new CSSStyleSheet();
 look.replaceSync(`
   :host { display: block; position: relative; overflow: clip; }
-  .surface { position: absolute; top: 0; left: 0; transform-origin: 0 0; touch-action: pinch-zoom; user-select: none; }
+  .surface { position: absolute; top: 0; left: 0; transform-origin: 0 0; user-select: none; }
   canvas { display: block; pointer-events: none; }
+  /* Before its first picture it is a black box. */
+  canvas:not([style]) { display: none; }
   .notice { position: absolute; inset: 0; display: grid; place-content: center; margin: 0; padding: 24px; text-align: center; }
   .notice:empty { display: none; }
   .surface:has(+ .notice:not(:empty)) { opacity: 0.3; }
@@ -45,7 +50,7 @@ export class PageSurface {
     this.#notice.className = "notice";
     this.#notice.role = "status";
     const [exitBefore, exitAfter] = this.#keyboard.exits;
-    root.adoptedStyleSheets = [look];
+    root.adoptedStyleSheets = [look, touchLook];
     root.append(exitBefore, this.#keyboard.field, this.element, this.#notice, exitAfter);
 
     this.element.addEventListener("pointerdown", (event) => {
@@ -57,6 +62,7 @@ export class PageSurface {
       if (pointerType !== "mouse") void receiver.takesText().then((isWanted) => this.#keyboard.showOnScreen(isWanted));
     });
     connectMouse(this.element, receiver);
+    connectDroppedFiles(this.element, receiver);
     connectTouch(this.element, (event) => receiver.send(event));
   }
 

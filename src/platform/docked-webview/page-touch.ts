@@ -1,6 +1,15 @@
 import type { ViewInputEvent } from "#common/operations/docked-view-operations.ts";
 import { noModifiers } from "./key-input.ts";
 
+/** Where the owner's fingers have enlarged the studio, one of them gets to what is beside the screen. */
+export const touchLook = new CSSStyleSheet();
+const adaptTouch = () => {
+  const isEnlarged = (visualViewport?.scale ?? 1) > 1.01;
+  touchLook.replaceSync(`.surface { touch-action: ${isEnlarged ? "pan-x " : ""}pinch-zoom; }`);
+};
+adaptTouch();
+visualViewport?.addEventListener("resize", adaptTouch);
+
 const longPressMs = 500;
 /** A finger never rests exactly on one point. */
 const slackPixels = 10;

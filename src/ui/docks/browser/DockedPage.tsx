@@ -9,6 +9,7 @@ import { classes } from "../../kit/classes.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { AgentPointer } from "./AgentPointer.tsx";
 import { FileRequest } from "./FileRequest.tsx";
+import { FindBar } from "./FindBar.tsx";
 import { PageDialog } from "./PageDialog.tsx";
 import { PageMenu } from "./PageMenu.tsx";
 import { RunningDownloads } from "./RunningDownloads.tsx";
@@ -30,6 +31,7 @@ export function DockedPage({ tab, isActive, onState, onFailure }: DockedPageProp
   const [dialog, setDialog] = useState<DockedWebviewEvents["dialog"] | null>(null);
   const [fileRequest, setFileRequest] = useState<DockedWebviewEvents["file-chooser"] | null>(null);
   const [downloads, setDownloads] = useState<readonly DownloadProgress[]>([]);
+  const [isSearching, setSearching] = useState(false);
   const [menu, setMenu] = useState<DockedWebviewEvents["context-menu"] | null>(null);
 
   useEffect(() => {
@@ -75,6 +77,10 @@ export function DockedPage({ tab, isActive, onState, onFailure }: DockedPageProp
         className={classes("size-full", !isActive && "opacity-0")}
         onstate={({ detail }) => showState(detail.state)}
         ondid-fail-load={({ detail }) => onFailure(detail)}
+        // Another page asks for nothing yet.
+        ondid-navigate={() => setFileRequest(null)}
+        ondrop-failed={({ detail }) => showToast(detail.error, { tone: "failed" })}
+        onfind={() => setSearching(true)}
         onpopup={({ detail }) => open({ adopt: detail.popupId, url: detail.url, partition: detail.partition })}
         onclose={() => void agent.closeTab(tab.id, { userInitiated: true })}
         ondialog={({ detail }) => setDialog(detail)}
@@ -84,6 +90,7 @@ export function DockedPage({ tab, isActive, onState, onFailure }: DockedPageProp
         ondownload={({ detail }) => followDownload(detail)}
       />
       {element && <AgentPointer tabId={tab.id} page={element} />}
+      {isSearching && element && <FindBar page={element} onClose={() => setSearching(false)} />}
       {dialog && (
         <PageDialog
           dialog={dialog}
