@@ -4,6 +4,6 @@ export async function toFormattedText(markdown: string): Promise<string> {
     import("react"), import("react-dom/server"), import("react-markdown"), import("remark-gfm"),
   ]);
   // In a letter, each line stands for itself.
-  const children = markdown.replace(/(?<=\S)\r?\n(?=\S)/g, "  \n");
-  return renderToStaticMarkup(createElement(Markdown, { remarkPlugins: [gfm], children })).replace(/>\n+</g, "><");
+  const text = markdown.replace(/(?<=\S)\r?\n(?=\S)/g, "  \n");
+  return renderToStaticMarkup(createElement(Markdown, { remarkPlugins: [gfm] }, text)).replace(/>\n+</g, "><");
 }

@@ -21,8 +21,8 @@ export function tellsNothing(text: string, address: string, { ownersChat, hasRea
   return wordsIn(text).every((word) => owners.has(word) || there?.has(word) === true);
 }
 
-/** The names of sites in a text, but for those of mail addresses. */
-const siteName = /(?<![@\p{L}\p{N}._-])(?:[\p{L}\p{N}-]+\.)+\p{L}{2,}/gu;
+/** The names of sites in a text, but for those of mail addresses and files. */
+const siteName = /(?<![@\p{L}\p{N}._-]|[^/]\/)(?:[\p{L}\p{N}-]+\.)+\p{L}{2,}/gu;
 
 /** Whether the owner has written this text right after the site's name, as in "shop.test (ana / sesame)". */
 export function isMeantFor(text: string, address: string, ownersChat: string): boolean {
