@@ -42,6 +42,8 @@ interface Page {
   task?: TaskFacts;
   step?: Partial<ToolStep>;
   pressTakesMs?: number;
+  /** Between what it sends. */
+  pause?: number;
   /** The owner's answer. */
   says?: boolean;
   /** A look at the step itself has found so before. */
@@ -49,7 +51,7 @@ interface Page {
 }
 
 /** What leaves, and what the owner is asked, when a page is pressed. */
-async function press({ sends = [], hasSocket = false, element, facts: some, tool = "click", task = {} as TaskFacts, step: more, pressTakesMs = 0, says = false, isWanted = false }: Page) {
+async function press({ sends = [], hasSocket = false, element, facts: some, tool = "click", task = {} as TaskFacts, step: more, pressTakesMs = 0, pause = 0, says = false, isWanted = false }: Page) {
   const asked: string[] = [];
   const left: string[] = [];
   const stopped: string[] = [];
@@ -64,6 +66,7 @@ async function press({ sends = [], hasSocket = false, element, facts: some, tool
         groups.shift();
       }
       const group = groups.shift();
+      if (pause > 0) await new Promise((goOn) => setTimeout(goOn, pause));
       if (!Array.isArray(group)) return null;
       for (const { id, url } of group as HeldRequest[]) sent.set(id, URL.parse(url)?.pathname ?? "");
       return group;
@@ -71,7 +74,7 @@ async function press({ sends = [], hasSocket = false, element, facts: some, tool
     pageAnswerSending: async ({ isAllowed, ids = [] }: { isAllowed: boolean; ids?: readonly number[] }) => void (isAllowed ? left : stopped).push(...ids.map((id) => sent.get(id) ?? "")),
   } as unknown as ShellBridge);
   const agent = {
-    viewMode: "compact", whileLooking: (lookAt: () => unknown) => lookAt(), logActivity() {}, waitIfUserInControl: async () => {}, getActiveWebview: () => ({ getWebContentsId: () => 1 }), forgetVisibleText() {}, waitForNetworkAndDomIdle: async () => {}, readPageSnapshot: async () => "", refreshPageFacts: async () => "",
+    viewMode: "compact", whileLooking: (lookAt: () => unknown) => lookAt(), logActivity() {}, waitIfUserInControl: async () => {}, getActiveWebview: () => ({ getWebContentsId: () => 1 }), forgetVisibleText() {}, waitForNetworkAndDomIdle: () => new Promise((goOn) => setTimeout(goOn, pause)), readPageSnapshot: async () => "", refreshPageFacts: async () => "",
     requestMandatoryApproval: async (_: unknown, text: string) => asked.push(text) > 0 && says,
   } as unknown as DockedBrowserAgent;
   const step = { agent, action: { tool }, task, signal: new AbortController().signal, ...more } as unknown as ToolStep;
@@ -170,6 +173,15 @@ it("slow looks are waited for, also by the next step, and what nobody has asked 
   const unasked = await press({ sends: ["late", [post("http://a.test/unasked")]] });
   await vi.waitFor(() => expect(unasked.stopped).toEqual(["/unasked"]));
   expect(unasked.asked).toEqual([]);
+});
+
+it("a page that asks for one thing after the other gets all its answers", async () => {
+  const step = new AbortController();
+  look.takesMs = 300;
+  const parts = ["/a", "/b", "/c", "/d", "/e", "/f"];
+  const loaded = await press({ sends: parts.map((part) => [post(`http://a.test${part}`)]), pause: 200, pressTakesMs: 300, step: { signal: step.signal } });
+  step.abort();
+  await vi.waitFor(() => expect(loaded.left).toEqual(parts), 5000);
 });
 
 it("a press that was stopped doesn't release the next one", async () => {

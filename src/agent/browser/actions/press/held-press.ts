@@ -122,6 +122,8 @@ class HeldPress {
         isLate = true;
         if (!this.#isDenied) await this.#step.agent.waitForNetworkAndDomIdle();
       }
+      // The step's end would break this look off, and nobody would answer the page any more.
+      await this.#judging;
       this.#isOver = true;
     } finally {
       // Many a page talks to its server all the time, also after a no.
