@@ -127,10 +127,14 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
     const root = element.getRootNode() as Document | ShadowRoot;
     const places = [[0.5, 0.5], [0.2, 0.5], [0.8, 0.5], [0.5, 0.2], [0.5, 0.8]] as const;
     const labels = [...((element as HTMLInputElement).labels ?? [])];
+    // In drawings, clicks on words often go through to the shape beneath.
+    let shape: Element | null = element instanceof SVGElement ? element : null;
+    while (shape instanceof SVGElement && getComputedStyle(shape).pointerEvents === "none") shape = shape.parentElement;
+    const isHitThrough = (hit: Element) => shape instanceof SVGElement && kit.contains(shape, hit);
     return places.map(([right, down]) => ({ x: box.x + box.width * right, y: box.y + box.height * down })).find(({ x, y }) => {
       const hit = root.elementFromPoint(x, y);
       // A click on the label reaches its field.
-      return hit !== null && (kit.contains(element, hit) || labels.some((label) => kit.contains(label, hit)));
+      return hit !== null && (kit.contains(element, hit) || isHitThrough(hit) || labels.some((label) => kit.contains(label, hit)));
     });
   };
 

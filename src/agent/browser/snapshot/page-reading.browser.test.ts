@@ -153,6 +153,16 @@ it.each([
   expect(await callInPage(agent, findTarget, [words, true])).toMatchObject({ ok: true, value: { tagName } });
 });
 
+it("reaches the words of a drawing through which clicks go to their shape, but not under something else", async () => {
+  const drawing = (more: string) => `<svg><g><rect width=200 height=40 /><g pointer-events=none><text y=25 x=20>Price</text></g></g>${more}</svg>`;
+  await page.setContent(drawing(""));
+  await read();
+  expect(await callInPage(agent, findTarget, ["Price"])).toMatchObject({ ok: true, value: { tagName: "text" } });
+  await page.setContent(drawing("<rect width=300 height=150 />"));
+  await read();
+  expect(await callInPage(agent, findTarget, ["Price"])).toMatchObject({ ok: true, value: { isCovered: true } });
+});
+
 const after = (ms: number, script: string) => `<script>setTimeout(() => { ${script} }, ${ms})</script>`;
 it.each<[string, string, boolean]>([
   ["a tip", `<h1>Board</h1><button>Menu</button><p id=t>Hold down Ctrl</p>${after(150, "t.textContent = 'Tip about wires'")}`, true],
