@@ -61,7 +61,7 @@ export class DockedView {
     this.navigation = new PageNavigation(page, this.hands, origin.firstUrl ?? origin.url, tell);
     this.pictures = new PagePictures(session, id, (picture) => this.#window.sendPicture(picture), (limits) => page.takeStill(limits));
     this.dialogs = new PageDialogs(session, () => this.#isVisible, tell);
-    this.fileChooser = new PageFileChooser(page, tell);
+    this.fileChooser = new PageFileChooser(page, tell, () => this.hands.sending.giveToOwner());
     this.answers = new PageAnswers(session);
     hearConsole(session, tell, new PageRecorder(page));
     page.eachFrame((frame) => {

@@ -33,7 +33,10 @@ const pages: Record<string, string> = {
     document.querySelector("div").ondragover = (event) => event.preventDefault();
     document.querySelector("div").ondrop = (event) => {
       event.preventDefault();
-      event.dataTransfer.files[0].text().then((text) => { document.title = text; });
+      event.dataTransfer.files[0].text().then(async (text) => {
+        await fetch("/taken", { method: "POST", body: text });
+        document.title = text;
+      });
     };
   </script>`,
   "/faulty": `<title>Faulty</title><link rel="stylesheet" href="/gone.css"><script>
@@ -193,6 +196,10 @@ test("files that are dropped on a page get to what takes them, and never take it
   const drop = (y: number, text: string) =>
     operations.dockedViewDropFiles({ webContentsId, x: 50, y, files: [{ name: "bill.txt", base64: Buffer.from(text).toString("base64") }] });
   expect(await drop(300, "nowhere")).toEqual({ ok: true });
+  // What comes of a step of the agent still waits, but this is the owner's own deed.
+  const sending = views.find(webContentsId)?.hands.sending;
+  await sending?.begin();
+  sending?.release(true);
   expect(await drop(50, "€ 8")).toEqual({ ok: true });
   await window.event("state", ({ state }) => state.title === "€ 8");
   expect(await run("location.pathname")).toEqual({ ok: true, result: "/bin" });

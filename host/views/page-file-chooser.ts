@@ -16,12 +16,15 @@ const unfoldingMs = 150;
 /** Gives a page the files that it asks for, or that the owner drops on it. They lie in a temporary folder as long as the page may read them. */
 export class PageFileChooser {
   readonly #page: DevToolsSession;
+  readonly #beforeOwnersDeed: () => void;
   #request: { session: DevToolsSession; backendNodeId: number | undefined } | undefined;
   #folder: Promise<string> | undefined;
   #fileCount = 0;
 
-  constructor(page: BrowserPage, tell: TellEvent) {
+  /** Only the owner gives a page files: what it sends of them is his affair, whatever a step of the agent has left held. */
+  constructor(page: BrowserPage, tell: TellEvent, beforeOwnersDeed: () => void) {
     this.#page = page.session;
+    this.#beforeOwnersDeed = beforeOwnersDeed;
     page.eachFrame((session) => {
       session.send("Page.setInterceptFileChooserDialog", { enabled: true }).catch(() => {});
       session.on("Page.fileChooserOpened", ({ mode, backendNodeId }) => {
@@ -40,6 +43,7 @@ export class PageFileChooser {
     if (!request.backendNodeId) return { ok: false, error: "This page asks for files in a way that works only in your own browser." };
     try {
       const paths = await Promise.all(files.map((file) => this.#write(file)));
+      this.#beforeOwnersDeed();
       await request.session.send("DOM.setFileInputFiles", { backendNodeId: request.backendNodeId, files: paths });
       return { ok: true };
     } catch (error) {
@@ -52,6 +56,7 @@ export class PageFileChooser {
       const paths = await Promise.all(files.map((file) => this.#write(file)));
       const data = { items: [], files: paths, dragOperationsMask: copying };
       const drag = (type: "dragEnter" | "dragOver" | "drop") => this.#page.send("Input.dispatchDragEvent", { type, x, y, data });
+      this.#beforeOwnersDeed();
       await drag("dragEnter");
       await drag("dragOver");
       // Many pages show the place for files only now.
