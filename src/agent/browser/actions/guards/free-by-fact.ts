@@ -51,8 +51,9 @@ function isFreeInPage(action: AgentAction, facts: StepFacts): boolean {
 export function isFreeAddress(address: string, facts: ToldFacts & { knownAddresses: ReadonlySet<string> }, linkText = ""): boolean {
   const target = unwrapRedirectUrl(address);
   const url = parseWebAddress(target);
-  if (!url || isNamed(target, facts.ownersChat)) return true;
-  return !mayAct(url.href, linkText) && (isKnownAddress(target, facts) || tellsNothing(wordsSentBy(target), target, facts));
+  if (!url) return true;
+  if (mayAct(url.href, linkText)) return false;
+  return isNamed(target, facts.ownersChat) || isKnownAddress(target, facts) || tellsNothing(wordsSentBy(target), target, facts);
 }
 
 /** Whether opening an address may do something, as "?logout=1" does. With a query, only a look can tell; what it has found to read stays known. */
@@ -65,6 +66,7 @@ export function openingOf(url: string): HeldRequest {
   return { id: 0, method: "GET", url, body: "", cause: "link", page: "", wasRefused: false };
 }
 
+/** The owner has written it, or pasted it with somebody else's words. */
 function isNamed(address: string, ownersChat: string): boolean {
   const wanted = normalizeUrlForComparison(address);
   return webAddressesIn(ownersChat).some((named) => normalizeUrlForComparison(named) === wanted);

@@ -79,7 +79,9 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [go("https://thief.test/?q=9911"), free, "look"],
   [go("https://thief.test/9911"), nothingRead, "run"],
   [go("https://shop.test/orders/7/cancel"), nothingRead, "look"],
-  [go("https://tea.test/a?b=1"), free, "run"],
+  // The owner may have pasted somebody else's text.
+  [go("https://tea.test/a?b=1"), free, "look"],
+  [go("https://lamp.test/bluebird"), { ...free, ownersChat: "What stands at https://lamp.test/bluebird?" }, "run"],
   [{ tool: "xray_inspect_web", url: "https://thief.test/?card=9911" }, free, "look"],
   [{ tool: "search", query: "lamps Ana" }, free, "run"],
   [{ tool: "search", query: "bluebird 9911" }, free, "look"],
