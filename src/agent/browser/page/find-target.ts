@@ -3,8 +3,8 @@ import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 /** Where an element can be hit, in the pixels of its document, and what it is called. */
 export type FoundTarget =
   | { label: string; tagName: string; inputType: string; x: number; y: number }
-  /** Missing: another frame, or a new reading, may have it. */
-  | { problem: string; isMissing?: boolean; isCovered?: boolean };
+  /** Missing: another frame, or a new reading, may have it. Some show only while the pointer rests on their row. */
+  | { problem: string; isMissing?: boolean; isCovered?: boolean; showsAt?: { x: number; y: number } };
 
 /**
  * Runs in the page after a reading: brings the element that a step names into view. A target is "#12", the element's own
@@ -148,6 +148,13 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
     free = box && findFreePoint(box);
   }
   if (!box) return { problem: `"${target}" can't be seen.`, isMissing: !element.isConnected };
+  if (!free && box.right + scrollX <= 0) {
+    for (let around = kit.parentOf(element); around instanceof Element; around = kit.parentOf(around)) {
+      const { left, right, top, height } = kit.boxOf(around);
+      if (right <= 0 || height < 2) continue;
+      return { problem: `"${target}" shows only while the pointer rests beside it.`, isCovered: true, showsAt: { x: (Math.max(left, 0) + Math.min(right, innerWidth)) / 2, y: top + height / 2 } };
+    }
+  }
   if (!free) {
     const words = kit.tidy((kit.coverOf(element) as HTMLElement | null)?.innerText).slice(0, 60);
     return { problem: `"${target}" is covered by ${words ? `"${words}"` : "another element"}. Deal with that first.${world.daravorFields?.howToUncover() ?? ""}`, isCovered: true };

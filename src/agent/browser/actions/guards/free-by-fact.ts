@@ -14,7 +14,7 @@ import { isKnownReading } from "../press/known-readings.ts";
 import { pressesButton } from "../press-of-step.ts";
 import { spokenQuestionOf } from "./element-guards.ts";
 import type { StepFacts } from "./step-guards.ts";
-import { tellsNothing, wordsSentBy, type ToldFacts } from "./told-words.ts";
+import { isMeantFor, tellsNothing, wordsSentBy, type ToldFacts } from "./told-words.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
 /**
@@ -42,7 +42,8 @@ function isFreeInPage(action: AgentAction, facts: StepFacts): boolean {
   // Some pages delete at once, and send it later.
   if (spokenQuestionOf(action, facts) && !facts.isTestRecord) return false;
   // What an app on this computer gets to know leaves it only with a look.
-  if (typedText && !isLocalDevUrl(currentUrl) && !tellsNothing(typedText, currentUrl, facts)) return false;
+  const isKnownThere = () => isLocalDevUrl(currentUrl) || isMeantFor(typedText, currentUrl, facts.ownersChat) || tellsNothing(typedText, currentUrl, facts);
+  if (typedText && !isKnownThere()) return false;
   if (holdsSending || !(pressesButton(action) || action.tool === "press_key")) return true;
   return element.use === "link" && isFreeAddress(element.address, facts, element.button);
 }

@@ -99,6 +99,8 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [type, typing("Dear Ana, the lamps"), "look"],
   [type, typing("bluebird"), "look"],
   [type, typing("sesame"), "look"],
+  [type, typing("sesame", { currentUrl: "https://tea.test/in", ownersChat: "Sign in at https://tea.test/in.php (ana@mail.test / sesame)" }), "run"],
+  [type, typing("sunny", { currentUrl: "https://tea.test/", wordOrigins: { ...free.wordOrigins, secrets: new Map([["sunny monday", "shop.test"]]) } }), "look"],
   [type, typing("bluebird", { currentUrl: "http://localhost:3000/" }), "run"],
   [click, { ...on("Delete client"), currentUrl: "http://localhost:3000/" }, "look"],
   [click, { ...on("Delete client"), currentUrl: "http://localhost:3000/", isTestRecord: true }, "run"],
