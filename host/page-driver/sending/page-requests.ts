@@ -7,7 +7,9 @@ import type { PausedRequest } from "../../browser/request-gate.ts";
 import { FreeRequests } from "./free-requests.ts";
 import { bodyOf } from "./request-body.ts";
 import { keep, nameOf, RequestNews, type BegunRequest } from "./request-news.ts";
+import { SecretsInPage, type SecretInPage } from "./secrets-in-page.ts";
 import type { SentMessage } from "./socket-gate.ts";
+import type { SentText } from "./typed-texts.ts";
 
 export interface DrivenPage {
   session?: DevToolsSession;
@@ -22,6 +24,7 @@ const mostLetGo = 500;
 
 /** What one page sends, how it came about, and whether anybody has to judge it. */
 export class PageRequests {
+  readonly secrets: SecretsInPage;
   readonly #page: DrivenPage;
   readonly #news = new RequestNews();
   readonly #free = new FreeRequests();
@@ -36,8 +39,18 @@ export class PageRequests {
   readonly #expected = new Set<string>();
   #hasArrived = false;
 
-  constructor(page: DrivenPage) {
+  constructor(page: DrivenPage, onSecretsGone: () => void) {
     this.#page = page;
+    this.secrets = new SecretsInPage(onSecretsGone);
+  }
+
+  /** A form may send it through a window that it opens. */
+  secretLeavingWith(sent: SentText): SecretInPage | undefined {
+    return this.secrets.leavingWith(sent) ?? this.#opener?.secretLeavingWith(sent);
+  }
+
+  tellsKeys(paused: PausedRequest): Promise<boolean> {
+    return this.secrets.tellsKeys(paused, async () => (await this.#news.begunWith(paused))?.documentURL ?? this.#address);
   }
 
   /** `canHold`: those that can be held don't count. */
@@ -74,6 +87,7 @@ export class PageRequests {
         [this.#originsBefore, this.#origins] = [this.#origins, new Set()];
         // Many a page begins empty.
         this.#hasArrived = frame.url.startsWith("http");
+        this.secrets.forgetSoon();
       }
       this.#origins.add(frame.securityOrigin);
     });
@@ -112,6 +126,7 @@ export class PageRequests {
   letGo(paused: PausedRequest): void {
     keep(this.#letGo, paused.networkId || paused.requestId, paused.request.url, mostLetGo);
     if (paused.resourceType === "Document") this.#free.follow(paused);
+    this.secrets.noteSent(paused.request);
   }
 
   async isFree(paused: PausedRequest): Promise<boolean> {

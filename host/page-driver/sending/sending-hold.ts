@@ -8,6 +8,7 @@ import { PageRequests, type DrivenPage } from "./page-requests.ts";
 import { refusedDeeds } from "./refused-deeds.ts";
 import { bodyOf } from "./request-body.ts";
 import { nameOf } from "./request-news.ts";
+import type { SecretInPage } from "./secrets-in-page.ts";
 import { SocketGate, type SentMessage } from "./socket-gate.ts";
 import { TypedTexts } from "./typed-texts.ts";
 
@@ -62,7 +63,7 @@ export class SendingHold {
   #isGone = false;
 
   constructor(page: DrivenPage, siteWorkers: SiteWorkers | undefined) {
-    this.#requests = new PageRequests(page);
+    this.#requests = new PageRequests(page, () => this.#rest());
     this.#siteWorkers = siteWorkers;
   }
 
@@ -119,6 +120,14 @@ export class SendingHold {
     await this.#closeAll();
   }
 
+  /** To be called before something from the vault is typed into the page. Gives back what is to be called after its last key. */
+  async guard(secret: SecretInPage): Promise<() => void> {
+    const { secrets } = this.#requests;
+    secrets.beginTyping(secret);
+    await this.#closeAll();
+    return () => secrets.endTyping();
+  }
+
   /**
    * The press is over. What still waits was never allowed, and neither is what the page sends a little later, unless somebody goes on
    * to judge it.
@@ -144,6 +153,7 @@ export class SendingHold {
   /** To be called before the owner himself does something in the page: then it may send whatever it likes. */
   giveToOwner(): void {
     this.giveWay();
+    this.#requests.secrets.forget();
     refusedDeeds.forgetSites((site) => this.#requests.areOfSite(site));
   }
 
@@ -185,7 +195,10 @@ export class SendingHold {
     this.#forgetOpening();
     for (const page of this.#sent) {
       page.#sender = undefined;
-      for (const gate of page.#gates.keys()) this.#open(gate);
+      for (const gate of page.#gates.keys()) {
+        this.#open(gate);
+        page.#closed.delete(gate);
+      }
       for (const gate of page.#gates.keys()) this.#gates.delete(gate);
       page.#rest();
     }
@@ -197,10 +210,10 @@ export class SendingHold {
     for (const [url, hold] of openings) if (hold === this) openings.delete(url);
   }
 
-  /** Without a press, a page is held only as long as it could send something that was refused. */
+  /** Without a press, a page is held only as long as it could send something that was refused, or that the vault has given it. */
   #rest(): void {
     if (this.#state !== "off") return;
-    if (refusedDeeds.areOf((site) => this.#requests.areOfSite(site))) return void this.#closeAll();
+    if (this.#requests.secrets.areThere || refusedDeeds.areOf((site) => this.#requests.areOfSite(site))) return void this.#closeAll();
     this.#sockets.open();
     for (const gate of this.#gates.keys()) this.#open(gate);
     this.#siteWorkers?.release(this.#asKeeper);
@@ -221,7 +234,7 @@ export class SendingHold {
     this.#gates.set(gate, requests);
     if (this.#opener) this.#opener.#add(gate, requests);
     if (this.#sender) this.#sender.#add(gate, requests);
-    if (this.#state !== "off") void this.#close(gate);
+    if (this.#state !== "off" || this.#requests.secrets.areThere) void this.#close(gate);
   }
 
   async #closeAll(): Promise<void> {
@@ -250,26 +263,33 @@ export class SendingHold {
     };
     const { request, resourceType } = paused;
     const wasRefused = refusedDeeds.include({ ...request, body: bodyOf(request) });
-    if (this.#state === "off") return answer(!wasRefused);
-    if (!wasRefused && (await requests.isFree(paused))) {
+    if (await requests.tellsKeys(paused)) return answer(false);
+    const secret = requests.secretLeavingWith(request);
+    // Nobody can be asked. A script of the page could send it in any disguise, but a form may have been written by anybody.
+    if (this.#state === "off") return answer(!wasRefused && (!secret || resourceType === "XHR" || resourceType === "Fetch"));
+    if (!wasRefused && !secret && (await requests.isFree(paused))) {
       // A picture's address can tell another site what was typed here.
-      return answer(resourceType === "Document" || !requests.areForOthers(request.url) || !this.#typed.areIn(paused));
+      return answer(resourceType === "Document" || !requests.areForOthers(request.url) || !this.#typed.areIn(request));
     }
     if (this.#verdictFor(press) === undefined) {
       const described = await requests.describe(paused);
       // It may be over meanwhile.
-      if (this.#verdictFor(press) === undefined) return this.#held.add({ ...described, wasRefused }, answer);
+      if (this.#verdictFor(press) === undefined) return this.#held.add({ ...described, wasRefused, secretOf: secret?.name }, (isAllowed) => {
+        if (isAllowed) secret?.allow(request.url);
+        answer(isAllowed);
+      });
     }
-    answer(this.#verdictFor(press) ?? false);
+    answer(!secret && (this.#verdictFor(press) ?? false));
   };
 
   readonly #judgeMessage = (message: SentMessage): void => {
     const isFree = this.#requests.isFreeMessage(message) || this.#state === "off";
     if (!this.#sockets.isClosed) return;
     const wasRefused = refusedDeeds.include(message);
-    const verdict = (isFree && !wasRefused) || this.#verdictFor(this.#presses);
+    const secret = this.#state === "off" ? undefined : this.#requests.secretLeavingWith({ url: message.url, postData: message.body });
+    const verdict = (isFree && !wasRefused && !secret) || this.#verdictFor(this.#presses);
     const answer = (isAllowed: boolean) => void this.#sockets.answer(isAllowed);
-    if (verdict === undefined) this.#held.add({ ...this.#requests.describeMessage(message), wasRefused }, answer);
+    if (verdict === undefined) this.#held.add({ ...this.#requests.describeMessage(message), wasRefused, secretOf: secret?.name }, answer);
     else answer(verdict);
   };
 
