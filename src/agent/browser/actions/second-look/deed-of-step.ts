@@ -78,7 +78,7 @@ function parametersOf({ tool: _tool, ...parameters }: AgentAction): string {
  * The host hides what it knows. Short ones, and those that a site has given itself, show only by their names. "shipping", "passengers" and
  * "tokens" are none: what stands there has to be seen.
  */
-const secretField = /(?<![\w.[\]-])([\w.[\]-]{0,80}(?:csrf|cv[cv]|nonce|pass(?:code|phrase|w)|pwd|(?:otp|pass|pin|secret|token)(?:[-_]?code)?(?![a-z]))[\w.[\]-]{0,80}(?:\\*["']?\s*[:=]\s*|"\r\n\r\n))(?:"(?:[^"\\]|\\.)*"|\\+"[^"]*"|[^"&\s,}]+)/gi;
+const secretField = /(?<![\w.[\]-])([\w.[\]-]{0,80}(?:csrf|cv[cv]|nonce|pass(?:code|phrase|w)|pwd|(?:auth|jwt|otp|pass|pin|secret|sid|token)(?:[-_]?code)?(?![a-z]))[\w.[\]-]{0,80}(?:\\*["']?\s*[:=]\s*|"\r\n\r\n))(?:"(?:[^"\\]|\\.)*"|\\+"[^"]*"|[^"&\s,}]+)/gi;
 
 const wayOfSending = { link: "a link", form: "a form", script: "a script", redirect: "a page that leads on", counter: "a counter of another site" };
 const longestRequest = { head: 12_000, tail: 4000 };
