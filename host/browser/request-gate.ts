@@ -4,8 +4,7 @@ import type { DevToolsSession } from "./page-session.ts";
 export type PausedRequest = Protocol.Fetch.RequestPausedEvent;
 export type GateKeeper = (paused: PausedRequest, gate: RequestGate) => void;
 
-const types = ["Document", "XHR", "Fetch", "Ping", "Image", "Script", "Stylesheet", "Font", "Media", "Other"] as const;
-const stopped = types.map((resourceType) => ({ resourceType }));
+const everything = [{}];
 /** No address is like it. */
 const nothing = [{ urlPattern: "none:" }];
 
@@ -20,13 +19,15 @@ export class RequestGate {
       if (this.#keeper) this.#keeper(paused, this);
       else this.answer(paused, true);
     });
+    // The browser gives a shared worker no gate later on, nor what a page fetches before anybody wants to see it.
+    this.#letPass();
   }
 
   /** Rejects when what it belonged to is gone. */
   async close(keeper: GateKeeper): Promise<void> {
     this.#keeper = keeper;
     this.#bypassServiceWorker(true);
-    await this.#session.send("Fetch.enable", { patterns: stopped });
+    await this.#session.send("Fetch.enable", { patterns: everything });
   }
 
   /** Somebody else may keep it by now. */
@@ -34,12 +35,7 @@ export class RequestGate {
     if (this.#keeper !== keeper) return;
     this.#keeper = undefined;
     this.#bypassServiceWorker(false);
-    this.stand();
-  }
-
-  /** Lets everything pass. The browser gives a shared worker no gate later on, so it needs one from its start. */
-  stand(): void {
-    this.#session.send("Fetch.enable", { patterns: nothing }).catch(() => {});
+    this.#letPass();
   }
 
   answer({ requestId }: PausedRequest, isAllowed: boolean): void {
@@ -48,6 +44,10 @@ export class RequestGate {
       : this.#session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
     // The page may have turned elsewhere in the meantime.
     reply.catch(() => {});
+  }
+
+  #letPass(): void {
+    this.#session.send("Fetch.enable", { patterns: nothing }).catch(() => {});
   }
 
   /** What it passes on comes to its own gate, where less is known of it. A page that is busy answers late, so nobody waits for that. */
