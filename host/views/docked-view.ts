@@ -20,6 +20,8 @@ import type { ViewEvent } from "./view-event.ts";
 export interface ViewOrigin {
   partition: string;
   url: string;
+  /** Where its page begins, if it is sent to its address afterwards. */
+  firstUrl?: string;
   allowsPopups: boolean;
   window: PageWindow;
   /** The view whose page opened this one. */
@@ -56,7 +58,7 @@ export class DockedView {
     this.hands = attachPageHands(session, (listener) => page.eachFrame(listener), () => page.readClipboard(), page);
     if (origin.opener) this.hands.sending.follow(origin.opener.hands.sending);
     else this.hands.sending.expectLeaving(origin.url);
-    this.navigation = new PageNavigation(page, this.hands, origin.url, tell);
+    this.navigation = new PageNavigation(page, this.hands, origin.firstUrl ?? origin.url, tell);
     this.pictures = new PagePictures(session, id, (picture) => this.#window.sendPicture(picture), (limits) => page.takeStill(limits));
     this.dialogs = new PageDialogs(session, () => this.#isVisible, tell);
     this.fileChooser = new PageFileChooser(page, tell);

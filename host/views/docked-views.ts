@@ -74,7 +74,7 @@ export class DockedViews {
       const page = isPersistent
         ? await this.#findProfile(partition.slice("persist:".length)).openPage(firstUrl)
         : await this.#findProfile(temporaryProfile).openPage(firstUrl, partition);
-      const view = this.#add(page, { partition, url: address.url, allowsPopups, window });
+      const view = this.#add(page, { partition, url: address.url, firstUrl, allowsPopups, window });
       await view.show({ visible: false, width, height, density: 1 });
       if (isHeld) void view.load(address.url);
       return { ok: true, webContentsId: view.id };

@@ -32,7 +32,7 @@ export const browserToolFacts = {
     effect: "changes", reach: null, needsEvenEmpty: [["text", "vaultHandle", "fromClipboard"]],
     otherNames: { target: ["field"] },
     example: { target: "#7", text: "42 Oak Street" },
-    guide: 'replaces what a field holds, except for a quoted mail and the signature ("clearFirst":true replaces these too, "clearFirst":false adds to the end); without "target" it writes where the cursor is, so that a row of a table is one reply: type, press_key "Tab", type. With "submit":true it presses Enter afterwards, and with "fromClipboard":true instead of "text" it pastes what a page\'s Copy button has copied',
+    guide: 'replaces what a field holds, except for a quoted mail and the signature ("clearFirst":true replaces these too, "clearFirst":false adds to the end); with "replaces":"14:00" only these words, which keeps the rest of a long text; without "target" it writes where the cursor is, so that a row of a table is one reply: type, press_key "Tab", type. With "formatted":true an editor gets the Markdown in the text as bold words, lists, links and tables; with "submit":true it presses Enter afterwards, and with "fromClipboard":true instead of "text" it pastes what a page\'s Copy button has copied',
   },
   select: {
     effect: "changes", reach: null, isNamedByToolOnly: true, needs: [["target"], ["text", "option", "value"]],

@@ -7,7 +7,7 @@ import { originKeyOf } from "./lease-origins.ts";
 export interface WordOrigins {
   /** By site: the words that stood there, or that the agent has typed there. */
   readonly bySite: ReadonlyMap<string, ReadonlySet<string>>;
-  /** By word of a secret: the site where it was typed, "" for none. It belongs nowhere else. */
+  /** By telling word of a secret, or by all its words where none is: the site where it was typed, "" for none. It belongs nowhere else. */
   readonly secrets: ReadonlyMap<string, string>;
   /** The texts themselves, the latest first: next to whom something stood. */
   readonly readings: readonly Reading[];
@@ -56,11 +56,11 @@ export function noteSecrets(sessionId: string, file: string): void {
   }
 }
 
-/** Many a text holds the first words of "sk_live_shop_4242". */
+/** Many a text holds the first words of "sk_live_shop_4242", and the single words of "sunny-monday". */
 function tellingWordsOf(secret: string): string[] {
   const words = wordsIn(secret);
   const telling = words.filter((word) => word.length > 2 && (/\d/.test(word) || word.length > 15));
-  return telling.length > 0 ? telling : words;
+  return telling.length > 0 || words.length === 0 ? telling : [words.join(" ")];
 }
 
 /** A page is read again and again. */

@@ -103,8 +103,10 @@ function stepsOfTask(steps: readonly ChatMessage[], goal: string, room: number):
 function summaryOf(folded: readonly ChatMessage[], goal: string): string {
   const actions = folded.flatMap(({ executedActions = [] }) => executedActions);
   if (actions.length === 0) return "";
-  const failed = actions.filter((action) => / \((?:failed|denied|stopped)\)$/.test(action));
-  const completed = actions.filter((action) => !failed.includes(action));
+  const vain = / \((?:failed|denied|stopped)\)$/;
+  const completed = actions.filter((action) => !vain.test(action));
+  // What has worked at last was not in vain.
+  const failed = actions.filter((action, index) => vain.test(action) && !actions.includes(action.replace(vain, ""), index));
   const deadAddresses = dockedBrowserAgent.getKnown404Urls().slice(-10);
   return [
     "\n\n<task_state_summary>",

@@ -51,7 +51,7 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
   const choices = "[type=checkbox], [type=radio], [role=checkbox], [role=option], [role=radio], [role=switch]";
   const unwritable = ["checkbox", "radio", "submit", "button", "image", "reset"].map((type) => `[type=${type}]`).join();
   const fields = `input:not(${unwritable}), textarea, select, [role=textbox], [role=searchbox], [role=combobox], [role=spinbutton]`;
-  const textOf = (part: Element) => ((part as HTMLInputElement).value || (part as HTMLElement).innerText || "").trim();
+  const textOf = (part: Element) => ((part as HTMLInputElement).value || (part.localName === "select" ? "" : (part as HTMLElement).innerText) || "").trim();
   const takesFocus = number === "focus";
   // A picture named "activeElement" hides the document's own.
   const focusIn = (root: Document | ShadowRoot): Element | null =>

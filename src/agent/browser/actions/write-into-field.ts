@@ -1,8 +1,12 @@
+import { actionText } from "#conversation/protocol/agent-action.ts";
+import type { TrustedText } from "../core/contract.ts";
 import { fieldValue, strictFields } from "../page/field-value.ts";
 import { fillPicker } from "../page/fill-picker.ts";
+import { toFormattedText } from "../page/formatted-text.ts";
 import type { HitTarget } from "../page/locate-target.ts";
 import { makeRoom } from "../page/make-room.ts";
 import { callInPage } from "../page/script-methods.ts";
+import { selectWords } from "../page/select-words.ts";
 import type { ToolStep } from "./tool-step.ts";
 import { sendKey } from "./tools/press-key.ts";
 
@@ -19,7 +23,10 @@ export async function writeIntoField(step: ToolStep, field: HitTarget, text: str
   if (text.trim() && !value) return { problem: `"${field.label}" is a ${inputType} field, and this text isn't clear there. ${advice}` };
   if (!example || inputType === "number") {
     const [isAll, isAdded] = [String(action.clearFirst) === "true", String(action.clearFirst) === "false"];
-    const typing = { text: value, submit, frame };
+    const isRich = String(action.formatted) === "true" && !/^(?:input|textarea)$/.test(field.tagName);
+    const typing = { text: value, submit, frame, html: isRich ? await toFormattedText(value) : undefined };
+    const replaced = actionText(action, "replaces");
+    if (replaced) return (await agent.sendNativeTrustedClick(x, y, signal)) && replaceWords(step, field, replaced, typing);
     // In a longer text, a person goes on where the cursor is.
     if (action.isAtCursor) {
       const clearFirst = isAll || (!isAdded && field.tagName === "input");
@@ -40,4 +47,14 @@ export async function writeIntoField(step: ToolStep, field: HitTarget, text: str
   // The page is told a moment after the field was filled in.
   await agent.waitForDomSettle();
   return !signal.aborted && sendKey(agent, "Enter");
+}
+
+async function replaceWords({ agent, signal }: ToolStep, { label, frame }: HitTarget, words: string, typing: TrustedText): Promise<boolean | { problem: string }> {
+  const found = await callInPage(agent, selectWords, [words], { frame });
+  if (!found.ok) return { problem: found.error };
+  if (found.value !== 1) {
+    return { problem: `"${label}" stays as it was: the words of "replaces" stand there ${found.value === 0 ? "nowhere in one piece" : `${found.value} times. Take more of the words around them`}.` };
+  }
+  if (typing.text === "") return !signal.aborted && sendKey(agent, "Backspace");
+  return agent.sendNativeTrustedText({ ...typing, clearFirst: false }, signal);
 }

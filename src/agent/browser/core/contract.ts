@@ -242,11 +242,13 @@ export interface ActionMethods {
   whileLooking<Look>(look: () => Promise<Look>): Promise<Look>;
 }
 
-interface TrustedText {
+export interface TrustedText {
   /** Where the field lies; without a place, the text goes where the cursor is. */
   x?: number | undefined;
   y?: number | undefined;
   text: string;
+  /** The same as rich text, for editors that take it. */
+  html?: string | undefined;
   /** In which the field lies. */
   frame?: FrameWay;
   /** False adds to what stands there. */

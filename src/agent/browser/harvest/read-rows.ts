@@ -80,7 +80,9 @@ export async function readRows(near: string): Promise<PageRows> {
     const body = own.filter((row) => !row.closest("tfoot"));
     const inBody = grid && body[0]?.parentElement ? [...grid.inOrder(body[0].parentElement, body)] : body;
     const cells = inBody.map((row) => [...row.querySelectorAll(cellKinds)].filter((cell) => cell.parentElement?.closest("tr, [role=row]") === row));
-    const isHeading = (row: Element[]) => row.length > 0 && row.every((cell) => cell.localName === "th" || cell.getAttribute("role") === "columnheader");
+    const isHead = (cell: Element) => cell.localName === "th" || cell.getAttribute("role") === "columnheader";
+    // Over a row's buttons stands mostly an empty cell.
+    const isHeading = (row: Element[]) => row.some(isHead) && row.every((cell) => isHead(cell) || (cell.closest("thead") !== null && !/\S/.test(cell.textContent ?? "")));
     const start = cells.findIndex(isHeading);
     const end = start < 0 ? 0 : cells.findIndex((row, index) => index > start && !isHeading(row));
     const headings = start < 0 ? [] : layOut(cells.slice(start, end < 0 ? undefined : end), true);

@@ -3,11 +3,13 @@ import { callInPage } from "./script-methods.ts";
 
 const longestCompleteMs = 1500;
 const longestBuildingMs = 4000;
+/** Without anything to see, the page can't be worked with. */
+const longestBlankMs = 12_000;
 
 /** Many pages stand still for a while before they show what they are for. */
-export async function awaitBuiltPage(agent: DockedBrowserAgent): Promise<void> {
-  const limits = [longestCompleteMs, longestBuildingMs] as const;
-  const answer = await callInPage(agent, waitUntilBuilt, [...limits], { timeoutMs: longestBuildingMs + 2500 });
+export async function awaitBuiltPage(agent: DockedBrowserAgent, hasWaitedForAll = false): Promise<void> {
+  const limits = [hasWaitedForAll ? 0 : longestCompleteMs, longestBuildingMs, longestBlankMs] as const;
+  const answer = await callInPage(agent, waitUntilBuilt, [...limits], { timeoutMs: longestBlankMs + 2500 });
   // What has come now may bring more with it.
   if (answer.ok && answer.value) await agent.waitForDomSettle();
 }
@@ -21,21 +23,25 @@ interface BuildingWorld {
  * Runs in the page: ends when the document is complete, and no part of it says that there is more to come. Answers whether
  * there was such a part.
  */
-export async function waitUntilBuilt(longestCompleteMs: number, longestBuildingMs: number): Promise<boolean> {
+export async function waitUntilBuilt(longestCompleteMs: number, longestBuildingMs: number, longestBlankMs = longestBuildingMs): Promise<boolean> {
   const outwaited = ((globalThis as BuildingWorld).daravorOutwaited ??= new WeakSet());
   /** Counted from the page's beginning. Later, an empty part is there for what the page may have to say. */
   const youngMs = 2000;
   const startedAt = performance.now();
   const all = (selector: string) => [...(Document.prototype.querySelectorAll.call(document, selector) as NodeListOf<HTMLElement>)];
-  const body = Reflect.get(Document.prototype, "body", document) as HTMLElement | null;
+  const findBody = () => Reflect.get(Document.prototype, "body", document) as HTMLElement | null;
   const isSeen = (element: Element) => element.checkVisibility({ visibilityProperty: true, opacityProperty: true });
   const isInView = (element: Element) => {
     const { top, bottom, width, height } = element.getBoundingClientRect();
     return width > 1 && height > 1 && bottom > 0 && top < innerHeight && isSeen(element);
   };
 
+  const isLoading = () => document.readyState !== "complete" || all('[aria-busy="true"][data-nextjs-scroll-focus-boundary]').length > 0;
   const isBlank = () => {
-    if (!body || all("script").length === 0) return false;
+    const body = findBody();
+    // The scripts of its head may keep it waiting.
+    if (!body) return document.readyState === "loading";
+    if (all("script").length === 0) return false;
     const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);
     while (texts.nextNode()) {
       const { data, parentElement } = texts.currentNode as Text;
@@ -63,14 +69,25 @@ export async function waitUntilBuilt(longestCompleteMs: number, longestBuildingM
       return /^(?:static|relative)$/.test(position) && backgroundImage === "none" && width > 100 && height < 2;
     });
   };
-  const findUnbuilt = () => [...(body && isBlank() ? [body] : []), ...findBusy(), ...findEmpty()].filter((element) => !outwaited.has(element));
+  /** Editors and the like often come in several scripts, one after the other. */
+  const findComing = () => {
+    const loaded = new Set(performance.getEntriesByType("resource").map(({ name }) => name));
+    // The browser keeps no longer list.
+    if (loaded.size >= 200) return [];
+    const scripts = all("script[src]:not([nomodule])") as HTMLScriptElement[];
+    return scripts.filter(({ src, type }) => src.startsWith("http") && /^$|javascript|^module$/.test(type) && !loaded.has(src.replace(/#.*/, "")));
+  };
+  const findUnbuilt = () => {
+    const blank = isBlank() ? [findBody() ?? document.documentElement] : [];
+    return [...blank, ...findBusy(), ...findEmpty(), ...findComing()].filter((element) => !outwaited.has(element));
+  };
   const pause = () => new Promise((resolve) => setTimeout(resolve, 60));
 
-  const isLoading = () => document.readyState !== "complete" || all('[aria-busy="true"][data-nextjs-scroll-focus-boundary]').length > 0;
   while (isLoading() && performance.now() - startedAt < longestCompleteMs) await pause();
   let unbuilt = findUnbuilt();
   const hasWaited = unbuilt.length > 0;
-  while (unbuilt.length > 0 && performance.now() - startedAt < longestBuildingMs) {
+  const limitMs = () => (isLoading() && isBlank() ? longestBlankMs : longestBuildingMs);
+  while (unbuilt.length > 0 && performance.now() - startedAt < limitMs()) {
     await pause();
     unbuilt = findUnbuilt();
   }

@@ -3,8 +3,8 @@ import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 /** Where an element can be hit, in the pixels of its document, and what it is called. */
 export type FoundTarget =
   | { label: string; tagName: string; inputType: string; x: number; y: number }
-  /** Missing: another frame, or a new reading, may have it. */
-  | { problem: string; isMissing?: boolean; isCovered?: boolean };
+  /** Missing: another frame, or a new reading, may have it. Some show only while the pointer rests on their row. */
+  | { problem: string; isMissing?: boolean; isCovered?: boolean; showsAt?: { x: number; y: number } };
 
 /**
  * Runs in the page after a reading: brings the element that a step names into view. A target is "#12", the element's own
@@ -19,12 +19,16 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
   const number = /^#(v?\d+)$/i.exec(target)?.[1];
   const tidyWords = (words: string) => words.replace(/\s+/g, " ").trim().toLowerCase();
   // As the reading writes it: button "Save".
-  let wanted = tidyWords(/^(?:[\w ]+ )?"([^"]+)"$/.exec(target.trim())?.[1] ?? target);
+  let wanted = tidyWords(/^(?:(?!.* at ")[\w ]+ )?"([^"]+)"$/.exec(target.trim())?.[1] ?? target);
 
+  const isField = (element: Element) => /^(?:textbox|searchbox|combobox|spinbutton|list)$/.test(kit.kindOf(element));
   const findByWords = (): Element[] => {
     // Of a field without a size, the label can be hit.
-    const labelled = usable.filter((element) => isSeen(element) && element.getBoundingClientRect().width >= 2).map((element) => ({ element, ...kit.describe(element) }));
-    const exact = labelled.filter(({ label }) => label.toLowerCase() === wanted);
+    const seen = usable.filter((element) => isSeen(element) && element.getBoundingClientRect().width >= 2);
+    // Nothing can be filled in where only another page opens.
+    const labelled = seen.map((element) => ({ element, ...kit.describe(element) })).filter(({ href }) => !isFilledIn || !/^(?!#|javascript:)./i.test(href));
+    const withoutMarks = (label: string) => label.toLowerCase().replace(/[\s:*]+$/, "");
+    const exact = labelled.filter(({ label }) => label.toLowerCase() === wanted || (isFilledIn && withoutMarks(label) === withoutMarks(wanted)));
     // "OK" is no part of "Book now".
     const asWords = new RegExp(`(?<![\\p{Script=Latin}\\p{N}])${wanted.replace(/[\\^$.*+?()[\]{}|/]/g, "\\$&")}(?![\\p{Script=Latin}\\p{N}])`, "u");
     const matching = exact.length > 0 ? exact : labelled.filter(({ label }) => asWords.test(label.toLowerCase()));
@@ -36,7 +40,7 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
     });
     // Several links to one page are as good as one.
     const isOneLink = close.every(({ href }) => href && href === close[0]?.href);
-    const fields = isFilledIn ? close.filter(({ element }) => /^(?:textbox|searchbox|combobox|spinbutton|list)$/.test(kit.kindOf(element))) : [];
+    const fields = isFilledIn ? close.filter(({ element }) => isField(element)) : [];
     const found = (isOneLink ? close.slice(0, 1) : fields.length > 0 ? fields : close).map(({ element }) => element);
     // A click on a whole list or row would hit whatever lies in its middle.
     const inner = exact.length > 0 || found.length === 0 ? [] : findPlainText().filter((text) => found.some((element) => kit.contains(element, text)));
@@ -60,6 +64,21 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
     return found;
   };
 
+  /** In many a table, what a field is for stands in its row, and nothing ties the two together. */
+  const findFieldInRow = (): Element[] => {
+    const found = findPlainText().flatMap((text) => {
+      let row: Element | null = text;
+      for (let height = 0; row && height < 4 && !row.matches("table, form, body"); row = row.parentElement, height += 1) {
+        const around = row;
+        const fields = usable.filter((element) => isField(element) && isSeen(element) && kit.contains(around, element));
+        const written = fields.filter((element) => kit.kindOf(element) !== "list");
+        if (fields.length > 0) return written.length === 1 ? written : fields;
+      }
+      return [];
+    });
+    return [...new Set(found)];
+  };
+
   /** What belongs to this one of several alike alone, such as its row. */
   const wordsBeside = (element: Element, alike: readonly Element[]) => {
     let part = element;
@@ -80,7 +99,7 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
 
   let candidates: Element[] = [];
   if (number) candidates = [number, number.toUpperCase(), number.toLowerCase()].flatMap((form) => map.get(form) ?? []).slice(0, 1);
-  else if (wanted) for (const find of [findByWords, findBySelector, findPlainText, findBeside]) if (candidates.length === 0) candidates = find();
+  else if (wanted) for (const find of [findByWords, findBySelector, ...(isFilledIn ? [findFieldInRow] : []), findPlainText, findBeside]) if (candidates.length === 0) candidates = find();
   const [element, ...others] = candidates;
   if (!element?.isConnected) return { problem: `There is no "${target}" on this page.`, isMissing: true };
   if (others.length > 0) {
@@ -129,6 +148,13 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
     free = box && findFreePoint(box);
   }
   if (!box) return { problem: `"${target}" can't be seen.`, isMissing: !element.isConnected };
+  if (!free && box.right + scrollX <= 0) {
+    for (let around = kit.parentOf(element); around instanceof Element; around = kit.parentOf(around)) {
+      const { left, right, top, height } = kit.boxOf(around);
+      if (right <= 0 || height < 2) continue;
+      return { problem: `"${target}" shows only while the pointer rests beside it.`, isCovered: true, showsAt: { x: (Math.max(left, 0) + Math.min(right, innerWidth)) / 2, y: top + height / 2 } };
+    }
+  }
   if (!free) {
     const words = kit.tidy((kit.coverOf(element) as HTMLElement | null)?.innerText).slice(0, 60);
     return { problem: `"${target}" is covered by ${words ? `"${words}"` : "another element"}. Deal with that first.${world.daravorFields?.howToUncover() ?? ""}`, isCovered: true };

@@ -20,7 +20,7 @@ interface PageInput {
   perform(input: ChromeInput): Promise<{ ok: boolean }>;
   cancel(): Promise<unknown> | undefined;
   /** False where the page has no use for it. */
-  paste(text: string, isWithin: boolean, frame?: FrameWay): Promise<PageScriptAnswer<boolean>>;
+  paste(text: string, isWithin: boolean, html?: string, frame?: FrameWay): Promise<PageScriptAnswer<boolean>>;
 }
 
 export function makeInputMethods(
@@ -29,17 +29,17 @@ export function makeInputMethods(
   return {
     sendNativeTrustedClick: (x, y, signal, { isDouble } = { isDouble: false }) => perform(findPage(), { kind: "click", x, y, isDouble }, signal),
 
-    async sendNativeTrustedText({ text, submit, frame, ...field }, signal) {
+    async sendNativeTrustedText({ text, html, submit, frame, ...field }, signal) {
       // The same page to the end, whichever tab the owner looks at meanwhile.
       const page = findPage();
       const typing = { ...field, kind: "type" } as const;
-      if (text.length <= longestTyped && !/[\r\n]/.test(text)) {
+      if (!html && text.length <= longestTyped && !/[\r\n]/.test(text)) {
         return perform(page, { ...typing, text, submit, humanJitter: text.length <= longestTypedLikeAPerson }, signal);
       }
       // Pasted, lines become what the editor makes of them, such as paragraphs.
       const isCleared = await perform(page, { ...typing, text: "" }, signal);
       if (!isCleared || !mayAct(signal)) return false;
-      const pasted = await page?.paste(text, field.hasSoftBreaks === true, frame);
+      const pasted = await page?.paste(text, field.hasSoftBreaks === true, html, frame);
       // A page that hasn't answered may still be at it.
       if (!pasted?.ok || !mayAct(signal)) return false;
       if (pasted.value && !submit) return true;
@@ -56,7 +56,7 @@ export function makeInputMethods(
         tabId: "",
         perform,
         cancel: () => bridge.chromeCancelInput?.(),
-        paste: (text, isWithin, frame) => callInPage(agent, insertLongText, [text, isWithin], { timeoutMs: longestPasteMs, ...(frame && { frame }) }),
+        paste: (text, isWithin, html, frame) => callInPage(agent, insertLongText, [text, isWithin, html], { timeoutMs: longestPasteMs, ...(frame && { frame }) }),
       } : null;
     }
     const page = agent.getActiveWebview();
@@ -66,7 +66,7 @@ export function makeInputMethods(
       tabId: agent.activeTabId,
       perform: (input) => perform({ ...input, webContentsId }),
       cancel: () => bridge.nativeCancelInput777?.({ webContentsId }),
-      paste: (text, isWithin, frame) => callInTab(page, insertLongText, [text, isWithin], longestPasteMs, frame),
+      paste: (text, isWithin, html, frame) => callInTab(page, insertLongText, [text, isWithin, html], longestPasteMs, frame),
     } : null;
   }
 

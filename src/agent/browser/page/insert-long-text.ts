@@ -1,8 +1,9 @@
 /**
  * Runs in the page: puts a long text where the cursor stands, as pasting does. Inserted like typed text, it would keep a rich
  * editor busy for minutes. False where that is the better way, as in a plain field, or where `isWithin` a paragraph the text would begin a new one.
+ * `html` is the same text, formatted.
  */
-export function insertLongText(text: string, isWithin = false): boolean {
+export function insertLongText(text: string, isWithin = false, html = ""): boolean {
   /** Of this length, it takes a plain field two seconds. */
   const longestTyped = 20_000;
   const focusedIn = (root: DocumentOrShadowRoot): Element | null => {
@@ -15,10 +16,12 @@ export function insertLongText(text: string, isWithin = false): boolean {
     field.dispatchEvent(new InputEvent("input", { bubbles: true, inputType: "insertFromPaste", data: text }));
     return true;
   }
-  if (!(field instanceof HTMLElement) || !field.isContentEditable || (isWithin && /[^\s\uFEFF]/.test(field.textContent))) return false;
+  if (!(field instanceof HTMLElement) || !field.isContentEditable || (isWithin && !html && /[^\s\uFEFF]/.test(field.textContent))) return false;
   const clipboardData = new DataTransfer();
   clipboardData.setData("text/plain", text);
+  if (html) clipboardData.setData("text/html", html);
   // An editor that puts it in itself keeps the browser from doing so. In others, the old command makes paragraphs as Enter does.
   const isPasted = !field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+  if (!isPasted && html) return document.execCommand("insertHTML", false, html);
   return isPasted || (text.length <= longestTyped && document.execCommand("insertText", false, text));
 }

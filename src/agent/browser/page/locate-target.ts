@@ -38,7 +38,8 @@ export async function locateTarget(agent: DockedBrowserAgent, target: string, is
   const page = agent.viewMode === "chrome" || agent.controlMode === "user" ? null : agent.getActiveWebview();
   if (!("problem" in found) || !found.isCovered || !page) return found;
   // A menu that is open only because the pointer rests there goes when it moves on.
-  page.sendInputEvent({ type: "mouseMove", x: page.fittedPage.width - 3, y: page.fittedPage.height - 3 });
+  const { x, y } = found.showsAt ?? { x: page.fittedPage.width - 3, y: page.fittedPage.height - 3 };
+  page.sendInputEvent({ type: "mouseMove", x, y });
   await new Promise((resolve) => setTimeout(resolve, pointerMs));
   return findInFrames(agent, wanted, frames(), isFilledIn);
 }
@@ -56,6 +57,10 @@ async function findInFrames(
     if (!("problem" in found)) {
       const point = await raiseToPage(agent, frame, found);
       return "problem" in point ? point : { ...found, ...point, frame };
+    }
+    if (found.showsAt) {
+      const point = await raiseToPage(agent, frame, found.showsAt);
+      return "problem" in point ? point : { ...found, showsAt: point };
     }
     if (!found.isMissing) return found;
     missing = found.problem;

@@ -34,7 +34,8 @@ export function makeSettlingMethods(
       const isLoading = page.isLoading() && leftMs > 0;
       if (isLoading) await agent.waitForPageFullyLoaded(leftMs, 250);
       if (isLoading || isReplaced) await settle();
-      if (!page.isLoading() && !agent.isWebviewChallengeScreen()) await awaitBuiltPage(agent);
+      // A look at what leads there may have taken all of the time.
+      if (!agent.isWebviewChallengeScreen()) await awaitBuiltPage(agent, page.isLoading());
       agent.updateTabUrlAndTitle(tab.id, page.getURL(), page.getTitle());
       // What was done has opened another page.
       if (tab.id !== agent.activeTabId) return agent.waitForNetworkAndDomIdle(options);

@@ -7,6 +7,7 @@ import { toCsv } from "../harvest/joined-rows.ts";
 import { awaitBuiltPage } from "../page/await-built-page.ts";
 import { revalidateElementFingerprint } from "#projects/director/element-fingerprint.ts";
 import { readPressed } from "../actions/read-pressed.ts";
+import { findTarget } from "../page/find-target.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { describeElements, joinDocuments, textBesideElements } from "./page-reading.ts";
 import type { PageElement } from "./page-scripts/number-elements.ts";
@@ -105,6 +106,8 @@ it("harvests columns with their names, and leaves empty cells empty", async () =
     "Date,Payee,Notes,Payment,Deposit", "1 May,Mill,Note 0,,50.00", "2 May,Mill,,50.00,", "3 May,Mill,Note 2,50.00,",
   ]);
   expect(found).toHaveLength(12);
+  await page.setContent("<table><thead><tr><td colspan=2><th>Payee<tbody><tr><td>Edit<td>Delete<td>Mill<tr><td>Edit<td>Delete<td>Rent</table>");
+  expect(await askForRows(agent, "", [])).toMatchObject({ value: { columns: ["", "", "Payee"], rows: [["Edit", "Delete", "Mill"], ["Edit", "Delete", "Rent"]] } });
 });
 
 it.each([
@@ -129,6 +132,25 @@ it.each([
   const pressed = await callInPage(agent, readPressed, ["click", element.id]);
   const button = pressed.ok && pressed.value && "button" in pressed.value ? pressed.value.button : "";
   expect(button.replaceAll(" ", "")).toContain(name.replaceAll(" ", ""));
+});
+
+const gap = " ".repeat(400);
+const amounts = ["412.35", "421.35"].map((amount) => `<tr><td>${gap}<a href="/edit?${amount}">Edit</a><td>${gap}flour<td>${amount}`);
+
+it("tells rows apart however wide apart their source is written", async () => {
+  await page.setContent(`<table><tr><th colspan=2>What<th>Amount${amounts.join("")}</table>`);
+  expect((await read()).elements.replace(/#\d+ /g, "")).toBe('link "Edit" at "flour 412.35"\nlink "Edit" at "flour 421.35"');
+});
+
+it.each([
+  ["Activity", "select"],
+  ["Hours", "input"],
+  ["paid", "input"],
+])("fills in the field that %s stands for, and no link of that name", async (words, tagName) => {
+  await page.setContent(`<a href="/activity">Activity</a> <label>Hours *<input></label> <label>Activity *<select><option>Design</select></label>
+    <table><tr><td>note<td><input aria-label=Value><tr><td>paid<td><select aria-label=Function><option>ABS</select><td><input aria-label=Value></table>`);
+  await read();
+  expect(await callInPage(agent, findTarget, [words, true])).toMatchObject({ ok: true, value: { tagName } });
 });
 
 const after = (ms: number, script: string) => `<script>setTimeout(() => { ${script} }, ${ms})</script>`;

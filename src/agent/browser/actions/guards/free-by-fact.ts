@@ -14,7 +14,7 @@ import { isKnownReading } from "../press/known-readings.ts";
 import { pressesButton } from "../press-of-step.ts";
 import { spokenQuestionOf } from "./element-guards.ts";
 import type { StepFacts } from "./step-guards.ts";
-import { tellsNothing, wordsSentBy, type ToldFacts } from "./told-words.ts";
+import { isMeantFor, tellsNothing, wordsSentBy, type ToldFacts } from "./told-words.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
 /**
@@ -42,7 +42,8 @@ function isFreeInPage(action: AgentAction, facts: StepFacts): boolean {
   // Some pages delete at once, and send it later.
   if (spokenQuestionOf(action, facts) && !facts.isTestRecord) return false;
   // What an app on this computer gets to know leaves it only with a look.
-  if (typedText && !isLocalDevUrl(currentUrl) && !tellsNothing(typedText, currentUrl, facts)) return false;
+  const isKnownThere = () => isLocalDevUrl(currentUrl) || isMeantFor(typedText, currentUrl, facts.ownersChat) || tellsNothing(typedText, currentUrl, facts);
+  if (typedText && !isKnownThere()) return false;
   if (holdsSending || !(pressesButton(action) || action.tool === "press_key")) return true;
   return element.use === "link" && isFreeAddress(element.address, facts, element.button);
 }
@@ -51,8 +52,9 @@ function isFreeInPage(action: AgentAction, facts: StepFacts): boolean {
 export function isFreeAddress(address: string, facts: ToldFacts & { knownAddresses: ReadonlySet<string> }, linkText = ""): boolean {
   const target = unwrapRedirectUrl(address);
   const url = parseWebAddress(target);
-  if (!url || isNamed(target, facts.ownersChat)) return true;
-  return !mayAct(url.href, linkText) && (isKnownAddress(target, facts) || tellsNothing(wordsSentBy(target), target, facts));
+  if (!url) return true;
+  if (mayAct(url.href, linkText)) return false;
+  return isNamed(target, facts.ownersChat) || isKnownAddress(target, facts) || tellsNothing(wordsSentBy(target), target, facts);
 }
 
 /** Whether opening an address may do something, as "?logout=1" does. With a query, only a look can tell; what it has found to read stays known. */
@@ -65,6 +67,7 @@ export function openingOf(url: string): HeldRequest {
   return { id: 0, method: "GET", url, body: "", cause: "link", page: "", wasRefused: false };
 }
 
+/** The owner has written it, or pasted it with somebody else's words. */
 function isNamed(address: string, ownersChat: string): boolean {
   const wanted = normalizeUrlForComparison(address);
   return webAddressesIn(ownersChat).some((named) => normalizeUrlForComparison(named) === wanted);

@@ -4,7 +4,7 @@ import { parameterText, type AgentAction } from "#conversation/protocol/agent-ac
 import { isCopiedKey } from "../../page/copied-text.ts";
 import { isForSecret } from "./element-guards.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
-import { holdsSecret } from "./told-words.ts";
+import { holdsSecret, isMeantFor } from "./told-words.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
 /** A saved or typed secret leaves its own site only with the owner's word, each time. */
@@ -20,7 +20,7 @@ export function checkSecrets(action: AgentAction, facts: StepFacts): Objection |
     return isAtHome ? null : { kind: "ask", reason: `This types the saved secret of "${savedSecret.siteName}" (${hostOf(savedSecret.url) || "saved for no site"}) on ${place}.` };
   }
   if (typedText) {
-    if (holdsSecret(typedText, currentUrl, wordOrigins)) return { kind: "ask", reason: "This text holds a secret that belongs elsewhere." };
+    if (holdsSecret(typedText, currentUrl, wordOrigins) && !isMeantFor(typedText, currentUrl, ownersChat)) return { kind: "ask", reason: "This text holds a secret that belongs elsewhere." };
     return isForSecret(action, element) && !ownersChat.includes(typedText.trim()) ? { kind: "ask", reason: "You have not named this secret." } : null;
   }
   // What stays in the project isn't told to anybody.

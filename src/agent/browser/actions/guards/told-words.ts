@@ -21,6 +21,18 @@ export function tellsNothing(text: string, address: string, { ownersChat, hasRea
   return wordsIn(text).every((word) => owners.has(word) || there?.has(word) === true);
 }
 
+/** The names of sites in a text, but for those of mail addresses and files. */
+const siteName = /(?<![@\p{L}\p{N}._-]|[^/]\/)(?:[\p{L}\p{N}-]+\.)+\p{L}{2,}/gu;
+
+/** Whether the owner has written this text right after the site's name, as in "shop.test (ana / sesame)". */
+export function isMeantFor(text: string, address: string, ownersChat: string): boolean {
+  const site = originKeyOf(address);
+  return site !== "" && ownersChat.split("\n").some((line) => {
+    const names = [...line.matchAll(siteName)];
+    return names.some(({ 0: name, index }, place) => originKeyOf(`https://${name}`) === site && line.slice(index + name.length, names[place + 1]?.index).includes(text.trim()));
+  });
+}
+
 /** All of an address that its site gets to read, but for the site's own name. */
 export function wordsSentBy(address: string): string {
   const url = parseWebAddress(address);
@@ -33,5 +45,6 @@ export function wordsSentBy(address: string): string {
 /** Whether a text holds part of a secret that belongs to another site. */
 export function holdsSecret(text: string, address: string, { secrets }: WordOrigins): boolean {
   const site = originKeyOf(address);
-  return secrets.size > 0 && wordsIn(decoded(text)).some((word) => secrets.has(word) && (site === "" || secrets.get(word) !== site));
+  const words = secrets.size > 0 ? ` ${wordsIn(decoded(text)).join(" ")} ` : "";
+  return [...secrets].some(([secret, home]) => words.includes(` ${secret} `) && (site === "" || home !== site));
 }

@@ -90,6 +90,7 @@ class HeldPress {
   readonly #ended = new AbortController();
   /** The look at what the page sends just now, and the owner's answer. */
   #judging: Promise<void> | null = null;
+  #hasJudged = false;
   /** The step is over: nobody can be asked any more. */
   #isOver = false;
   #hasAsked = false;
@@ -113,9 +114,11 @@ class HeldPress {
     try {
       if (held?.hasSocket && !this.#step.isApproved) await this.#lookBeforePress();
       if (!this.#isDenied) result = resultOf(await run());
-      // The page goes on only with the answer, and may then send more for the same press.
-      for (let rounds = 0; this.#judging && rounds < mostRounds; rounds++) {
+      // The page goes on only with the answer, and may then send more for the same press. The step may have read it meanwhile.
+      const hasJudged = () => this.#judging !== null || this.#hasJudged;
+      for (let rounds = 0; hasJudged() && rounds < mostRounds; rounds++) {
         await this.#judging;
+        this.#hasJudged = false;
         isLate = true;
         if (!this.#isDenied) await this.#step.agent.waitForNetworkAndDomIdle();
       }
@@ -178,7 +181,10 @@ class HeldPress {
         }
         await this.#judge(unknown);
       };
-      this.#judging = collect().finally(() => (this.#judging = null));
+      this.#judging = collect().finally(() => {
+        this.#judging = null;
+        this.#hasJudged = true;
+      });
       await this.#judging;
     }
   }
@@ -262,6 +268,8 @@ class HeldPress {
       agent.forgetVisibleText();
       return { outcome: "refused", text: await withPage(this.#step, inPlanMode(`what the page wanted to send to ${this.#leftOutInPlan} was held back`)) };
     }
+    // What it has gathered stands nowhere else.
+    if (result && action.tool === "harvest_structured_web_data") return result;
     if (result && !this.#hasAsked) {
       if (!isLate || result.outcome !== "done" || pressOf(action) === null) return result;
       agent.forgetVisibleText();

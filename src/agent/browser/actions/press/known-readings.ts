@@ -11,7 +11,8 @@ const mostKept = 2000;
 
 /** `typed` are texts that may differ: those that the agent has written into pages lately. */
 export function isKnownReading(request: HeldRequest, typed: readonly string[]): boolean {
-  return readings.getState().includes(likenessOf(request, typed));
+  // What was typed since, such as a "1", may stand in any request.
+  return [typed, []].some((texts) => readings.getState().includes(likenessOf(request, texts)));
 }
 
 export function keepReading(request: HeldRequest, typed: readonly string[]): void {

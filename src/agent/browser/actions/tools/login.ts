@@ -1,6 +1,6 @@
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { callInPage } from "../../page/script-methods.ts";
-import type { ToolHandler, ToolStep } from "../tool-step.ts";
+import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
 
 export const login: ToolHandler = async (step) => {
   const { agent, action, signal } = step;
@@ -17,7 +17,8 @@ export const login: ToolHandler = async (step) => {
       return `✅ Returned cleanly from Real Google Chrome to ${place} — this tab is ALREADY signed in (no login form present). Inspect the form fields below and proceed to fill and save your settings!\n\n${page}`;
     }
   }
-  return (await agent.performVaultLoginFlow({ ...action, url }, signal)) ?? "Unable to execute Vault login on this page.";
+  const answer = await agent.performVaultLoginFlow({ ...action, url }, signal);
+  return answer ?? withPage(step, "Unable to execute Vault login on this page. It shows no form to sign in with: see below what it does show.");
 };
 
 /** The docked page that was left for real Chrome. Google's own pages are signed in to there. */

@@ -109,6 +109,13 @@ export function numberElements(
 
   const namesakes = new Map<string, typeof shown>();
   for (const entry of shown) namesakes.set(entry.name, [...(namesakes.get(entry.name) ?? []), entry]);
+  /** What its lists offer doesn't count, nor do the gaps between its parts, which many pages write with hundreds of spaces. */
+  const isLong = (part: Element) => {
+    const text = part.textContent ?? "";
+    if (text.length <= longestRow) return false;
+    const offered = [...part.querySelectorAll("select")].reduce((sum, list) => sum + (list.textContent?.length ?? 0), 0);
+    return text.length - offered > 20 * longestRow || text.replace(/\s+/g, " ").length - offered > longestRow;
+  };
   /** The row, or whatever belongs to this one of several elements with the same name alone. */
   const partOf = (element: Element, others: readonly { element: Element }[]) => {
     const index = others.findIndex((other) => other.element === element);
@@ -116,7 +123,7 @@ export function numberElements(
     let part = element;
     for (let around = kit.parentOf(part); around instanceof Element; around = kit.parentOf(around)) {
       const holder: Element = around;
-      if ((holder.textContent?.length ?? 0) > longestRow || neighbours.some((other) => kit.contains(holder, other))) break;
+      if (isLong(holder) || neighbours.some((other) => kit.contains(holder, other))) break;
       part = holder;
     }
     return part;
@@ -127,7 +134,8 @@ export function numberElements(
     const aloud = kit.tidy(element.getAttribute("aria-label"));
     if (aloud && aloud !== label) return aloud;
     const cell = element.closest("td");
-    const top = cell?.closest("table")?.rows[0]?.cells[cell.cellIndex];
+    const cellsOf = (row: HTMLTableRowElement | undefined) => [...(row?.cells ?? [])].flatMap((one) => Array<HTMLTableCellElement>(one.colSpan).fill(one));
+    const top = cell && cellsOf(cell.closest("table")?.rows[0])[cellsOf(cell.closest("tr") ?? undefined).indexOf(cell)];
     const heads = [cell?.parentElement?.querySelector("th"), top?.localName === "th" ? top : null];
     return heads.map((head) => kit.tidy(head?.innerText)).filter(Boolean).join(", ");
   };
@@ -188,7 +196,7 @@ export function numberElements(
     if (words) neighbours.set(id, { around, words });
     const first = firstIn.get(around);
     if (words && !first) firstIn.set(around, id);
-    const row = words && !first ? kit.tidy(wordsOfRow(around)).replace(described.label, "").replace(/ +/g, " ").trim() : "";
+    const row = words ? kit.tidy(wordsOfRow(around)).replace(described.label, "").replace(/ +/g, " ").trim() : "";
     const isOneOfMany = !first && (namesakes.get(name)?.length ?? 0) > 1;
     const beside = (row || (isOneOfMany ? headingsOf(element, described.label) : "")).slice(0, 60);
     const isInView = distance === 0 && box.bottom > 0 && box.top < innerHeight;

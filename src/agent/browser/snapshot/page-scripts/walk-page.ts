@@ -56,6 +56,8 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
   const named = new Set(["button", "label", "summary", "tab", "menuitem", "option", "treeitem", "switch"]);
   const menus = new Set(["nav", "header", "aside", "navigation", "menubar"]);
   const longestHanging = 60;
+  /** As in the list of elements. */
+  const longestListed = 300;
   const lines: { text: string | number; block: Element; isName?: boolean }[] = [];
   const found: Element[] = [];
   const frames: Element[] = [];
@@ -126,6 +128,15 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
       endLine(block);
       line = next;
     }
+  };
+  /** Whoever changes a text has to see where its lines end. A short one stands in the list of elements. */
+  const readLongField = (field: HTMLTextAreaElement, block: Element) => {
+    const value = field.value.trimEnd();
+    const { right, width, height } = boxOf(field);
+    if (!(value.includes("\n") || value.length > longestListed) || right <= 0 || width < 24 || height < 16 || kit?.isSecret(field)) return;
+    endLine(block);
+    lines.push({ text: `(In the field "${kit?.describe(field).label}":)`, block: field });
+    for (const text of value.split("\n")) lines.push({ text, block: field });
   };
   const isAdvertisement = (frame: HTMLIFrameElement) => {
     const names = ["title", "aria-label", "name", "id"].map((name) => frame.getAttribute(name)).join(" ");
@@ -199,6 +210,7 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
       if (element.getAttribute("draggable") === "true" || (/^(?:grab|move)$/.test(cursor) && cursor !== cursorAround)) draggable.push(element);
       if (name === "br") return endLine(block);
     }
+    if (name === "textarea" && isShown) readLongField(element as HTMLTextAreaElement, block);
     if (!isForm && unread.has(name)) return;
     const isInline = display === "inline" || display === "contents";
     if (!isInline && (element.childElementCount as unknown) !== 0 && style.contentVisibility === "hidden") return;

@@ -1,0 +1,39 @@
+import { chromium, type Browser, type Page } from "@playwright/test";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { findChromium } from "../../../../host/browser/find-chromium.ts";
+import { toFormattedText } from "./formatted-text.ts";
+import { insertLongText } from "./insert-long-text.ts";
+import { selectWords } from "./select-words.ts";
+
+let browser: Browser;
+let page: Page;
+beforeAll(async () => {
+  const executablePath = findChromium();
+  if (!executablePath) throw new Error("These tests need Chromium or Chrome. Install it, or set DARAVOR_CHROMIUM to its path.");
+  browser = await chromium.launch({ executablePath });
+  page = await browser.newPage();
+});
+afterAll(() => browser.close());
+
+it("writes Markdown into an editor as formatted text", async () => {
+  await page.setContent("<div id=e contenteditable></div>");
+  await page.focus("#e");
+  const text = "Open at **nine** <b>sharp</b>\nBring:\n\n- the till\n- two chairs";
+  expect(await page.evaluate(`(${insertLongText.toString()})(${JSON.stringify(text)}, false, ${JSON.stringify(await toFormattedText(text))})`)).toBe(true);
+  expect(await page.locator("#e :is(strong, b, [style*=bold])").allTextContents()).toEqual(["nine"]);
+  expect(await page.locator("#e li").allTextContents()).toEqual(["the till", "two chairs"]);
+  expect(await page.locator("#e").innerText()).toMatch(/<b>sharp<\/b>\nBring:/);
+});
+
+const table = "| Monday | 10:00 |\n| Saturday | 10:00 |";
+it.each([
+  ["a long text", `<textarea id=e>${table}</textarea>`, "| Saturday | 10:00 |", 1, "| Monday | 10:00 |\n!"],
+  ["formatted words", "<div id=e contenteditable>Open at <b>nine</b>&nbsp;sharp</div>", "at nine sharp", 1, "Open !"],
+  ["words that stand there twice", `<textarea id=e>${table}</textarea>`, "10:00", 2, table],
+])("selects a piece of %s", async (_name, html, words, count, left) => {
+  await page.setContent(html);
+  await page.focus("#e");
+  expect(await page.evaluate(`(${selectWords.toString()})(${JSON.stringify(words)})`)).toBe(count);
+  if (count === 1) await page.keyboard.insertText("!");
+  expect(await page.locator("#e").evaluate((field) => (field as HTMLTextAreaElement).value ?? field.textContent)).toBe(left);
+});
