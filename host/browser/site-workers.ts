@@ -24,6 +24,8 @@ interface SiteWorker {
   gate: RequestGate;
   sockets: OpenSockets;
   socketGate: SocketGate;
+  /** Before that it sends nothing, and the browser forgets a limit for its sockets. */
+  isReady: boolean;
 }
 
 const mostAsked = 1000;
@@ -103,7 +105,7 @@ export class SiteWorkers {
 
   async #close(worker: SiteWorker): Promise<void> {
     const { session, url, gate, socketGate } = worker;
-    const isKept = this.#keeperOf(worker) !== undefined;
+    const isKept = worker.isReady && this.#keeperOf(worker) !== undefined;
     // One that a page has written itself begins so fast that its gate may come too late.
     if (isKept && !url.startsWith("http")) block(session, ["*"]);
     // A worker may end at any time.
@@ -155,12 +157,20 @@ export class SiteWorkers {
       gate: new RequestGate(session),
       sockets: new OpenSockets(),
       socketGate: new SocketGate(() => this.#end(worker, targetId)),
+      isReady: false,
     };
     this.#running.set(sessionId, worker);
     worker.sockets.hear(session);
     worker.socketGate.hear(session, (message) => this.#receiveMessage(worker, message));
-    session.send("Network.enable", { maxTotalBufferSize: 0 }).catch(() => {});
     if (this.#keepers.size > 0) void this.#close(worker);
+    void this.#begin(worker);
+  }
+
+  async #begin(worker: SiteWorker): Promise<void> {
+    const { session } = worker;
+    await session.send("Network.enable", { maxTotalBufferSize: 0 }).catch(() => {});
+    worker.isReady = true;
+    if (this.#keepers.size > 0) await this.#close(worker);
     session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
   }
 

@@ -325,12 +325,14 @@ test("a worker that all pages share sends nothing unseen through its socket, and
   await sending.begin();
   expect(sending.hasSocket).toBe(false);
   expect(await run("ask()")).toBe("held back");
-  await run(`port.postMessage("pay by worker")`);
-  const [message] = (await sending.next()) ?? [];
-  expect(message).toMatchObject({ method: "SEND", body: "pay by worker" });
-  expect(messages).not.toContain("pay by worker");
-  sending.answer(true, [message?.id ?? 0]);
-  await vi.waitFor(() => expect(messages).toContain("pay by worker"), patience);
+  for (const [name, worker] of [["old", "port"], ["new", `new SharedWorker("/shared-socket.js", "new").port`]]) {
+    await run(`${worker}.postMessage("pay by ${name} worker")`);
+    const [message] = (await sending.next()) ?? [];
+    expect(message).toMatchObject({ method: "SEND", body: `pay by ${name} worker` });
+    expect(messages).not.toContain(`pay by ${name} worker`);
+    sending.answer(true, [message?.id ?? 0]);
+    await vi.waitFor(() => expect(messages).toContain(`pay by ${name} worker`), patience);
+  }
   sending.end();
   expect(await run("ask()")).toBe("sent");
 });
