@@ -4,7 +4,10 @@ import type { DevToolsSession } from "./page-session.ts";
 export type PausedRequest = Protocol.Fetch.RequestPausedEvent;
 export type GateKeeper = (paused: PausedRequest, gate: RequestGate) => void;
 
-const everything = [{}];
+const types = [
+  "Document", "XHR", "Fetch", "Ping", "Image", "Script", "Stylesheet", "Font", "Media", "Prefetch", "CSPViolationReport", "Other",
+] as const;
+const stopped = types.map((resourceType) => ({ resourceType }));
 /** No address is like it. */
 const nothing = [{ urlPattern: "none:" }];
 
@@ -27,7 +30,7 @@ export class RequestGate {
   async close(keeper: GateKeeper): Promise<void> {
     this.#keeper = keeper;
     this.#bypassServiceWorker(true);
-    await this.#session.send("Fetch.enable", { patterns: everything });
+    await this.#session.send("Fetch.enable", { patterns: stopped });
   }
 
   /** Somebody else may keep it by now. */
