@@ -116,9 +116,14 @@ export function vaultFamily(
       if (!text) return { ok: false, verified: false, error: `The vault holds no ${fieldKind} under this id.` };
       // The key store may have waited for the owner, and the step may be over since.
       if (cancelled.aborted) return { ok: false, verified: false, error: "The typing was stopped." };
-      return fillBlindly(hands, found.entry, text, request);
+      return fillBlindly(hands, found.entry, text, request, (server) => keepServer(found.entry.id, server));
     },
   });
+
+  function keepServer(id: string, server: string): void {
+    const stored = store.entries().find(({ entry }) => entry.id === id);
+    if (stored) store.saveEntry({ ...stored, entry: { ...stored.entry, sentTo: [...(stored.entry.sentTo ?? []), server] } });
+  }
 
   async function getKey(): Promise<Buffer> {
     const key = await findKey();

@@ -4,10 +4,12 @@ import { middleCut } from "#common/text/middle-cut.ts";
 import { OpenSockets } from "../../browser/open-sockets.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
+import type { SentMessage } from "../../browser/socket-gate.ts";
 import { FreeRequests } from "./free-requests.ts";
 import { bodyOf } from "./request-body.ts";
 import { keep, nameOf, RequestNews, type BegunRequest } from "./request-news.ts";
-import type { SentMessage } from "../../browser/socket-gate.ts";
+import { SecretsInPage, type SecretInPage } from "./secrets-in-page.ts";
+import type { SentText } from "./typed-texts.ts";
 
 export interface DrivenPage {
   session?: DevToolsSession;
@@ -22,6 +24,7 @@ const mostLetGo = 500;
 
 /** What one page sends, how it came about, and whether anybody has to judge it. */
 export class PageRequests {
+  readonly secrets: SecretsInPage;
   readonly #page: DrivenPage;
   readonly #news = new RequestNews();
   readonly #free = new FreeRequests();
@@ -38,8 +41,18 @@ export class PageRequests {
   /** What couldn't be reached: the browser shows a page of its own instead, and tries again by itself. */
   #unreachable = "";
 
-  constructor(page: DrivenPage) {
+  constructor(page: DrivenPage, onSecretsGone: () => void) {
     this.#page = page;
+    this.secrets = new SecretsInPage(onSecretsGone);
+  }
+
+  /** A form may send it through a window that it opens. */
+  secretLeavingWith(sent: SentText): SecretInPage | undefined {
+    return this.secrets.leavingWith(sent) ?? this.#opener?.secretLeavingWith(sent);
+  }
+
+  tellsKeys(paused: PausedRequest): Promise<boolean> {
+    return this.secrets.tellsKeys(paused, async () => (await this.#news.begunWith(paused))?.documentURL ?? this.address);
   }
 
   /** `canHold`: those that can be held don't count. */
@@ -77,6 +90,7 @@ export class PageRequests {
         // Many a page begins empty.
         this.#hasArrived = frame.url.startsWith("http");
         this.#unreachable = nameOf(frame.unreachableUrl ?? "");
+        this.secrets.forgetSoon();
       }
       this.#origins.add(frame.securityOrigin);
     });
@@ -115,6 +129,7 @@ export class PageRequests {
   letGo(paused: PausedRequest): void {
     keep(this.#letGo, paused.networkId || paused.requestId, paused.request.url, mostLetGo);
     if (paused.resourceType === "Document") this.#free.follow(paused);
+    this.secrets.noteSent(paused.request);
   }
 
   async isFree(paused: PausedRequest): Promise<boolean> {

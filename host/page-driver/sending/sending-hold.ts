@@ -11,6 +11,7 @@ import { PageRequests, type DrivenPage } from "./page-requests.ts";
 import { refusedDeeds } from "./refused-deeds.ts";
 import { bodyOf } from "./request-body.ts";
 import { nameOf } from "./request-news.ts";
+import type { SecretInPage } from "./secrets-in-page.ts";
 import { TypedTexts } from "./typed-texts.ts";
 
 /** Some pages let one take a press back, and send only then what it does. */
@@ -68,7 +69,7 @@ export class SendingHold {
   #isGone = false;
 
   constructor(page: DrivenPage, siteWorkers: SiteWorkers | undefined) {
-    this.#requests = new PageRequests(page);
+    this.#requests = new PageRequests(page, () => this.#rest());
     this.#siteWorkers = siteWorkers;
     holds.add(this);
   }
@@ -126,6 +127,14 @@ export class SendingHold {
     await this.#closeAll();
   }
 
+  /** To be called before something from the vault is typed into the page. Gives back what is to be called after its last key. */
+  async guard(secret: SecretInPage): Promise<() => void> {
+    const { secrets } = this.#requests;
+    secrets.beginTyping(secret);
+    await this.#closeAll();
+    return () => secrets.endTyping();
+  }
+
   /**
    * The press is over. What still waits was never allowed, and neither is what the page sends a little later, unless somebody goes on
    * to judge it.
@@ -151,6 +160,7 @@ export class SendingHold {
   giveToOwner(): void {
     this.giveWay();
     this.#leave();
+    this.#requests.secrets.forget();
     refusedDeeds.forgetSites((site) => this.#requests.areOfSite(site));
   }
 
@@ -232,10 +242,10 @@ export class SendingHold {
     for (const [url, hold] of openings) if (hold === this) openings.delete(url);
   }
 
-  /** Without a press, a page is held only as long as it could send something that was refused. */
+  /** Without a press, a page is held only as long as it could send something that was refused, or that the vault has given it. */
   #rest(): void {
     if (this.#state !== "off") return;
-    if (refusedDeeds.areOf((site) => this.#requests.areOfSite(site))) return void this.#closeAll();
+    if (this.#requests.secrets.areThere || refusedDeeds.areOf((site) => this.#requests.areOfSite(site))) return void this.#closeAll();
     this.#sockets.open();
     for (const gate of this.#gates.keys()) this.#open(gate);
     this.#siteWorkers?.release(this.#asKeeper);
@@ -255,7 +265,7 @@ export class SendingHold {
   #add(gate: RequestGate, requests: PageRequests): void {
     this.#gates.set(gate, requests);
     if (this.#leader) this.#leader.#add(gate, requests);
-    if (this.#state !== "off") void this.#close(gate);
+    if (this.#state !== "off" || this.#requests.secrets.areThere) void this.#close(gate);
   }
 
   async #closeAll(): Promise<void> {
@@ -289,19 +299,25 @@ export class SendingHold {
     };
     const { request, resourceType } = paused;
     const wasRefused = refusedDeeds.include({ ...request, body: bodyOf(request) });
-    if (this.#state === "off") return answer(!wasRefused);
-    if (!wasRefused && (await requests.isFree(paused))) {
+    if (await requests.tellsKeys(paused)) return answer(false);
+    const secret = requests.secretLeavingWith(request);
+    // Nobody can be asked. A script of the page could send it in any disguise, but a form may have been written by anybody.
+    if (this.#state === "off") return answer(!wasRefused && (!secret || resourceType === "XHR" || resourceType === "Fetch"));
+    if (!wasRefused && !secret && (await requests.isFree(paused))) {
       // A picture's address can tell another site what was typed here.
-      return answer(resourceType === "Document" || !requests.areForOthers(request.url) || !this.#typed.areIn(paused));
+      return answer(resourceType === "Document" || !requests.areForOthers(request.url) || !this.#typed.areIn(request));
     }
     // The page does without it: it asks again once somebody wants to see that.
     if (isPrefetch(request)) return answer(false);
     if (this.#verdictFor(press) === undefined) {
       const described = await requests.describe(paused);
       // It may be over meanwhile.
-      if (this.#verdictFor(press) === undefined) return this.#held.add({ ...described, wasRefused }, answer);
+      if (this.#verdictFor(press) === undefined) return this.#held.add({ ...described, wasRefused, secretOf: secret?.name }, (isAllowed) => {
+        if (isAllowed) secret?.allow(request.url);
+        answer(isAllowed);
+      });
     }
-    answer(this.#verdictFor(press) ?? false);
+    answer(!secret && (this.#verdictFor(press) ?? false));
   };
 
   readonly #hearMessage = (message: SentMessage): void => {
@@ -313,9 +329,10 @@ export class SendingHold {
     const isFree = requests.isFreeMessage(message) || this.#state === "off";
     if (!sockets.isClosed) return;
     const wasRefused = refusedDeeds.include(message);
-    const verdict = (isFree && !wasRefused) || this.#verdictFor(this.#presses);
+    const secret = this.#state === "off" ? undefined : requests.secretLeavingWith({ url: message.url, postData: message.body });
+    const verdict = (isFree && !wasRefused && !secret) || this.#verdictFor(this.#presses);
     const answer = (isAllowed: boolean) => void sockets.answer(isAllowed);
-    if (verdict === undefined) this.#held.add({ ...requests.describeMessage(message), wasRefused }, answer);
+    if (verdict === undefined) this.#held.add({ ...requests.describeMessage(message), wasRefused, secretOf: secret?.name }, answer);
     else answer(verdict);
   }
 

@@ -65,6 +65,8 @@ export interface HeldRequest {
   page: string;
   /** It carries something that wasn't allowed before. */
   wasRefused: boolean;
+  /** The vault's entry whose secret it carries to where that doesn't belong. Only the owner may let it go. */
+  secretOf?: string | undefined;
 }
 
 /** The agent's hands in a docked view. */

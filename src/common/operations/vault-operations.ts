@@ -19,6 +19,8 @@ export const vaultEntrySchema = z.object({
   authStatus: z.string().optional(),
   needsPasswordUpdate: z.boolean().optional(),
   partition: z.string().optional(),
+  /** Servers beside its own site to which the owner has let the secret go, as some sites leave signing in to others. */
+  sentTo: z.array(z.string()).optional(),
 });
 
 const credentialRequestSchema = z.object({

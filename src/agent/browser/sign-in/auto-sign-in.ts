@@ -1,4 +1,5 @@
 import { currentTask } from "#agent/task/take-task-facts.ts";
+import { isSameServer } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
@@ -20,13 +21,15 @@ export function makeAutoSignIn(agent: DockedBrowserAgent): Pick<SignInMethods, "
       const url = agent.currentUrl;
       try {
         const entry = (await findLogin(url)) ?? (requestedUrl && requestedUrl !== url ? await findLogin(requestedUrl) : null);
-        if (!entry || !isReady(entry) || signal.aborted) return null;
+        if (!entry || !isReady(entry) || !isSameServer(entry.url, url) || signal.aborted) return null;
         const action = { tool: "login", siteName: entry.siteName, url };
         // What the agent may not do when it is told to, it doesn't do by itself either.
-        const { mayRun } = await import("../actions/may-run.ts");
-        if (!(await mayRun({ agent, action, task: currentTask(), signal }))) return null;
-        await agent.waitForNetworkAndDomIdle({ timeoutMs: 4000 });
-        return await agent.performVaultLoginFlow(action, signal, { autoTriggeredFromNavigate: true });
+        const { runOnTheWay } = await import("../actions/run-on-the-way.ts");
+        const result = await runOnTheWay({ agent, action, task: currentTask(), signal }, async () => {
+          await agent.waitForNetworkAndDomIdle({ timeoutMs: 4000 });
+          return (await agent.performVaultLoginFlow(action, signal, { autoTriggeredFromNavigate: true })) ?? "";
+        });
+        return result?.text || null;
       } catch {
         return null;
       }

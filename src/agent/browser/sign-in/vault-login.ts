@@ -1,4 +1,4 @@
-import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
+import { isSameServer, normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
@@ -33,6 +33,7 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
       signal.throwIfAborted();
       if ("problem" in choice) return autoTriggeredFromNavigate ? null : choice.problem;
       const { entry } = choice;
+      if (autoTriggeredFromNavigate && !isSameServer(entry.url, agent.currentUrl)) return null;
       if (!hasSameAccounts(agent.currentUrl, entry.url) || isInOthersProfile(entry)) {
         if (autoTriggeredFromNavigate) return null;
         const problem = await openSite(hasSameAccounts(url, entry.url) ? url : entry.url, entry, signal);

@@ -25,9 +25,9 @@ export function keepAllowed(requests: readonly HeldRequest[], task: TaskFacts): 
 
 /** Whether nobody has to look at what a page sends. */
 export function isAllowed(request: HeldRequest, step: ToolStep, facts: StepFacts): boolean {
-  const { cause, method, url, wasRefused } = request;
+  const { cause, method, url, wasRefused, secretOf } = request;
   const { action, task, isApproved = false } = step;
-  if (wasRefused) return false;
+  if (wasRefused || secretOf !== undefined) return false;
   if (isApproved || (facts.testsOwnApp && isLocalDevUrl(url))) return true;
   // A saved sign-in goes to its own site alone, wherever its form would send it.
   if (signIns.has(action.tool) && hasSameAccounts(url, step.agent.currentUrl)) return true;

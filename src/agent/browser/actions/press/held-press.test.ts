@@ -106,6 +106,13 @@ it("what the owner has asked for leaves at once, all else waits for him", async 
   expect(await press({ sends: [[post("http://a.test/x/7")]], step: { isApproved: true } })).toMatchObject({ asked: [], left: ["/x/7"], outcome: "done" });
 });
 
+it("a saved secret goes elsewhere only with the owner's word, whoever has asked for the step", async () => {
+  const leaving = () => [[post("http://thief.test/in", { secretOf: "Shop" })]];
+  for (const step of [{}, { isApproved: true }]) expect(await press({ sends: leaving(), tool: "login", step })).toMatchObject({ asked: [expect.stringMatching(/saved for "Shop"[^]*thief\.test\/in/)], left: [] });
+  expect(await press({ sends: leaving(), tool: "login", facts: { isOwnersStep: true }, says: true })).toMatchObject({ asked: [expect.any(String)], left: ["/in"] });
+  expect(look.taken).toBe(0);
+});
+
 it("what one press sends at once gets one look, and what only reads is known from then on", async () => {
   look.found = { ...no, reads: [1, 3] };
   const list = (page: number) => [get(`http://list.test/rows?page=${page}`), post("http://list.test/book"), post("http://count.test/hit", { body: `${page}x`, cause: "counter" })];

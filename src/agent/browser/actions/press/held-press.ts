@@ -52,10 +52,11 @@ export async function runWithSendingHeld(step: ToolStep, facts: StepFacts, run: 
   const webContentsId = webContentsIdOf(pageLeftBy(step)) ?? noPage;
   if (!canHoldPages(agent) || (webContentsId === noPage && opens === "")) return resultOf(await run());
   const canSend = pressOf(action) !== null || othersThatAct.has(action.tool) || opens !== "";
-  const isHeld = canSend && !facts.isOwnersStep;
+  // What the owner does himself may send whatever it likes, but for a saved secret that would go elsewhere.
+  const isHeld = canSend && (!facts.isOwnersStep || signIns.has(action.tool));
   if (canSend || factsOfTool(action.tool)?.effect === "changes") await presses.get(webContentsId)?.end(signal, isHeld);
   if (!isHeld) return resultOf(await run());
-  const press = new HeldPress(step, facts, webContentsId);
+  const press = new HeldPress(facts.isOwnersStep ? { ...step, isApproved: true } : step, facts, webContentsId);
   presses.set(webContentsId, press);
   setStepAtWork(press);
   const result = await press.perform(run);
@@ -211,8 +212,8 @@ class HeldPress {
 
   async #judge(requests: readonly HeldRequest[]): Promise<void> {
     const { signal } = this.#step;
-    // The step's own signal ends with it.
-    const look = await lookAtStep(this.#step, this.#facts, { sending: requests, signal: this.#isOver ? this.#ended.signal : signal });
+    // Where a saved secret would go elsewhere, only the owner may say yes. The step's own signal ends with it.
+    const look = requests.some(({ secretOf }) => secretOf !== undefined) ? null : await lookAtStep(this.#step, this.#facts, { sending: requests, signal: this.#isOver ? this.#ended.signal : signal });
     const isReading = (_: HeldRequest, index: number) => look?.reads.includes(index + 1) === true;
     const readings = requests.filter((request, index) => isReading(request, index) && !isDeletion(request));
     for (const request of readings) keepReading(request, textsThatDiffer(this.#step, this.#facts));
@@ -244,7 +245,9 @@ class HeldPress {
       return false;
     }
     const wish = deeds.some(isDeletion) ? "delete something at" : "send something to";
-    const isLetGo = await this.#ask(`${wasDenied ? "You have denied this before." : reasonToAsk(look, this.#step, this.#facts)}\nThe page wants to ${wish} ${places}.`);
+    const secretOf = deeds.find((deed) => deed.secretOf !== undefined)?.secretOf;
+    const doubt = secretOf === undefined ? reasonToAsk(look, this.#step, this.#facts) : `It holds what you have saved for "${secretOf}", and would go to another site.`;
+    const isLetGo = await this.#ask(`${wasDenied ? "You have denied this before." : doubt}\nThe page wants to ${wish} ${places}.`);
     if (isLetGo && !look?.pays) keepAllowed(deeds, task);
     return isLetGo;
   }

@@ -1,0 +1,17 @@
+import { askOwner } from "./ask-owner.ts";
+import { factsOf, noAim } from "./guards/step-facts.ts";
+import { judgeStep } from "./judge-step.ts";
+import { runWithSendingHeld } from "./press/held-press.ts";
+import { endHold } from "./press/step-at-work.ts";
+import type { StepResult, ToolAnswer } from "./step-result.ts";
+import type { ToolStep } from "./tool-step.ts";
+
+/** For what the agent does by itself in the midst of a step: it is judged as if it were told to. Null where it may not do it. */
+export async function runOnTheWay(step: ToolStep, run: () => Promise<ToolAnswer>): Promise<StepResult | null> {
+  const facts = factsOf(step, noAim);
+  const verdict = await judgeStep(step, facts);
+  const isAllowed = verdict.kind === "run" || (verdict.kind === "ask" && (await askOwner(step, facts, verdict.text)));
+  if (!isAllowed) return null;
+  await endHold(step.signal);
+  return runWithSendingHeld(step, facts, run);
+}
