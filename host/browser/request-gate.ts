@@ -4,10 +4,7 @@ import type { DevToolsSession } from "./page-session.ts";
 export type PausedRequest = Protocol.Fetch.RequestPausedEvent;
 export type GateKeeper = (paused: PausedRequest, gate: RequestGate) => void;
 
-const types = [
-  "Document", "XHR", "Fetch", "Ping", "Image", "Script", "Stylesheet", "Font", "Media", "Prefetch", "CSPViolationReport", "Other",
-] as const;
-const stopped = types.map((resourceType) => ({ resourceType }));
+const everything = [{}];
 /** No address is like it. */
 const nothing = [{ urlPattern: "none:" }];
 
@@ -19,7 +16,8 @@ export class RequestGate {
   constructor(session: DevToolsSession) {
     this.#session = session;
     session.on("Fetch.requestPaused", (paused) => {
-      if (this.#keeper) this.#keeper(paused, this);
+      // A socket only opens: what goes through it has a gate of its own.
+      if (this.#keeper && paused.resourceType !== "WebSocket") this.#keeper(paused, this);
       else this.answer(paused, true);
     });
     // The browser gives a shared worker no gate later on, nor what a page fetches before anybody wants to see it.
@@ -30,7 +28,7 @@ export class RequestGate {
   async close(keeper: GateKeeper): Promise<void> {
     this.#keeper = keeper;
     this.#bypassServiceWorker(true);
-    await this.#session.send("Fetch.enable", { patterns: stopped });
+    await this.#session.send("Fetch.enable", { patterns: everything });
   }
 
   /** Somebody else may keep it by now. */
