@@ -4,8 +4,7 @@ import type { DevToolsSession } from "./page-session.ts";
 export type PausedRequest = Protocol.Fetch.RequestPausedEvent;
 export type GateKeeper = (paused: PausedRequest, gate: RequestGate) => void;
 
-const types = ["Document", "XHR", "Fetch", "Ping", "Image", "Script", "Stylesheet", "Font", "Media", "Other"] as const;
-const stopped = types.map((resourceType) => ({ resourceType }));
+const everything = [{}];
 /** No address is like it. */
 const nothing = [{ urlPattern: "none:" }];
 
@@ -17,16 +16,19 @@ export class RequestGate {
   constructor(session: DevToolsSession) {
     this.#session = session;
     session.on("Fetch.requestPaused", (paused) => {
-      if (this.#keeper) this.#keeper(paused, this);
+      // A socket only opens: what goes through it has a gate of its own.
+      if (this.#keeper && paused.resourceType !== "WebSocket") this.#keeper(paused, this);
       else this.answer(paused, true);
     });
+    // The browser gives a shared worker no gate later on, nor what a page fetches before anybody wants to see it.
+    this.#letPass();
   }
 
   /** Rejects when what it belonged to is gone. */
   async close(keeper: GateKeeper): Promise<void> {
     this.#keeper = keeper;
     this.#bypassServiceWorker(true);
-    await this.#session.send("Fetch.enable", { patterns: stopped });
+    await this.#session.send("Fetch.enable", { patterns: everything });
   }
 
   /** Somebody else may keep it by now. */
@@ -34,12 +36,7 @@ export class RequestGate {
     if (this.#keeper !== keeper) return;
     this.#keeper = undefined;
     this.#bypassServiceWorker(false);
-    this.stand();
-  }
-
-  /** Lets everything pass. The browser gives a shared worker no gate later on, so it needs one from its start. */
-  stand(): void {
-    this.#session.send("Fetch.enable", { patterns: nothing }).catch(() => {});
+    this.#letPass();
   }
 
   answer({ requestId }: PausedRequest, isAllowed: boolean): void {
@@ -48,6 +45,10 @@ export class RequestGate {
       : this.#session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
     // The page may have turned elsewhere in the meantime.
     reply.catch(() => {});
+  }
+
+  #letPass(): void {
+    this.#session.send("Fetch.enable", { patterns: nothing }).catch(() => {});
   }
 
   /** What it passes on comes to its own gate, where less is known of it. A page that is busy answers late, so nobody waits for that. */

@@ -3,6 +3,7 @@ import type { DevToolsPipe } from "./devtools-pipe.ts";
 import { OpenSockets } from "./open-sockets.ts";
 import type { DevToolsSession } from "./page-session.ts";
 import { RequestGate, type PausedRequest } from "./request-gate.ts";
+import { SocketGate, type SentMessage } from "./socket-gate.ts";
 import { soon } from "./soon.ts";
 
 /** A page, and what it does with requests that workers of its sites send while it keeps them. */
@@ -10,22 +11,32 @@ export interface PageWithWorkers {
   isOfSite(origin: string): boolean;
   /** `isPassedOn`: a page has asked for it, and not the worker itself. */
   receive(paused: PausedRequest, gate: RequestGate, isPassedOn: boolean): void;
+  /** Also while nobody keeps the worker. */
+  receiveMessage(message: SentMessage, gate: SocketGate): void;
+  reload(): void;
 }
 
 interface SiteWorker {
   type: "shared_worker" | "service_worker";
   url: string;
   origin: string;
+  session: DevToolsSession;
   gate: RequestGate;
   sockets: OpenSockets;
+  socketGate: SocketGate;
+  /** Before that it sends nothing, and the browser forgets a limit for its sockets. */
+  isReady: boolean;
 }
 
 const mostAsked = 1000;
+/** The origin of a worker that was written into its own address. */
+const ofNoSite = "null";
 
 /** Shared workers and service workers: they belong to all pages of their site, and no page's session tells of what they send. */
 export class SiteWorkers {
   readonly #pipe: DevToolsPipe;
   readonly #running = new Map<string, SiteWorker>();
+  readonly #pages = new Set<PageWithWorkers>();
   readonly #keepers = new Set<PageWithWorkers>();
   /** By request, the pages that have made it. */
   readonly #askers = new Map<string, Set<PageWithWorkers>>();
@@ -39,6 +50,7 @@ export class SiteWorkers {
   /** To be called for a page and each of its frames, before they begin. */
   hear(session: DevToolsSession, page: PageWithWorkers): void {
     this.#following ??= this.#follow().catch(() => undefined);
+    this.#pages.add(page);
     session.on("Network.requestWillBeSent", ({ request }) => {
       const key = keyOf(request);
       const askers = this.#askers.get(key) ?? new Set();
@@ -49,9 +61,15 @@ export class SiteWorkers {
     });
   }
 
-  /** Whether one of the page's shared workers has a connection that stays open. */
+  /** To be called when the page is gone. */
+  forget(page: PageWithWorkers): void {
+    this.#pages.delete(page);
+  }
+
+  /** Whether one of the page's shared workers has a connection that can't be held. */
   haveSocket(page: PageWithWorkers): boolean {
-    return [...this.#running.values()].some(({ origin, sockets }) => sockets.areThere && page.isOfSite(origin));
+    const canPass = ({ sockets, socketGate }: SiteWorker) => (socketGate.canClose ? sockets.areOfOtherKind : sockets.areThere);
+    return [...this.#running.values()].some((worker) => canPass(worker) && page.isOfSite(worker.origin));
   }
 
   /** From now on the page gets what the workers of its sites send. */
@@ -59,24 +77,53 @@ export class SiteWorkers {
     this.#keepers.add(page);
     const browser = await this.#following;
     await browser?.send("Target.setAutoAttach", following("shared_worker", "service_worker"));
-    // A worker may end at any time.
-    await Promise.all([...this.#running.values()].map(({ gate }) => gate.close(this.#receive).catch(() => {})));
+    await Promise.all([...this.#running.values()].map((worker) => this.#close(worker)));
   }
 
   release(page: PageWithWorkers): void {
     if (!this.#keepers.delete(page) || this.#keepers.size > 0) return;
-    for (const { gate } of this.#running.values()) gate.open(this.#receive);
+    for (const { session, gate, socketGate } of this.#running.values()) {
+      gate.open(this.#receive);
+      socketGate.open();
+      block(session, []);
+    }
     // The browser may be closing.
     this.#letRest().catch(() => {});
   }
 
   readonly #receive = async (paused: PausedRequest, gate: RequestGate) => {
     const worker = [...this.#running.values()].find((running) => running.gate === gate);
-    const keeper = [...this.#keepers].findLast((page) => worker && page.isOfSite(worker.origin));
+    const keeper = worker && this.#keeperOf(worker);
     const isKeepers = worker && keeper && !(await this.#isForAnother(keeper, worker, paused));
     if (isKeepers && this.#keepers.has(keeper)) keeper.receive(paused, gate, isPassedOn(worker, paused));
     else gate.answer(paused, true);
   };
+
+  #keeperOf({ origin }: SiteWorker): PageWithWorkers | undefined {
+    return [...this.#keepers].findLast((page) => origin === ofNoSite || page.isOfSite(origin));
+  }
+
+  async #close(worker: SiteWorker): Promise<void> {
+    const { session, url, gate, socketGate } = worker;
+    const isKept = worker.isReady && this.#keeperOf(worker) !== undefined;
+    // One that a page has written itself begins so fast that its gate may come too late.
+    if (isKept && !url.startsWith("http")) block(session, ["*"]);
+    // A worker may end at any time.
+    await Promise.all([gate.close(this.#receive).catch(() => {}), isKept && socketGate.close()]);
+  }
+
+  #receiveMessage(worker: SiteWorker, message: SentMessage): void {
+    const { origin, socketGate } = worker;
+    const keeper = socketGate.isClosed && this.#keeperOf(worker);
+    const pages = keeper ? [keeper] : [...this.#pages].filter((page) => page.isOfSite(origin));
+    for (const page of pages) page.receiveMessage(message, socketGate);
+  }
+
+  /** What it was to send is gone only with it, and its page has to begin anew. */
+  #end(worker: SiteWorker, targetId: string): void {
+    const keeper = this.#keeperOf(worker);
+    this.#pipe.session().send("Target.closeTarget", { targetId }).then(() => keeper?.reload(), () => {});
+  }
 
   /** A service worker also passes on what other pages of the site ask for. */
   async #isForAnother(page: PageWithWorkers, worker: SiteWorker, paused: PausedRequest): Promise<boolean> {
@@ -101,19 +148,29 @@ export class SiteWorkers {
 
   #add({ sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent): void {
     const session = this.#pipe.session(sessionId);
-    const { type, url } = targetInfo;
+    const { type, url, targetId } = targetInfo;
     const worker: SiteWorker = {
       type: type === "service_worker" ? type : "shared_worker",
       url,
       origin: URL.parse(url)?.origin ?? "",
+      session,
       gate: new RequestGate(session),
       sockets: new OpenSockets(),
+      socketGate: new SocketGate(() => this.#end(worker, targetId)),
+      isReady: false,
     };
     this.#running.set(sessionId, worker);
     worker.sockets.hear(session);
-    session.send("Network.enable", { maxTotalBufferSize: 0 }).catch(() => {});
-    if (this.#keepers.size > 0) worker.gate.close(this.#receive).catch(() => {});
-    else worker.gate.stand();
+    worker.socketGate.hear(session, (message) => this.#receiveMessage(worker, message));
+    if (this.#keepers.size > 0) void this.#close(worker);
+    void this.#begin(worker);
+  }
+
+  async #begin(worker: SiteWorker): Promise<void> {
+    const { session } = worker;
+    await session.send("Network.enable", { maxTotalBufferSize: 0 }).catch(() => {});
+    worker.isReady = true;
+    if (this.#keepers.size > 0) await this.#close(worker);
     session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
   }
 
@@ -130,6 +187,10 @@ export class SiteWorkers {
 /** What a service worker sends by itself bears its own address. */
 function isPassedOn({ type, url }: SiteWorker, { request }: PausedRequest): boolean {
   return type === "service_worker" && request.headers["Referer"] !== url;
+}
+
+function block(session: DevToolsSession, urls: string[]): void {
+  session.send("Network.setBlockedURLs", { urls }).catch(() => {});
 }
 
 function following(...types: SiteWorker["type"][]): Protocol.Target.SetAutoAttachRequest {

@@ -1,3 +1,4 @@
+import type { Protocol } from "devtools-protocol";
 import { publicSite } from "#common/net/public-site.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
@@ -5,7 +6,7 @@ import { FetchedFiles } from "./fetched-files.ts";
 import { LoadingRequests } from "./loading-requests.ts";
 import { bodyOf } from "./request-body.ts";
 import type { BegunRequest } from "./request-news.ts";
-import type { SentMessage } from "./socket-gate.ts";
+import type { SentMessage } from "../../browser/socket-gate.ts";
 import { UntouchedDocuments } from "./untouched-documents.ts";
 
 /** Which requests of a page nobody has to judge. Only what the browser knows of them counts, never their words. */
@@ -33,11 +34,11 @@ export class FreeRequests {
   /** `address` is what the page shows, or its opener where it shows nothing yet. `from` is where a redirect comes from. */
   include(paused: PausedRequest, address: string, begun: BegunRequest | undefined, from: string | undefined): boolean {
     const { request, resourceType, frameId, networkId } = paused;
-    const { method, url, headers } = request;
+    const { method, url } = request;
     const isDocument = resourceType === "Document";
     const source = !isDocument && begun?.documentURL.startsWith("http") ? begun.documentURL : address;
     if (from !== undefined && publicSite(from) === publicSite(url)) return true;
-    if (isByBrowser(method, headers) || this.#files.include(paused, [address, source]) || this.#loading.hasLike({ ...request, body: bodyOf(request) })) return true;
+    if (isPreflight(request) || this.#files.include(paused, [address, source]) || this.#loading.hasLike({ ...request, body: bodyOf(request) })) return true;
     // Of what a page sends while it is left, the browser may tell nothing more.
     const isOfUntouched = begun || networkId === undefined ? this.#untouched.includes(begun?.loaderId ?? "") : false;
     if (!isDocument) return isOfUntouched;
@@ -63,11 +64,17 @@ export class FreeRequests {
   }
 }
 
-/** Scripts can't set these headers. */
-function isByBrowser(method: string, headers: Record<string, string>): boolean {
-  const names = Object.keys(headers).map((name) => name.toLowerCase());
-  const isPreflight = method === "OPTIONS" && names.includes("access-control-request-method");
-  // The site is told that nobody has asked for it yet.
-  const isPrefetch = method === "GET" && names.includes("sec-purpose");
-  return isPreflight || isPrefetch;
+// Scripts can't set these headers.
+
+function isPreflight({ method, headers }: Protocol.Network.Request): boolean {
+  return method === "OPTIONS" && hasHeader(headers, "access-control-request-method");
+}
+
+/** What nobody has asked to see yet. */
+export function isPrefetch({ method, headers }: Protocol.Network.Request): boolean {
+  return method === "GET" && hasHeader(headers, "sec-purpose");
+}
+
+function hasHeader(headers: Protocol.Network.Headers, name: string): boolean {
+  return Object.keys(headers).some((header) => header.toLowerCase() === name);
 }

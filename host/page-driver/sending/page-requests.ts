@@ -4,11 +4,11 @@ import { middleCut } from "#common/text/middle-cut.ts";
 import { OpenSockets } from "../../browser/open-sockets.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
+import type { SentMessage } from "../../browser/socket-gate.ts";
 import { FreeRequests } from "./free-requests.ts";
 import { bodyOf } from "./request-body.ts";
 import { keep, nameOf, RequestNews, type BegunRequest } from "./request-news.ts";
 import { SecretsInPage, type SecretInPage } from "./secrets-in-page.ts";
-import type { SentMessage } from "./socket-gate.ts";
 import type { SentText } from "./typed-texts.ts";
 
 export interface DrivenPage {
@@ -38,6 +38,8 @@ export class PageRequests {
   /** Where the studio itself sends the page: "" for somewhere in its history. On a busy computer, two may be on their way. */
   readonly #expected = new Set<string>();
   #hasArrived = false;
+  /** What couldn't be reached: the browser shows a page of its own instead, and tries again by itself. */
+  #unreachable = "";
 
   constructor(page: DrivenPage, onSecretsGone: () => void) {
     this.#page = page;
@@ -50,7 +52,7 @@ export class PageRequests {
   }
 
   tellsKeys(paused: PausedRequest): Promise<boolean> {
-    return this.secrets.tellsKeys(paused, async () => (await this.#news.begunWith(paused))?.documentURL ?? this.#address);
+    return this.secrets.tellsKeys(paused, async () => (await this.#news.begunWith(paused))?.documentURL ?? this.address);
   }
 
   /** `canHold`: those that can be held don't count. */
@@ -64,7 +66,7 @@ export class PageRequests {
 
   /** As it is judged. */
   describeMessage(message: SentMessage): Omit<HeldRequest, "id" | "wasRefused"> {
-    return { ...message, body: middleCut(message.body, { head: halfBody, tail: halfBody }), cause: "script", page: this.#address };
+    return { ...message, body: middleCut(message.body, { head: halfBody, tail: halfBody }), cause: "script", page: this.address };
   }
 
   /** Whether the page or one of its frames comes from there. */
@@ -77,7 +79,7 @@ export class PageRequests {
   }
 
   areForOthers(url: string): boolean {
-    return publicSite(url) !== publicSite(this.#address);
+    return publicSite(url) !== publicSite(this.address);
   }
 
   /** To be called for the page, its frames and its workers. */
@@ -87,6 +89,7 @@ export class PageRequests {
         [this.#originsBefore, this.#origins] = [this.#origins, new Set()];
         // Many a page begins empty.
         this.#hasArrived = frame.url.startsWith("http");
+        this.#unreachable = nameOf(frame.unreachableUrl ?? "");
         this.secrets.forgetSoon();
       }
       this.#origins.add(frame.securityOrigin);
@@ -133,23 +136,25 @@ export class PageRequests {
     // Data and the like never leave.
     if (!paused.request.url.startsWith("http")) return true;
     const begun = await this.#news.begunWith(paused);
-    if (this.#free.include(paused, this.#address, begun, this.#redirectedFrom(paused))) return true;
+    if (this.#free.include(paused, this.address, begun, this.#redirectedFrom(paused))) return true;
     if (paused.resourceType === "Ping") return this.#free.includeCounter(paused) && (await this.#causeOfOther(paused, begun)) === "counter";
     if (paused.resourceType !== "Document" || begun?.isByScript !== false) return false;
-    return this.#expected.has(nameOf(paused.request.url)) || (this.#expected.has("") && !(await this.#reasonFor(paused)));
+    const name = nameOf(paused.request.url);
+    if (paused.request.method === "GET" && name === this.#unreachable) return true;
+    return this.#expected.has(name) || (this.#expected.has("") && !(await this.#reasonFor(paused)));
   }
 
   async describe(paused: PausedRequest): Promise<Omit<HeldRequest, "id" | "wasRefused">> {
     const { request, resourceType } = paused;
     const begun = await this.#news.begunWith(paused);
     const cause = resourceType === "Document" ? await this.#causeOfDocument(paused, begun) : await this.#causeOfOther(paused, begun);
-    return { method: request.method, url: request.url, body: middleCut(bodyOf(request), { head: halfBody, tail: halfBody }), cause, page: this.#address };
+    return { method: request.method, url: request.url, body: middleCut(bodyOf(request), { head: halfBody, tail: halfBody }), cause, page: this.address };
   }
 
   /** A window that has just been opened shows nothing yet. */
-  get #address(): string {
+  get address(): string {
     const address = this.#page.addressOf();
-    return address.startsWith("http") || !this.#opener ? address : this.#opener.#address;
+    return address.startsWith("http") || !this.#opener ? address : this.#opener.address;
   }
 
   #redirectedFrom({ redirectedRequestId, networkId }: PausedRequest): string | undefined {
@@ -174,7 +179,7 @@ export class PageRequests {
   /** Where it doesn't learn whose it is, a beacon can only count. */
   async #causeOfOther({ request: { url }, resourceType }: PausedRequest, begun: BegunRequest | undefined): Promise<HeldRequest["cause"]> {
     // Of a page that is left, the browser may not tell any more which it is.
-    const isOwn = [this.#address, begun?.documentURL ?? "", ...this.#origins, ...(begun ? [] : this.#originsBefore)].map(publicSite).includes(publicSite(url));
+    const isOwn = [this.address, begun?.documentURL ?? "", ...this.#origins, ...(begun ? [] : this.#originsBefore)].map(publicSite).includes(publicSite(url));
     if (resourceType !== "Ping" || isOwn) return "script";
     const known = await this.#page.session?.send("Network.getCookies", { urls: [url] }).catch(() => null);
     // The browser keeps all others from going to another site.

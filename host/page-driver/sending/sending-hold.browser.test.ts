@@ -111,6 +111,7 @@ describe("after a press in a page", () => {
   let page: OpenPage;
   beforeAll(async () => {
     pages.set("/pay", `<body style="margin:0"><button style="width:100px;height:40px" onclick="fetch('/paid?n=1')">Pay`);
+    await openPage(`<link rel=icon href=data:,><script>new BroadcastChannel("all").onmessage = ({ data }) => fetch(data)</script>`);
     page = await openPage(`
       <style>a, button, iframe { position: absolute; left: 0; width: 100px; height: 40px; border: 0 }</style>
       <a href="/terms?id=1">Terms</a>
@@ -155,6 +156,7 @@ describe("after a press in a page", () => {
     ["a form", click(120), { method: "GET", url: "http://shop.test/booked?", cause: "form" }],
     ["a link that a script has made", click(220), { url: "http://shop.test/made", cause: "script" }],
     ["a frame of another site", click(320), { url: "http://bank.test/paid?n=1", cause: "script" }],
+    ["another tab of the site", `new BroadcastChannel("all").postMessage("/by-other-tab")`, { url: "http://shop.test/by-other-tab" }],
     ["another page", `open("/logout", "_self")`, { url: "http://shop.test/logout", cause: "script" }],
   ])("%s waits", async (_, act, request) => {
     await page.sending.begin();
@@ -178,6 +180,14 @@ describe("after a press in a page", () => {
     received.length = 0;
     await page.run(`void ${act}`);
     await soonReceived(request);
+  });
+
+  test("what the page fetches before anybody wants to see it stays away, and nobody is asked", async () => {
+    await page.sending.begin();
+    received.length = 0;
+    const link = `Object.assign(document.createElement("link"), { rel: "prefetch", href: "/cancel?order=5" })`;
+    expect(await page.run(`new Promise((done) => document.head.append(Object.assign(${link}, { onload: () => done("sent"), onerror: () => done("held back") })))`)).toBe("held back");
+    expect(received).toEqual([]);
   });
 
   test("a yes is for one request: neither the browser's question before it nor a redirect needs one of its own", async () => {
@@ -281,10 +291,12 @@ test("what workers send that all pages of a site share is held, but not what the
   await run("ready");
   const other = await openPage("");
   expect(await other.run("Boolean(navigator.serviceWorker.controller)")).toBe(true);
+  const press = { type: "mouseDown", x: 20, y: 20, button: "left", heldButtons: 0, clickCount: 1, modifiers: { shift: false, control: false, alt: false, meta: false } } as const;
   for (const [to, address] of [["shared", "/by-shared"], ["service", "/by-service"]]) {
     await sending.begin();
     await run(`${to}.postMessage("${address}")`);
     expect(await sending.next()).toEqual([expect.objectContaining({ method: "POST", url: `http://shop.test${address}`, cause: "script" })]);
+    other.view.hands.dispatch(press);
     expect(await other.run(send("/order"))).toBe("sent");
     expect(received).not.toContain(`POST shop.test${address}`);
   }
@@ -297,13 +309,32 @@ test("what workers send that all pages of a site share is held, but not what the
   expect(await run(send("/order"))).toBe("sent");
 });
 
-test("tells whether a worker that all pages share has a socket: only that can't be held", async () => {
-  pages.set("/shared-socket.js", "new WebSocket('ws://shop.test/')");
-  const { sending, run } = await openPage("");
-  await run("new Promise((done) => (new WebSocket('ws://shop.test/').onopen = () => done(1)))");
+test("a worker that all pages share sends nothing unseen through its socket, and nothing at all where its gate may come too late", async () => {
+  const code = `onconnect = ({ ports: [port] }) => (port.onmessage = ({ data }) => {
+    if (data.startsWith("http")) return fetch(data, { method: "POST" }).then(() => port.postMessage("sent"), () => port.postMessage("held back"));
+    const socket = new WebSocket("ws://shop.test/");
+    socket.onopen = () => socket.send(data);
+  })`;
+  pages.set("/shared-socket.js", code);
+  const { sending, run } = await openPage(`<script>
+    const { port } = new SharedWorker("/shared-socket.js");
+    const own = new SharedWorker(URL.createObjectURL(new Blob([${JSON.stringify(code)}]))).port;
+    const ask = () => new Promise((done) => { own.onmessage = ({ data }) => done(data); own.postMessage("http://shop.test/by-own"); });
+  </script>`);
+  expect(await run("ask()")).toBe("sent");
+  await sending.begin();
   expect(sending.hasSocket).toBe(false);
-  await run(`void new SharedWorker("/shared-socket.js")`);
-  await vi.waitFor(() => expect(sending.hasSocket).toBe(true), patience);
+  expect(await run("ask()")).toBe("held back");
+  for (const [name, worker] of [["old", "port"], ["new", `new SharedWorker("/shared-socket.js", "new").port`]]) {
+    await run(`${worker}.postMessage("pay by ${name} worker")`);
+    const [message] = (await sending.next()) ?? [];
+    expect(message).toMatchObject({ method: "SEND", body: `pay by ${name} worker` });
+    expect(messages).not.toContain(`pay by ${name} worker`);
+    sending.answer(true, [message?.id ?? 0]);
+    await vi.waitFor(() => expect(messages).toContain(`pay by ${name} worker`), patience);
+  }
+  sending.end();
+  expect(await run("ask()")).toBe("sent");
 });
 
 test("what was typed reaches no other site in the address of a picture", async () => {
@@ -381,6 +412,7 @@ test("what was refused stays back, however the page tries again, until the owner
 });
 
 test("what goes through a socket waits, too, and is gone with its page", async () => {
+  messages.length = 0;
   const { sending, run, isAt } = await openPage(`<script>
     const socket = new WebSocket("ws://chat.test/");
     const open = new Promise((done) => (socket.onopen = done)).then(() => socket.send('{"type":"ping","at":1}'));

@@ -1,19 +1,22 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import { parseWebAddress } from "#common/net/address.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import { RequestGate, type PausedRequest } from "../../browser/request-gate.ts";
 import type { PageWithWorkers, SiteWorkers } from "../../browser/site-workers.ts";
+import { SocketGate, type SentMessage } from "../../browser/socket-gate.ts";
+import { isPrefetch } from "./free-requests.ts";
 import { HeldRequests } from "./held-requests.ts";
 import { PageRequests, type DrivenPage } from "./page-requests.ts";
 import { refusedDeeds } from "./refused-deeds.ts";
 import { bodyOf } from "./request-body.ts";
 import { nameOf } from "./request-news.ts";
 import type { SecretInPage } from "./secrets-in-page.ts";
-import { SocketGate, type SentMessage } from "./socket-gate.ts";
 import { TypedTexts } from "./typed-texts.ts";
 
 /** Some pages let one take a press back, and send only then what it does. */
 const longestUndoMs = 30_000;
+const longestOthersMs = 500;
 
 /** What a step of the agent is about to do. */
 interface Occasion {
@@ -27,6 +30,8 @@ const ofLeftPage = "";
 
 /** By address, the page that is held for a step which opens it. */
 const openings = new Map<string, SendingHold>();
+/** Of all pages that are open. */
+const holds = new Set<SendingHold>();
 
 /** Such a page has to begin empty: its browser asks for a first address before anybody can hold it. */
 export function isHeldFromStart(address: string): boolean {
@@ -41,7 +46,7 @@ function keyOf(address: string): string {
 export class SendingHold {
   readonly #requests: PageRequests;
   readonly #siteWorkers: SiteWorkers | undefined;
-  /** Also those of other pages that are held with this one, each with what is known of its page. */
+  /** Also those of pages that are held with this one, each with what is known of its page. */
   readonly #gates = new Map<RequestGate, PageRequests>();
   readonly #closed = new Set<RequestGate>();
   readonly #held = new HeldRequests();
@@ -49,9 +54,10 @@ export class SendingHold {
   readonly #sockets = new SocketGate(() => this.#requests.reload());
   readonly #unfollow = refusedDeeds.onChange(() => this.#rest());
   #opener: SendingHold | undefined;
-  /** The page in which the step began that has sent this one to its address. */
-  #sender: SendingHold | undefined;
-  readonly #sent = new Set<SendingHold>();
+  /** The page that this one is held with. */
+  #leader: SendingHold | undefined;
+  /** Pages that the step has opened, and those that could act for this one: pages of a site tell each other what to do. */
+  readonly #followers = new Set<SendingHold>();
   /** "after": the press is over, but something may still come of it. */
   #state: "off" | "press" | "after" = "off";
   #presses = 0;
@@ -65,17 +71,19 @@ export class SendingHold {
   constructor(page: DrivenPage, siteWorkers: SiteWorkers | undefined) {
     this.#requests = new PageRequests(page, () => this.#rest());
     this.#siteWorkers = siteWorkers;
+    holds.add(this);
   }
 
   /** Whether the page could send something through a connection that can't be held. */
   get hasSocket(): boolean {
-    return this.#requests.hasSocket(this.#sockets.canClose) || (this.#siteWorkers?.haveSocket(this.#asKeeper) ?? false);
+    const pages = [this, ...this.#followers];
+    return pages.some((page) => page.#requests.hasSocket(page.#sockets.canClose)) || (this.#siteWorkers?.haveSocket(this.#asKeeper) ?? false);
   }
 
   /** To be called for the page and each of its frames. */
   hear(session: DevToolsSession): void {
     this.#requests.hear(session);
-    this.#sockets.hear(session, this.#judgeMessage);
+    this.#sockets.hear(session, this.#hearMessage);
     this.#siteWorkers?.hear(session, this.#asKeeper);
     this.#add(new RequestGate(session), this.#requests);
   }
@@ -83,14 +91,15 @@ export class SendingHold {
   /** What the page's own workers send leaves through the page. */
   hearWorker(session: DevToolsSession): void {
     this.#requests.hear(session);
-    this.#sockets.hear(session, this.#judgeMessage);
+    this.#sockets.hear(session, this.#hearMessage);
   }
 
   /** To be called before a window begins that another page has opened: a press there may send its form here. */
   follow(opener: SendingHold): void {
     this.#opener = opener;
     this.#requests.follow(opener.#requests);
-    for (const [gate, requests] of this.#gates) opener.#add(gate, requests);
+    const holder = opener.#state === "off" ? opener.#leader : opener;
+    if (holder) this.#join(holder);
   }
 
   /** To be called before the studio itself opens another address in the page, or goes back ("" for the address). */
@@ -100,22 +109,20 @@ export class SendingHold {
     const sender = openings.get(keyOf(address));
     // The owner may open what he has refused to the agent.
     if (!sender && this.#state === "off") refusedDeeds.forget({ method: "GET", url: address, body: "" });
-    if (!sender || sender === this) return;
-    this.#sender = sender;
-    sender.#sent.add(this);
-    for (const [gate, requests] of this.#gates) sender.#add(gate, requests);
+    if (sender && sender !== this) this.#join(sender);
   }
 
   async begin({ opens = "", typed = [] }: Occasion = {}): Promise<void> {
     this.#requests.endLoading();
-    this.#opener?.giveWay();
-    this.#sender?.giveWay();
+    this.#leader?.giveWay();
+    this.#leave();
     // What is closed since the press before stays so: a page that shows a dialog can't close it again before the answer.
     this.#held.beginAnew();
     this.#forgetPress();
     this.#state = "press";
     this.#typed.note(typed);
     if (opens) openings.set(keyOf(opens), this);
+    for (const page of holds) if (page.#state === "off" && this.#canTell(page)) page.#join(this);
     for (const requests of this.#gates.values()) requests.endLoading();
     await this.#closeAll();
   }
@@ -146,13 +153,13 @@ export class SendingHold {
   giveWay(): void {
     this.#requests.endLoading();
     if (this.#state === "after") this.end();
-    this.#opener?.giveWay();
-    this.#sender?.giveWay();
+    this.#leader?.giveWay();
   }
 
   /** To be called before the owner himself does something in the page: then it may send whatever it likes. */
   giveToOwner(): void {
     this.giveWay();
+    this.#leave();
     this.#requests.secrets.forget();
     refusedDeeds.forgetSites((site) => this.#requests.areOfSite(site));
   }
@@ -167,6 +174,9 @@ export class SendingHold {
   /** To be called when the page is gone. Its workers may live on. */
   close(): void {
     this.#isGone = true;
+    holds.delete(this);
+    this.#siteWorkers?.forget(this.#asKeeper);
+    this.#leave();
     this.end();
   }
 
@@ -193,16 +203,38 @@ export class SendingHold {
     this.#lastWord = undefined;
     this.#held.wake();
     this.#forgetOpening();
-    for (const page of this.#sent) {
-      page.#sender = undefined;
-      for (const gate of page.#gates.keys()) {
-        this.#open(gate);
-        page.#closed.delete(gate);
-      }
-      for (const gate of page.#gates.keys()) this.#gates.delete(gate);
-      page.#rest();
+    for (const page of this.#followers) page.#leave();
+  }
+
+  /** Windows that have opened each other can do so, too. */
+  #canTell(page: SendingHold): boolean {
+    const isNear = page.#first === this.#first || !this.#requests.areForOthers(page.#requests.address);
+    return page !== this && page.#siteWorkers === this.#siteWorkers && isNear;
+  }
+
+  get #first(): SendingHold {
+    return this.#opener ? this.#opener.#first : this;
+  }
+
+  #join(leader: SendingHold): void {
+    this.#leave();
+    this.#leader = leader;
+    leader.#followers.add(this);
+    for (const [gate, requests] of this.#gates) leader.#add(gate, requests);
+    void this.#sockets.close();
+  }
+
+  #leave(): void {
+    const leader = this.#leader;
+    if (!leader) return;
+    this.#leader = undefined;
+    leader.#followers.delete(this);
+    for (const gate of this.#gates.keys()) {
+      leader.#open(gate);
+      leader.#gates.delete(gate);
+      this.#closed.delete(gate);
     }
-    this.#sent.clear();
+    this.#rest();
   }
 
   /** Whoever opens that address now does it for another reason. */
@@ -232,14 +264,18 @@ export class SendingHold {
 
   #add(gate: RequestGate, requests: PageRequests): void {
     this.#gates.set(gate, requests);
-    if (this.#opener) this.#opener.#add(gate, requests);
-    if (this.#sender) this.#sender.#add(gate, requests);
+    if (this.#leader) this.#leader.#add(gate, requests);
     if (this.#state !== "off" || this.#requests.secrets.areThere) void this.#close(gate);
   }
 
   async #closeAll(): Promise<void> {
-    const gates = [...this.#gates.keys()];
-    await Promise.all([...gates.map((gate) => this.#close(gate)), this.#sockets.close(), this.#siteWorkers?.keep(this.#asKeeper)]);
+    const close = (areOwn: boolean) => {
+      const gates = [...this.#gates].filter(([, requests]) => (requests === this.#requests) === areOwn);
+      return Promise.all(gates.map(([gate]) => this.#close(gate)));
+    };
+    // Another page may stand still, such as one that shows a dialog.
+    const others = Promise.race([close(false), sleep(longestOthersMs, undefined, { ref: false })]);
+    await Promise.all([close(true), others, this.#sockets.close(), this.#siteWorkers?.keep(this.#asKeeper)]);
   }
 
   async #close(gate: RequestGate): Promise<void> {
@@ -271,6 +307,8 @@ export class SendingHold {
       // A picture's address can tell another site what was typed here.
       return answer(resourceType === "Document" || !requests.areForOthers(request.url) || !this.#typed.areIn(request));
     }
+    // The page does without it: it asks again once somebody wants to see that.
+    if (isPrefetch(request)) return answer(false);
     if (this.#verdictFor(press) === undefined) {
       const described = await requests.describe(paused);
       // It may be over meanwhile.
@@ -282,20 +320,27 @@ export class SendingHold {
     answer(!secret && (this.#verdictFor(press) ?? false));
   };
 
-  readonly #judgeMessage = (message: SentMessage): void => {
-    const isFree = this.#requests.isFreeMessage(message) || this.#state === "off";
-    if (!this.#sockets.isClosed) return;
-    const wasRefused = refusedDeeds.include(message);
-    const secret = this.#state === "off" ? undefined : this.#requests.secretLeavingWith({ url: message.url, postData: message.body });
-    const verdict = (isFree && !wasRefused && !secret) || this.#verdictFor(this.#presses);
-    const answer = (isAllowed: boolean) => void this.#sockets.answer(isAllowed);
-    if (verdict === undefined) this.#held.add({ ...this.#requests.describeMessage(message), wasRefused, secretOf: secret?.name }, answer);
-    else answer(verdict);
+  readonly #hearMessage = (message: SentMessage): void => {
+    const holder = (this.#state === "off" && this.#leader) || this;
+    holder.#judgeMessage(message, this.#sockets, this.#requests);
   };
+
+  #judgeMessage(message: SentMessage, sockets: SocketGate, requests: PageRequests): void {
+    const isFree = requests.isFreeMessage(message) || this.#state === "off";
+    if (!sockets.isClosed) return;
+    const wasRefused = refusedDeeds.include(message);
+    const secret = this.#state === "off" ? undefined : requests.secretLeavingWith({ url: message.url, postData: message.body });
+    const verdict = (isFree && !wasRefused && !secret) || this.#verdictFor(this.#presses);
+    const answer = (isAllowed: boolean) => void sockets.answer(isAllowed);
+    if (verdict === undefined) this.#held.add({ ...requests.describeMessage(message), wasRefused, secretOf: secret?.name }, answer);
+    else answer(verdict);
+  }
 
   readonly #asKeeper: PageWithWorkers = {
     isOfSite: (origin) => [...this.#gates.values()].some((requests) => requests.areOfOrigin(origin)),
     // No page hears of it by that number. It asks a worker itself only while it is left.
     receive: (paused, gate, isPassedOn) => void this.#judge({ ...paused, networkId: isPassedOn ? ofLeftPage : undefined }, gate),
+    receiveMessage: (message, sockets) => this.#judgeMessage(message, sockets, this.#requests),
+    reload: () => this.#requests.reload(),
   };
 }

@@ -1,4 +1,4 @@
-import type { DevToolsSession } from "../../browser/page-session.ts";
+import type { DevToolsSession } from "./page-session.ts";
 
 export interface SentMessage {
   method: "SEND";
