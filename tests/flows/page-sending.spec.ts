@@ -17,7 +17,8 @@ test("a page that talks to its site goes on doing so, and what the owner has den
   await act(agent, { tool: "click", target: "Settings" });
   await new Promise((resolve) => setTimeout(resolve, 4000));
   const before = looks.length;
-  expect(before).toBeLessThanOrEqual(2);
+  // For the address, the settings and the first sign of life.
+  expect(before).toBeLessThanOrEqual(3);
   expect(await act(agent, { tool: "click", target: "Filter" })).toContain("Filter is open");
   await new Promise((resolve) => setTimeout(resolve, 3500));
   expect(looks).toHaveLength(before);
