@@ -98,7 +98,8 @@ export class SendingHold {
   follow(opener: SendingHold): void {
     this.#opener = opener;
     this.#requests.follow(opener.#requests);
-    const holder = opener.#state === "off" ? opener.#leader : opener;
+    const isHeld = opener.#state !== "off" || opener.#requests.secrets.areThere;
+    const holder = isHeld ? opener : opener.#leader;
     if (holder) this.#join(holder);
   }
 
