@@ -61,9 +61,10 @@ export default defineConfig({
         test: { name: "host", include: ["host/**/*.test.ts", ...testsThatBuild], exclude: browserTests },
       },
       {
-        // Each drives browsers of its own, with a handful of processes, which need the machine to themselves.
+        // Each drives browsers of its own, with a handful of processes, which need the machine to themselves. On a busy one, a
+        // browser may stand still for half a minute: as with flows, what fails twice is a fault.
         extends: true,
-        test: { name: "browser", include: browserTests, maxWorkers: "65%", sequence: { groupOrder: 1 } },
+        test: { name: "browser", include: browserTests, maxWorkers: 4, retry: 1, sequence: { groupOrder: 1 } },
       },
     ],
   },

@@ -80,12 +80,20 @@ afterAll(async () => {
 /** A busy machine takes long to open a page. */
 const patience = { timeout: 20_000, interval: 10 };
 
+const opened: SendingHold[] = [];
+/** Else a test that is tried again would meet what its first try still holds. */
+afterEach(() => {
+  for (const sending of opened.splice(0)) sending.end();
+  messages.length = 0;
+});
+
 async function openPage(html: string, host = "shop.test"): Promise<OpenPage> {
   const path = `/page-${pages.size}`;
   pages.set(path, `<!doctype html><body style="margin:0">${html}`);
-  const opened = await views.open(window, { url: `http://${host}${path}`, partition: "", allowPopups: true, width: 600, height: 400 });
-  if (!opened.ok) throw new Error(opened.error);
-  const page = pageOf(views.find(opened.webContentsId));
+  const view = await views.open(window, { url: `http://${host}${path}`, partition: "", allowPopups: true, width: 600, height: 400 });
+  if (!view.ok) throw new Error(view.error);
+  const page = pageOf(views.find(view.webContentsId));
+  opened.push(page.sending);
   await page.isAt(path);
   return page;
 }
