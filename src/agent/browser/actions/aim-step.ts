@@ -7,7 +7,7 @@ import { noteMissedTarget } from "../session-memory/learning/learned-way.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import { noElement, type Aim } from "./guards/step-facts.ts";
-import { pressOf } from "./press-of-step.ts";
+import { pressOf } from "./press/press-of-step.ts";
 import { readPressed, type Press, type PressedElement } from "./read-pressed.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
 

@@ -5,7 +5,7 @@ import { locateTarget } from "../page/locate-target.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { spokenQuestionOf } from "./guards/element-guards.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
-import { pressOf } from "./press-of-step.ts";
+import { pressOf } from "./press/press-of-step.ts";
 import type { ToolStep } from "./tool-step.ts";
 
 /** The one way in which a step asks the owner. `text` says what it is about to do, and what speaks against it. */

@@ -3,7 +3,7 @@ import { actionText, parameterText, type AgentAction } from "#conversation/proto
 import { isPaste } from "../page/copied-text.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
-import { pressesButton } from "./press-of-step.ts";
+import { pressesButton } from "./press/press-of-step.ts";
 
 /** What a step is about to do, as the owner is asked. */
 export function describeStep(action: AgentAction, facts: StepFacts): string {

@@ -1,19 +1,10 @@
-import { chromium, type Browser, type Page } from "@playwright/test";
-import { afterAll, beforeAll, expect, it } from "vitest";
-import { findChromium } from "../../../../host/browser/find-chromium.ts";
+import { expect, it } from "vitest";
+import { page, preparePage } from "../../../../tests/world/plain-browser.ts";
 import { toFormattedText } from "./formatted-text.ts";
 import { insertLongText } from "./insert-long-text.ts";
 import { selectWords } from "./select-words.ts";
 
-let browser: Browser;
-let page: Page;
-beforeAll(async () => {
-  const executablePath = findChromium();
-  if (!executablePath) throw new Error("These tests need Chromium or Chrome. Install it, or set DARAVOR_CHROMIUM to its path.");
-  browser = await chromium.launch({ executablePath });
-  page = await browser.newPage();
-});
-afterAll(() => browser.close());
+preparePage();
 
 it("writes Markdown into an editor as formatted text", async () => {
   await page.setContent("<div id=e contenteditable></div>");

@@ -1,6 +1,6 @@
-import { chromium, type Browser, type Frame, type Page } from "@playwright/test";
-import { afterAll, beforeAll, expect, it } from "vitest";
-import { findChromium } from "../../../../host/browser/find-chromium.ts";
+import type { Frame } from "@playwright/test";
+import { expect, it } from "vitest";
+import { page, preparePage } from "../../../../tests/world/plain-browser.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { askForRows } from "../harvest/ask-for-rows.ts";
 import { toCsv } from "../harvest/joined-rows.ts";
@@ -14,8 +14,6 @@ import type { PageElement } from "./page-scripts/number-elements.ts";
 import { probeElement } from "./page-scripts/probe-element.ts";
 import { readDocuments } from "./read-documents.ts";
 
-let browser: Browser;
-let page: Page;
 /** As much of the agent as a reading needs. */
 const agent = {
   async execScriptInPage(script, { frame = [] } = {}) {
@@ -29,13 +27,7 @@ const agent = {
   waitForDomSettle: async () => {},
 } as Pick<DockedBrowserAgent, "execScriptInPage" | "waitForDomSettle"> as DockedBrowserAgent;
 
-beforeAll(async () => {
-  const executablePath = findChromium();
-  if (!executablePath) throw new Error("These tests need Chromium or Chrome. Install it, or set DARAVOR_CHROMIUM to its path.");
-  browser = await chromium.launch({ executablePath });
-  page = await browser.newPage();
-});
-afterAll(() => browser.close());
+preparePage();
 
 /** What a model reads of the page, and the last element in it. */
 async function read(): Promise<{ text: string; elements: string; element: PageElement }> {

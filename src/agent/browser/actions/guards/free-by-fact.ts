@@ -11,7 +11,7 @@ import { factsOfTool } from "#common/tools/all-tools.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { isKnownReading } from "../press/known-readings.ts";
-import { pressesButton } from "../press-of-step.ts";
+import { pressesButton } from "../press/press-of-step.ts";
 import { spokenQuestionOf } from "./element-guards.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { isMeantFor, tellsNothing, wordsSentBy, type ToldFacts } from "./told-words.ts";

@@ -2,7 +2,7 @@ import { findSums, namesPrice } from "#common/guards/approvals/sums.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
-import { pressesButton } from "../press-of-step.ts";
+import { pressesButton } from "../press/press-of-step.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 
 const costsMoney = "This can spend money or place an order.";

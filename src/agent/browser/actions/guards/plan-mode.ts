@@ -3,7 +3,7 @@ import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../../vault/vault-handle.ts";
-import { pressOf } from "../press-of-step.ts";
+import { pressOf } from "../press/press-of-step.ts";
 import { isFreeAddress } from "./free-by-fact.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 

@@ -7,7 +7,7 @@ import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { isFreeAddress, mayAct } from "../guards/free-by-fact.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { isFoundAsked } from "../judge-step.ts";
-import { pressOf } from "../press-of-step.ts";
+import { pressOf } from "./press-of-step.ts";
 import { typedIn } from "../second-look/deed-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { isKnownReading, pathOf } from "./known-readings.ts";

@@ -14,7 +14,7 @@ import { inPlanMode } from "../guards/plan-mode.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { tellsNothing } from "../guards/told-words.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
-import { pressOf } from "../press-of-step.ts";
+import { pressOf } from "./press-of-step.ts";
 import { typedIn } from "../second-look/deed-of-step.ts";
 import { lookAtStep, mayGoOn, reasonToAsk } from "../second-look/look-at-step.ts";
 import type { SecondLook } from "../second-look/second-look.ts";

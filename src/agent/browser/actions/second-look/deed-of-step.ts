@@ -9,7 +9,7 @@ import { parameterText, type AgentAction } from "#conversation/protocol/agent-ac
 import { browserTools } from "../browser-tools.ts";
 import { describeStep } from "../describe-step.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
-import { pressOf } from "../press-of-step.ts";
+import { pressOf } from "../press/press-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
 import type { Deed } from "./second-look.ts";
 import { entryAt, sightingsOf } from "./sightings.ts";
