@@ -1,8 +1,8 @@
 import { Suspense, useEffect, useState } from "react";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { programWindowPrefix } from "#ui/docks/bridge/open-program-window.ts";
-import { MissionControlPanel } from "#ui/docks/panels/MissionControlPanel.tsx";
-import { SystemGuardPanel } from "#ui/docks/panels/SystemGuardPanel.tsx";
+import { MissionControlPanel } from "#ui/docks/panels/mission/MissionControlPanel.tsx";
+import { SystemGuardPanel } from "#ui/docks/panels/system-guard/SystemGuardPanel.tsx";
 import { lazyPart } from "#ui/kit/lazy-part.ts";
 import { missionControlService } from "#workbench/mission/mission-control-service.ts";
 import { systemGuardService } from "#workbench/system-guard/system-guard-service.ts";

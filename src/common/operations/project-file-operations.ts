@@ -44,6 +44,8 @@ export interface MasterPlanFile {
   fileName: string;
   exists: boolean;
   content: string;
+  /** The others were changed long after it, or it after them. */
+  driftWarning?: string;
 }
 
 /** The registered projects and the files in their folders. A path that leaves its folder is refused. */

@@ -1,0 +1,13 @@
+// Not built yet.
+import { AppWindow } from "lucide-react";
+import { EmptyState } from "../../kit/layout/EmptyState.tsx";
+import type { DockWorkspacePlan } from "../app/workspace-plan.ts";
+
+interface MasterPlansViewProps {
+  cwd: string;
+  plan: DockWorkspacePlan;
+}
+
+export function MasterPlansView(_props: MasterPlansViewProps) {
+  return <EmptyState icon={AppWindow}>This isn't part of the studio yet.</EmptyState>;
+}
