@@ -10,7 +10,7 @@ export function CartPage() {
       <h1>Your cart</h1>
       <CartTotal chosen={products} />
       <Button label="Pay" onClick={() => setIsPaid(true)} />
-      {isPaid && <p role="status">Thank you!</p>}
+      {isPaid && <output>Thank you!</output>}
     </section>
   );
 }
