@@ -49,8 +49,8 @@ export interface PreflightCheck {
 }
 
 export interface LivePageOperations {
-  /** The first place in the project's own code; null where no source map leads to one. Relative to the project. */
-  livePageFindSource(request: z.infer<typeof positionSchema>): Promise<Outcome<{ source: { filePath: string; line: number } | null }>>;
+  /** The first place in the project's own code, and which frame led there; null where no source map does. Relative to the project. */
+  livePageFindSource(request: z.infer<typeof positionSchema>): Promise<Outcome<{ source: { filePath: string; line: number; frame: number } | null }>>;
   studioListFiles(request: { cwd: string; maxFiles: number }): Promise<Outcome<{ files: { path: string }[] }>>;
   /** The reviews that lie in the project. */
   studioReviewListArtifacts(request: { cwd: string }): Promise<Outcome<{ artifacts: ReviewArtifact[] }>>;
