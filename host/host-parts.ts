@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { AppMaps } from "./atlas/app-maps.ts";
 import { BotFiles } from "./bots/bot-files.ts";
 import { Bridge } from "./bridge/bridge.ts";
 import { CompilerChecks } from "./coder/checks/compiler-gate.ts";
@@ -66,18 +67,20 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
     missingText: "What tells voices apart isn't on this computer yet.",
   }));
 
+  const appMaps = new AppMaps();
   const sidekick = new SidekickContext(() => bridge.projects.activeFolder());
   const bridge: Bridge = running.add(new Bridge(data.database, projects, {
     async hideSecrets(value) {
       await learnSecrets(printedSecrets, projects.folders());
       return printedSecrets.hide(value);
     },
+    findRoutes: async (folder) => (await appMaps.read(folder)).routes,
     readWorkbench: (isMeant) => sidekick.read(isMeant),
   }));
 
   return {
     data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, ollama, engine,
-    speechModels, voice, recogniser, voiceLocator, sidekick, bridge,
+    speechModels, voice, recogniser, voiceLocator, sidekick, bridge, appMaps,
     ownersWindows: new OwnersWindows(),
     botFiles: new BotFiles(botsFolder),
     mediaFiles: new MediaFiles({ attachments: attachmentsFolder, downloads: downloadsFolder, bots: botsFolder, projects }),
