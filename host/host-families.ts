@@ -78,7 +78,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       atlasFamily({ maps: parts.appMaps, projects, keptPlansFolder: join(data.path, "plans-before") }),
       studioFamily(data, { checks, sidekick: parts.sidekick }),
       checkpointFamily(data),
-      livePageFamily(data),
+      livePageFamily({ maps: parts.appMaps, projects }),
       gitFamily(data),
       // Programs and projects have told the bridge without them.
       bridgeFamily(parts.bridge, { remote: new RemoteBridge(vault()), tunnel: new AppTunnel(programs), studioAddress }),

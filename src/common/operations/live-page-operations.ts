@@ -30,7 +30,7 @@ const flowStepSchema = z.object({
   isSecret: z.boolean().optional(),
 });
 const flowSchema = z.object({ ...inFolder, slug: z.string(), route: z.string(), steps: z.array(flowStepSchema).max(2000) });
-const lintSchema = z.object({ ...inFolder, planMarkdown: z.string(), planFilePath: z.string().optional() });
+const lintSchema = z.object({ ...inFolder, planMarkdown: z.string() });
 
 /** What the owner did on the live page, to be done again as a test. */
 export type QaFlowStep = z.infer<typeof flowStepSchema>;
