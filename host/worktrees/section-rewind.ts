@@ -3,6 +3,7 @@ import { copyFile, mkdir, rm } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import type { SectionOperations, SectionRewindPreview } from "#common/operations/section-operations.ts";
 import { someNames } from "#common/text/some-names.ts";
+import { AppMaps } from "../atlas/app-maps.ts";
 import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 import { askRepository } from "../checkpoints/exact-git.ts";
 import { isKeptOut, look } from "../checkpoints/kept-files.ts";
@@ -10,7 +11,7 @@ import type { WholeChanges } from "../checkpoints/whole-changes.ts";
 import { newErrors } from "../coder/checks/code-error.ts";
 import { listRepoFiles } from "../coder/repo-files.ts";
 import { runGit } from "../coder/run-git.ts";
-import { filesOfOthers, findPlace, type AppPlace, type ReadMap } from "./app-places.ts";
+import { filesOfOthers, findPlace, type AppPlace } from "./app-places.ts";
 import { describeErrors, hasTypeScript, inTrialFolder } from "./trial-folder.ts";
 
 const mostNamed = 5;
@@ -19,7 +20,7 @@ interface RewindTools {
   changes: WholeChanges;
   /** Where folders for a trial are made. */
   trials: string;
-  readMap: ReadMap;
+  maps: AppMaps;
 }
 
 interface SectionRewind extends Pick<Parameters<SectionOperations["atlasExecuteSurgicalRewind"]>[0], "includeSharedFiles" | "confirmSharedFiles" | "runTscGate"> {
@@ -76,15 +77,15 @@ export function rewindSection(tools: RewindTools, rewind: SectionRewind): Promis
 }
 
 async function lookBack<Result>(
-  { trials, readMap }: RewindTools, { project, slug, targetRef }: Pick<SectionRewind, "project" | "slug" | "targetRef">, work: (past: Past) => Promise<Result>,
+  { trials, maps }: RewindTools, { project, slug, targetRef }: Pick<SectionRewind, "project" | "slug" | "targetRef">, work: (past: Past) => Promise<Result>,
 ): Promise<Result> {
-  const now = await readMap(project);
+  const { index: now } = await maps.read(project);
   const place = findPlace(now, slug);
   return inTrialFolder(trials, null, async ({ folder: made }) => {
     const { folder, commitShort } = await writePast(project, targetRef, made);
     const others = filesOfOthers(now, place);
     // Files that it had then, and that are gone since.
-    const then = await readMap(folder).then((map) => findPlace(map, place.id).files, () => []);
+    const then = await new AppMaps().read(folder).then(({ index }) => findPlace(index, place.id).files, () => []);
     const own = new Set([...place.files, ...then].filter((file) => !others.has(file)));
     const changes = [
       ...[...own].flatMap((file) => changeOf(project, folder, file, false)),
