@@ -2,13 +2,13 @@ import { z } from "zod";
 import { summarizeSubtree } from "./atlas-subtree.ts";
 import { atlasCardType, type AtlasCardDragPayload, type AtlasLayer, type AtlasNode } from "./atlas-types.ts";
 
-const droppedCardSchema = z.looseObject({
+const droppedCardSchema = z.object({
   sectionId: z.string().min(1),
   sectionTitle: z.string().catch(""),
   route: z.string().catch(""),
 });
 
-/** A card that was dropped here. It may come from any page or program, so only its id can be relied on. */
+/** What counts of a card that was dropped. It may come from any page or program: the rest the host takes from its own map. */
 export type DroppedAtlasCard = z.infer<typeof droppedCardSchema>;
 
 export function atlasCardPayload(node: AtlasNode, layer: AtlasLayer): AtlasCardDragPayload {

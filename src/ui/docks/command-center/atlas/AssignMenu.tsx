@@ -1,10 +1,10 @@
 import { UserMinus, UserPlus } from "lucide-react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { listPinnedBots } from "#bots/market/list-pinned-bots.ts";
-import { atlasCardPayload } from "#workbench/atlas/atlas-drop.ts";
-import type { AtlasLayer, AtlasNode } from "#workbench/atlas/atlas-types.ts";
-import { findAssignment } from "#workbench/atlas/atlas-views.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
+import type { DroppedAtlasCard } from "#workbench/atlas/atlas-drop.ts";
+import type { AtlasNode } from "#workbench/atlas/atlas-types.ts";
+import { findAssignment } from "#workbench/atlas/atlas-views.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { Menu } from "../../../kit/overlays/Menu.tsx";
@@ -14,13 +14,12 @@ import type { Notices } from "./Notice.tsx";
 interface AssignMenuProps {
   cwd: string;
   node: AtlasNode;
-  layer: AtlasLayer;
   notices: Notices;
-  onAssign: (bot: AssignableBot, card: ReturnType<typeof atlasCardPayload>) => void;
+  onAssign: (bot: AssignableBot, card: DroppedAtlasCard) => void;
 }
 
 /** Does by keyboard and touch what dragging a card onto a bot does. */
-export function AssignMenu({ cwd, node, layer, notices, onAssign }: AssignMenuProps) {
+export function AssignMenu({ cwd, node, notices, onAssign }: AssignMenuProps) {
   const bots = useServiceState(botManager, listPinnedBots);
   const assignment = useServiceState(appAtlas, ({ assignments }) => findAssignment(node, assignments));
   return (
@@ -31,7 +30,7 @@ export function AssignMenu({ cwd, node, layer, notices, onAssign }: AssignMenuPr
         ...bots.map((bot) => ({
           label: bot.name,
           isChecked: bot.id === assignment?.botId,
-          onSelect: () => onAssign(bot, atlasCardPayload(node, layer)),
+          onSelect: () => onAssign(bot, { sectionId: node.id, sectionTitle: node.title, route: node.route }),
         })),
         ...(assignment
           ? ["line" as const, { label: `Take it from ${assignment.botName}`, icon: UserMinus, onSelect: () => void notices.run(() => unassignSection(cwd, assignment.id)) }]

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useState, type DragEvent } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { listPinnedBots } from "#bots/market/list-pinned-bots.ts";
 import { readAtlasDrop, type DroppedAtlasCard } from "#workbench/atlas/atlas-drop.ts";
@@ -14,6 +14,21 @@ export function BotDropBar({ onAssign }: { onAssign: (bot: AssignableBot, card: 
   const isDragging = useServiceState(draggedCard, ({ card }) => card !== null);
   const [botUnderCard, setBotUnderCard] = useState("");
   if (!isDragging) return null;
+
+  const dropPlace = (bot: AssignableBot) => ({
+    onDragOver: (event: DragEvent) => {
+      event.preventDefault();
+      setBotUnderCard(bot.id);
+    },
+    onDragLeave: () => setBotUnderCard((current) => (current === bot.id ? "" : current)),
+    onDrop: (event: DragEvent) => {
+      event.preventDefault();
+      setBotUnderCard("");
+      const card = readAtlasDrop(event);
+      if (card) onAssign(bot, card);
+    },
+  });
+
   return (
     <div className="absolute inset-x-2 bottom-2 z-1 animate-float rounded-control border border-line-strong bg-hover p-2 shadow-menu">
       <p className="caps px-1 pb-1">Drop it onto a bot</p>
@@ -21,17 +36,7 @@ export function BotDropBar({ onAssign }: { onAssign: (bot: AssignableBot, card: 
         {bots.map((bot) => (
           <li
             key={bot.id}
-            onDragOver={(event) => {
-              event.preventDefault();
-              setBotUnderCard(bot.id);
-            }}
-            onDragLeave={() => setBotUnderCard((current) => (current === bot.id ? "" : current))}
-            onDrop={(event) => {
-              event.preventDefault();
-              setBotUnderCard("");
-              const card = readAtlasDrop(event);
-              if (card) onAssign(bot, card);
-            }}
+            {...dropPlace(bot)}
             className={classes(
               "flex max-w-48 items-center gap-2 rounded-control border px-2 py-1.5",
               botUnderCard === bot.id ? "border-accent bg-accent/12" : "border-line",

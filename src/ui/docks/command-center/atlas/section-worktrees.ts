@@ -14,7 +14,7 @@ export const coderTargets = [
 
 type MergeAnswer = Awaited<ReturnType<SectionOperations["verifyAndMergeWorktree"]>>;
 
-interface WorktreePlace {
+export interface WorktreePlace {
   cwd: string;
   sectionId: string;
   sectionRoute: string;

@@ -6,7 +6,7 @@ import { atlasBoard, atlasTree } from "#workbench/atlas/atlas-views.ts";
 import { getCardContext, subscribeCardContext } from "#workbench/card-context/card-context-store.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 
-interface AppMap {
+export interface AppMap {
   atlas: AppAtlas;
   sections: AtlasSection[];
   nodes: Record<AtlasLayer, AtlasNode[]>;
