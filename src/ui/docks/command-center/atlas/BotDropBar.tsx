@@ -6,7 +6,7 @@ import { BotIcon } from "../../../chat/sidebar/BotIcon.tsx";
 import { classes } from "../../../kit/classes.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import type { AssignableBot } from "./assign-section.ts";
-import { draggedCard } from "./drag-card.ts";
+import { draggedCard, endCardDrag } from "./drag-card.ts";
 
 /** The bots, while a card is dragged: it can be dropped onto one of them. */
 export function BotDropBar({ onAssign }: { onAssign: (bot: AssignableBot, card: DroppedAtlasCard) => void }) {
@@ -24,6 +24,7 @@ export function BotDropBar({ onAssign }: { onAssign: (bot: AssignableBot, card: 
     onDrop: (event: DragEvent) => {
       event.preventDefault();
       setBotUnderCard("");
+      endCardDrag();
       const card = readAtlasDrop(event);
       if (card) onAssign(bot, card);
     },

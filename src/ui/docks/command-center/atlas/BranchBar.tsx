@@ -28,15 +28,15 @@ export function BranchBar({ cwd, layer, title, node, focusedBotName, notices, on
   const branch = { layer, title, node, focusedBotName };
   const name = node?.title ?? title;
   const isCode = layer === "architecture";
-  const audit = isCode ? "Check its security" : "Test it from end to end";
+  const audit = isCode ? "Check its security" : "Test it end to end";
   const fileCount = node ? summarizeSubtree(node).files.length : 0;
   return (
     <footer className="flex shrink-0 flex-col gap-2 border-t border-line p-3">
-      <div className="flex flex-wrap items-center gap-2">
-        <p className="min-w-0 flex-1 basis-32 truncate">
-          <span className="font-semibold">{name}</span>
-          {node && <span className="text-soft">{fileCount === 1 ? " 1 file" : ` ${fileCount} files`}</span>}
-        </p>
+      <p className="truncate">
+        <span className="font-semibold">{name}</span>
+        {node && <span className="text-soft">{fileCount === 1 ? " 1 file" : ` ${fileCount} files`}</span>}
+      </p>
+      <div className="flex flex-wrap gap-2">
         {node && onOpenLivePage && !isCode && <Button size="small" icon={MonitorPlay} onClick={onOpenLivePage}>Open live page</Button>}
         {node && <AssignMenu cwd={cwd} node={node} notices={notices} onAssign={onAssign} />}
         <Button size="small" icon={ShieldCheck} onClick={() => sendPanelPrompt(auditPrompt(branch), { ownersWords: audit, label: `${audit}: ${oneLine(name)}` })}>

@@ -5,7 +5,7 @@ import { findAtlasPath } from "#workbench/atlas/atlas-subtree.ts";
 import type { AtlasNode } from "#workbench/atlas/atlas-types.ts";
 import { chooseAtlasNode } from "#workbench/atlas/card-of-node.ts";
 import { classes } from "../../../kit/classes.ts";
-import { Button } from "../../../kit/controls/Button.tsx";
+import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import type { DockWorkspacePlan } from "../../app/workspace-plan.ts";
 import { assignSection, type AssignableBot } from "./assign-section.ts";
 import { BotDropBar } from "./BotDropBar.tsx";
@@ -66,11 +66,12 @@ export function OverwatchBoard({ cwd, plan, onOpenLivePage, onDropAssign }: Over
       <NoticeBanner {...notices} />
       <div className="flex min-h-0 flex-1">
         <div className={classes("min-w-0 flex-1 flex-col overflow-y-auto @2xl:flex @2xl:max-w-64 @2xl:border-r @2xl:border-line", section && isListCovered ? "hidden" : "flex")}>
-          <SectionList sections={sections} nodes={nodes.human_tree} chosenId={section?.id} onChoose={choose} />
-          <div className="px-3 pb-3">
-            <Button size="small" icon={Volume2} aria-pressed={status !== ""} onClick={toggleStatus}>How does it stand?</Button>
-            {status && <p className="pt-2 text-soft">{status}</p>}
+          <div className="flex items-center justify-between gap-2 pt-2 pr-2 pl-4">
+            <h2 className="caps">{sections.length === 1 ? "1 section" : `${sections.length} sections`}</h2>
+            <IconButton icon={Volume2} size="small" label="How does it stand?" isPressed={status !== ""} onClick={toggleStatus} />
           </div>
+          {status && <p className="px-4 pt-1 pb-2 text-soft">{status}</p>}
+          <SectionList sections={sections} nodes={nodes.human_tree} chosenId={section?.id} onChoose={choose} />
         </div>
         {section && node ? (
           <div className={classes("min-w-0 flex-1 @2xl:flex", isListCovered ? "flex" : "hidden")}>

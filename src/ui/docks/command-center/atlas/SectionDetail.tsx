@@ -71,7 +71,7 @@ export function SectionDetail({ cwd, plan, map, section, node, notices, thread, 
           <AssignMenu cwd={cwd} node={sectionNode} notices={notices} onAssign={onAssign} />
         </div>
       </header>
-      <SectionPreview cwd={cwd} title={node.title} route={node.route} onPick={setPickedElement} onOpenLivePage={onOpenLivePage} />
+      <SectionPreview cwd={cwd} title={node.title} route={node.route} onPick={setPickedElement} />
       <CardAgentChat
         section={section}
         subsection={node}

@@ -14,7 +14,7 @@ interface SectionListProps {
 
 export function SectionList({ sections, nodes, chosenId, onChoose }: SectionListProps) {
   return (
-    <ul aria-label="Sections" className="flex flex-col gap-1.5 p-3">
+    <ul aria-label="Sections" className="flex flex-col gap-1.5 px-3 pt-1 pb-3">
       {sections.map((section) => {
         const node = nodes.find(({ id }) => id === section.id);
         return node && <SectionCard key={section.id} section={section} node={node} isChosen={section.id === chosenId} onChoose={() => onChoose(node)} />;

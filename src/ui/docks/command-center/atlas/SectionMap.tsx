@@ -46,7 +46,7 @@ export function SectionMap({ label, nodes, chosenId, onChoose, depth = 0 }: Sect
       onLostPointerCapture={() => setIsTurning(false)}
       className="@container-size relative min-h-72 flex-1 cursor-grab touch-pan-y overflow-hidden select-none active:cursor-grabbing"
     >
-      <li aria-hidden className="pointer-events-none absolute inset-0 m-auto aspect-square h-[min(90cqw,90cqh)] rounded-full border border-line bg-radial from-raised to-transparent" />
+      <li aria-hidden className="pointer-events-none absolute inset-x-10 top-1/2 h-1/4 -translate-y-1/2 rounded-[50%] border border-line bg-radial from-raised to-transparent" />
       {nodes.map((node, index) => {
         const point = spherePointForIndex(index, nodes.length);
         const angle = Math.atan2(point.x, point.z);
@@ -63,7 +63,7 @@ export function SectionMap({ label, nodes, chosenId, onChoose, depth = 0 }: Sect
             data-tone={tone}
             style={{
               transform: `translate(-50%, -50%) translate(calc(${across.toFixed(4)} * (50cqw - 76px)), calc(${(-point.y / bandHeight).toFixed(4)} * (50cqh - 32px))) scale(${scale.toFixed(3)})`,
-              opacity: (0.25 + 0.75 * nearness).toFixed(3),
+              opacity: (0.35 + 0.65 * nearness).toFixed(3),
               zIndex: Math.round(nearness * 100),
             }}
             className={classes("absolute top-1/2 left-1/2 w-36 hover:z-101! hover:opacity-100! focus-within:z-101!", !isTurning && "transition-[transform,opacity] duration-280")}

@@ -1,7 +1,6 @@
 import { Crosshair } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { Button } from "../../../kit/controls/Button.tsx";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { LiveWebview, type LiveWebviewHandle } from "../../live-page/LiveWebview.tsx";
 import { endPickerScript, pickedElementIn, startPickerScript } from "./preview-picker-script.ts";
@@ -11,11 +10,10 @@ interface SectionPreviewProps {
   title: string;
   route: string;
   onPick: (element: string) => void;
-  onOpenLivePage: () => void;
 }
 
 /** The section as it runs; the owner can point at something in it. */
-export function SectionPreview({ cwd, title, route, onPick, onOpenLivePage }: SectionPreviewProps) {
+export function SectionPreview({ cwd, title, route, onPick }: SectionPreviewProps) {
   const server = useServerAddress(cwd);
   const view = useRef<LiveWebviewHandle>(null);
   const [isPicking, setIsPicking] = useState(false);
@@ -35,12 +33,7 @@ export function SectionPreview({ cwd, title, route, onPick, onOpenLivePage }: Se
 
   if (server === null) return null;
   if (!server) {
-    return (
-      <div className="flex items-center gap-2 rounded-control border border-dashed border-line px-3 py-2 text-soft">
-        <p className="min-w-0 flex-1">Start your app, and this section shows here as it runs.</p>
-        <Button size="small" onClick={onOpenLivePage}>Live page</Button>
-      </div>
-    );
+    return <p className="rounded-control border border-dashed border-line px-3 py-2 text-soft">Start your app on the live page, and this section shows here as it runs.</p>;
   }
   return (
     <div className="relative h-72 shrink-0 overflow-hidden rounded-control border border-line">

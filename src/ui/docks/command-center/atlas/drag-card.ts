@@ -19,8 +19,13 @@ export function dragHandle(node: AtlasNode, layer: AtlasLayer) {
       event.stopPropagation();
       beginDrag(event.dataTransfer, node, layer);
     },
-    onDragEnd: () => dragged.update({ card: null }),
+    onDragEnd: endCardDrag,
   };
+}
+
+/** Also for who takes the card: what it was dragged from may be gone by then. */
+export function endCardDrag(): void {
+  dragged.update({ card: null });
 }
 
 function beginDrag(transfer: DataTransfer, node: AtlasNode, layer: AtlasLayer): void {
