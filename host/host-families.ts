@@ -14,7 +14,9 @@ import { pageStoreFamily } from "./data/page-store.ts";
 import { recallFamily } from "./data/recall-store.ts";
 import { savedTextFamily } from "./data/saved-text-family.ts";
 import { gitFamily } from "./git/git-family.ts";
+import { systemGuardFamily } from "./guard/system-guard-family.ts";
 import type { HostParts } from "./host-parts.ts";
+import { livePageFamily } from "./live-page/live-page-family.ts";
 import { localModelFamily } from "./local-models/local-model-family.ts";
 import { mediaFamily } from "./media/media-family.ts";
 import { networkFamily } from "./network/network-family.ts";
@@ -77,6 +79,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       atlasFamily({ maps: parts.appMaps, projects, keptPlansFolder: join(data.path, "plans-before") }),
       studioFamily(data, { checks, sidekick: parts.sidekick }),
       checkpointFamily(data),
+      livePageFamily({ maps: parts.appMaps, projects }),
       gitFamily(data),
       // Programs and projects have told the bridge without them.
       bridgeFamily(parts.bridge, { remote: new RemoteBridge(vault()), tunnel: new AppTunnel(programs), studioAddress }),
@@ -89,7 +92,8 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       }),
       visionFamily,
       networkFamily,
-      localModelFamily(parts.ollama, parts.engine),
+      localModelFamily(parts.ollama, parts.engine, parts.heartbeat),
+      systemGuardFamily(parts.guard),
       speechFamily(parts.speechModels, parts.voice, parts.recogniser),
       voiceprintFamily(vault(), (samples) => parts.voiceLocator.ask(samples)),
     ],

@@ -4,8 +4,10 @@ import { BotFiles } from "./bots/bot-files.ts";
 import { Bridge } from "./bridge/bridge.ts";
 import { CompilerChecks } from "./coder/checks/compiler-gate.ts";
 import type { DataFolder } from "./data/data-folder.ts";
+import { SystemGuard } from "./guard/system-guard.ts";
 import { LlamaCppEngine } from "./local-models/llama-cpp/llama-cpp-engine.ts";
 import { OllamaDaemon } from "./local-models/ollama-daemon.ts";
+import { SystemHeartbeat } from "./local-models/system-heartbeat.ts";
 import { BridgeTokens } from "./media/bridge-tokens.ts";
 import { removeForgottenFiles } from "./media/forgotten-files.ts";
 import { MediaFiles } from "./media/media-files.ts";
@@ -54,6 +56,9 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
   const checks = running.add(new CompilerChecks());
   const analysisServer = running.add(new AnalysisServer({ program: builtProgram("vesk") }));
 
+  const heartbeat = new SystemHeartbeat();
+  const guard = new SystemGuard({ database: data.database, heartbeat, programs });
+
   const ollama = running.add(new OllamaDaemon());
   const engine = running.add(new LlamaCppEngine({ folder: folderOf("engine"), programs }));
 
@@ -67,19 +72,20 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
     missingText: "What tells voices apart isn't on this computer yet.",
   }));
 
+  const appMaps = new AppMaps();
   const sidekick = new SidekickContext(() => bridge.projects.activeFolder());
   const bridge: Bridge = running.add(new Bridge(data.database, projects, {
     async hideSecrets(value) {
       await learnSecrets(printedSecrets, projects.folders());
       return printedSecrets.hide(value);
     },
+    findRoutes: async (folder) => (await appMaps.read(folder)).routes,
     readWorkbench: (isMeant) => sidekick.read(isMeant),
   }));
 
   return {
-    data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, ollama, engine,
-    speechModels, voice, recogniser, voiceLocator, sidekick, bridge,
-    appMaps: new AppMaps(),
+    data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, heartbeat, guard, ollama, engine,
+    speechModels, voice, recogniser, voiceLocator, sidekick, bridge, appMaps,
     ownersWindows: new OwnersWindows(),
     botFiles: new BotFiles(botsFolder),
     mediaFiles: new MediaFiles({ attachments: attachmentsFolder, downloads: downloadsFolder, bots: botsFolder, projects }),
