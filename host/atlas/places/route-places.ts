@@ -31,25 +31,18 @@ export function placesOfRoutes(routes: readonly AppRoute[], modules: ProjectModu
       zone: pages.map(({ zone }) => zone).find(Boolean) ?? packageOf(pages[0]?.files[0] ?? ""),
       files: withTests(own),
       shared: files.filter((file) => ofOthers.get(file) !== 1).toSorted(),
-      parts: partsOf(pages.filter((page) => page.path !== main?.path), { main, own, reach }).map((part) => ({ ...part, files: withTests(part.files) })),
+      parts: partsOf(pages.filter((page) => page.path !== main?.path), own, reach).map((part) => ({ ...part, files: withTests(part.files) })),
     };
   });
 }
 
-/** Each deeper page, with what no other page of its place uses. */
-function partsOf(deeper: readonly AppRoute[], { main, own, reach }: { main: AppRoute | undefined; own: readonly string[]; reach: Reach }): Place["parts"] {
-  const paths = [...new Set(deeper.map(({ path }) => path))];
-  const used = paths.map((path) => {
+/** Each deeper page, with all that it uses of its place's own files. */
+function partsOf(deeper: readonly AppRoute[], own: readonly string[], reach: Reach): Place["parts"] {
+  return [...new Set(deeper.map(({ path }) => path))].map((path) => {
     const views = deeper.filter((page) => page.path === path).flatMap(({ files }) => files);
-    return { path, first: views[0], files: reach.from(views) };
+    const used = reach.from(views);
+    return { path, route: path, title: titleOfPage(path, views[0]), files: own.filter((file) => used.has(file)) };
   });
-  const counts = countUses([...used.map(({ files }) => files), reach.from([...(main?.files ?? []), ...deeper.flatMap(({ frame }) => frame)])]);
-  return used.map(({ path, first, files }) => ({
-    path,
-    route: path,
-    title: titleOfPage(path, first),
-    files: own.filter((file) => files.has(file) && counts.get(file) === 1),
-  }));
 }
 
 /** What files lead to. A list of routes leads to every page, so those aren't followed from there. */
