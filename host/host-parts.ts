@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { AppMaps } from "./atlas/app-maps.ts";
+import { Followers } from "./atlas/changes/followers.ts";
 import { BotFiles } from "./bots/bot-files.ts";
 import { Bridge } from "./bridge/bridge.ts";
 import { CompilerChecks } from "./coder/checks/compiler-gate.ts";
@@ -73,6 +74,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
   }));
 
   const appMaps = new AppMaps();
+  const mapFollowers = running.add(new Followers(appMaps));
   const sidekick = new SidekickContext(() => bridge.projects.activeFolder());
   const bridge: Bridge = running.add(new Bridge(data.database, projects, {
     async hideSecrets(value) {
@@ -85,7 +87,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
 
   return {
     data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, heartbeat, guard, ollama, engine,
-    speechModels, voice, recogniser, voiceLocator, sidekick, bridge, appMaps,
+    speechModels, voice, recogniser, voiceLocator, sidekick, bridge, appMaps, mapFollowers,
     ownersWindows: new OwnersWindows(),
     botFiles: new BotFiles(botsFolder),
     mediaFiles: new MediaFiles({ attachments: attachmentsFolder, downloads: downloadsFolder, bots: botsFolder, projects }),
