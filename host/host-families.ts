@@ -1,3 +1,5 @@
+import { join } from "node:path";
+import { atlasFamily } from "./atlas/atlas-family.ts";
 import { botFamily } from "./bots/bot-family.ts";
 import { AppTunnel } from "./bridge/app-tunnel.ts";
 import { bridgeFamily } from "./bridge/bridge-family.ts";
@@ -72,6 +74,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       planFamily(data),
       projectFileFamily(data),
       projectAssetFamily(data, downloadsFolder),
+      atlasFamily({ maps: parts.appMaps, projects, keptPlansFolder: join(data.path, "plans-before") }),
       studioFamily(data, { checks, sidekick: parts.sidekick }),
       checkpointFamily(data),
       gitFamily(data),

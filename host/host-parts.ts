@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { AppMaps } from "./atlas/app-maps.ts";
 import { BotFiles } from "./bots/bot-files.ts";
 import { Bridge } from "./bridge/bridge.ts";
 import { CompilerChecks } from "./coder/checks/compiler-gate.ts";
@@ -78,6 +79,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
   return {
     data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, ollama, engine,
     speechModels, voice, recogniser, voiceLocator, sidekick, bridge,
+    appMaps: new AppMaps(),
     ownersWindows: new OwnersWindows(),
     botFiles: new BotFiles(botsFolder),
     mediaFiles: new MediaFiles({ attachments: attachmentsFolder, downloads: downloadsFolder, bots: botsFolder, projects }),

@@ -25,7 +25,8 @@ export async function listRepoFiles(folder: string): Promise<string[]> {
     lists.forEach((entries, index) => {
       for (const entry of entries.toSorted((one, other) => (one.name < other.name ? -1 : 1))) {
         const path = posix.join(some[index] ?? "", entry.name);
-        if (entry.isFile()) files.push(path);
+        // In a worktree, git's own folder is a file.
+        if (entry.isFile() && entry.name !== ".git") files.push(path);
         else if (entry.isDirectory() && !madeFolders.has(entry.name)) folders.push(path);
       }
     });

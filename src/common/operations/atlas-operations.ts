@@ -46,7 +46,7 @@ export interface AtlasIndexSection {
   /** "ghost": planned only. */
   status: "built" | "coding" | "ghost";
   progressPct: number;
-  /** The plan names something in it that isn't there. */
+  /** A plan says that something of it is done, which isn't there. */
   hasPlanDrift: boolean;
   /** That it alone uses, those of its subsections among them. */
   files: string[];
@@ -87,6 +87,16 @@ export interface AtlasSectionAssignment {
   worktreeBranch?: string;
 }
 
+/** One of the four plans that the command center shows. */
+export interface MasterPlanFile {
+  key: string;
+  fileName: string;
+  exists: boolean;
+  content: string;
+  /** The others were changed long after it. */
+  driftWarning?: string;
+}
+
 /** The owner's app as a map of places. */
 export interface AtlasOperations {
   /** What hasn't changed on disk since the last time isn't read again, unless `forceRebuild` says so. */
@@ -101,6 +111,8 @@ export interface AtlasOperations {
   atlasRemoveAssignment(request: { cwd: string; assignmentId: string }): Promise<Outcome>;
   /** Tells the studio's other windows what the owner is dragging. */
   atlasDragStart(section: z.infer<typeof draggedSectionSchema>): Promise<void>;
+  /** The plans of the project in a folder; its callers look for them in either place. */
+  atlasReadFourPlans(request: { cwd: string }): Promise<Outcome<{ plans: MasterPlanFile[]; snapshot: { plans: MasterPlanFile[] } }>>;
   /** Without secrets, of which it tells the number. The text before is kept. */
   atlasSaveMasterPlan(request: z.infer<typeof savedPlanSchema>): Promise<Outcome<{ dlpRedactionCount: number }>>;
   /** A theme plan from the colours and sizes that the project's styles use. */
@@ -123,6 +135,7 @@ export const atlasArguments: ArgumentSchemas<AtlasOperations> = {
   atlasDropAssign: z.tuple([dropSchema]),
   atlasRemoveAssignment: z.tuple([z.object({ ...inFolder, assignmentId: z.string() })]),
   atlasDragStart: z.tuple([draggedSectionSchema]),
+  atlasReadFourPlans: z.tuple([z.object(inFolder)]),
   atlasSaveMasterPlan: z.tuple([savedPlanSchema]),
   atlasExtractThemePlan: z.tuple([themeSchema]),
 };

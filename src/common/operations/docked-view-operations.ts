@@ -102,7 +102,8 @@ export type DockedViewEvent = { webContentsId: number } & (
   | { type: "did-start-loading" | "did-stop-loading" }
   /** `hasCrashed`: nobody has closed it. */
   | { type: "destroyed"; hasCrashed?: boolean }
-  | { type: "did-navigate" | "did-navigate-in-page"; url: string }
+  | { type: "did-navigate"; url: string }
+  | { type: "did-navigate-in-page"; url: string }
   /** Only of the page itself, not of its frames; a load that another one replaced has not failed. */
   | { type: "did-fail-load"; url: string; error: string }
   /** `source` is the script's address, "" when unknown; lines count from 1. */

@@ -1,5 +1,4 @@
-import type { AtlasIndex, AtlasSectionAssignment } from "#common/operations/atlas-operations.ts";
-import type { MasterPlanFile } from "#common/operations/project-file-operations.ts";
+import type { AtlasIndex, AtlasSectionAssignment, MasterPlanFile } from "#common/operations/atlas-operations.ts";
 import type { SectionWorktree } from "#common/operations/section-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
