@@ -14,6 +14,7 @@ import { pageStoreFamily } from "./data/page-store.ts";
 import { recallFamily } from "./data/recall-store.ts";
 import { savedTextFamily } from "./data/saved-text-family.ts";
 import { gitFamily } from "./git/git-family.ts";
+import { systemGuardFamily } from "./guard/system-guard-family.ts";
 import type { HostParts } from "./host-parts.ts";
 import { localModelFamily } from "./local-models/local-model-family.ts";
 import { mediaFamily } from "./media/media-family.ts";
@@ -89,7 +90,8 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       }),
       visionFamily,
       networkFamily,
-      localModelFamily(parts.ollama, parts.engine),
+      localModelFamily(parts.ollama, parts.engine, parts.heartbeat),
+      systemGuardFamily(parts.guard),
       speechFamily(parts.speechModels, parts.voice, parts.recogniser),
       voiceprintFamily(vault(), (samples) => parts.voiceLocator.ask(samples)),
     ],

@@ -4,8 +4,10 @@ import { BotFiles } from "./bots/bot-files.ts";
 import { Bridge } from "./bridge/bridge.ts";
 import { CompilerChecks } from "./coder/checks/compiler-gate.ts";
 import type { DataFolder } from "./data/data-folder.ts";
+import { SystemGuard } from "./guard/system-guard.ts";
 import { LlamaCppEngine } from "./local-models/llama-cpp/llama-cpp-engine.ts";
 import { OllamaDaemon } from "./local-models/ollama-daemon.ts";
+import { SystemHeartbeat } from "./local-models/system-heartbeat.ts";
 import { BridgeTokens } from "./media/bridge-tokens.ts";
 import { removeForgottenFiles } from "./media/forgotten-files.ts";
 import { MediaFiles } from "./media/media-files.ts";
@@ -54,6 +56,9 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
   const checks = running.add(new CompilerChecks());
   const analysisServer = running.add(new AnalysisServer({ program: builtProgram("vesk") }));
 
+  const heartbeat = new SystemHeartbeat();
+  const guard = new SystemGuard({ database: data.database, heartbeat, programs });
+
   const ollama = running.add(new OllamaDaemon());
   const engine = running.add(new LlamaCppEngine({ folder: folderOf("engine"), programs }));
 
@@ -77,7 +82,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
   }));
 
   return {
-    data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, ollama, engine,
+    data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, heartbeat, guard, ollama, engine,
     speechModels, voice, recogniser, voiceLocator, sidekick, bridge,
     appMaps: new AppMaps(),
     ownersWindows: new OwnersWindows(),

@@ -100,8 +100,9 @@ test("what a killed host has left running ends with the next start", async () =>
   // The host ends without a word, and another program has got the id of one that it had.
   const list = `${readFileSync(join(data.path, "running"), "utf8")}\n${other.pid}-1`;
   writeFileSync(join(data.path, "left"), list);
-  new RunningPrograms(join(data.path, "left"));
-  await vi.waitFor(() => expect(isRunning(String(pid))).toBe(false), 5000);
+  const next = new RunningPrograms(join(data.path, "left"));
+  expect([await next.takeLeftovers(), await next.takeLeftovers()]).toEqual([1, 0]);
+  expect(isRunning(String(pid))).toBe(false);
   await expect(fetch(url)).rejects.toThrow();
   expect(isRunning(String(other.pid))).toBe(true);
   other.kill();

@@ -10,10 +10,19 @@ import { endGroup, ProcessGroup } from "./process-group.ts";
 export class RunningPrograms {
   readonly #listFile: string;
   readonly #running = new Map<ProcessGroup, { name: string; folder: string }>();
+  #leftovers: Promise<number>;
 
   constructor(listFile: string) {
     this.#listFile = listFile;
-    for (const name of readLines(listFile)) if (isRunning(name)) void endGroup(Number.parseInt(name, 10));
+    const left = readLines(listFile).filter(isRunning);
+    this.#leftovers = Promise.all(left.map((name) => endGroup(Number.parseInt(name, 10)))).then(() => left.length);
+  }
+
+  /** How many a killed host had left running, once they have ended. Told once. */
+  takeLeftovers(): Promise<number> {
+    const leftovers = this.#leftovers;
+    this.#leftovers = Promise.resolve(0);
+    return leftovers;
   }
 
   start(...program: ConstructorParameters<typeof ProcessGroup>): ProcessGroup {

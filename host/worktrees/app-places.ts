@@ -1,8 +1,5 @@
 import type { AtlasIndex } from "#common/operations/atlas-operations.ts";
 
-/** The map of the app in a folder, as the host finds it there. */
-export type ReadMap = (folder: string) => Promise<AtlasIndex>;
-
 /** A section of the map, or a part of one. */
 export interface AppPlace {
   id: string;

@@ -4,6 +4,7 @@ import { basename, join, resolve } from "node:path";
 import { createId } from "#common/ids.ts";
 import type { SectionOperations, SectionWorktree } from "#common/operations/section-operations.ts";
 import { projectSlug } from "#common/projects/new-project-record.ts";
+import type { AppMaps } from "../atlas/app-maps.ts";
 import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 import { askRepository } from "../checkpoints/exact-git.ts";
 import type { WholeChanges } from "../checkpoints/whole-changes.ts";
@@ -11,7 +12,7 @@ import type { CompilerChecks } from "../coder/checks/compiler-gate.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import { headOf } from "../git/repository-state.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
-import { filesOfOthers, findPlace, type ReadMap } from "./app-places.ts";
+import { filesOfOthers, findPlace } from "./app-places.ts";
 import { makeWorktree, refuseWithoutCommit, removeWorktree } from "./make-worktree.ts";
 import { commitAll, isWithin, mergeWorktree } from "./merge-worktree.ts";
 import { toldWorktree, WorktreeRecords, type WorktreeRecord } from "./worktree-records.ts";
@@ -24,7 +25,7 @@ interface WorktreeTools {
   changes: WholeChanges;
   checks: CompilerChecks;
   programs: RunningPrograms;
-  readMap: ReadMap;
+  maps: AppMaps;
 }
 
 /** Folders and branches in which single places of a project's app are worked on. `project` is always the real path of its folder. */
@@ -48,7 +49,7 @@ export class SectionWorktrees {
   /** The same bot gets the folder that it has there already. */
   provide(project: string, { botId, botName, sectionId, subsectionId }: NewWorktree): Promise<SectionWorktree> {
     return this.#inTurn(project, async () => {
-      const place = findPlace(await this.#tools.readMap(project), subsectionId ?? sectionId);
+      const place = findPlace((await this.#tools.maps.read(project)).index, subsectionId ?? sectionId);
       const known = this.#records.ofProject(project).find((worktree) => worktree.status === "active" && worktree.sectionId === place.id && worktree.botId === botId);
       if (known) return toldWorktree(known);
       await refuseWithoutCommit(project, place);
@@ -67,10 +68,10 @@ export class SectionWorktrees {
     return this.#inTurn(project, async () => {
       const worktree = this.#records.find(project, id);
       if (worktree.status === "merged") throw new Error("The worktree is merged already.");
-      const { changes, checks, readMap } = this.#tools;
+      const { changes, checks, maps } = this.#tools;
       const findShared = async () => {
-        const map = await readMap(project);
-        return filesOfOthers(map, findPlace(map, worktree.sectionId));
+        const { index } = await maps.read(project);
+        return filesOfOthers(index, findPlace(index, worktree.sectionId));
       };
       const merged = await mergeWorktree({ changes, checks, trials: this.#place, findShared }, worktree, humanConfirmed);
       if (merged.ok) this.#records.save({ ...worktree, status: "merged" });

@@ -6,23 +6,21 @@ import { CompilerChecks } from "../coder/checks/compiler-gate.ts";
 import type { CodeError } from "../coder/checks/code-error.ts";
 import { copyDependencies } from "./copy-dependencies.ts";
 
-export const trialName = /^trial-/;
-
 interface Trial {
   folder: string;
   /** Of the files as they stand in the folder now. */
   findTypeErrors: (project?: string) => Promise<CodeError[]>;
 }
 
-/** A folder with a project's dependencies, where something is tried before the owner's files change. */
-export async function inTrialFolder<Result>(place: string, dependenciesOf: string, work: (trial: Trial) => Promise<Result>): Promise<Result> {
+/** A folder where something is tried before the owner's files change, with a project's dependencies if one is given. */
+export async function inTrialFolder<Result>(place: string, dependenciesOf: string | null, work: (trial: Trial) => Promise<Result>): Promise<Result> {
   const made = join(place, `trial-${randomUUID()}`);
   await mkdir(made, { recursive: true });
   const folder = await realpath(made);
   // It ends with the folder, for it keeps a compiler running beside it.
   const checks = new CompilerChecks();
   try {
-    await copyDependencies(dependenciesOf, folder);
+    if (dependenciesOf) await copyDependencies(dependenciesOf, folder);
     return await work({ folder, findTypeErrors: (path = folder) => checks.findTypeErrors(path) });
   } finally {
     await checks.close();

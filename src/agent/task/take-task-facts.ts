@@ -8,10 +8,21 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { chosenModel } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import { getCardContext } from "#workbench/card-context/card-context-store.ts";
+
+/** What the owner works on while he sends a prompt, which may have to wait: he may turn to something else before it begins. */
+export type TaskPlace = Pick<TaskFacts, "card" | "cardLock">;
+
+export function takePlace(): TaskPlace {
+  return { card: getCardContext().activeCard, cardLock: getCardScopeLock() };
+}
+
+interface TaskStart extends Pick<TaskFacts, "sessionId" | "ownersWords"> {
+  place?: TaskPlace;
+}
 
 /** What holds for a task that begins now. */
-export function takeTaskFacts({ sessionId, ownersWords }: Pick<TaskFacts, "sessionId" | "ownersWords">): TaskFacts {
-  const cardLock = getCardScopeLock();
+export function takeTaskFacts({ sessionId, ownersWords, place = takePlace() }: TaskStart): TaskFacts {
   return {
     sessionId,
     botId: findSession(sessionId)?.botId || botManager.getState().activeBotId,
@@ -19,7 +30,7 @@ export function takeTaskFacts({ sessionId, ownersWords }: Pick<TaskFacts, "sessi
     model: chosenModel(loadSettings()),
     project: projectHub.getActiveProject(),
     executionMode: chosenExecutionMode.getState(),
-    cardLocks: cardLock ? [cardLock] : [],
+    ...place,
   };
 }
 

@@ -3,6 +3,7 @@ import { AppWindow } from "lucide-react";
 import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
+import type { SendPanelPrompt } from "../app/send-panel-prompt.ts";
 
 export interface CommandCenterPlan {
   planId: string;
@@ -17,7 +18,7 @@ interface UnifiedCommandCenterProps extends CommandCenterPlan {
   settings: AppSettings;
   securityAnomalyCount: number;
   isPopout: boolean;
-  onDispatchPromptToChat: (prompt: string) => void;
+  onDispatchPromptToChat: SendPanelPrompt;
 }
 
 export function UnifiedCommandCenter(_props: UnifiedCommandCenterProps) {
