@@ -75,7 +75,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       planFamily(data),
       projectFileFamily(data),
       projectAssetFamily(data, downloadsFolder),
-      atlasFamily({ maps: parts.appMaps, projects, keptPlansFolder: join(data.path, "plans-before") }),
+      atlasFamily({ maps: parts.appMaps, followers: parts.mapFollowers, projects, keptPlansFolder: join(data.path, "plans-before") }),
       studioFamily(data, { checks, sidekick: parts.sidekick }),
       checkpointFamily(data),
       gitFamily(data),

@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { AppMaps } from "./atlas/app-maps.ts";
+import { Followers } from "./atlas/changes/followers.ts";
 import { BotFiles } from "./bots/bot-files.ts";
 import { Bridge } from "./bridge/bridge.ts";
 import { CompilerChecks } from "./coder/checks/compiler-gate.ts";
@@ -72,19 +73,21 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
     missingText: "What tells voices apart isn't on this computer yet.",
   }));
 
+  const appMaps = new AppMaps();
+  const mapFollowers = running.add(new Followers(appMaps));
   const sidekick = new SidekickContext(() => bridge.projects.activeFolder());
   const bridge: Bridge = running.add(new Bridge(data.database, projects, {
     async hideSecrets(value) {
       await learnSecrets(printedSecrets, projects.folders());
       return printedSecrets.hide(value);
     },
+    findRoutes: async (folder) => (await appMaps.read(folder)).routes,
     readWorkbench: (isMeant) => sidekick.read(isMeant),
   }));
 
   return {
     data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, heartbeat, guard, ollama, engine,
-    speechModels, voice, recogniser, voiceLocator, sidekick, bridge,
-    appMaps: new AppMaps(),
+    speechModels, voice, recogniser, voiceLocator, sidekick, bridge, appMaps, mapFollowers,
     ownersWindows: new OwnersWindows(),
     botFiles: new BotFiles(botsFolder),
     mediaFiles: new MediaFiles({ attachments: attachmentsFolder, downloads: downloadsFolder, bots: botsFolder, projects }),
