@@ -17,6 +17,7 @@ import { savedTextFamily } from "./data/saved-text-family.ts";
 import { gitFamily } from "./git/git-family.ts";
 import { systemGuardFamily } from "./guard/system-guard-family.ts";
 import type { HostParts } from "./host-parts.ts";
+import { livePageFamily } from "./live-page/live-page-family.ts";
 import { localModelFamily } from "./local-models/local-model-family.ts";
 import { mediaFamily } from "./media/media-family.ts";
 import { networkFamily } from "./network/network-family.ts";
@@ -84,6 +85,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       sectionPlanFamily({ projects, hideSecrets: parts.hideSecrets }),
       studioFamily(data, { checks, sidekick: parts.sidekick }),
       checkpointFamily(data),
+      livePageFamily({ maps: parts.appMaps, projects }),
       gitFamily(data),
       // Programs and projects have told the bridge without them.
       bridgeFamily(parts.bridge, { remote: new RemoteBridge(vault()), tunnel: new AppTunnel(programs), studioAddress }),

@@ -86,6 +86,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
   const sidekick = new SidekickContext(() => bridge.projects.activeFolder());
   const bridge: Bridge = running.add(new Bridge(data.database, projects, {
     hideSecrets,
+    findRoutes: async (folder) => (await appMaps.read(folder)).routes,
     readWorkbench: (isMeant) => sidekick.read(isMeant),
   }));
 

@@ -1,7 +1,7 @@
 import { basename, posix } from "node:path";
 import type { AtlasIndex } from "#common/operations/atlas-operations.ts";
-import { readProjectFile } from "../projects/project-files.ts";
-import { readPlans } from "./four-plans.ts";
+import { readIfPossible } from "../projects/project-files.ts";
+import { readPlans } from "../projects/four-plans.ts";
 import type { ProjectModules } from "./modules/project-modules.ts";
 import { enginesOf, placesOfFolders } from "./places/folder-places.ts";
 import { groupsOf, placesOfRoutes } from "./places/route-places.ts";
@@ -50,7 +50,7 @@ function packagesAround(modules: ProjectModules): (file: string) => readonly str
 
 function packagesIn(folder: string, file: string): string[] {
   try {
-    const { dependencies, devDependencies } = JSON.parse(readProjectFile(folder, file) ?? "{}") as Record<string, object | undefined>;
+    const { dependencies, devDependencies } = JSON.parse(readIfPossible(folder, file)) as Record<string, object | undefined>;
     return Object.keys({ ...dependencies, ...devDependencies });
   } catch {
     return [];

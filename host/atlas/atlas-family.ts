@@ -3,7 +3,7 @@ import type { OperationFamily, PageWindow } from "../operations/operation-family
 import { outcomeOf } from "../operations/outcome-of.ts";
 import type { ProjectRegistry } from "../projects/project-registry.ts";
 import type { AppMaps } from "./app-maps.ts";
-import { readPlans, savePlan } from "./four-plans.ts";
+import { readPlans, savePlan } from "../projects/four-plans.ts";
 
 interface AtlasParts {
   maps: AppMaps;

@@ -32,7 +32,7 @@ export interface RouteTable {
 }
 
 const routerNames = /<Route\b|\b(?:create\w*Router|createRoutesFromElements|useRoutes|RouteObject|RouteRecordRaw|VueRouter|provideRouter|RouterModule)\b|@react-router\/dev\/routes/;
-const writtenPaths = /\bpath\s*[:=]/;
+const writtenPaths = /\bpath(?:\s*:\s*(?:["'`]|[\w$]+\.)|=["'{])/;
 const shownParts = /\b(?:element|component|lazy|loadComponent|loadChildren|children)\s*[:(=]/i;
 const viewKeys = new Set(["element", "Component", "component", "components", "lazy", "loadComponent", "loadChildren", "view"]);
 const routeCalls = new Set(["route", "index", "layout", "prefix"]);

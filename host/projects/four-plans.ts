@@ -3,7 +3,7 @@ import { mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs
 import { basename, join } from "node:path";
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import type { MasterPlanFile } from "#common/operations/atlas-operations.ts";
-import { readProjectFile, writeProjectFile } from "../projects/project-files.ts";
+import { readIfPossible, writeProjectFile } from "./project-files.ts";
 
 /** Each plan by the name that the screens know, and by those that it has in projects, the studio's own first. */
 export const fourPlans = [
@@ -74,12 +74,3 @@ function keptName(folder: string): string {
 }
 
 const withPlainEnds = (text: string) => text.replaceAll("\r\n", "\n");
-
-/** "" for a file that isn't there, or too large. */
-function readIfPossible(folder: string, file: string): string {
-  try {
-    return readProjectFile(folder, file) ?? "";
-  } catch {
-    return "";
-  }
-}
