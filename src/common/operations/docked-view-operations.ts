@@ -79,6 +79,9 @@ export interface DockedViewState {
   canGoForward: boolean;
 }
 
+/** Why a script gave nothing: another document has taken the place of its own. */
+export const pageLeftError = "The page was left before the script finished.";
+
 /** `result` is missing when the script gave nothing, and null when it gave null. */
 export type ScriptReply =
   | { ok: true; result?: unknown }
