@@ -4,6 +4,7 @@ import { themeTemplates, type ThemeTemplate } from "#common/projects/theme-templ
 import { listRepoFiles } from "../coder/repo-files.ts";
 import { isAside } from "./routes/router-routes.ts";
 
+const markup = /\.(?:vue|svelte|astro|html?)$/i;
 /** Styles, and what else may hold them. */
 const styleFile = /\.(?:css|s[ac]ss|less|styl|pcss|vue|svelte|astro|html?)$|(?:^|\/)(?:tailwind\.config|theme)\.[cm]?[jt]sx?$/i;
 const largestFile = 500_000;
@@ -29,8 +30,8 @@ export async function makeThemePlan(folder: string, templateId: string, now = ne
   const template = themeTemplates.find(({ id }) => id === templateId);
   if (!template) throw new Error(`There is no theme template "${templateId}".`);
   const files = (await listRepoFiles(folder)).filter((file) => styleFile.test(file) && !isAside(file));
-  const texts = await Promise.all(files.map((file) => readFile(join(folder, file), "utf8").catch(() => "")));
-  const styles = texts.filter((text) => text.length <= largestFile).map((text) => text.replace(comment, ""));
+  const texts = await Promise.all(files.map((file) => readStyles(folder, file)));
+  const styles = texts.filter((text) => text.trim() && text.length <= largestFile);
   if (styles.length === 0) throw new Error("This project has no styles yet.");
 
   const variables = new Map<string, Set<string>>();
@@ -45,6 +46,12 @@ export async function makeThemePlan(folder: string, templateId: string, now = ne
     markdown: write({ name: basename(folder), template, files: styles.length, variables, colors, sizes, now }),
     scannedFiles: styles.length, extractedVarCount: variables.size, extractedColorCount: colors.length,
   };
+}
+
+async function readStyles(folder: string, file: string): Promise<string> {
+  const text = await readFile(join(folder, file), "utf8").catch(() => "");
+  const styles = markup.test(file) ? Array.from(text.matchAll(/<style\b[^>]*>([^]*?)<\/style>/gi), ([, inside]) => inside).join("\n") : text;
+  return styles.replace(comment, "");
 }
 
 type Counts = [value: string, uses: number][];

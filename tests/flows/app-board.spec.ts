@@ -27,7 +27,5 @@ test("the owner chooses a section on the board, points at a button in its previe
   await dock(page).getByRole("button", { name: "Cart" }).click();
   const preview = dock(page).getByLabel("Preview of Cart");
   await expect(preview).toBeVisible();
-  await page.waitForTimeout(6000);
-  await page.screenshot({ path: "/tmp/flow-2.png" });
-  console.log(await dock(page).innerText());
+  for (let i = 0; i < 10; i++) { await page.waitForTimeout(3000); await page.screenshot({ path: `/tmp/flow-${i}.png` }); }
 });

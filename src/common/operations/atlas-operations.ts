@@ -30,9 +30,12 @@ export interface AtlasSubsection {
   slug: string;
   title: string;
   route: string;
+  /** Of the section's own files, those that it uses. */
   files: string[];
   /** Planned files that don't exist yet. */
   ghostPlannedFiles: string[];
+  /** Nothing but a plan knows it. */
+  isPlanned?: boolean;
 }
 
 /** A place of the owner's app: the first part of its routes, or a folder where it has none. */

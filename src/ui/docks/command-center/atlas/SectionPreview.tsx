@@ -1,7 +1,7 @@
 import { Crosshair } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { IconButton } from "../../../kit/controls/IconButton.tsx";
+import { Button } from "../../../kit/controls/Button.tsx";
 import { LiveWebview, type LiveWebviewHandle } from "../../live-page/LiveWebview.tsx";
 import { endPickerScript, pickedElementIn, startPickerScript } from "./preview-picker-script.ts";
 
@@ -36,22 +36,20 @@ export function SectionPreview({ cwd, title, route, onPick }: SectionPreviewProp
     return <p className="rounded-control border border-dashed border-line px-3 py-2 text-soft">Start your app on the live page, and this section shows here as it runs.</p>;
   }
   return (
-    <div className="relative h-72 shrink-0 overflow-hidden rounded-control border border-line">
-      <LiveWebview
-        ref={view}
-        label={`Preview of ${title}`}
-        url={new URL(openablePart(route), server).href}
-        onConsole={hear}
-        onNavigate={() => setIsPicking(false)}
-      />
-      <IconButton
-        icon={Crosshair}
-        label={isPicking ? "Stop pointing" : "Point at something on the page"}
-        kind="secondary"
-        isPressed={isPicking}
-        onClick={togglePicker}
-        className="absolute! right-2 bottom-2 bg-raised"
-      />
+    <div className="flex h-80 shrink-0 flex-col overflow-hidden rounded-control border border-line">
+      <div className="relative min-h-0 flex-1">
+        <LiveWebview
+          ref={view}
+          label={`Preview of ${title}`}
+          url={new URL(openablePart(route), server).href}
+          onConsole={hear}
+          onNavigate={() => setIsPicking(false)}
+        />
+      </div>
+      <div className="flex items-center gap-2 border-t border-line py-1 pr-1 pl-3">
+        <output className="min-w-0 flex-1 truncate text-soft">{isPicking ? "Click what should change." : "As it runs now"}</output>
+        <Button size="small" icon={Crosshair} aria-pressed={isPicking} onClick={togglePicker}>{isPicking ? "Stop pointing" : "Point at it"}</Button>
+      </div>
     </div>
   );
 }
