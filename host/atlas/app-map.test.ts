@@ -88,6 +88,9 @@ const cases: [string, Record<string, string>, string[]][] = [
   ["a folder \"pages\" only where something makes pages of it", {
     "package.json": "{}", "src/pages/Cart.tsx": page(), "site/package.json": `{ "dependencies": { "astro": "5" } }`, "site/src/pages/index.astro": "", "site/src/pages/tea/[id].astro": "",
   }, ["/ Home: site/src/pages/index.astro | ", "/tea/:id Tea: site/src/pages/tea/[id].astro | "]],
+  ["pages that name their address themselves", {
+    "src/routes/_shop.tea.$id.tsx": `export const Route = createFileRoute("/_shop/tea/$id")({ component: Tea });`, "src/routes/cart.tsx": `createFileRoute('/cart')({})`,
+  }, ["/tea/:id Tea: routes/_shop.tea.$id.tsx | ", "/cart Cart: routes/cart.tsx | "]],
   ["a server's own pages, where there are no others", {
     "server.js": `import express from "express"; import "./tea.js"; app.get("/", home); app.get("/api/tea", list);`, "tea.js": `/* express */ app.get("/tea/:id", show);`,
   }, ["/ Home: server.js | tea.js", "/tea/:id Tea:  | tea.js"]],
