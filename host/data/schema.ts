@@ -1,4 +1,5 @@
 import { bridgeSteps } from "../bridge/bridge-steps.ts";
+import { guardSteps } from "../guard/guard-steps.ts";
 import { ideaSteps } from "../ideas/idea-steps.ts";
 import { planSteps } from "../plans/plan-steps.ts";
 import { projectSteps } from "../projects/project-steps.ts";
@@ -16,5 +17,5 @@ export type SchemaSteps = Readonly<Record<`${string}/${number}`, string>>;
  * a data folder may have seen the families in any order.
  */
 export const schemaFamilies: readonly SchemaSteps[] = [
-  bridgeSteps, chatSteps, ideaSteps, pageStoreSteps, planSteps, projectSteps, recallSteps, vaultSteps, worktreeSteps,
+  bridgeSteps, chatSteps, guardSteps, ideaSteps, pageStoreSteps, planSteps, projectSteps, recallSteps, vaultSteps, worktreeSteps,
 ];

@@ -63,7 +63,7 @@ function showWorkspace({ workspace, subTab }: WindowEvents["daravor-switch-works
 export function takeWorkspacePrompts(): () => void {
   return onBroadcast("daravor_workspace_bridge", ({ prompt, ownersWords, label }) => {
     if (!prompt.trim()) return;
-    const about = ownersWords === undefined ? {} : { ownersWords, ...(label && { compactDisplayLabel: label }) };
-    void sendChatMessage(prompt.trim(), undefined, { isWorkspacePrompt: true, ...about });
+    const about = ownersWords === undefined ? { isWorkspacePrompt: true } : { ownersWords };
+    void sendChatMessage(prompt.trim(), undefined, { ...about, ...(label && { compactDisplayLabel: label }) });
   });
 }

@@ -115,7 +115,12 @@ export interface AtlasOperations {
   /** Without a folder, of the active project. */
   atlasGetAssignments(request?: { cwd?: string | undefined }): Promise<{ assignments: AtlasSectionAssignment[] }>;
   atlasDropAssign(request: z.infer<typeof dropSchema>): Promise<
-    Outcome<{ parallelWorktreeTriggered: boolean; assignment: AtlasSectionAssignment }>
+    Outcome<{
+      parallelWorktreeTriggered: boolean;
+      assignment: AtlasSectionAssignment;
+      /** Why the bot got no folder of its own, though another works on the app at the same time. */
+      worktreeProblem?: string;
+    }>
   >;
   atlasRemoveAssignment(request: { cwd: string; assignmentId: string }): Promise<Outcome>;
   /** Tells the studio's other windows what the owner is dragging. */

@@ -1,21 +1,13 @@
 import { z } from "zod";
-import type { HeartbeatSample } from "./local-model-operations.ts";
+import type { CircuitBreakerState, HeartbeatSample } from "./local-model-operations.ts";
 import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 
 const killSchema = z.object({
   pid: z.number().int().positive(),
-  processName: z.string(),
-  /** Ends it at once, where it would else be asked to end. */
+  /** Ends it at once, where it would else get a moment to end by itself. */
   force: z.boolean(),
 });
-const qaSnapshotSchema = z.object({ label: z.string(), detail: z.string().optional() });
-
-export interface CircuitBreakerState {
-  /** The machine is too busy or too hot: what can wait, waits. */
-  throttled: boolean;
-  reason?: string;
-  since?: number;
-}
+const qaSnapshotSchema = z.object({ runId: z.string(), phase: z.enum(["pre", "post"]) });
 
 export interface FlaggedProcess {
   /** Stays the same as long as the process runs. */
@@ -34,6 +26,7 @@ export interface BusyProcess {
   name: string;
   /** Of one processor, since the last look. */
   cpuPct: number;
+  /** 0 where the system doesn't tell. */
   memoryMb: number;
   /** The studio has started it. */
   isOwn: boolean;
@@ -42,30 +35,28 @@ export interface BusyProcess {
 export interface SystemGuardDetail {
   heartbeat: { sample: HeartbeatSample; circuitBreaker: CircuitBreakerState };
   /** The oldest first. */
-  history: HeartbeatSample[];
-  securityVisibility: { anomalies: FlaggedProcess[] };
-  flaggedProcesses: FlaggedProcess[];
-  busiest: BusyProcess[];
+  history: readonly HeartbeatSample[];
+  /** Those that may mean harm. */
+  securityVisibility: { anomalies: readonly FlaggedProcess[] };
+  flaggedProcesses: readonly FlaggedProcess[];
+  busiest: readonly BusyProcess[];
   /** What the guard and the owner have done. The newest first. */
-  auditTrail: { at: number; text: string }[];
+  auditTrail: readonly { at: number; text: string }[];
+  /** What the guard can't see on this system; "" for nothing. */
+  blindSpot: string;
 }
 
-/** The health of the owner's machine. Nothing is measured while no window asks. */
+/** The health of the owner's machine. Its processes rest unwatched while no window asks. */
 export interface SystemGuardOperations {
-  systemGuardGetDetail(): Promise<SystemGuardDetail>;
-  /** While true, this window gets "onSystemGuardDetail". */
+  /** While true, this window gets "onSystemGuardDetail", the first at once. */
   systemGuardFollow(isFollowing: boolean): Promise<void>;
+  /** Only of a program that was flagged. */
   systemGuardHashExecutable(request: { exePath: string }): Promise<Outcome<{ sha256: string }>>;
-  /** Only the hash leaves the machine. */
-  systemGuardLookupHash(request: { sha256: string; apiKey: string }): Promise<
-    Outcome<{ found: boolean; malicious: number; suspicious: number; harmless: number }>
-  >;
   /** Only one that was flagged, and is still the same. */
   systemGuardKillProcess(request: z.infer<typeof killSchema>): Promise<Outcome>;
-  /** Those that the studio had started for its own tasks, and that have outlived them. */
-  systemGuardReapOrphans(request: { ownerConfirmed: boolean }): Promise<Outcome<{ reapedCount: number }>>;
-  systemGuardExportReport(): Promise<Outcome<{ content: string; fileName: string }>>;
-  /** How the machine stood around a test run, for the audit trail. */
+  /** Those that the studio had started for its own tasks, and that have outlived them. Each is told once. */
+  systemGuardReapOrphans(): Promise<Outcome<{ reapedCount: number }>>;
+  /** How the machine stands before and after a test run, for the audit trail. */
   systemGuardRecordQaSnapshot(snapshot: z.infer<typeof qaSnapshotSchema>): Promise<void>;
 }
 
@@ -74,12 +65,9 @@ export interface SystemGuardEvents {
 }
 
 export const systemGuardArguments: ArgumentSchemas<SystemGuardOperations> = {
-  systemGuardGetDetail: z.tuple([]),
   systemGuardFollow: z.tuple([z.boolean()]),
   systemGuardHashExecutable: z.tuple([z.object({ exePath: z.string().min(1) })]),
-  systemGuardLookupHash: z.tuple([z.object({ sha256: z.string().regex(/^[\da-f]{64}$/), apiKey: z.string().min(1) })]),
   systemGuardKillProcess: z.tuple([killSchema]),
-  systemGuardReapOrphans: z.tuple([z.object({ ownerConfirmed: z.boolean() })]),
-  systemGuardExportReport: z.tuple([]),
+  systemGuardReapOrphans: z.tuple([]),
   systemGuardRecordQaSnapshot: z.tuple([qaSnapshotSchema]),
 };
