@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { atlasFamily } from "./atlas/atlas-family.ts";
+import { assignmentFamily } from "./atlas/assignments/assignment-family.ts";
 import { botFamily } from "./bots/bot-family.ts";
 import { AppTunnel } from "./bridge/app-tunnel.ts";
 import { bridgeFamily } from "./bridge/bridge-family.ts";
@@ -19,6 +20,8 @@ import type { HostParts } from "./host-parts.ts";
 import { livePageFamily } from "./live-page/live-page-family.ts";
 import { localModelFamily } from "./local-models/local-model-family.ts";
 import { mediaFamily } from "./media/media-family.ts";
+import { missionFamily } from "./mission/mission-family.ts";
+import { PhonePairing } from "./mission/phone-pairing.ts";
 import { networkFamily } from "./network/network-family.ts";
 import type { OperationFamily } from "./operations/operation-family.ts";
 import { pageDriverFamily } from "./page-driver/page-driver-family.ts";
@@ -29,6 +32,7 @@ import { contextFileFamily } from "./projects/context-file-family.ts";
 import { projectAssetFamily } from "./projects/project-asset-family.ts";
 import { projectFileFamily } from "./projects/project-file-family.ts";
 import { realChromeFamily } from "./real-chrome/real-chrome-family.ts";
+import { sectionPlanFamily } from "./section-plans/section-plan-family.ts";
 import { speechFamily } from "./speech/speech-family.ts";
 import { stepFrameFamily } from "./step-frames/step-frame-family.ts";
 import { projectCheckFamily } from "./studio/project-check-family.ts";
@@ -40,6 +44,7 @@ import { directorFamily } from "./views/director-family.ts";
 import { dockedViewFamily } from "./views/docked-view-family.ts";
 import { visionFamily } from "./vision/vision-family.ts";
 import { voiceprintFamily } from "./voiceprint/voiceprint-family.ts";
+import { worktreeFamily } from "./worktrees/worktree-family.ts";
 import { xrayFamily } from "./xray/xray-family.ts";
 
 /** Each family stands where it belongs by the secrets that its answers could hold, for models read most of them. */
@@ -77,6 +82,9 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       projectFileFamily(data),
       projectAssetFamily(data, downloadsFolder),
       atlasFamily({ maps: parts.appMaps, followers: parts.mapFollowers, projects, keptPlansFolder: join(data.path, "plans-before") }),
+      assignmentFamily(parts.assignments, projects),
+      worktreeFamily(parts.worktrees, projects, { changes: parts.wholeChanges, trials: join(data.path, "worktrees"), maps: parts.appMaps }),
+      sectionPlanFamily({ projects, hideSecrets: parts.hideSecrets }),
       studioFamily(data, { checks, sidekick: parts.sidekick }),
       checkpointFamily(data),
       livePageFamily({ maps: parts.appMaps, projects }),
@@ -94,6 +102,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       networkFamily,
       localModelFamily(parts.ollama, parts.engine, parts.heartbeat),
       systemGuardFamily(parts.guard),
+      missionFamily(projects, new PhonePairing(vault())),
       speechFamily(parts.speechModels, parts.voice, parts.recogniser),
       voiceprintFamily(vault(), (samples) => parts.voiceLocator.ask(samples)),
     ],

@@ -86,6 +86,11 @@ export class ProjectRegistry {
     return (this.#database.all("SELECT path FROM projects") as { path: string }[]).map(({ path }) => path);
   }
 
+  /** How the studio's pages name the project in a folder, which is given by its real path. */
+  writtenFolder(folder: string): string {
+    return this.folders().find((path) => realPathOf(path) === folder) ?? folder;
+  }
+
   /** Also those in which one place of a project is worked on by itself. */
   #workFolders(): string[] {
     const worktrees = this.#database.all("SELECT path FROM section_worktrees") as { path: string }[];

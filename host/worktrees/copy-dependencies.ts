@@ -1,6 +1,6 @@
 import { constants } from "node:fs";
 import { copyFile, link, lstat, mkdir, readdir, readlink, symlink } from "node:fs/promises";
-import { isAbsolute, join, relative, resolve, sep } from "node:path";
+import { dirname, isAbsolute, join, relative, resolve, sep } from "node:path";
 import { madeFolders } from "../coder/repo-files.ts";
 
 const dependencyFolders = new Set(["node_modules", "vendor"]);
@@ -16,10 +16,12 @@ const foldersAtOnce = 32;
  */
 export async function copyDependencies(from: string, to: string): Promise<void> {
   const bring = cheapestCopy();
-  for (const folder of await findDependencies(from)) {
+  for (const { path, isLink } of await findDependencies(from)) {
     // What git keeps has come with the other files.
-    const isThere = await lstat(join(to, folder)).then(() => true, () => false);
-    if (!isThere) await copyFolder({ from, to, bring }, folder);
+    const isThere = await lstat(join(to, path)).then(() => true, () => false);
+    if (isThere) continue;
+    await mkdir(dirname(join(to, path)), { recursive: true });
+    await (isLink ? copyLink(from, to, path) : copyFolder({ from, to, bring }, path));
   }
 }
 
@@ -29,16 +31,16 @@ interface Copying {
   bring: (from: string, to: string) => Promise<void>;
 }
 
-async function findDependencies(root: string): Promise<string[]> {
-  const found: string[] = [];
+async function findDependencies(root: string): Promise<{ path: string; isLink: boolean }[]> {
+  const found: { path: string; isLink: boolean }[] = [];
   let folders = [""];
   for (let depth = 0; depth <= deepest; depth += 1) {
     const lists = await Promise.all(folders.map(async (path) => {
       const entries = await readdir(join(root, path), { withFileTypes: true }).catch(() => []);
-      return entries.filter((entry) => entry.isDirectory()).map(({ name }) => ({ name, path: join(path, name) }));
+      return entries.filter((entry) => !entry.isFile()).map((entry) => ({ name: entry.name, path: join(path, entry.name), isLink: entry.isSymbolicLink() }));
     }));
-    found.push(...lists.flat().filter(({ name }) => dependencyFolders.has(name)).map(({ path }) => path));
-    folders = lists.flat().filter(({ name }) => !madeFolders.has(name)).map(({ path }) => path);
+    found.push(...lists.flat().filter(({ name }) => dependencyFolders.has(name)));
+    folders = lists.flat().filter(({ name, isLink }) => !isLink && !madeFolders.has(name)).map(({ path }) => path);
   }
   return found;
 }

@@ -10,6 +10,7 @@ import { someNames } from "#common/text/some-names.ts";
 import { commitFiles, committerIn } from "../git/commit-work.ts";
 import { fastForward } from "../git/fast-forward.ts";
 import { headOf, readStatus } from "../git/repository-state.ts";
+import { copyDependencies } from "./copy-dependencies.ts";
 import { describeErrors, hasTypeScript, inTrialFolder } from "./trial-folder.ts";
 import type { WorktreeRecord } from "./worktree-records.ts";
 
@@ -106,10 +107,11 @@ async function findNewErrors({ checks, trials }: MergeTools, { path, root }: Wor
   const after = await checks.findTypeErrors(path);
   if (after.length === 0) return [];
   // In a folder like this one: what git ignores, such as generated types, is missing in both.
-  return inTrialFolder(trials, root, async ({ folder, findTypeErrors }) => {
+  return inTrialFolder(trials, async ({ folder, findTypeErrors }) => {
     const env = { GIT_INDEX_FILE: join(folder, ".git-index") };
     await runGit(root, ["read-tree", projectHead], { env });
     await runGit(root, ["checkout-index", "--all", `--prefix=${folder}/`], { env });
+    await copyDependencies(root, folder);
     const before = join(folder, relative(root, path));
     return newErrors(hasTypeScript(before) ? await findTypeErrors(before) : [], after);
   });

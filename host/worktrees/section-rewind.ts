@@ -12,11 +12,12 @@ import { newErrors } from "../coder/checks/code-error.ts";
 import { listRepoFiles } from "../coder/repo-files.ts";
 import { runGit } from "../coder/run-git.ts";
 import { filesOfOthers, findPlace, type AppPlace } from "./app-places.ts";
+import { copyDependencies } from "./copy-dependencies.ts";
 import { describeErrors, hasTypeScript, inTrialFolder } from "./trial-folder.ts";
 
 const mostNamed = 5;
 
-interface RewindTools {
+export interface RewindTools {
   changes: WholeChanges;
   /** Where folders for a trial are made. */
   trials: string;
@@ -81,7 +82,7 @@ async function lookBack<Result>(
 ): Promise<Result> {
   const { index: now } = await maps.read(project);
   const place = findPlace(now, slug);
-  return inTrialFolder(trials, null, async ({ folder: made }) => {
+  return inTrialFolder(trials, async ({ folder: made }) => {
     const { folder, commitShort } = await writePast(project, targetRef, made);
     const others = filesOfOthers(now, place);
     // Files that it had then, and that are gone since.
@@ -137,12 +138,13 @@ async function findCommit(project: string, ref: string): Promise<string[]> {
 
 /** The project as it stands, unsaved work included, with and without the change. */
 async function refuseNewErrors({ trials }: RewindTools, project: string, past: string, changes: readonly Change[]): Promise<void> {
-  await inTrialFolder(trials, project, async ({ folder, findTypeErrors }) => {
+  await inTrialFolder(trials, async ({ folder, findTypeErrors }) => {
     const bring = async (from: string, file: string) => {
       await mkdir(dirname(join(folder, file)), { recursive: true });
       await copyFile(join(from, file), join(folder, file));
     };
     for (const file of await listRepoFiles(project)) await bring(project, file);
+    await copyDependencies(project, folder);
     const before = await findTypeErrors();
     for (const { filePath, change } of changes) {
       rmSync(join(folder, filePath), { force: true });

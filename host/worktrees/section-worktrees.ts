@@ -103,10 +103,10 @@ export class SectionWorktrees {
   /** What a killed host has left half made. */
   async tidyUp(): Promise<void> {
     const known = this.#records.all();
-    for (const { root } of known) {
+    await Promise.all(known.map(async ({ root }) => {
       const [lock = ""] = await askRepository(root, "--git-path", "index.lock").catch(() => []);
       if (lock) await rm(resolve(root, lock), { force: true });
-    }
+    }));
     const roots = new Set(known.map(({ root }) => basename(root)));
     const unknown = (await readdir(this.#place).catch(() => [])).filter((name) => !roots.has(name));
     for (const name of unknown) await rm(join(this.#place, name), { recursive: true, force: true, maxRetries: 5 });

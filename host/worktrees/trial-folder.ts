@@ -4,23 +4,22 @@ import { mkdir, realpath, rm } from "node:fs/promises";
 import { join } from "node:path";
 import { CompilerChecks } from "../coder/checks/compiler-gate.ts";
 import type { CodeError } from "../coder/checks/code-error.ts";
-import { copyDependencies } from "./copy-dependencies.ts";
 
 interface Trial {
+  /** It begins empty. */
   folder: string;
   /** Of the files as they stand in the folder now. */
   findTypeErrors: (project?: string) => Promise<CodeError[]>;
 }
 
-/** A folder where something is tried before the owner's files change, with a project's dependencies if one is given. */
-export async function inTrialFolder<Result>(place: string, dependenciesOf: string | null, work: (trial: Trial) => Promise<Result>): Promise<Result> {
+/** A folder where something is tried before the owner's files change. */
+export async function inTrialFolder<Result>(place: string, work: (trial: Trial) => Promise<Result>): Promise<Result> {
   const made = join(place, `trial-${randomUUID()}`);
   await mkdir(made, { recursive: true });
   const folder = await realpath(made);
   // It ends with the folder, for it keeps a compiler running beside it.
   const checks = new CompilerChecks();
   try {
-    if (dependenciesOf) await copyDependencies(dependenciesOf, folder);
     return await work({ folder, findTypeErrors: (path = folder) => checks.findTypeErrors(path) });
   } finally {
     await checks.close();
