@@ -1,3 +1,4 @@
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "@playwright/test";
 import { copyProject } from "../world/projects/copy-project.ts";
@@ -5,8 +6,9 @@ import { messages, send, waitForReply } from "./chat-screen.ts";
 import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
 
 const dock = (page: Page) => page.getByRole("complementary", { name: "Dock" });
+const button = (page: Page, name: string | RegExp) => dock(page).getByRole("button", { name });
 
-test("the owner chooses a section on the board, points at a button in its preview and says what should change", async ({ page, studio, model }) => {
+test("the owner points at a button of his running app, gives its section a folder of its own, and merges what was done there", async ({ page, studio, model }) => {
   const folder = copyProject("router-shop", join(studio.projectsFolder, "shop"));
   await studio.open(page);
   await page.getByRole("button", { name: "Projects" }).click();
@@ -21,11 +23,44 @@ test("the owner chooses a section on the board, points at a button in its previe
   await waitForReply(page, "The shop runs.");
 
   await page.getByRole("button", { name: "Open the dock" }).click();
-  await dock(page).getByRole("button", { name: "More tabs" }).click();
+  await button(page, "More tabs").click();
   await page.getByRole("menuitem", { name: "App" }).click();
-  await page.screenshot({ path: "/tmp/flow-1.png" });
-  await dock(page).getByRole("button", { name: "Cart" }).click();
-  const preview = dock(page).getByLabel("Preview of Cart");
-  await expect(preview).toBeVisible();
-  for (let i = 0; i < 10; i++) { await page.waitForTimeout(3000); await page.screenshot({ path: `/tmp/flow-${i}.png` }); }
+  await button(page, "Cart").click();
+  const picked = dock(page).getByTitle('<button> "Pay"');
+  await expect(async () => {
+    if (await button(page, "Point at it").isVisible()) await button(page, "Point at it").click();
+    await dock(page).getByLabel("Preview of Cart").click({ position: { x: 18, y: 78 } });
+    await expect(picked).toBeVisible({ timeout: 3000 });
+  }).toPass();
+  model.say("It is green now.");
+  await dock(page).getByRole("textbox", { name: "What should change in Cart?" }).fill("Make it green");
+  await page.keyboard.press("Enter");
+  await waitForReply(page, "It is green now.");
+  await expect(messages(page)).toContainText("Cart: Make it green");
+  expect(lastRequest(model)).toContain("Picked Live DOM Element: <button>");
+  await expect(picked).toBeHidden();
+
+  await button(page, "New worktree").click();
+  await page.getByRole("menuitem", { name: "CODER-1" }).click();
+  await expect(dock(page).getByText(/^Provisioned isolated worktree/)).toBeVisible();
+  const worktree = (await dock(page).getByText(/^CODER-1 works in/).locator("..").getAttribute("title")) ?? "";
+  const shared = "src/components/Button.tsx";
+  writeFileSync(join(worktree, shared), `// Green\n${readFileSync(join(worktree, shared), "utf8")}`);
+  await page.screenshot({ path: "/tmp/flow-a.png" });
+  await button(page, "Verify and merge").click();
+  await expect(dock(page).getByText(/HUMAN-APPROVAL-LOCK/)).toBeVisible();
+  await page.screenshot({ path: "/tmp/flow-b.png" });
+  expect(readFileSync(join(folder, shared), "utf8")).not.toContain("Green");
+  await button(page, "Confirm Owner Merge").click();
+  await expect(dock(page).getByText(/merged '.*' cleanly/i)).toBeVisible();
+  expect(readFileSync(join(folder, shared), "utf8")).toContain("Green");
+  await page.screenshot({ path: "/tmp/flow-c.png" });
+  await expect(button(page, "New worktree")).toBeVisible();
+
+  await button(page, "Assign to…").click();
+  await page.getByRole("menuitemcheckbox", { name: "Oriwen" }).click();
+  await expect(dock(page).getByText('Assigned "Cart" to Oriwen.')).toBeVisible();
+  await button(page, "Archive plan").click();
+  await expect(dock(page).getByText(/^Archived immutable/)).toBeVisible();
+  await page.screenshot({ path: "/tmp/flow-d.png" });
 });
