@@ -2,8 +2,10 @@ import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "@playwright/test";
 import { copyProject } from "../world/projects/copy-project.ts";
-import { messages, send, waitForReply } from "./chat-screen.ts";
-import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
+import { messages, waitForReply } from "./chat-screen.ts";
+import { clickIn, runIn, textOf } from "./docked-view.ts";
+import { openDockTab, openProject } from "./open-project.ts";
+import { expect, lastRequest, test } from "./studio-with-model.ts";
 
 const dock = (page: Page) => page.getByRole("complementary", { name: "Dock" });
 const button = (page: Page, name: string | RegExp) => dock(page).getByRole("button", { name });
@@ -11,33 +13,25 @@ const button = (page: Page, name: string | RegExp) => dock(page).getByRole("butt
 test("the owner points at a button of his running app, gives its section a folder of its own, and merges what was done there", async ({ page, studio, model }) => {
   const folder = copyProject("router-shop", join(studio.projectsFolder, "shop"));
   await studio.open(page);
-  await page.getByRole("button", { name: "Projects" }).click();
-  const projects = page.getByRole("dialog", { name: "Projects" });
-  await projects.getByText("A folder I have").click();
-  await projects.getByLabel("Folder").fill(folder);
-  await projects.getByLabel("Folder").press("Enter");
-  await expect(projects).toContainText('Opened "shop"');
-  await page.keyboard.press("Escape");
-  model.say(replyWith({ tool: "manage_qa_dev_server", devServerAction: "start" })).say("The shop runs.");
-  await send(page, "Start the shop's development server");
-  await waitForReply(page, "The shop runs.");
-
+  await openProject(page, folder);
   await page.getByRole("button", { name: "Open the dock" }).click();
-  await button(page, "More tabs").click();
-  await page.getByRole("menuitem", { name: "App" }).click();
+  await openDockTab(page, "App");
   await button(page, "Cart").click();
-  const picked = dock(page).getByTitle('<button> "Pay"');
-  await expect(async () => {
-    if (await button(page, "Point at it").isVisible()) await button(page, "Point at it").click();
-    await dock(page).getByLabel("Preview of Cart").click({ position: { x: 18, y: 78 } });
-    await expect(picked).toBeVisible({ timeout: 3000 });
-  }).toPass();
+  await button(page, "Start it").click();
+  const preview = dock(page).getByLabel("Preview of Cart");
+  await expect.poll(() => textOf(preview)).toContain("Pay");
+  await button(page, "Point at it").click();
+  await expect.poll(() => runIn(preview, 'document.querySelector("#__vyra_pick_hl") !== null')).toBe(true);
+  await clickIn(preview, ".button");
+  const picked = dock(page).getByTitle('<button.button> "Pay"');
+  await expect(picked).toBeVisible();
+  expect(await textOf(preview)).not.toContain("Thank you!");
   model.say("It is green now.");
   await dock(page).getByRole("textbox", { name: "What should change in Cart?" }).fill("Make it green");
   await page.keyboard.press("Enter");
   await waitForReply(page, "It is green now.");
   await expect(messages(page)).toContainText("Cart: Make it green");
-  expect(lastRequest(model)).toContain("Picked Live DOM Element: <button>");
+  expect(lastRequest(model)).toContain("Picked Live DOM Element: <button.button>");
   await expect(picked).toBeHidden();
 
   await button(page, "New worktree").click();
@@ -46,15 +40,12 @@ test("the owner points at a button of his running app, gives its section a folde
   const worktree = (await dock(page).getByText(/^CODER-1 works in/).locator("..").getAttribute("title")) ?? "";
   const shared = "src/components/Button.tsx";
   writeFileSync(join(worktree, shared), `// Green\n${readFileSync(join(worktree, shared), "utf8")}`);
-  await page.screenshot({ path: "/tmp/flow-a.png" });
   await button(page, "Verify and merge").click();
   await expect(dock(page).getByText(/HUMAN-APPROVAL-LOCK/)).toBeVisible();
-  await page.screenshot({ path: "/tmp/flow-b.png" });
   expect(readFileSync(join(folder, shared), "utf8")).not.toContain("Green");
   await button(page, "Confirm Owner Merge").click();
   await expect(dock(page).getByText(/merged '.*' cleanly/i)).toBeVisible();
   expect(readFileSync(join(folder, shared), "utf8")).toContain("Green");
-  await page.screenshot({ path: "/tmp/flow-c.png" });
   await expect(button(page, "New worktree")).toBeVisible();
 
   await button(page, "Assign to…").click();
@@ -62,5 +53,11 @@ test("the owner points at a button of his running app, gives its section a folde
   await expect(dock(page).getByText('Assigned "Cart" to Oriwen.')).toBeVisible();
   await button(page, "Archive plan").click();
   await expect(dock(page).getByText(/^Archived immutable/)).toBeVisible();
-  await page.screenshot({ path: "/tmp/flow-d.png" });
+  await expect.poll(() => textOf(preview)).toContain("Pay");
+  // TEMP
+  await page.screenshot({ path: "/tmp/flow-e.png" });
+  await page.setViewportSize({ width: 1100, height: 800 });
+  await page.waitForTimeout(1500);
+  await page.screenshot({ path: "/tmp/flow-f.png" });
+  for (const name of ["Map", "Pages", "Code"]) { await page.getByRole("radio", { name }).click(); await page.waitForTimeout(700); await page.screenshot({ path: `/tmp/flow-${name}.png` }); }
 });
