@@ -54,10 +54,4 @@ test("the owner points at a button of his running app, gives its section a folde
   await button(page, "Archive plan").click();
   await expect(dock(page).getByText(/^Archived immutable/)).toBeVisible();
   await expect.poll(() => textOf(preview)).toContain("Pay");
-  // TEMP
-  await page.screenshot({ path: "/tmp/flow-e.png" });
-  await page.setViewportSize({ width: 1100, height: 800 });
-  await page.waitForTimeout(1500);
-  await page.screenshot({ path: "/tmp/flow-f.png" });
-  for (const name of ["Map", "Pages", "Code"]) { await page.getByRole("radio", { name }).click(); await page.waitForTimeout(700); await page.screenshot({ path: `/tmp/flow-${name}.png` }); }
 });
