@@ -94,7 +94,7 @@ test("saves a plan without secrets, keeps the text before, and never writes over
 
   const secret = `sk_${"live"}_${"a1B2".repeat(6)}`;
   const save = (content: string, basedOn?: string) => atlas.atlasSaveMasterPlan({ cwd: shop, fileName: "ARCHITECTURE_PLAN.md", content, basedOn });
-  expect(await save(`# New\nKey: ${secret}`, "# Old\n")).toEqual({ ok: true, dlpRedactionCount: 1 });
+  expect(await save(`# New\nKey: ${secret}`, "# Old\n")).toMatchObject({ ok: true, dlpRedactionCount: 1, written: { fileName: "ARCHITECTURE.md" } });
   expect(readFileSync(plan, "utf8")).toBe("# New\r\nKey: [REDACTED_SECRET_1]");
   expect(readdirSync(shop)).not.toContain("ARCHITECTURE_PLAN.md");
   const [kept = ""] = readdirSync(join(place, "kept"), { recursive: true, encoding: "utf8" }).filter((name) => name.endsWith(".md"));

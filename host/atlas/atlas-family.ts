@@ -46,8 +46,9 @@ export function atlasFamily({ maps, followers, projects, keptPlansFolder }: Atla
         outcomeOf(async () => {
           const folder = projects.folderWithin(cwd);
           const theme = await makeThemePlan(folder, template);
-          if (writeToDisk) savePlan(folder, keptPlansFolder, { fileName: "THEME_GUIDE_PLAN.md", content: theme.markdown });
-          return theme;
+          if (!writeToDisk) return theme;
+          const { written } = savePlan(folder, keptPlansFolder, { fileName: "THEME_GUIDE_PLAN.md", content: theme.markdown });
+          return { ...theme, markdown: written.content };
         }),
     };
   };
