@@ -1,10 +1,10 @@
 import { execFileSync } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import type { Page } from "@playwright/test";
 import { copyProject } from "../world/projects/copy-project.ts";
 import { composer, send, waitForReply } from "./chat-screen.ts";
 import { clickIn, runIn, textOf } from "./docked-view.ts";
+import { openDockTab, openProject } from "./open-project.ts";
 import { expect, replyWith, test } from "./studio-with-model.ts";
 
 test("the owner points at a button of his running app, says what should change, and exactly that changes", async ({ page, studio, model }) => {
@@ -14,13 +14,13 @@ test("the owner points at a button of his running app, says what should change, 
   await openProject(page, folder);
   await page.getByRole("button", { name: "Open the dock" }).click();
   await openDockTab(page, "App");
+  await page.getByRole("complementary", { name: "Dock" }).getByRole("button", { name: "Cart" }).click();
   await page.getByRole("tab", { name: "Live page" }).click();
   await page.getByRole("button", { name: "Start the app" }).click();
   const app = page.getByLabel("Your app", { exact: true });
-  await expect.poll(() => textOf(app)).toContain("Cart");
-  await page.getByLabel("Path in your app").fill("/cart");
-  await page.keyboard.press("Enter");
   await expect.poll(() => textOf(app)).toContain("Pay");
+  await page.getByRole("button", { name: "Keep the agent's edits to this section" }).click();
+  await expect(page.getByText(/^🔒 Locked AI writes to "Cart"/)).toBeVisible();
 
   const pick = page.getByRole("button", { name: "Pick" });
   await pick.click();
@@ -83,20 +83,3 @@ test("the live page stays while the agent works, follows the app's server to ano
   expect(await page.getByLabel("Path in your app").inputValue()).not.toBe(firstAddress);
   await expect(page.getByRole("tab", { name: "Browser, 1 new" })).toBeVisible();
 });
-
-async function openProject(page: Page, folder: string): Promise<void> {
-  await page.getByRole("button", { name: "Projects" }).click();
-  const projects = page.getByRole("dialog", { name: "Projects" });
-  await projects.getByText("A folder I have").click();
-  await projects.getByLabel("Folder").fill(folder);
-  await projects.getByLabel("Folder").press("Enter");
-  await expect(projects).toContainText("Opened");
-  await page.keyboard.press("Escape");
-}
-
-async function openDockTab(page: Page, name: string): Promise<void> {
-  const tab = page.getByRole("complementary", { name: "Dock" }).getByRole("tab", { name, exact: true });
-  if (await tab.isVisible()) return tab.click();
-  await page.getByRole("button", { name: "More tabs" }).click();
-  await page.getByRole("menuitem", { name, exact: true }).click();
-}

@@ -95,7 +95,7 @@ export function LivePagePanel({ cwd, plan }: LivePagePanelProps) {
         }}
         onTravel={(step) => view.current?.travel(step)}
       >
-        <Button icon={Crosshair} kind={pick ? "primary" : "secondary"} aria-pressed={pick !== null} disabled={!url} onClick={() => void togglePick()}>Pick</Button>
+        <Button icon={Crosshair} kind={pick ? "primary" : "secondary"} aria-pressed={pick !== null} onClick={() => void togglePick()}>Pick</Button>
         <IconButton
           icon={isLocked ? Lock : LockOpen}
           label={isLocked ? "Let the agent edit all files" : "Keep the agent's edits to this section"}
