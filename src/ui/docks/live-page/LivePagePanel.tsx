@@ -74,6 +74,7 @@ export function LivePagePanel({ cwd, plan }: LivePagePanelProps) {
 
   const isLocked = card?.scopeLockEnabled ?? false;
   const picked = card?.pickedElement;
+  const fault = card?.hasRuntimeFault && card.lastFaultSummary;
   return (
     <div
       ref={panel}
@@ -94,7 +95,7 @@ export function LivePagePanel({ cwd, plan }: LivePagePanelProps) {
         }}
         onTravel={(step) => view.current?.travel(step)}
       >
-        <Button icon={Crosshair} kind={pick ? "primary" : "secondary"} aria-pressed={pick !== null} disabled={!url} onClick={() => void togglePick()}>Pick</Button>
+        <Button icon={Crosshair} kind={pick ? "primary" : "secondary"} aria-pressed={pick !== null} onClick={() => void togglePick()}>Pick</Button>
         <IconButton
           icon={isLocked ? Lock : LockOpen}
           label={isLocked ? "Let the agent edit all files" : "Keep the agent's edits to this section"}
@@ -130,11 +131,14 @@ export function LivePagePanel({ cwd, plan }: LivePagePanelProps) {
       {areDetailsShown && (
         <CardDetails cwd={cwd} plan={plan} card={card} onStatus={setStatus} onRole={(chosen) => setStatus(choosePreviewRole(chosen))} />
       )}
-      {(status || picked) && (
-        <div className="flex min-h-9 items-center gap-2 border-t border-line px-3 py-1">
-          <div className="min-w-0 flex-1"><StatusLine tone={pick ? "running" : "neutral"}>{status}</StatusLine></div>
+      {(status || picked || fault) && (
+        <footer className="flex min-h-9 items-center gap-2 border-t border-line px-3 py-1">
+          <div className="min-w-0 flex-1">
+            {fault && <StatusLine tone="failed">{fault}</StatusLine>}
+            {status && <StatusLine tone={pick ? "running" : "neutral"}>{status}</StatusLine>}
+          </div>
           {picked && !pick && <Button size="small" onClick={() => askAboutPicked(picked, sendPanelPrompt)}>Ask about it</Button>}
-        </div>
+        </footer>
       )}
     </div>
   );

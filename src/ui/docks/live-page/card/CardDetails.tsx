@@ -10,6 +10,7 @@ import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
 import { ScrollArea } from "../../../kit/layout/ScrollArea.tsx";
+import { StatusLine } from "../../../kit/layout/StatusLine.tsx";
 import { Pill } from "../../../kit/signs/Pill.tsx";
 import { asPreviewRole, previewRoles, type PreviewRole } from "../preview-roles.ts";
 import { restoreLastGreen } from "./card-actions.ts";
@@ -72,7 +73,7 @@ export function CardDetails({ cwd, plan, card, onRole, onStatus }: CardDetailsPr
           })}>Keep this plan</Button>
         </Group>
         <Group title="Last checkpoint">
-          <p className="truncate text-soft" title={greenTag ?? undefined}>{greenTag ?? "None yet. The dock's Checkpoints save one."}</p>
+          <p className="w-full truncate text-soft" title={greenTag ?? undefined}>{greenTag ?? "None yet: Checkpoints save one."}</p>
           <Button size="small" icon={History} disabled={!greenTag} isBusy={busy === "restore"} onClick={() => void run("restore", () => restoreLastGreen(cwd, sendPanelPrompt))}>
             Go back to it
           </Button>
@@ -108,9 +109,7 @@ function ReviewResults({ artifacts, checks }: { artifacts: readonly ReviewArtifa
   return (
     <ul className="flex w-full flex-col gap-1">
       {checks.map(({ id, label, passed, detail }) => (
-        <li key={id} className="text-soft">
-          <Pill tone={passed ? "done" : "waiting"}>{passed ? "Yes" : "No"}</Pill> {label}{detail && `. ${detail}`}
-        </li>
+        <li key={id}><StatusLine tone={passed ? "done" : "waiting"}>{`${label}: ${detail}`}</StatusLine></li>
       ))}
       {artifacts.length === 0 && <li className="text-soft">No review lies in the project yet.</li>}
       {artifacts.map(({ relPath, title }) => (
