@@ -79,7 +79,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       planFamily(data),
       projectFileFamily(data),
       projectAssetFamily(data, downloadsFolder),
-      atlasFamily({ maps: parts.appMaps, projects, keptPlansFolder: join(data.path, "plans-before") }),
+      atlasFamily({ maps: parts.appMaps, followers: parts.mapFollowers, projects, keptPlansFolder: join(data.path, "plans-before") }),
       assignmentFamily(parts.assignments, projects),
       worktreeFamily(parts.worktrees, projects, { changes: parts.wholeChanges, trials: join(data.path, "worktrees"), maps: parts.appMaps }),
       sectionPlanFamily({ projects, hideSecrets: parts.hideSecrets }),

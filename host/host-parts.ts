@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { AppMaps } from "./atlas/app-maps.ts";
 import { SectionAssignments } from "./atlas/assignments/section-assignments.ts";
+import { Followers } from "./atlas/changes/followers.ts";
 import { BotFiles } from "./bots/bot-files.ts";
 import { Bridge } from "./bridge/bridge.ts";
 import { WholeChanges } from "./checkpoints/whole-changes.ts";
@@ -83,6 +84,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
     await learnSecrets(printedSecrets, projects.folders());
     return printedSecrets.hide(value);
   };
+  const mapFollowers = running.add(new Followers(appMaps));
   const sidekick = new SidekickContext(() => bridge.projects.activeFolder());
   const bridge: Bridge = running.add(new Bridge(data.database, projects, {
     hideSecrets,
@@ -93,7 +95,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
   return {
     data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, heartbeat, guard, ollama, engine,
     speechModels, voice, recogniser, voiceLocator, sidekick, bridge,
-    appMaps, wholeChanges, worktrees, hideSecrets,
+    appMaps, mapFollowers, wholeChanges, worktrees, hideSecrets,
     assignments: new SectionAssignments({ database: data.database, maps: appMaps, worktrees }),
     ownersWindows: new OwnersWindows(),
     botFiles: new BotFiles(botsFolder),

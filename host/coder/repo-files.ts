@@ -11,7 +11,7 @@ const atOnce = 64;
 /** What tools put there, not the owner. */
 export const madeFolders = new Set([
   "node_modules", ".git", "dist", "build", "out", "target", "coverage", "vendor", "__pycache__", ".pytest_cache", ".mypy_cache", ".ruff_cache", ".tox", ".venv", "venv",
-  ".next", ".nuxt", ".svelte-kit", ".turbo", ".gradle", ".cache", ".daravor",
+  ".next", ".nuxt", ".svelte-kit", ".turbo", ".vite", ".gradle", ".cache", ".daravor",
 ]);
 
 /** The files in a folder by their relative paths, those nearer to the top first. */

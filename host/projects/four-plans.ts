@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import { mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
-import type { MasterPlanFile } from "#common/operations/atlas-operations.ts";
+import type { MasterPlanFile, WrittenPlan } from "#common/operations/atlas-operations.ts";
 import { readIfPossible, writeProjectFile } from "./project-files.ts";
 
 /** Each plan by the name that the screens know, and by those that it has in projects, the studio's own first. */
@@ -48,7 +48,7 @@ interface SavedPlan {
 }
 
 /** Replaces a plan, without the secrets in it. `keptFolder` gets the text before. Throws where somebody else has written meanwhile. */
-export function savePlan(folder: string, keptFolder: string, { fileName, content, basedOn }: SavedPlan): { dlpRedactionCount: number } {
+export function savePlan(folder: string, keptFolder: string, { fileName, content, basedOn }: SavedPlan): { dlpRedactionCount: number; written: WrittenPlan } {
   const plan = fourPlans.find((one) => one.fileName === fileName);
   if (!plan) throw new Error(`"${fileName}" is none of the four plans.`);
   const { file, text: before } = findPlan(folder, plan.key) ?? { file: plan.names[0], text: "" };
@@ -59,7 +59,7 @@ export function savePlan(folder: string, keptFolder: string, { fileName, content
   const text = before.includes("\r\n") ? scrubbedText.replaceAll("\n", "\r\n") : scrubbedText;
   if (before && before !== text) keep(join(keptFolder, keptName(folder), basename(file, ".md")), before);
   writeProjectFile(folder, file, text);
-  return { dlpRedactionCount: redactionCount };
+  return { dlpRedactionCount: redactionCount, written: { fileName: file, content: text } };
 }
 
 /** Outside the project, for it may hold what had to leave the plan. */

@@ -31,8 +31,13 @@ export function enginesOf(modules: ProjectModules, places: readonly Place[]): At
   const placed = new Set(places.flatMap(({ files }) => files));
   const others = modules.files.filter((file) => !placed.has(file) && !isAside(file) && (codeFile.test(file) || /\.(?:css|s[ac]ss|less|sql|prisma|go|rs|java|cs)$/.test(file)));
   return uniqueSlugs([...byFolder(others)].map(([folder, files]) => ({
-    id: `folder:${folder}`, slug: slugOf(folder) || "start", title: titleOf(folder.slice(folder.lastIndexOf("/") + 1)) || "Start and settings", files,
+    id: `folder:${folder}`, slug: slugOf(folder) || "start", title: engineTitle(folder), files,
   })));
+}
+
+function engineTitle(folder: string): string {
+  if (folder === "") return "Start and settings";
+  return folder === "src" ? "App start" : titleOf(folder.slice(folder.lastIndexOf("/") + 1));
 }
 
 function byFolder(files: readonly string[]): Map<string, string[]> {

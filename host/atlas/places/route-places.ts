@@ -13,15 +13,16 @@ export function placesOfRoutes(routes: readonly AppRoute[], modules: ProjectModu
     const path = groupOf(route.path);
     groups.set(path, [...(groups.get(path) ?? []), route]);
   }
-  const reach = new Reach(modules);
+  const reach = new Reach(modules, routes);
   const used = new Map([...groups].map(([path, pages]) => [path, reach.from(pages.flatMap(({ files, frame }) => [...files, ...frame]))]));
   const ofOthers = countUses([...used.values(), frameOfApp(modules, reach, [...used.values()])]);
   const tests = testsByFile(modules);
 
-  return [...groups].map(([path, pages]): Place => {
+  const homeFirst = [...groups].toSorted(([one], [other]) => Number(other === "/") - Number(one === "/"));
+  return homeFirst.map(([path, pages]): Place => {
     const files = [...(used.get(path) ?? [])];
     const own = files.filter((file) => ofOthers.get(file) === 1);
-    const main = pages.find((page) => page.path === path);
+    const main = pages.find((page) => page.path === path) ?? (path === "/" || new Set(pages.map((page) => page.path)).size === 1 ? pages[0] : undefined);
     const withTests = (some: readonly string[]) => [...new Set(some.flatMap((file) => [file, ...(tests.get(nameOf(file)) ?? [])]))].toSorted();
     return {
       path,
@@ -30,62 +31,54 @@ export function placesOfRoutes(routes: readonly AppRoute[], modules: ProjectModu
       zone: pages.map(({ zone }) => zone).find(Boolean) ?? packageOf(pages[0]?.files[0] ?? ""),
       files: withTests(own),
       shared: files.filter((file) => ofOthers.get(file) !== 1).toSorted(),
-      parts: partsOf(pages.filter((page) => page !== main), { main, own, reach }).map((part) => ({ ...part, files: withTests(part.files) })),
+      parts: partsOf(pages.filter((page) => page.path !== main?.path), own, reach).map((part) => ({ ...part, files: withTests(part.files) })),
     };
   });
 }
 
-/** Each deeper page, with what no other page of its place uses. */
-function partsOf(deeper: readonly AppRoute[], { main, own, reach }: { main: AppRoute | undefined; own: readonly string[]; reach: Reach }): Place["parts"] {
-  const paths = [...new Set(deeper.map(({ path }) => path))];
-  const used = paths.map((path) => {
+/** Each deeper page, with all that it uses of its place's own files. */
+function partsOf(deeper: readonly AppRoute[], own: readonly string[], reach: Reach): Place["parts"] {
+  return [...new Set(deeper.map(({ path }) => path))].map((path) => {
     const views = deeper.filter((page) => page.path === path).flatMap(({ files }) => files);
-    return { path, first: views[0], files: reach.from(views) };
+    const used = reach.from(views);
+    return { path, route: path, title: titleOfPage(path, views[0]), files: own.filter((file) => used.has(file)) };
   });
-  const counts = countUses([...used.map(({ files }) => files), reach.from([...(main?.files ?? []), ...deeper.flatMap(({ frame }) => frame)])]);
-  return used.map(({ path, first, files }) => ({
-    path,
-    route: path,
-    title: titleOfPage(path, first),
-    files: own.filter((file) => files.has(file) && counts.get(file) === 1),
-  }));
 }
 
-/** What files lead to. A router's file leads to every page, so nobody goes through it. */
+/** What files lead to. A list of routes leads to every page, so those aren't followed from there. */
 class Reach {
+  readonly tables: ReadonlySet<string>;
+  readonly #pages: ReadonlySet<string>;
   readonly #modules: ProjectModules;
 
-  constructor(modules: ProjectModules) {
+  constructor(modules: ProjectModules, routes: readonly AppRoute[]) {
     this.#modules = modules;
+    this.tables = new Set(routes.flatMap(({ table }) => table ?? []));
+    this.#pages = new Set(routes.flatMap(({ files }) => files));
   }
 
-  from(files: readonly string[]): Set<string> {
+  from(files: Iterable<string>): Set<string> {
     const seen = new Set(files);
     for (const file of seen) {
-      if (this.isRouter(file)) continue;
-      for (const target of this.#modules.importsOf(file)) if (!this.isRouter(target) && !isAside(target)) seen.add(target);
+      const isTable = this.tables.has(file);
+      for (const target of this.#modules.importsOf(file)) {
+        if (!this.tables.has(target) && !isAside(target) && !(isTable && this.#pages.has(target))) seen.add(target);
+      }
     }
     return seen;
   }
-
-  isRouter(file: string): boolean {
-    const facts = this.#modules.factsOf(file);
-    return Boolean(facts?.isRouter && facts.tables.length > 0);
-  }
 }
 
-/** What the app shows around all pages: of the files that lead to its router, and of the router itself what no page is. */
+/** What the app shows around all pages: what leads to its lists of routes, with all that this uses. */
 function frameOfApp(modules: ProjectModules, reach: Reach, pages: readonly ReadonlySet<string>[]): Set<string> {
-  const isOfPage = (file: string) => pages.some((files) => files.has(file));
-  const routers = modules.files.filter((file) => reach.isRouter(file) && !isAside(file));
-  const above = new Set(routers);
+  const ofPages = new Set(pages.flatMap((files) => [...files]));
   const importers = new Map<string, string[]>();
-  for (const file of modules.files.filter((one) => !isAside(one) && !isOfPage(one))) {
+  for (const file of modules.files.filter((one) => !isAside(one) && !ofPages.has(one))) {
     for (const target of modules.importsOf(file)) importers.set(target, [...(importers.get(target) ?? []), file]);
   }
+  const above = new Set([...reach.tables].filter((file) => !ofPages.has(file)));
   for (const file of above) for (const importer of importers.get(file) ?? []) above.add(importer);
-  const beside = routers.flatMap((file) => modules.importsOf(file).filter((target) => !isOfPage(target)));
-  return reach.from([...above, ...beside]);
+  return reach.from(above);
 }
 
 function countUses(sets: readonly ReadonlySet<string>[]): Map<string, number> {

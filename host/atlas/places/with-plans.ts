@@ -90,7 +90,7 @@ function sectionOf(draft: Draft, plans: readonly PlanText[]): AtlasIndexSection 
   const parts: AtlasSubsection[] = [
     ...draft.parts.map((part) => ({ id: idOf(part.path), slug: slugOf(part.path), title: part.title, route: part.route, files: part.files, ghostPlannedFiles: [] })),
     ...[...draft.ghostRoutes].map(([planned, missing]) => ({
-      id: idOf(planned), slug: slugOf(planned), title: titleOfPage(planned, undefined), route: planned, files: [], ghostPlannedFiles: [...missing],
+      id: idOf(planned), slug: slugOf(planned), title: titleOfPage(planned, undefined), route: planned, files: [], ghostPlannedFiles: [...missing], isPlanned: true,
     })),
   ];
   return {

@@ -7,6 +7,8 @@ export interface AppRoute {
   files: string[];
   /** Those that show what stands around it. */
   frame: string[];
+  /** The file whose list of routes it stands in. */
+  table?: string;
   /** A name that only the owner's folders give to a group of pages. */
   zone?: string | undefined;
 }

@@ -39,10 +39,10 @@ export async function routerRoutes(modules: ProjectModules): Promise<AppRoute[]>
       ...route.children.flatMap((child) => walk(file, child, base, depth + 1)),
       ...inner.flatMap((table) => table.routes.flatMap((child) => walk(table.file, child, base, depth + 1))),
     ];
-    const isPlace = route.isIndex || (own !== "" && own !== "*" && !(below.length > 0 && (shown.length === 0 || tidyPath(path) === "/")));
+    const isPlace = route.isIndex || (own !== "" && own !== "*" && !(below.length > 0 && (shown.length === 0 || own.endsWith("*") || tidyPath(path) === "/")));
     const isShownBelow = below.some((page) => page.path === tidyPath(base.path));
     if (!isPlace || isShownBelow || route.isRedirect) return below;
-    const page = { path: tidyPath(base.path), from: "router", files: shown.length > 0 ? shown : [file], frame: above.frame } as const;
+    const page = { path: tidyPath(base.path), from: "router", files: shown.length > 0 ? shown : [file], frame: above.frame, table: file } as const;
     return [page, ...below];
   };
 

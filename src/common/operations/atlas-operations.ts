@@ -30,9 +30,12 @@ export interface AtlasSubsection {
   slug: string;
   title: string;
   route: string;
+  /** Of the section's own files, those that it uses. */
   files: string[];
   /** Planned files that don't exist yet. */
   ghostPlannedFiles: string[];
+  /** Nothing but a plan knows it. */
+  isPlanned?: boolean;
 }
 
 /** A place of the owner's app: the first part of its routes, or a folder where it has none. */
@@ -97,6 +100,12 @@ export interface MasterPlanFile {
   driftWarning?: string;
 }
 
+export interface WrittenPlan {
+  /** The name that the plan has in this project. */
+  fileName: string;
+  content: string;
+}
+
 /** The owner's app as a map of places. */
 export interface AtlasOperations {
   /** What hasn't changed on disk since the last time isn't read again, unless `forceRebuild` says so. */
@@ -118,8 +127,8 @@ export interface AtlasOperations {
   atlasDragStart(section: z.infer<typeof draggedSectionSchema>): Promise<void>;
   /** The plans of the project in a folder; its callers look for them in either place. */
   atlasReadFourPlans(request: { cwd: string }): Promise<Outcome<{ plans: MasterPlanFile[]; snapshot: { plans: MasterPlanFile[] } }>>;
-  /** Without secrets, of which it tells the number. The text before is kept. */
-  atlasSaveMasterPlan(request: z.infer<typeof savedPlanSchema>): Promise<Outcome<{ dlpRedactionCount: number }>>;
+  /** Without secrets, of which it tells the number. The text before is kept. `written` is what then stands on disk. */
+  atlasSaveMasterPlan(request: z.infer<typeof savedPlanSchema>): Promise<Outcome<{ dlpRedactionCount: number; written: WrittenPlan }>>;
   /** A theme plan from the colours and sizes that the project's styles use. */
   atlasExtractThemePlan(request: z.infer<typeof themeSchema>): Promise<
     Outcome<{ markdown: string; scannedFiles: number; extractedVarCount: number; extractedColorCount: number }>
