@@ -28,7 +28,7 @@ function joinMessages(news: readonly BridgeMessage[], known: readonly BridgeMess
 
 /** A coding program may have any project open: the studio stays with the one that the owner has chosen here. */
 export function takeProjectAtWork(agent: DockedBrowserAgent, project: SyncedProjectInfo): void {
-  const chosen = projectAtWork()?.path;
+  const chosen = wholeProjectAtWork()?.path;
   if (!chosen || isSameFolder(chosen, project.projectPath)) takeProject(agent, project);
 }
 
@@ -74,7 +74,13 @@ export async function inspectProject(agent: DockedBrowserAgent, projectPath: str
 
 /** The project that a task from here is about. */
 export function projectForTask({ projectInfo }: Pick<DockedBrowserAgent, "projectInfo">): ProjectRecord | null {
-  return projectAtWork() ?? projectInFolder(projectInfo?.projectPath);
+  return wholeProjectAtWork() ?? projectInFolder(projectInfo?.projectPath);
+}
+
+/** By the folder that programs have open, also while the task works in one that holds a part of the app alone. */
+function wholeProjectAtWork(): ProjectRecord | null {
+  const project = projectAtWork();
+  return project && (projectHub.findProject(project.id) ?? project);
 }
 
 export function projectInFolder(folder = ""): ProjectRecord | null {
