@@ -1,4 +1,4 @@
-import { projectAtWork } from "#agent/task/take-task-facts.ts";
+import { wholeProjectAtWork } from "#agent/task/take-task-facts.ts";
 import type { BridgeMessage, BridgeUpdate, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
@@ -75,12 +75,6 @@ export async function inspectProject(agent: DockedBrowserAgent, projectPath: str
 /** The project that a task from here is about. */
 export function projectForTask({ projectInfo }: Pick<DockedBrowserAgent, "projectInfo">): ProjectRecord | null {
   return wholeProjectAtWork() ?? projectInFolder(projectInfo?.projectPath);
-}
-
-/** By the folder that programs have open, also while the task works in one that holds a part of the app alone. */
-function wholeProjectAtWork(): ProjectRecord | null {
-  const project = projectAtWork();
-  return project && (projectHub.findProject(project.id) ?? project);
 }
 
 export function projectInFolder(folder = ""): ProjectRecord | null {
