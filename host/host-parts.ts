@@ -77,6 +77,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
   }));
 
   const appMaps = new AppMaps();
+  const mapFollowers = running.add(new Followers(appMaps));
   const wholeChanges = new WholeChanges(data.path);
   const worktrees = new SectionWorktrees({ data, changes: wholeChanges, checks, programs, maps: appMaps });
 
@@ -84,7 +85,6 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
     await learnSecrets(printedSecrets, projects.folders());
     return printedSecrets.hide(value);
   };
-  const mapFollowers = running.add(new Followers(appMaps));
   const sidekick = new SidekickContext(() => bridge.projects.activeFolder());
   const bridge: Bridge = running.add(new Bridge(data.database, projects, {
     hideSecrets,

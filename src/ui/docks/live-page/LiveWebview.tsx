@@ -15,6 +15,9 @@ export interface LiveWebviewHandle {
   capturePage(): Promise<string>;
   focus(): void;
   reload(): Promise<void>;
+  travel(step: "goBack" | "goForward" | "reload" | "stop"): void;
+  /** Rejects when the address can't be loaded. */
+  loadURL(url: string): Promise<void>;
 }
 
 interface LiveWebviewProps {
@@ -26,7 +29,8 @@ interface LiveWebviewProps {
   /** As whom the owner looks at it. */
   role?: PreviewRole;
   onState?: (state: DockedViewState) => void;
-  onNavigate?: (url: string) => void;
+  /** `isNewPage` is false where the page only changed its own address. */
+  onNavigate?: (url: string, isNewPage: boolean) => void;
   onConsole?: (message: DockedWebviewEvents["console-message"]) => void;
   onFailedLoad?: (failure: DockedWebviewEvents["did-fail-load"]) => void;
 }
@@ -53,8 +57,8 @@ function RolePage({ ref, label, url, role = "owner", onState, onNavigate, onCons
     if (!element) return;
     const listening = new AbortController();
     const { signal } = listening;
-    element.addEventListener("did-navigate", ({ detail }) => onNavigate?.(detail.url), { signal });
-    element.addEventListener("did-navigate-in-page", ({ detail }) => onNavigate?.(detail.url), { signal });
+    element.addEventListener("did-navigate", ({ detail }) => onNavigate?.(detail.url, true), { signal });
+    element.addEventListener("did-navigate-in-page", ({ detail }) => onNavigate?.(detail.url, false), { signal });
     element.addEventListener("console-message", ({ detail }) => onConsole?.(detail), { signal });
     return () => listening.abort();
   }, [element, onNavigate, onConsole]);
@@ -93,5 +97,7 @@ function handleOf(element: DockedWebviewElement | null): LiveWebviewHandle {
     capturePage: async () => (await page().capturePage()).toDataURL(),
     focus: () => element?.focus(),
     reload: async () => page().reload(),
+    travel: (step) => void element?.[step](),
+    loadURL: async (url) => page().loadURL(url),
   };
 }

@@ -16,7 +16,8 @@ export async function assignSection(cwd: string, planId: string, bot: Assignable
   if (!answer.ok) return { tone: "failed", text: answer.error };
   await refreshAtlas();
   const note = answer.parallelWorktreeTriggered ? " (⚡ Parallel Git Worktree auto-enabled)" : "";
-  return { tone: "done", text: `Assigned "${section.sectionTitle}" to ${bot.name}${note}.` };
+  const problem = answer.worktreeProblem ? ` It has no worktree of its own: ${answer.worktreeProblem}` : "";
+  return { tone: "done", text: `Assigned "${answer.assignment.sectionTitle}" to ${bot.name}${note}.${problem}` };
 }
 
 export async function unassignSection(cwd: string, assignmentId: string): Promise<Notice | null> {

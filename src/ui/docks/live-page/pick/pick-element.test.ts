@@ -8,7 +8,7 @@ import { elementPickerScript, endPickerScript } from "./element-picker-script.ts
 import { pickElement } from "./pick-element.ts";
 
 // The script runs in this window as it would in the page.
-const run = (script: string) => (0, eval)(script) as Promise<{ ok: true; value: Record<string, unknown> | null }>;
+const run = (script: string) => new Function(`return ${script}`)() as Promise<{ ok: true; value: Record<string, unknown> | null }>;
 const press = (selector: string) => document.querySelector(selector)?.dispatchEvent(new MouseEvent("click", { bubbles: true, composed: true, cancelable: true }));
 const boxes = () => [...document.documentElement.children].filter(({ tagName }) => tagName === "DIV").length;
 

@@ -75,7 +75,7 @@ async function findSource(picked: PickedInPage, { cwd, files, pageUrl }: Omit<Pi
   if (byName.resolutionTier === 1) return byName;
 
   const frames = creationFrames(creationStacks);
-  const request = { cwd, pageUrl, frames: frames.map(({ functionName: _, ...frame }) => frame) };
+  const request = { cwd, pageUrl, frames: frames.map(({ url, line, column }) => ({ url, line, column })) };
   const found = frames.length > 0 && (await getShellBridge()?.livePageFindSource?.(request).catch(asFailure));
   if (!found || !found.ok || !found.source) return byName;
   const { filePath, line, frame } = found.source;
