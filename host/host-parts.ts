@@ -1,7 +1,7 @@
 import { join } from "node:path";
 import { AppMaps } from "./atlas/app-maps.ts";
-import { SectionAssignments } from "./atlas/assignments/section-assignments.ts";
 import { Followers } from "./atlas/changes/followers.ts";
+import { SectionAssignments } from "./atlas/assignments/section-assignments.ts";
 import { BotFiles } from "./bots/bot-files.ts";
 import { Bridge } from "./bridge/bridge.ts";
 import { WholeChanges } from "./checkpoints/whole-changes.ts";
@@ -80,7 +80,6 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
   const mapFollowers = running.add(new Followers(appMaps));
   const wholeChanges = new WholeChanges(data.path);
   const worktrees = new SectionWorktrees({ data, changes: wholeChanges, checks, programs, maps: appMaps });
-
   const hideSecrets = async <Value>(value: Value): Promise<Value> => {
     await learnSecrets(printedSecrets, projects.folders());
     return printedSecrets.hide(value);
@@ -94,8 +93,8 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
 
   return {
     data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, heartbeat, guard, ollama, engine,
-    speechModels, voice, recogniser, voiceLocator, sidekick, bridge,
-    appMaps, mapFollowers, wholeChanges, worktrees, hideSecrets,
+    speechModels, voice, recogniser, voiceLocator, sidekick, bridge, appMaps, mapFollowers,
+    wholeChanges, worktrees, hideSecrets,
     assignments: new SectionAssignments({ database: data.database, maps: appMaps, worktrees }),
     ownersWindows: new OwnersWindows(),
     botFiles: new BotFiles(botsFolder),

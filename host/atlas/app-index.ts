@@ -6,7 +6,7 @@ import type { ProjectModules } from "./modules/project-modules.ts";
 import { enginesOf, placesOfFolders } from "./places/folder-places.ts";
 import { groupsOf, placesOfRoutes } from "./places/route-places.ts";
 import { withPlans } from "./places/with-plans.ts";
-import type { AppRoute } from "./routes/app-route.ts";
+import { tidyPath, type AppRoute } from "./routes/app-route.ts";
 import { fileRoutes } from "./routes/file-routes.ts";
 import { isAside, routerRoutes } from "./routes/router-routes.ts";
 
@@ -20,7 +20,7 @@ export interface AppMap {
 export async function mapApp(modules: ProjectModules): Promise<AppMap> {
   const files = modules.files;
   const byRouter = await routerRoutes(modules);
-  const byName = fileRoutes(files.filter((file) => !isAside(file)), packagesAround(modules));
+  const byName = [...routesOfPages(modules), ...fileRoutes(files.filter((file) => !isAside(file)), packagesAround(modules))];
   const byServer = serverRoutes(modules);
   const pages = [...byRouter, ...byName.filter(({ path }) => !byRouter.some((page) => page.path === path))];
   const routes = pages.length > 0 ? pages : byServer;
@@ -31,6 +31,14 @@ export async function mapApp(modules: ProjectModules): Promise<AppMap> {
   });
   const routesFrom = byRouter.length > 0 || (pages.length === 0 && byServer.length > 0) ? "router" : byName.length > 0 ? "file_names" : "folders";
   return { index: { routesFrom, sections, engines: enginesOf(modules, places), builtAt: Date.now() }, routes: paths };
+}
+
+/** Of pages that say themselves where they stand. */
+function routesOfPages(modules: ProjectModules): AppRoute[] {
+  return modules.files.flatMap((file) => {
+    const steps = modules.factsOf(file)?.ownRoute?.split("/").filter((step) => !/^(?:_.*|\(.*\))$/.test(step));
+    return steps && !isAside(file) ? [{ path: tidyPath(steps.join("/").replace(/\$$/, "*").replaceAll("$", ":")), from: "file_names", files: [file], frame: [] }] : [];
+  });
 }
 
 function serverRoutes(modules: ProjectModules): AppRoute[] {

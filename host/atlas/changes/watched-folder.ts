@@ -5,7 +5,7 @@ import { madeFolders } from "../../coder/repo-files.ts";
 
 const gatheringMs = 250;
 const longestWaitMs = 1_500;
-const lookMs = 2_000;
+const lookMs = 1_500;
 /** Programs write them all the time, and they tell nothing of an app. */
 const passing = /(?:\.(?:log|tmp|temp|swp|swx|lock|pid|tsbuildinfo)|~|\.DS_Store)$|^\.#/;
 
@@ -60,7 +60,11 @@ export class WatchedFolder {
       this.#watchers.set(path, watcher);
     } catch (error) {
       const isGone = (error as NodeJS.ErrnoException).code === "ENOENT";
-      if (!isGone) this.#looking ??= setInterval(() => void this.#look().catch(() => {}), lookMs);
+      if (!isGone && !this.#looking) {
+        const look = () => void this.#look().catch(() => {});
+        this.#looking = setInterval(look, lookMs);
+        look();
+      }
     }
   }
 

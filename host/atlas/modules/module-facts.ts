@@ -12,10 +12,13 @@ export interface ModuleFacts {
   isRouter: boolean;
   tables: RouteTable[];
   serverRoutes: string[];
+  /** The address that a page gives itself. */
+  ownRoute: string | undefined;
 }
 
-const clause = /\b(import|export)\s+(?:type\s+)?([\w$*{}\s,]+?)\s*\bfrom\s*["']([^"'\n]+)["']/g;
+const clause = /\b(import|export)\s+(?:type\s+)?([\w$*{}\s,]{1,4000}?)\bfrom\s*["']([^"'\n]+)["']/g;
 const offered = /\bexport\s+(?:(default)\b|(?:declare\s+|abstract\s+|async\s+)*(?:const|let|var|function\*?|class|enum|interface|type|namespace)\s+([\w$]+)|(?:type\s+)?\{([^}]*)\}(?!\s*from))/g;
+const namesItself = /\bcreate(?:Lazy)?FileRoute\(\s*["'`](\/[^"'`]*)["'`]/;
 const linked = /\b(?:src|href)=["'](?![a-z]+:|\/\/|#)([^"'?#]+\.\w+)/gi;
 
 export async function moduleFacts(file: string, text: string): Promise<ModuleFacts> {
@@ -36,6 +39,7 @@ export async function moduleFacts(file: string, text: string): Promise<ModuleFac
     isRouter: isRouterFile(text),
     tables: await routeTablesIn(file, text),
     serverRoutes: serverRoutesIn(text),
+    ownRoute: namesItself.exec(text)?.[1],
   };
 }
 

@@ -22,7 +22,7 @@ export function followDockRequests(): () => void {
     dockedBrowserAgent.subscribe(showView),
     onWindowEvent("daravor-open-right-dock", open),
     onWindowEvent("daravor-open-studio-file", ({ path, line }) => {
-      open("vyra_ide");
+      open({ tab: "vyra_ide", subTab: "code" });
       void import("../../projects/workbench/open-studio-file.ts").then(({ openStudioFile }) => openStudioFile(path, line));
     }),
     followDockNews(),

@@ -5,7 +5,7 @@ import { Banner } from "../../../kit/layout/Banner.tsx";
 
 /** How something went that the owner has started on the map. */
 export interface Notice {
-  tone: "done" | "failed";
+  tone: "done" | "failed" | "waiting";
   text: string;
   /** What he has to agree to before it goes on. */
   confirm?: { label: string; run: () => Promise<Notice | null> };

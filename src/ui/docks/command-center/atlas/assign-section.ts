@@ -9,13 +9,16 @@ export interface AssignableBot {
   name: string;
 }
 
-export async function assignSection(cwd: string, planId: string, bot: AssignableBot, section: DroppedAtlasCard): Promise<Notice | null> {
+export async function assignSection(
+  cwd: string, planId: string, bot: AssignableBot, section: DroppedAtlasCard, { namesBranch = false } = {},
+): Promise<Notice | null> {
   const request = { cwd, botId: bot.id, botName: bot.name, section, planId };
   const answer = await getShellBridge()?.atlasDropAssign?.(request).catch(asFailure);
   if (!answer) return null;
   if (!answer.ok) return { tone: "failed", text: answer.error };
   await refreshAtlas();
-  const note = answer.parallelWorktreeTriggered ? " (⚡ Parallel Git Worktree auto-enabled)" : "";
+  const branch = namesBranch ? `: ${answer.assignment.worktreeBranch ?? "isolated branch"}` : "";
+  const note = answer.parallelWorktreeTriggered ? ` (⚡ Parallel Git Worktree auto-enabled${branch})` : "";
   const problem = answer.worktreeProblem ? ` It has no worktree of its own: ${answer.worktreeProblem}` : "";
   return { tone: "done", text: `Assigned "${answer.assignment.sectionTitle}" to ${bot.name}${note}.${problem}` };
 }
