@@ -30,9 +30,12 @@ export interface AtlasSubsection {
   slug: string;
   title: string;
   route: string;
+  /** Of the section's own files, those that it uses. */
   files: string[];
   /** Planned files that don't exist yet. */
   ghostPlannedFiles: string[];
+  /** Nothing but a plan knows it. */
+  isPlanned?: boolean;
 }
 
 /** A place of the owner's app: the first part of its routes, or a folder where it has none. */
@@ -46,7 +49,7 @@ export interface AtlasIndexSection {
   /** "ghost": planned only. */
   status: "built" | "coding" | "ghost";
   progressPct: number;
-  /** The plan names something in it that isn't there. */
+  /** A plan says that something of it is done, which isn't there. */
   hasPlanDrift: boolean;
   /** That it alone uses, those of its subsections among them. */
   files: string[];
@@ -87,6 +90,22 @@ export interface AtlasSectionAssignment {
   worktreeBranch?: string;
 }
 
+/** One of the four plans that the command center shows. */
+export interface MasterPlanFile {
+  key: string;
+  fileName: string;
+  exists: boolean;
+  content: string;
+  /** The others were changed long after it. */
+  driftWarning?: string;
+}
+
+export interface WrittenPlan {
+  /** The name that the plan has in this project. */
+  fileName: string;
+  content: string;
+}
+
 /** The owner's app as a map of places. */
 export interface AtlasOperations {
   /** What hasn't changed on disk since the last time isn't read again, unless `forceRebuild` says so. */
@@ -96,13 +115,20 @@ export interface AtlasOperations {
   /** Without a folder, of the active project. */
   atlasGetAssignments(request?: { cwd?: string | undefined }): Promise<{ assignments: AtlasSectionAssignment[] }>;
   atlasDropAssign(request: z.infer<typeof dropSchema>): Promise<
-    Outcome<{ parallelWorktreeTriggered: boolean; assignment: AtlasSectionAssignment }>
+    Outcome<{
+      parallelWorktreeTriggered: boolean;
+      assignment: AtlasSectionAssignment;
+      /** Why the bot got no folder of its own, though another works on the app at the same time. */
+      worktreeProblem?: string;
+    }>
   >;
   atlasRemoveAssignment(request: { cwd: string; assignmentId: string }): Promise<Outcome>;
   /** Tells the studio's other windows what the owner is dragging. */
   atlasDragStart(section: z.infer<typeof draggedSectionSchema>): Promise<void>;
-  /** Without secrets, of which it tells the number. The text before is kept. */
-  atlasSaveMasterPlan(request: z.infer<typeof savedPlanSchema>): Promise<Outcome<{ dlpRedactionCount: number }>>;
+  /** The plans of the project in a folder; its callers look for them in either place. */
+  atlasReadFourPlans(request: { cwd: string }): Promise<Outcome<{ plans: MasterPlanFile[]; snapshot: { plans: MasterPlanFile[] } }>>;
+  /** Without secrets, of which it tells the number. The text before is kept. `written` is what then stands on disk. */
+  atlasSaveMasterPlan(request: z.infer<typeof savedPlanSchema>): Promise<Outcome<{ dlpRedactionCount: number; written: WrittenPlan }>>;
   /** A theme plan from the colours and sizes that the project's styles use. */
   atlasExtractThemePlan(request: z.infer<typeof themeSchema>): Promise<
     Outcome<{ markdown: string; scannedFiles: number; extractedVarCount: number; extractedColorCount: number }>
@@ -123,6 +149,7 @@ export const atlasArguments: ArgumentSchemas<AtlasOperations> = {
   atlasDropAssign: z.tuple([dropSchema]),
   atlasRemoveAssignment: z.tuple([z.object({ ...inFolder, assignmentId: z.string() })]),
   atlasDragStart: z.tuple([draggedSectionSchema]),
+  atlasReadFourPlans: z.tuple([z.object(inFolder)]),
   atlasSaveMasterPlan: z.tuple([savedPlanSchema]),
   atlasExtractThemePlan: z.tuple([themeSchema]),
 };

@@ -30,7 +30,7 @@ const flowStepSchema = z.object({
   isSecret: z.boolean().optional(),
 });
 const flowSchema = z.object({ ...inFolder, slug: z.string(), route: z.string(), steps: z.array(flowStepSchema).max(2000) });
-const lintSchema = z.object({ ...inFolder, planMarkdown: z.string(), planFilePath: z.string().optional() });
+const lintSchema = z.object({ ...inFolder, planMarkdown: z.string() });
 
 /** What the owner did on the live page, to be done again as a test. */
 export type QaFlowStep = z.infer<typeof flowStepSchema>;
@@ -49,8 +49,8 @@ export interface PreflightCheck {
 }
 
 export interface LivePageOperations {
-  /** The first place in the project's own code; null where no source map leads to one. Relative to the project. */
-  livePageFindSource(request: z.infer<typeof positionSchema>): Promise<Outcome<{ source: { filePath: string; line: number } | null }>>;
+  /** The first place in the project's own code, and which frame led there; null where no source map does. Relative to the project. */
+  livePageFindSource(request: z.infer<typeof positionSchema>): Promise<Outcome<{ source: { filePath: string; line: number; frame: number } | null }>>;
   studioListFiles(request: { cwd: string; maxFiles: number }): Promise<Outcome<{ files: { path: string }[] }>>;
   /** The reviews that lie in the project. */
   studioReviewListArtifacts(request: { cwd: string }): Promise<Outcome<{ artifacts: ReviewArtifact[] }>>;

@@ -1,8 +1,8 @@
-import type { AtlasIndex, AtlasSectionAssignment } from "#common/operations/atlas-operations.ts";
-import type { MasterPlanFile } from "#common/operations/project-file-operations.ts";
+import type { AtlasIndex, AtlasSectionAssignment, MasterPlanFile } from "#common/operations/atlas-operations.ts";
 import type { SectionWorktree } from "#common/operations/section-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
+import { whileShown } from "#platform/windows/while-shown.ts";
 
 export interface AppAtlas {
   /** The project's folder, "" for none. */
@@ -20,7 +20,7 @@ export interface AppAtlas {
 const none: AppAtlas = { cwd: "", index: null, assignments: [], plans: [], worktrees: [], isLoading: false, error: "" };
 const state = observable(none);
 const screens = new Set<object>();
-let stopListening: (() => void) | null = null;
+let rest: (() => void) | null = null;
 
 /** The project that this window shows the map of. */
 export const appAtlas: Observable<AppAtlas> = state;
@@ -29,16 +29,15 @@ export const appAtlas: Observable<AppAtlas> = state;
 export function followAtlas(cwd: string): () => void {
   const screen = {};
   screens.add(screen);
-  if (cwd !== state.getState().cwd) state.update({ ...none, cwd });
-  stopListening ??= listen();
-  void getShellBridge()?.atlasFollow?.({ cwd: cwd || null }).catch(() => {});
-  void refreshAtlas();
+  const isOther = cwd !== state.getState().cwd;
+  if (isOther) state.update({ ...none, cwd });
+  if (isOther) rest?.();
+  if (isOther || !rest) rest = whileShown(follow);
   return () => {
     screens.delete(screen);
     if (screens.size > 0) return;
-    stopListening?.();
-    stopListening = null;
-    void getShellBridge()?.atlasFollow?.({ cwd: null }).catch(() => {});
+    rest?.();
+    rest = null;
   };
 }
 
@@ -64,13 +63,24 @@ export async function refreshAtlas({ forceRebuild = false } = {}): Promise<void>
   });
 }
 
-function listen(): () => void {
+function follow(): () => void {
   const bridge = getShellBridge();
-  const again = ({ cwd }: { cwd: string }) => {
-    if (cwd === state.getState().cwd) void refreshAtlas();
+  const { cwd } = state.getState();
+  const tellHost = (folder: string | null) => void bridge?.atlasFollow?.({ cwd: folder }).catch(() => {});
+  const begin = () => {
+    tellHost(cwd || null);
+    void refreshAtlas();
   };
-  const stops = [bridge?.onAtlasChanged?.(again), bridge?.onAtlasAssignmentUpdated?.(again)];
-  return () => stops.forEach((stop) => stop?.());
+  const again = (changed: { cwd: string }) => {
+    if (changed.cwd === cwd) void refreshAtlas();
+  };
+  // A host that has started anew knows of no followers.
+  const stops = [bridge?.onAtlasChanged?.(again), bridge?.onAtlasAssignmentUpdated?.(again), bridge?.onWindowUnknown?.(begin)];
+  begin();
+  return () => {
+    stops.forEach((stop) => stop?.());
+    tellHost(null);
+  };
 }
 
 /** Answers for another project come too late. */

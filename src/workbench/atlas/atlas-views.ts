@@ -24,8 +24,15 @@ export function atlasBoard(facts: AtlasFacts): AtlasSection[] {
     status: facts.faults?.has(section.id) ? "fault" : section.status,
     progressPct: section.progressPct,
     assignedBotLabel: findAssignment(section, facts.assignments)?.botName,
-    subsections: section.subsections.length > 0 ? section.subsections : [{ id: section.id, title: section.title, files: section.files }],
+    subsections: partsOf(section),
   }));
+}
+
+/** All files of a section stand in one of them: those that no part has for itself are the section's own page. */
+function partsOf({ id, title, files, subsections }: AtlasIndexSection): AtlasSection["subsections"] {
+  const inParts = new Set(subsections.flatMap((part) => part.files));
+  const own = files.filter((file) => !inParts.has(file));
+  return own.length > 0 || subsections.length === 0 ? [{ id, title, files: own }, ...subsections] : subsections;
 }
 
 export function findAssignment(
@@ -42,17 +49,16 @@ function nodeOfSection(section: AtlasIndexSection, { assignments, faults }: Atla
   const { id, slug, title, route, progressPct, files, ghostPlannedFiles, sharedSpineFiles } = section;
   return {
     id, slug, title, route, status, progressPct, files, ghostPlannedFiles, sharedSpineFiles, hasRuntimeFault,
-    children: section.subsections.map((part) => nodeOfPart(part, status)),
+    children: section.subsections.map((part) => nodeOfPart(part, faults?.has(part.id) ?? false)),
     assignedBotName: findAssignment(section, assignments)?.botName,
   };
 }
 
-function nodeOfPart({ id, slug, title, route, files, ghostPlannedFiles }: AtlasSubsection, status: AtlasNodeStatus): AtlasNode {
-  const isPlanned = files.length === 0;
+function nodeOfPart({ id, slug, title, route, files, ghostPlannedFiles, isPlanned = false }: AtlasSubsection, hasRuntimeFault: boolean): AtlasNode {
   return {
-    id, slug, title, route, files, ghostPlannedFiles, sharedSpineFiles: [], children: [], hasRuntimeFault: false,
-    status: isPlanned ? "planning" : status === "fault" ? "needs_testing" : status,
-    progressPct: Math.round((100 * files.length) / Math.max(1, files.length + ghostPlannedFiles.length)),
+    id, slug, title, route, files, ghostPlannedFiles, sharedSpineFiles: [], children: [], hasRuntimeFault,
+    status: hasRuntimeFault ? "fault" : isPlanned ? "planning" : "complete_tested",
+    progressPct: isPlanned ? 0 : 100,
   };
 }
 

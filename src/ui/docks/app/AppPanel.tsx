@@ -27,6 +27,8 @@ export function AppPanel() {
     setAnsweredRequests(fourPlansRequests);
     setPage("plans");
   }
+  const [isLiveOpened, setLiveOpened] = useState(false);
+  if (page === "live" && !isLiveOpened) setLiveOpened(true);
   useEffect(() => followAtlas(cwd), [cwd]);
 
   if (!cwd) {
@@ -44,7 +46,12 @@ export function AppPanel() {
       onChange={setPage}
     >
       {page === "sections" && <SectionsPage cwd={cwd} plan={plan} onOpenLivePage={() => setPage("live")} />}
-      {page === "live" && <LivePagePanel cwd={cwd} plan={plan} />}
+      {/* The app goes on running there, with all that was done in it. */}
+      {isLiveOpened && (
+        <div key={cwd} hidden={page !== "live"} className="flex min-h-0 flex-1 flex-col">
+          <LivePagePanel cwd={cwd} plan={plan} />
+        </div>
+      )}
       {page === "plans" && <MasterPlansView cwd={cwd} plan={plan} />}
     </Tabs>
   );

@@ -37,7 +37,7 @@ const rows: Record<DockTab, DockPanel> = {
   xray: { label: "X-Ray", icon: Microscope, opensAs: "compact", Panel: lazyPart(() => import("../panels/xray/XRayPanel.tsx").then((module) => module.XRayPanel)) },
   settings: { label: "Settings", icon: Settings, opensAs: "expanded", Panel: lazyPart(() => import("../settings/SettingsPanel.tsx").then((module) => module.SettingsPanel)) },
   vyra_ide: {
-    label: "Editor", icon: CodeXml, opensAs: "expanded",
+    label: "Workbench", icon: CodeXml, opensAs: "expanded",
     Panel: lazyPart(() => {
       // The panel shows it a moment later, and it is large.
       import("../../projects/editor/CodeEditorPanel.tsx").catch(() => {});
