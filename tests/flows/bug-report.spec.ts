@@ -15,7 +15,7 @@ test("the owner copies what went wrong on a page, without its keys", async ({ co
   // The page's errors are on their way for a moment.
   await expect(async () => {
     await docked.click({ button: "right", position: { x: 200, y: 300 } });
-    await expect(page.getByRole("menuitem", { name: "Send to coding program" })).toBeDisabled();
+    await expect(page.getByRole("menuitem", { name: "Send to coding program" })).toBeDisabled({ timeout: 3000 });
     await page.getByRole("menuitem", { name: "Copy bug report" }).click();
     await expect(page.getByText("The bug report is on the clipboard.")).toBeVisible();
     report = await page.evaluate(() => navigator.clipboard.readText());
