@@ -20,6 +20,8 @@ import type { HostParts } from "./host-parts.ts";
 import { livePageFamily } from "./live-page/live-page-family.ts";
 import { localModelFamily } from "./local-models/local-model-family.ts";
 import { mediaFamily } from "./media/media-family.ts";
+import { missionFamily } from "./mission/mission-family.ts";
+import { PhonePairing } from "./mission/phone-pairing.ts";
 import { networkFamily } from "./network/network-family.ts";
 import type { OperationFamily } from "./operations/operation-family.ts";
 import { pageDriverFamily } from "./page-driver/page-driver-family.ts";
@@ -100,6 +102,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       networkFamily,
       localModelFamily(parts.ollama, parts.engine, parts.heartbeat),
       systemGuardFamily(parts.guard),
+      missionFamily(projects, new PhonePairing(vault())),
       speechFamily(parts.speechModels, parts.voice, parts.recogniser),
       voiceprintFamily(vault(), (samples) => parts.voiceLocator.ask(samples)),
     ],
