@@ -10,10 +10,12 @@ import { outcomeOf } from "../operations/outcome-of.ts";
 import type { BotFiles } from "./bot-files.ts";
 import { cloneVoice } from "./clone-voice.ts";
 
-export function botFamily(dataFolder: string, files: BotFiles, elevenLabs = "https://api.elevenlabs.io"): () => BotOperations {
+type Offered = Pick<BotOperations, "botMarketSave" | "botMarketLoad" | "botAssetSaveDataUrl" | "importOrCloneBotVoice" | "purgeBotLocalFiles">;
+
+export function botFamily(dataFolder: string, files: BotFiles, elevenLabs = "https://api.elevenlabs.io"): () => Offered {
   const copy = join(dataFolder, "bots.json");
 
-  const operations: BotOperations = {
+  const operations: Offered = {
     botMarketSave: async (store) => writeFileAtomically(copy, JSON.stringify(store)),
     botMarketLoad: async () => (existsSync(copy) ? JSON.parse(readFileSync(copy, "utf8")) : null),
     async botAssetSaveDataUrl({ botId, slotKey, dataUrl }) {

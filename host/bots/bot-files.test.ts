@@ -5,7 +5,6 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { shownImageUrl } from "#common/net/bot-files.ts";
-import type { BotOperations } from "#common/operations/bot-operations.ts";
 import { startVoiceServices } from "../../tests/world/speech/voice-services.ts";
 import { MediaFiles } from "../media/media-files.ts";
 import { botFamily } from "./bot-family.ts";
@@ -15,7 +14,7 @@ const picture = Buffer.from("a picture");
 const image = { botId: "bot_a", slotKey: "../talk small", dataUrl: `data:image/png;base64,${picture.toString("base64")}` };
 
 let folder: string;
-let operations: BotOperations;
+let operations: ReturnType<ReturnType<typeof botFamily>>;
 let server: Server;
 
 beforeEach(async () => {

@@ -1,3 +1,4 @@
+import { botSteps } from "../bots/bot-steps.ts";
 import { bridgeSteps } from "../bridge/bridge-steps.ts";
 import { guardSteps } from "../guard/guard-steps.ts";
 import { ideaSteps } from "../ideas/idea-steps.ts";
@@ -17,5 +18,5 @@ export type SchemaSteps = Readonly<Record<`${string}/${number}`, string>>;
  * a data folder may have seen the families in any order.
  */
 export const schemaFamilies: readonly SchemaSteps[] = [
-  bridgeSteps, chatSteps, guardSteps, ideaSteps, pageStoreSteps, planSteps, projectSteps, recallSteps, vaultSteps, worktreeSteps,
+  botSteps, bridgeSteps, chatSteps, guardSteps, ideaSteps, pageStoreSteps, planSteps, projectSteps, recallSteps, vaultSteps, worktreeSteps,
 ];

@@ -100,7 +100,7 @@ describe("windows", () => {
 });
 
 describe("storage", () => {
-  const frames = { neutral: "neutral.png", happy: "happy.png", calibration: { mouth: 1 } };
+  const frames = { neutral: "neutral.png", happy: "happy.png", _rigVersion: "v7" };
   const faced: BotRecord = {
     id: "bot_face", name: "Face", icon: "🙂", badge: "", category: "custom", shortDescription: "", systemPrompt: "",
     customFeatures: [], trustedUrls: [], customFrames: frames, customAvatarUrl: "portrait.png", updatedAt: 1,

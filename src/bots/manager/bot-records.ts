@@ -1,9 +1,7 @@
 import { z } from "zod";
+import { faceBundleSchema } from "#common/bots/face-bundle.ts";
 import { botVoiceProfileSchema } from "#common/voice/voice-profile.ts";
 import { checklistStepSchema } from "./checklist.ts";
-
-/** A bot's face: its portrait and one picture for each expression, by name. Names that begin with "_" hold no picture. */
-const faceBundleSchema = z.looseObject({ neutral: z.string() });
 
 export const botRecordSchema = z.looseObject({
   id: z.string(),

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { botDbStoreSchema, type BotDbStore } from "../bots/bot-database.ts";
 import { botIdPattern } from "../net/bot-files.ts";
 import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 
@@ -22,6 +23,33 @@ const clipSchema = z.object({
 });
 export type BotVoiceClip = z.infer<typeof clipSchema>;
 
+const savedFaceSchema = z.object({
+  id: z.string(),
+  dataUrl: z.string(),
+  category: z.string(),
+  botId: z.string().optional(),
+  prompt: z.string().optional(),
+  fileName: z.string(),
+  createdAt: z.number(),
+});
+/** A portrait that lies among the studio's files. */
+export type SavedBotFace = z.infer<typeof savedFaceSchema>;
+
+const sealSchema = z.object({ plaintextJson: z.string(), licenseSecret: z.string() });
+const inspectSchema = z.object({ encryptedPayload: z.string(), licenseSecret: z.string() });
+
+/** What a sealed package tells of its bot. The prompt stays sealed. */
+export interface SealedBotAbout {
+  botId: string;
+  botName: string;
+  icon: string;
+  category: string;
+  description: string;
+  customFeatures: string[];
+  trustedUrls: string[];
+  author: string;
+}
+
 /** The files of the owner's bots, and a copy of their records. */
 export interface BotOperations {
   /** Takes the page's whole store of bots. */
@@ -33,6 +61,20 @@ export interface BotOperations {
   /** Makes a recording a file of the bot, under an address that holds "botvoice_". Where ElevenLabs can't copy the voice, `cloneMessage` says why. */
   importOrCloneBotVoice(clip: BotVoiceClip): Promise<Outcome<{ mediaUrl: string; clonedElevenLabsVoiceId?: string; cloneMessage?: string }>>;
   purgeBotLocalFiles(botId: string): Promise<Outcome<{ deletedCount: number; deletedFiles: string[] }>>;
+  /** Portraits that the owner has made or brought. */
+  listSavedBotFaces(): Promise<Outcome<{ items: SavedBotFace[] }>>;
+  deleteSavedBotFace(face: { id: string; fileName: string }): Promise<Outcome>;
+
+  /** Everything that bots keep. */
+  readLocalBotDb(): Promise<Outcome<{ data: BotDbStore }>>;
+  /** Takes what has changed; of two versions of an entry the newer one stays. */
+  writeLocalBotDb(request: { data: Partial<BotDbStore> }): Promise<Outcome>;
+
+  /** Closes a bot up, so that it can be used but not read. */
+  nativeSealDaravor(request: z.infer<typeof sealSchema>): Promise<Outcome<{ sealed: string }>>;
+  nativeInspectDaravor(request: z.infer<typeof inspectSchema>): Promise<Outcome<{ valid: boolean; metadata: SealedBotAbout }>>;
+  /** A sealed bot's prompt, for the turn that it answers and nothing else. */
+  openSealedBotPrompt(request: z.infer<typeof inspectSchema>): Promise<Outcome<{ systemPrompt: string }>>;
 }
 
 export const botArguments: ArgumentSchemas<BotOperations> = {
@@ -41,4 +83,11 @@ export const botArguments: ArgumentSchemas<BotOperations> = {
   botAssetSaveDataUrl: z.tuple([imageSchema]),
   importOrCloneBotVoice: z.tuple([clipSchema]),
   purgeBotLocalFiles: z.tuple([botIdSchema]),
+  listSavedBotFaces: z.tuple([]),
+  deleteSavedBotFace: z.tuple([z.object({ id: z.string(), fileName: z.string() })]),
+  readLocalBotDb: z.tuple([]),
+  writeLocalBotDb: z.tuple([z.object({ data: botDbStoreSchema.partial() })]),
+  nativeSealDaravor: z.tuple([sealSchema]),
+  nativeInspectDaravor: z.tuple([inspectSchema]),
+  openSealedBotPrompt: z.tuple([inspectSchema]),
 };

@@ -10,6 +10,7 @@ import { contextFileArguments } from "./context-file-operations.ts";
 import { dataNoticeArguments } from "./data-notice-operations.ts";
 import { directorArguments } from "./director-operations.ts";
 import { dockedViewArguments } from "./docked-view-operations.ts";
+import { gameArguments } from "./game-operations.ts";
 import { gitArguments } from "./git-operations.ts";
 import { ideaArguments } from "./idea-operations.ts";
 import { livePageArguments } from "./live-page-operations.ts";
@@ -79,6 +80,7 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...ideaArguments,
   ...systemGuardArguments,
   ...missionArguments,
+  ...gameArguments,
 };
 
 export const operationArguments: ReadonlyMap<string, z.ZodType> = new Map(Object.entries(schemas));

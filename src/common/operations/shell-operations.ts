@@ -9,6 +9,7 @@ import type { ContextFileOperations } from "./context-file-operations.ts";
 import type { DataNoticeOperations } from "./data-notice-operations.ts";
 import type { DirectorOperations } from "./director-operations.ts";
 import type { DockedViewEvent, DockedViewOperations } from "./docked-view-operations.ts";
+import type { GameOperations } from "./game-operations.ts";
 import type { GitOperations } from "./git-operations.ts";
 import type { IdeaOperations } from "./idea-operations.ts";
 import type { LivePageChannels, LivePageOperations } from "./live-page-operations.ts";
@@ -43,7 +44,7 @@ export interface ShellOperations
     RealChromeOperations, PageFetchOperations, MediaOperations, NetworkOperations, SavedTextOperations, StepFrameOperations,
     PageStoreOperations, DataNoticeOperations, PlanOperations, ContextFileOperations,
     OtherBrowserOperations, BridgeOperations, GitOperations, CodeEditOperations, ProjectAssetOperations, DirectorOperations, StudioOperations,
-    VoiceOperations, AtlasOperations, SectionOperations, LivePageOperations, IdeaOperations, SystemGuardOperations, MissionOperations {}
+    VoiceOperations, AtlasOperations, SectionOperations, LivePageOperations, IdeaOperations, SystemGuardOperations, MissionOperations, GameOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */
 export type ShellChannels = RecallChannels & StudioChannels & VoiceChannels & SectionChannels & LivePageChannels;

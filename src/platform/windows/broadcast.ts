@@ -1,4 +1,6 @@
 import { z } from "zod";
+import { botDbRecordEntrySchema, botUiStateEntrySchema } from "#common/bots/bot-database.ts";
+import { faceBundleSchema } from "#common/bots/face-bundle.ts";
 import { chatChangeSchema } from "#common/operations/chat-archive-operations.ts";
 import { savedPlanSchema } from "#common/operations/plan-operations.ts";
 import { swarmMessageSchema } from "#common/operations/shared-memory-operations.ts";
@@ -53,6 +55,34 @@ const channels = {
       }),
     ]),
   },
+  /** What a window has changed in the bots' database. The newer version of each entry counts. */
+  daravor_bot_db: {
+    reach: "all browsers",
+    schema: z.object({
+      from: z.string(),
+      uiStates: z.record(z.string(), botUiStateEntrySchema),
+      collections: z.record(z.string(), botDbRecordEntrySchema),
+      localOnlyPrivacyByKey: z.record(z.string(), z.boolean()),
+    }),
+  },
+  /** A bot's face has changed, or speaks in another window. */
+  daravor_companion_sync: {
+    reach: "browser",
+    schema: z.discriminatedUnion("type", [
+      z.object({
+        type: z.literal("COMPANION_AVATAR_RELOAD"), botId: z.string(), neutralUrl: z.string(), frames: faceBundleSchema.optional(), ts: z.number(),
+      }),
+      z.object({
+        type: z.literal("COMPANION_VOICE_SYNC"), botId: z.string(), voiceState: z.unknown(), activeVoiceMode: z.string(),
+        speakingLevel: z.number(), mouthOpenY: z.number(), mouthFormX: z.number(), pitchAccent: z.number(),
+        lookX: z.number(), lookY: z.number(), headRoll: z.number(),
+      }),
+    ]),
+  },
+  /** What the overlay over a live stream is to show. */
+  daravor_obs_overlay: { reach: "browser", schema: z.looseObject({ type: z.string() }) },
+  /** Which window's stage may draw. */
+  daravor_avatar_stage: { reach: "browser", schema: z.looseObject({ type: z.string(), windowId: z.string() }) },
   /** What a window has saved of the chats. */
   daravor_chats: { reach: "all browsers", schema: z.object({ from: z.string(), changes: z.array(chatChangeSchema) }) },
   /** A window has saved a plan, or removed it. */

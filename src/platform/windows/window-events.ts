@@ -1,3 +1,4 @@
+import type { FaceBundle } from "#common/bots/face-bundle.ts";
 import type { CouncilRunRequest } from "#plans/council/council-types.ts";
 import type { QaBounceStrikeState } from "#projects/coder/qa-bounce-strikes.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
@@ -40,6 +41,9 @@ export interface WindowEvents {
   "daravor-run-plan-review-council": CouncilRunRequest;
   "daravor-xray-report-updated": { kind: string; timestamp: number };
   "daravor-studio-char-change": null;
+  "daravor-custom-frames-updated": { botId: string; neutralUrl: string; frames?: FaceBundle | undefined };
+  /** The id of the bot whose stage has another backdrop. */
+  "daravor-stage-backdrop-changed": { botId: string };
   /** The address of the bot app that was built anew. */
   "daravor-reload-bot-ui": string;
   /** A check rejects a coding program's work. */

@@ -1,0 +1,50 @@
+import { z } from "zod";
+
+const fields = z.record(z.string(), z.unknown());
+const entry = {
+  workspaceId: z.string(),
+  botId: z.string(),
+  updatedAt: z.number(),
+  /** 1 for the first write, one more with each change. */
+  syncVersion: z.number(),
+  /** Changed since the last backup. */
+  dirty: z.boolean(),
+  /** A model wrote it after it had read something from outside. */
+  hasReadOutside: z.literal(true).optional(),
+};
+
+export const botUiStateEntrySchema = z.object({ ...entry, state: fields });
+/** What a bot's app remembers of itself. */
+export type BotUiStateEntry = z.infer<typeof botUiStateEntrySchema>;
+
+export const botDbRecordEntrySchema = z.object({
+  ...entry,
+  id: z.string(),
+  collectionName: z.string(),
+  /** Holds `id` and `updatedAt` too. */
+  record: fields,
+  /** In small letters, cut where it is long. */
+  searchText: z.string(),
+  /** It stays, so that other devices hear of it. */
+  deleted: z.boolean(),
+});
+export type BotDbRecordEntry = z.infer<typeof botDbRecordEntrySchema>;
+
+export const botDbStoreSchema = z.object({
+  version: z.literal(1),
+  lastCloudSyncByWorkspace: z.record(z.string(), z.number()),
+  localOnlyPrivacyByKey: z.record(z.string(), z.boolean()),
+  /** By `botKey`. */
+  uiStates: z.record(z.string(), botUiStateEntrySchema),
+  /** By `recordKey`. */
+  collections: z.record(z.string(), botDbRecordEntrySchema),
+});
+/** What all bots of all projects keep. */
+export type BotDbStore = z.infer<typeof botDbStoreSchema>;
+
+/** In place of a bot, for collections that all bots of a workspace share. */
+export const sharedBotId = "__shared__";
+
+export const botKey = (workspaceId: string, botId: string): string => `${workspaceId}::${botId}`;
+export const recordKey = (workspaceId: string, botId: string, collectionName: string, id: string): string =>
+  `${botKey(workspaceId, botId)}::${collectionName}::${id}`;
