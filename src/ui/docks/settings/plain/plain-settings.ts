@@ -155,4 +155,11 @@ export const plainSettings: readonly PlainSetting[] = [
     kind: "secret",
     field: "obsPassword",
   },
+  {
+    tab: "security",
+    label: "Key of sealed bots",
+    hint: "A bot that you have sealed opens on another computer with this key only. It is made with the first bot that you seal.",
+    kind: "secret",
+    field: "packageSecret",
+  },
 ];
