@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
-import type { BotDbStore } from "#common/bots/bot-database.ts";
+import type { BotDbChanges } from "#common/bots/bot-database.ts";
 import { openDatabase } from "../data/database.ts";
 import { botDatabaseOperations } from "./bot-database.ts";
 
 const operations = botDatabaseOperations(openDatabase(":memory:").database);
 
-const price = (updatedAt: number): Partial<BotDbStore> => ({
+const price = (updatedAt: number): Partial<BotDbChanges> => ({
   collections: {
     "shop::tea::prices::oolong": {
       workspaceId: "shop", botId: "tea", collectionName: "prices", id: "oolong", record: { updatedAt }, searchText: "", deleted: false,

@@ -1,10 +1,8 @@
 import type { Database } from "node-sqlite3-wasm";
-import type { BotDbStore } from "#common/bots/bot-database.ts";
+import { noBotDbChanges, type BotDbChanges, type BotDbStore } from "#common/bots/bot-database.ts";
 import type { BotOperations } from "#common/operations/bot-operations.ts";
 import { inTransaction } from "../data/database.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
-
-type Part = Exclude<keyof BotDbStore, "version">;
 
 /** What the owner has said about a bot's privacy has no time of its own: the last word counts. */
 const saveEntry = `
@@ -17,15 +15,15 @@ const saveEntry = `
 export function botDatabaseOperations(database: Database): Pick<BotOperations, "readLocalBotDb" | "writeLocalBotDb"> {
   return {
     readLocalBotDb: () => outcomeOf(async () => {
-      const data: BotDbStore = { version: 1, lastCloudSyncByWorkspace: {}, localOnlyPrivacyByKey: {}, uiStates: {}, collections: {} };
+      const data: BotDbStore = { version: 1, ...noBotDbChanges() };
       for (const { kind, key, entry } of database.all("SELECT kind, key, entry FROM bot_database ORDER BY rowid")) {
-        data[kind as Part][String(key)] = JSON.parse(String(entry));
+        data[kind as keyof BotDbChanges][String(key)] = JSON.parse(String(entry));
       }
       return { data };
     }),
-    writeLocalBotDb: ({ data: { version: _, ...parts } }) => outcomeOf(async () => {
+    writeLocalBotDb: ({ data }) => outcomeOf(async () => {
       inTransaction(database, () => {
-        for (const [kind, entries] of Object.entries(parts)) {
+        for (const [kind, entries] of Object.entries(data)) {
           for (const [key, entry] of Object.entries(entries)) {
             database.run(saveEntry, [kind, key, timeOf(entry), JSON.stringify(entry)]);
           }
