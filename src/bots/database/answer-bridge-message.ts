@@ -29,5 +29,18 @@ export function answerBridgeMessage(database: BotWorkspaceDatabase, data: unknow
     case "DARAVOR_DB_SET_PRIVACY":
       database.setBotLocalOnly(workspaceId, botId, message.localOnly);
       return;
+    case "DARAVOR_DB_SYNC_NOW":
+    case "DARAVOR_DB_BACKUP_NOW":
+      void database.backup.backupSnapshotToCloudR2(workspaceId || undefined, true);
+      return;
+    case "DARAVOR_DB_RESTORE_BACKUP":
+      void database.backup.restoreSnapshotFromCloudR2(workspaceId || undefined);
+      return;
+    case "DARAVOR_POLL_WAN_TELEMETRY":
+      void database.wan.pollAndBroadcastHostWanTelemetry();
+      return;
+    case "DARAVOR_SET_CELLULAR_RELAY":
+      void database.wan.handleCellularRelayToggle(message.enable);
+      return;
   }
 }
