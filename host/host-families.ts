@@ -80,7 +80,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       dataNoticeFamily(data.path),
       savedTextFamily(downloadsFolder),
       vault,
-      botFamily(data.path, parts.botFiles),
+      botFamily(data, parts.botFiles),
       sealedPackageFamily(vault()),
       planFamily(data),
       projectFileFamily(data),

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { botDbStoreSchema, type BotDbStore } from "#common/bots/bot-database.ts";
+import { botDbChangesSchema, type BotDbChanges, type BotDbStore } from "#common/bots/bot-database.ts";
 import { botIdPattern } from "../net/bot-files.ts";
 import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 
@@ -67,7 +67,7 @@ export interface BotOperations {
   /** Everything that bots keep. */
   readLocalBotDb(): Promise<Outcome<{ data: BotDbStore }>>;
   /** Takes what has changed; of two versions of an entry the newer one stays. */
-  writeLocalBotDb(request: { data: Partial<BotDbStore> }): Promise<Outcome>;
+  writeLocalBotDb(request: { data: Partial<BotDbChanges> }): Promise<Outcome>;
 
   /**
    * Closes a bot up, so that it can be used but not read. The secret stands with those of the settings, as "packageSecret": another
@@ -88,7 +88,7 @@ export const botArguments: ArgumentSchemas<BotOperations> = {
   listSavedBotFaces: z.tuple([]),
   deleteSavedBotFace: z.tuple([z.object({ id: z.string(), fileName: z.string() })]),
   readLocalBotDb: z.tuple([]),
-  writeLocalBotDb: z.tuple([z.object({ data: botDbStoreSchema.partial() })]),
+  writeLocalBotDb: z.tuple([z.object({ data: botDbChangesSchema.partial() })]),
   nativeSealDaravor: z.tuple([z.object({ plaintextJson: z.string() })]),
   nativeInspectDaravor: z.tuple([packageSchema]),
   openSealedBotPrompt: z.tuple([packageSchema]),
