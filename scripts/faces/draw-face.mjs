@@ -1,23 +1,35 @@
 import { expressions, styles } from "./face-looks.mjs";
 
 const middle = 256;
+/** The square of the drawing that the picture shows. */
+const shown = { x: 62, y: 50, side: 388 };
 
 /** A face of one character with one expression, as SVG. Only eyes, brows and mouth differ between its expressions. */
 export function drawFace(character, expressionName) {
   const build = styles[character.style];
   const expression = expressions[expressionName];
   const parts = { ...character, build, expression };
-  return `<svg xmlns="http://www.w3.org/2000/svg" width="512" height="512" viewBox="62 50 388 388">
+  return `<svg xmlns="http://www.w3.org/2000/svg" width="512" height="512" viewBox="${shown.x} ${shown.y} ${shown.side} ${shown.side}">
     <defs>${gradients(parts)}</defs>
-    <rect x="62" y="50" width="388" height="388" fill="url(#room)"/>
+    <rect x="${shown.x}" y="${shown.y}" width="${shown.side}" height="${shown.side}" fill="url(#room)"/>
     ${accessoryBehind(parts)}${hairBehind(parts)}${body(parts)}${head(parts)}${features(parts)}${hairInFront(parts)}${brows(parts)}${accessoryInFront(parts)}
   </svg>`;
+}
+
+/** Shares of the picture's width from the left, and of its height from below. */
+export function pointsOfFace({ style }) {
+  const { eyes, mouth } = styles[style];
+  const share = (length) => Math.round((length / shown.side) * 1000) / 1000;
+  const point = (x, y) => [share(x - shown.x), share(shown.y + shown.side - y)];
+  const [left, right] = [-1, 1].map((side) => point(middle + side * eyes.apart, eyes.y));
+  const [mouthCenterX, mouthCenterY] = point(middle, mouth.y + 4);
+  return { leftSocket: left, rightSocket: right, leftIris: left, rightIris: right, noseBridgeY: left[1], mouthCenterX, mouthCenterY };
 }
 
 function gradients({ primary, secondary, skin, hair, eye, build: { shade } }) {
   return `
     <radialGradient id="room" cx="50%" cy="42%" r="72%">
-      <stop offset="0" stop-color="${mix(primary, "#1b1b22", 0.62)}"/><stop offset="0.55" stop-color="${mix(primary, "#121217", 0.86)}"/><stop offset="1" stop-color="#09090b"/>
+      <stop offset="0" stop-color="${mix(primary, "#2a2a33", 0.22)}"/><stop offset="0.55" stop-color="${mix(primary, "#1b1b22", 0.5)}"/><stop offset="1" stop-color="${mix(primary, "#0d0d12", 0.8)}"/>
     </radialGradient>
     <linearGradient id="skin" x1="0.25" y1="0" x2="0.8" y2="1">
       <stop offset="0" stop-color="${mix(skin, "#ffffff", 0.3 * shade)}"/><stop offset="0.55" stop-color="${skin}"/><stop offset="1" stop-color="${mix(skin, "#a8523f", 0.26 * shade)}"/>
@@ -152,8 +164,8 @@ function mouth({ build: { mouth: { y, width, lips } }, expression: { mouth: kind
       ${hasTeeth ? `<rect x="${middle - half}" y="${y - rise - 2}" width="${2 * half}" height="${6 + drop * 0.16}" rx="3" fill="#fff"/>` : ""}</g>`;
   };
   if (kind === "laugh") return open(w * 1.14, w * 0.98, 5, true);
-  if (kind === "wide") return open(w * 0.84, w * 1.02, 4, true);
-  if (kind === "small") return open(w * 0.6, w * 0.56, 1, false);
+  if (kind === "wide") return open(w * 0.94, w * 1.14, 4, true);
+  if (kind === "small") return open(w * 0.66, w * 0.62, 1, false);
   if (kind === "pout") {
     return lips > 0.3
       ? `<path d="M${middle - w * 0.56} ${y + 1}Q${middle - w * 0.2} ${y - 9} ${middle} ${y - 5}Q${middle + w * 0.2} ${y - 9} ${middle + w * 0.56} ${y + 1}Q${middle} ${y + 17} ${middle - w * 0.56} ${y + 1}Z" fill="${lip}"/><path d="M${middle - w * 0.5} ${y + 2}Q${middle} ${y - 3} ${middle + w * 0.5} ${y + 2}" fill="none" stroke="${edge}" stroke-width="2.4" stroke-linecap="round"/>`
@@ -194,7 +206,7 @@ function hairInFront(parts) {
     long_waves: `${crown}C${r + 6} 236 ${r - 14} 204 ${r - 52} 176C${r - 90} 196 ${l + 70} ${fringe} ${l + 22} ${fringe + 4}C${l + 6} 226 ${l - 6} 244 ${l - 16} 268Z`,
     bob_cut: `${crown}C${r + 6} 244 ${r} 226 ${r - 12} ${fringe + 2}C${r - 34} ${fringe + 6} ${r - 52} ${fringe - 2} ${r - 66} ${fringe - 18}C${r - 84} ${fringe + 8} ${middle - 20} ${fringe + 12} ${middle - 34} ${fringe - 12}C${middle - 52} ${fringe + 10} ${l + 24} ${fringe + 12} ${l + 10} ${fringe + 6}C${l} 230 ${l - 8} 246 ${l - 16} 268Z`,
     twin_tails: `${crown}C${r + 4} 240 ${r - 6} 220 ${r - 22} ${fringe - 2}C${r - 50} ${fringe + 10} ${middle + 22} ${fringe + 2} ${middle + 6} ${fringe - 34}C${middle - 12} ${fringe + 8} ${l + 46} ${fringe + 12} ${l + 18} ${fringe}C${l + 4} 224 ${l - 6} 242 ${l - 16} 268Z`,
-    sleek_high: `${crown}C${r} 226 ${r - 20} 178 ${middle + 8} 162C${middle - 8} 160 ${l + 20} 178 ${l - 16} 268Z`,
+    sleek_high: `${crown}C${r + 2} 236 ${r - 8} 210 ${r - 36} 200C${r - 74} 184 ${middle + 12} 184 ${middle - 22} 176C${middle - 44} 190 ${l + 4} 206 ${l - 16} 268Z`,
     hologram_flow: `${crown}C${r + 4} 236 ${r - 20} 196 ${r - 60} 168C${r - 96} 210 ${l + 66} ${fringe + 4} ${l + 16} ${fringe + 12}C${l + 4} 232 ${l - 6} 248 ${l - 16} 268Z`,
     short_tousled: `M${l - 12} 262C${l - 44} 150 ${l + 6} 84 ${middle - 22} 96C${middle - 4} 66 ${r - 6} 84 ${r - 4} 122C${r + 42} 146 ${r + 26} 220 ${r + 12} 262C${r + 6} 232 ${r - 4} 212 ${r - 18} 196C${r - 52} 216 ${middle + 14} 206 ${middle - 6} 184C${middle - 28} 214 ${l + 42} 214 ${l + 22} 204C${l + 4} 222 ${l - 6} 240 ${l - 12} 262Z`,
     buns: `${crown}C${r + 2} 246 ${r - 6} 232 ${r - 16} ${fringe - 4}C${r - 46} ${fringe + 8} ${middle + 20} ${fringe + 2} ${middle} ${fringe - 30}C${middle - 20} ${fringe + 2} ${l + 46} ${fringe + 8} ${l + 16} ${fringe - 4}C${l + 6} 232 ${l - 2} 246 ${l - 16} 268Z`,

@@ -6,7 +6,7 @@ export const styles = {
   },
   anime_3d: {
     width: 110, top: 126, chin: 370, chinWidth: 34, cheek: 56, eyes: { y: 276, apart: 53, width: 31, height: 25, iris: 23.5, tall: 1.24, lash: 6.5, smiles: true },
-    brow: { y: 228, width: 28, weight: 5.5 }, nose: { y: 322, width: 5, kind: "dot" }, mouth: { y: 343, width: 19, lips: 0.25 }, shade: 0.8, line: 0, blush: 0.26,
+    brow: { y: 228, width: 28, weight: 5.5 }, nose: { y: 322, width: 5, kind: "dot" }, mouth: { y: 341, width: 23, lips: 0.25 }, shade: 0.8, line: 0, blush: 0.26,
   },
   cartoon_3d: {
     width: 118, top: 124, chin: 378, chinWidth: 58, cheek: 64, eyes: { y: 266, apart: 50, width: 29, height: 21, iris: 17.5, tall: 1.16, lash: 5 },
@@ -14,7 +14,7 @@ export const styles = {
   },
   cute_2d: {
     width: 132, top: 122, chin: 372, chinWidth: 84, cheek: 74, eyes: { y: 284, apart: 61, width: 22, height: 25, iris: 22, tall: 1.3, lash: 5.5, smiles: true },
-    brow: { y: 232, width: 22, weight: 5 }, nose: { y: 316, width: 3, kind: "none" }, mouth: { y: 330, width: 17, lips: 0 }, shade: 0.35, line: 5, blush: 0.5,
+    brow: { y: 232, width: 22, weight: 5 }, nose: { y: 316, width: 3, kind: "none" }, mouth: { y: 329, width: 20, lips: 0 }, shade: 0.35, line: 5, blush: 0.5,
   },
 };
 
@@ -29,6 +29,7 @@ export const characters = {
   coder_matrix: { style: "anime_3d", primary: "#3b82f6", secondary: "#10b981", eye: "#60a5fa", skin: "#ffedd5", hair: "#1e293b", hairStyle: "bob_cut", accessory: "glasses" },
   wealth_oracle: { style: "anime_3d", primary: "#f59e0b", secondary: "#10b981", eye: "#d99a16", skin: "#fbe3c4", hair: "#451a03", hairStyle: "sleek_high", accessory: "crown" },
   guardian_halo: { style: "anime_3d", primary: "#14b8a6", secondary: "#38bdf8", eye: "#2bb5a6", skin: "#ffe4e6", hair: "#31102f", hairStyle: "long_waves", accessory: "halo" },
+  vyra_orb: { style: "orb", primary: "#ef4444", secondary: "#fde68a", eye: "#ffffff" },
   "3d_hologram": { style: "anime_3d", primary: "#06b6d4", secondary: "#8b5cf6", eye: "#22d3ee", skin: "#cffafe", hair: "#0891b2", hairStyle: "hologram_flow", accessory: "sphere" },
 };
 
