@@ -1,4 +1,4 @@
-import { Suspense, useRef, useState } from "react";
+import { Suspense, useState } from "react";
 import { resolveFaceDisplayMode, portraitOf, type FaceDisplayMode, type FacedBot } from "#bots/faces/face-choice.ts";
 import { broadcastCustomFramesUpdate } from "#bots/faces/announce-face.ts";
 import { saveCustomFaceBundle } from "#bots/faces/saved-faces.ts";
@@ -36,8 +36,7 @@ export function BotFace({
   const [face, setFace] = useFace({ id: botId, ...look }, isLarge);
   const frame = useServiceState(isActiveBot ? activeExpression : restingExpression);
   const [isAdjusting, setAdjusting] = useState(false);
-  const turned = useRef<HTMLSpanElement>(null);
-  useGaze(turned, { isTurning: isLarge && !isAdjusting, isActiveBot });
+  const turned = useGaze({ isTurning: isLarge && !isAdjusting, isActiveBot });
   const portrait = portraitOf(look);
   const mode = resolveFaceDisplayMode(look.avatarDisplayMode, portrait !== "");
 

@@ -1,4 +1,4 @@
-import { useEffect, type RefObject } from "react";
+import { useEffect, useRef, type RefObject } from "react";
 import { isCompanionFace } from "./companion-window.ts";
 import { activeGaze } from "./face-voice.ts";
 import { followPointer, type Gaze } from "./pointer-gaze.ts";
@@ -6,8 +6,9 @@ import { followPointer, type Gaze } from "./pointer-gaze.ts";
 /** In degrees. */
 const mostTurned = { x: 7, y: 5, lean: 1.5 };
 
-/** Turns a picture a little towards what the bot looks at. */
-export function useGaze(picture: RefObject<HTMLElement | null>, { isTurning, isActiveBot }: { isTurning: boolean; isActiveBot: boolean }): void {
+/** Turns the picture that gets the reference a little towards what the bot looks at. */
+export function useGaze({ isTurning, isActiveBot }: { isTurning: boolean; isActiveBot: boolean }): RefObject<HTMLSpanElement | null> {
+  const picture = useRef<HTMLSpanElement>(null);
   useEffect(() => {
     const element = picture.current;
     if (!element || !isTurning) return;
@@ -27,5 +28,6 @@ export function useGaze(picture: RefObject<HTMLElement | null>, { isTurning, isA
       end();
       element.style.transform = "";
     };
-  }, [picture, isTurning, isActiveBot]);
+  }, [isTurning, isActiveBot]);
+  return picture;
 }

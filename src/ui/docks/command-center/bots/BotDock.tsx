@@ -1,8 +1,8 @@
 import { lookOf } from "#bots/faces/face-choice.ts";
 import type { AtlasSectionAssignment } from "#common/operations/atlas-operations.ts";
 import type { DroppedAtlasCard } from "#workbench/atlas/atlas-drop.ts";
-import { BotFace } from "../../../bots/stage/BotFace.tsx";
-import { initialsOf } from "../../../bots/stage/bot-sign.ts";
+import { BotFace } from "#ui/bots/stage/BotFace.tsx";
+import { initialsOf } from "#ui/bots/stage/bot-sign.ts";
 import { classes } from "../../../kit/classes.ts";
 import { Tooltip } from "../../../kit/overlays/Tooltip.tsx";
 import { ProgressBar } from "../../../kit/signs/ProgressBar.tsx";
