@@ -32,7 +32,7 @@ export function ChatHeader() {
     <div className="@container flex h-full items-center gap-1 px-2">
       {isMobile && <ChatsButton icon={Menu} label="Chats" />}
       <h1 className="flex max-w-3/5 min-w-0 items-center gap-2 px-1 font-medium">
-        {bot && !title && <BotIcon bot={bot} />}
+        {bot && !title && <BotIcon bot={bot} isActive />}
         <span className="min-w-0">
           <span className="block truncate">{title ?? bot?.name ?? BrandConfig.assistantName}</span>
           {!title && chatTitle && (
