@@ -1,6 +1,4 @@
 // Not built yet.
-import type { BotRecord } from "./bot-records.ts";
-
 /** Takes over the market's listings, for these bots at once; answers how many there are. */
 export async function syncGlobalBotMarketFromCloud(_options: { applyImmediatelyForBotId: string }): Promise<number> {
   return 0;
@@ -8,6 +6,3 @@ export async function syncGlobalBotMarketFromCloud(_options: { applyImmediatelyF
 
 /** Brings a workspace of the bots' database into step with the cloud. */
 export async function syncWithCloudD1(_workspaceId: string, _isForced: boolean): Promise<void> {}
-
-/** Builds the bot's workspace app anew and shows it in the docked browser. */
-export async function openOrUpdateBotWorkspaceUi(_request: { bot: BotRecord }): Promise<void> {}
