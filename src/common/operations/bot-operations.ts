@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { botDbStoreSchema, type BotDbStore } from "../bots/bot-database.ts";
+import { botDbStoreSchema, type BotDbStore } from "#common/bots/bot-database.ts";
 import { botIdPattern } from "../net/bot-files.ts";
 import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 
