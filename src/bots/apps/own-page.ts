@@ -1,6 +1,9 @@
 import { z } from "zod";
 import type { BotWorkspaceDatabase } from "../database/bot-workspace-database.ts";
+import { openBotDatabase } from "../database/open-bot-database.ts";
+import { botIdInAddress } from "./app-address.ts";
 import { isOwnBody } from "./templates/app-body.ts";
+import { workspaceOf } from "./workspace-of.ts";
 
 const collectionName = "workspace_app";
 const id = "page";
@@ -13,6 +16,12 @@ export type OwnPage = z.infer<typeof ownPageSchema>;
 export function findOwnPage(database: BotWorkspaceDatabase, workspaceId: string, botId: string): OwnPage | null {
   const [page] = database.listRecords(workspaceId, botId, collectionName, { filter: { id } });
   return ownPageSchema.safeParse(page).data ?? null;
+}
+
+/** The page that the bot of an app has written for it; "" for none. */
+export async function findAppSource(url: string): Promise<string> {
+  const botId = botIdInAddress(url);
+  return (botId && findOwnPage(await openBotDatabase(), workspaceOf(botId), botId)?.html) || "";
 }
 
 /** Keeps the page for every time that the app is built anew. An empty one takes it away. */

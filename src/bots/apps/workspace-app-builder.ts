@@ -1,11 +1,11 @@
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import { openBotDatabase } from "../database/open-bot-database.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
 import { appAddressOf, botIdInAddress, pageInAddress } from "./app-address.ts";
 import { findOwnPage, keepOwnPage, withoutOwnPage } from "./own-page.ts";
 import { buildAppPage, buildForeignPage } from "./page/page-skeleton.ts";
 import { buildSpecializedBodyForBot } from "./templates/app-body.ts";
+import { workspaceOf } from "./workspace-of.ts";
 
 export interface BotWorkspaceUiRequest {
   bot: BotRecord;
@@ -29,9 +29,6 @@ export interface OpenedWorkspaceUi {
   /** For the model and the owner. */
   summary: string;
 }
-
-/** Its data are the same in every project. */
-const sharedByAllProjects = "official-multiwan-qos-bonding-architect";
 
 /** Builds the apps of bots: one page for each, from its record, what it keeps and what it has written itself. */
 export class BotWorkspaceAppBuilder {
@@ -90,12 +87,6 @@ export class BotWorkspaceAppBuilder {
 }
 
 export const botWorkspaceAppBuilder = new BotWorkspaceAppBuilder();
-
-/** Where a bot keeps what its app shows. */
-export function workspaceOf(botId: string, wanted?: string): string {
-  if (botId === sharedByAllProjects) return "default";
-  return wanted || projectHub.getActiveProject()?.id || "default";
-}
 
 function titleOf({ icon, name }: BotRecord): string {
   return `${icon} ${name}`;

@@ -6,7 +6,13 @@ export interface AppReading {
 }
 
 /** What comes through the port of an app. The page itself never gets hold of it. */
-export type AppSignal = "clicked" | "entered" | AppReading;
+export type AppSignal =
+  /** Its owner has clicked somewhere in the app, or pressed Enter or the space bar. */
+  | "clicked" | "entered"
+  /** It shows him a dialog, and can't answer before he does. */
+  | "asking"
+  | "here"
+  | AppReading;
 
 /**
  * Runs in an app's page, before any script of its own: tells the studio when its owner presses something there, which no
@@ -32,13 +38,23 @@ export function connectApp(): void {
     if (key === "Enter" || key === " ") tell("entered");
   }, true);
 
+  for (const name of ["alert", "confirm", "prompt"]) {
+    const ask = page[name] as (...given: unknown[]) => unknown;
+    page[name] = (...given: unknown[]) => {
+      tell("asking");
+      const answer = ask(...given);
+      tell("here");
+      return answer;
+    };
+  }
+
   const errors: string[] = [];
   const noteError = (error: unknown) => {
     if (errors.length < 10) errors.push(String(error).slice(0, 300));
   };
   addEventListener("error", ({ message, lineno }) => noteError(`${message} (line ${lineno})`));
   addEventListener("unhandledrejection", ({ reason }) => noteError(reason));
-  port.onmessage = () => tell({ text: readText(), errors });
+  port.onmessage = ({ data }) => tell(data === "read" ? { text: readText(), errors } : "here");
 
   /** With what stands in its fields. */
   function readText(): string {

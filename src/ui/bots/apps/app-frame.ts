@@ -1,9 +1,10 @@
 import type { AppReading, AppSignal } from "#bots/apps/page/connect-app.ts";
 import { appFramePage, appFramePath, appFrameReady } from "#common/bots/app-frame.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { keepFocusFrom } from "./keep-focus-from.ts";
 
-export interface AppFrameEvents {
+export interface AppFrameOptions {
+  /** It serves the page that takes an app, and closes it off better than the page can itself. */
+  hasHost: boolean;
   /** The page to show. */
   load(): Promise<string>;
   /** Its owner has pressed something in the app that sends this. */
@@ -19,44 +20,53 @@ const pressCountsMs = 5000;
 /** A signal of the frame takes its own way, and may come a little later than its message. */
 const signalMs = 80;
 const readingMs = 1500;
+const beatMs = 1500;
+/** A page that is busy for longer counts as gone. */
+const mostMissedBeats = 2;
+/** The empty page's own, and that of the app written over it. */
+const usualLoads = 2;
 const mostStarts = 4;
 const startsWithinMs = 30_000;
 
 /** An app's page in its closed frame: gives it what it shows, and hears what it wants. Who speaks is told by the frame alone. */
 export class AppFrame {
   readonly #frame: HTMLIFrameElement;
-  readonly #events: AppFrameEvents;
+  readonly #options: AppFrameOptions;
+  readonly #focus: ReturnType<typeof keepFocusFrom>;
   readonly #stops: (() => void)[];
   #port: MessagePort | null = null;
   #readings: ((reading: AppReading) => void)[] = [];
   #pressedAt = -Infinity;
-  /** How often a page has come, and how often it was one that takes an app. */
+  /** Since the empty page has come. */
   #loads = 0;
-  #arrivals = 0;
+  #missedBeats = 0;
   #starts: number[] = [];
 
-  constructor(frame: HTMLIFrameElement, events: AppFrameEvents) {
+  constructor(frame: HTMLIFrameElement, options: AppFrameOptions) {
     this.#frame = frame;
-    this.#events = events;
+    this.#options = options;
     const hear = ({ source, data }: MessageEvent<unknown>) => {
       if (source === frame.contentWindow) void this.#hear(data);
     };
-    const noteLoad = () => void this.#noteLoad();
+    const noteLoad = () => {
+      this.#loads += 1;
+      if (this.#port && this.#loads > usualLoads) this.#startAgain();
+    };
+    const beat = setInterval(() => this.#beat(), beatMs);
     addEventListener("message", hear);
     frame.addEventListener("load", noteLoad);
-    const focus = keepFocusFrom(frame);
-    this.#focus = focus;
-    this.#stops = [() => removeEventListener("message", hear), () => frame.removeEventListener("load", noteLoad), focus.stop, () => this.#port?.close()];
+    this.#focus = keepFocusFrom(frame);
+    this.#stops = [
+      () => clearInterval(beat), () => removeEventListener("message", hear), () => frame.removeEventListener("load", noteLoad), this.#focus.stop, () => this.#port?.close(),
+    ];
     this.start();
   }
-
-  readonly #focus: ReturnType<typeof keepFocusFrom>;
 
   /** Shows the page anew. */
   start(): void {
     this.#port?.close();
     this.#port = null;
-    if (getShellBridge()) this.#frame.src = appFramePath;
+    if (this.#options.hasHost) this.#frame.src = appFramePath;
     else this.#frame.srcdoc = appFramePage;
   }
 
@@ -85,21 +95,20 @@ export class AppFrame {
     const { type, prompt } = (data ?? {}) as { type?: unknown; prompt?: unknown };
     if (typeof type !== "string") return;
     if (type === "daravor_app_outdated") this.start();
-    else if (type.startsWith("DARAVOR_")) this.#events.onRequest({ ...(data as object), type }, this.#isPressed());
+    else if (type.startsWith("DARAVOR_")) this.#options.onRequest({ ...(data as object), type }, this.#isPressed());
     else if (type === "daravor_workspace_prompt" && typeof prompt === "string" && prompt.trim()) {
       if (!this.#isPressed()) await new Promise((resolve) => setTimeout(resolve, signalMs));
       if (!this.#isPressed()) return;
       // Each press sends one.
       this.#pressedAt = -Infinity;
-      this.#events.onPrompt(prompt.trim());
+      this.#options.onPrompt(prompt.trim());
     }
   }
 
   async #give(): Promise<void> {
-    this.#arrivals += 1;
-    const arrival = this.#arrivals;
-    const html = await this.#events.load();
-    if (arrival !== this.#arrivals) return;
+    this.#loads = 0;
+    this.#missedBeats = 0;
+    const html = await this.#options.load();
     const { port1, port2 } = new MessageChannel();
     this.#port?.close();
     this.#port = port1;
@@ -108,28 +117,32 @@ export class AppFrame {
   }
 
   #take(signal: AppSignal): void {
+    this.#missedBeats = signal === "asking" ? -Infinity : 0;
     if (typeof signal === "object") {
       for (const resolve of this.#readings.splice(0)) resolve(signal);
       return;
     }
     if (signal === "clicked") this.#focus.allow();
-    if (signal === "clicked" || this.#focus.isAllowed()) this.#pressedAt = Date.now();
+    const isPress = signal === "clicked" || signal === "entered";
+    if (isPress && this.#focus.isAllowed()) this.#pressedAt = Date.now();
   }
 
   #isPressed(): boolean {
     return Date.now() - this.#pressedAt < pressCountsMs && document.activeElement === this.#frame;
   }
 
-  /** What has come without asking for an app is another page: the app has left its own. */
-  async #noteLoad(): Promise<void> {
-    this.#loads += 1;
-    const loads = this.#loads;
-    await new Promise((resolve) => setTimeout(resolve, 5 * signalMs));
-    if (this.#arrivals >= loads || !this.#frame.isConnected) return;
-    this.#loads = this.#arrivals;
+  /** A page that has come in the app's place doesn't know of its port. */
+  #beat(): void {
+    if (!this.#port) return;
+    if (this.#missedBeats >= mostMissedBeats) return this.#startAgain();
+    this.#missedBeats += 1;
+    this.#port.postMessage("beat");
+  }
+
+  #startAgain(): void {
     const now = Date.now();
     this.#starts = [...this.#starts.filter((at) => now - at < startsWithinMs), now];
     if (this.#starts.length < mostStarts) this.start();
-    else this.#events.onGivenUp();
+    else this.#options.onGivenUp();
   }
 }

@@ -1,6 +1,5 @@
-/** The signal that the owner has clicked in the frame may come a little later than the focus. */
-const signalMs = 50;
 const clickCountsMs = 1000;
+const signalMs = 100;
 
 const writingPlaces = "input, textarea, select, [contenteditable]";
 
@@ -18,6 +17,7 @@ export function keepFocusFrom(frame: HTMLIFrameElement): FocusGuard {
   let clickedAt = -Infinity;
   let hasTabbed = false;
   let isAllowed = false;
+  let returnedAt = -Infinity;
 
   const noteLeft = ({ target }: FocusEvent) => void (left = target as Element);
   const noteKey = ({ key }: KeyboardEvent) => void (hasTabbed = key === "Tab");
@@ -26,11 +26,13 @@ export function keepFocusFrom(frame: HTMLIFrameElement): FocusGuard {
     if (document.activeElement !== frame) return;
     isAllowed = hasTabbed || isClicked();
     // Within the event the focus can't be moved.
-    if (!isAllowed) setTimeout(giveBack, signalMs);
+    if (!isAllowed) setTimeout(giveBack);
   };
   const giveBack = () => {
     if (isAllowed || document.activeElement !== frame) return;
-    if (left instanceof HTMLElement && left.isConnected && left.matches(writingPlaces)) left.focus({ preventScroll: true });
+    if (!(left instanceof HTMLElement) || !left.isConnected || !left.matches(writingPlaces)) return;
+    left.focus({ preventScroll: true });
+    returnedAt = Date.now();
   };
   const noteReturn = () => void (isAllowed = false);
 
@@ -42,6 +44,8 @@ export function keepFocusFrom(frame: HTMLIFrameElement): FocusGuard {
     allow() {
       clickedAt = Date.now();
       isAllowed = true;
+      // The news of his click came later than the focus.
+      if (clickedAt - returnedAt < signalMs) frame.focus();
     },
     isAllowed: () => isAllowed,
     stop() {
