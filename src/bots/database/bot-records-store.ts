@@ -1,13 +1,13 @@
+import { z } from "zod";
 import {
-  botKey, recordKey, sharedBotId, type BotDbRecordEntry, type BotDbStore, type BotUiStateEntry,
+  addBotDbChanges, botDbRecordEntrySchema, botKey, botUiStateEntrySchema, noBotDbChanges, recordKey, sharedBotId,
+  type BotDbChanges, type BotDbRecordEntry, type BotDbStore, type BotUiStateEntry,
 } from "#common/bots/bot-database.ts";
 import { createId } from "#common/ids.ts";
 import type { BotDbChangeEvent } from "./bot-db-messages.ts";
 import { queryRecords, type RecordQuery } from "./query-records.ts";
 
 type Fields = Record<string, unknown>;
-/** A part of the store: what has changed in it. */
-export type BotDbChanges = Pick<BotDbStore, "uiStates" | "collections" | "localOnlyPrivacyByKey" | "lastCloudSyncByWorkspace">;
 
 /** Where a change comes from. */
 export interface ChangeOrigin {
@@ -32,10 +32,14 @@ type Listener = (event: BotDbChangeEvent, from: object | undefined) => void;
 
 const longestSearchText = 4_096;
 const unsafeNames = ["__proto__", "constructor", "prototype"];
+const entriesSchema = z.record(z.string(), z.unknown()).catch({});
+const loadedStoreSchema = z.object({
+  uiStates: entriesSchema, collections: entriesSchema, localOnlyPrivacyByKey: entriesSchema, lastCloudSyncByWorkspace: entriesSchema,
+}).catch(noBotDbChanges);
 
 /** What bots keep, in memory. Each change is told to the listeners, and to whoever stores it. */
 export class BotRecordsStore {
-  readonly store: BotDbStore = { version: 1, lastCloudSyncByWorkspace: {}, localOnlyPrivacyByKey: {}, uiStates: {}, collections: {} };
+  readonly store: BotDbStore = { version: 1, ...noBotDbChanges() };
   readonly #listeners = new Set<Listener>();
   readonly #keep: (changes: Partial<BotDbChanges>) => void;
 
@@ -135,11 +139,30 @@ export class BotRecordsStore {
     }
   }
 
-  /** Takes over what is newer than here, and gives it back. */
-  mergeLoadedStore({ uiStates = {}, collections = {}, localOnlyPrivacyByKey, lastCloudSyncByWorkspace }: Partial<BotDbStore>): Pick<BotDbStore, "uiStates" | "collections"> {
-    Object.assign(this.store.localOnlyPrivacyByKey, localOnlyPrivacyByKey);
-    Object.assign(this.store.lastCloudSyncByWorkspace, lastCloudSyncByWorkspace);
-    return { uiStates: takeNewer(this.store.uiStates, uiStates), collections: takeNewer(this.store.collections, collections) };
+  /**
+   * Takes over what is newer than here, entry by entry, and gives that back. What this version can't read is passed over.
+   * A bot that keeps its data on this device goes on doing so, whatever a copy says.
+   */
+  mergeLoadedStore(loaded: unknown): BotDbChanges {
+    const { uiStates, collections, localOnlyPrivacyByKey, lastCloudSyncByWorkspace } = loadedStoreSchema.parse(loaded);
+    const { store } = this;
+    const privacy = pickEntries(localOnlyPrivacyByKey, z.boolean(), (_, key) => !store.localOnlyPrivacyByKey[key]);
+    const backups = pickEntries(lastCloudSyncByWorkspace, z.number(), (time, key) => Number(time) > (store.lastCloudSyncByWorkspace[key] ?? 0));
+    const newer: BotDbChanges = {
+      uiStates: pickEntries(uiStates, botUiStateEntrySchema, isNewerThan(store.uiStates)),
+      collections: pickEntries(collections, botDbRecordEntrySchema, isNewerThan(store.collections)),
+      localOnlyPrivacyByKey: privacy,
+      lastCloudSyncByWorkspace: backups,
+    };
+    addBotDbChanges(store, newer);
+    return newer;
+  }
+
+  /** The same for what other windows have changed: whoever listens hears of each entry. */
+  takeOver(changes: unknown): void {
+    const { uiStates, collections } = this.mergeLoadedStore(changes);
+    for (const entry of Object.values(uiStates)) this.emit(stateEvent(entry));
+    for (const entry of Object.values(collections)) this.emit(recordEvent(entry));
   }
 
   #changeRecord(key: string, entry: BotDbRecordEntry, { from }: ChangeOrigin): void {
@@ -164,11 +187,11 @@ export class BotRecordsStore {
   }
 }
 
-export function stateEvent({ workspaceId, botId, state, updatedAt }: BotUiStateEntry): BotDbChangeEvent {
+function stateEvent({ workspaceId, botId, state, updatedAt }: BotUiStateEntry): BotDbChangeEvent {
   return { type: "DARAVOR_WORKSPACE_STATE_PATCH", workspaceId, botId, patch: state, updatedAt };
 }
 
-export function recordEvent({ workspaceId, botId, collectionName, record, id, updatedAt, deleted }: BotDbRecordEntry): BotDbChangeEvent {
+function recordEvent({ workspaceId, botId, collectionName, record, id, updatedAt, deleted }: BotDbRecordEntry): BotDbChangeEvent {
   const place = { workspaceId, botId, collectionName, updatedAt };
   return deleted ? { type: "DARAVOR_DB_RECORD_DELETED", ...place, recordId: id } : { type: "DARAVOR_DB_RECORD_UPDATED", ...place, record };
 }
@@ -206,8 +229,17 @@ function plainFields(fields: Readonly<Fields>): Fields {
   return JSON.parse(JSON.stringify(fields), (name, value: unknown) => (unsafeNames.includes(name) ? undefined : value)) as Fields;
 }
 
-function takeNewer<Entry extends { updatedAt: number }>(current: Record<string, Entry>, loaded: Readonly<Record<string, Entry>>): Record<string, Entry> {
-  const newer = Object.entries(loaded).filter(([key, entry]) => entry.updatedAt > (current[key]?.updatedAt ?? 0));
-  for (const [key, entry] of newer) current[key] = entry;
-  return Object.fromEntries(newer);
+function isNewerThan(current: Readonly<Record<string, { updatedAt: number }>>) {
+  return (entry: unknown, key: string) => Number((entry as { updatedAt?: unknown } | null)?.updatedAt ?? 0) > (current[key]?.updatedAt ?? 0);
+}
+
+/** Only those that are wanted are read in full: most of a copy is known. */
+function pickEntries<Entry>(
+  entries: Readonly<Record<string, unknown>>, schema: z.ZodType<Entry>, isWanted: (entry: unknown, key: string) => boolean,
+): Record<string, Entry> {
+  const wanted = Object.entries(entries).filter(([key, entry]) => isWanted(entry, key));
+  return Object.fromEntries(wanted.flatMap(([key, entry]) => {
+    const { success, data } = schema.safeParse(entry);
+    return success ? [[key, data as Entry]] : [];
+  }));
 }

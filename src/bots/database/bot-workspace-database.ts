@@ -1,18 +1,27 @@
+import type { Outcome } from "#common/operations/operation-types.ts";
 import { answerBridgeMessage, type BridgeSender } from "./answer-bridge-message.ts";
+import { BotDbSaving } from "./bot-db-saving.ts";
 import { BotRecordsStore } from "./bot-records-store.ts";
 
 export class BotWorkspaceDatabase extends BotRecordsStore {
+  readonly #saving: BotDbSaving;
+  #opening: Promise<void> | undefined;
+
   constructor() {
-    super(() => {});
+    super((changes) => this.#saving.keep(changes));
+    this.#saving = new BotDbSaving(this);
   }
 
   /** Brings what is stored, with the first call. Whoever reads waits for it. */
   async open(): Promise<this> {
+    await (this.#opening ??= this.#saving.start());
     return this;
   }
 
-  /** Finishes when all changes so far outlast a crash. */
-  async whenSaved(): Promise<void> {}
+  /** Finishes when all changes so far outlast a crash, or says why they don't at the moment. */
+  whenSaved(): Promise<Outcome> {
+    return this.#saving.whenSaved();
+  }
 
   handleIncomingBridgeMessage(data: unknown, sender: BridgeSender = {}): void {
     answerBridgeMessage(this, data, sender);
