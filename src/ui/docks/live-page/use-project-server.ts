@@ -1,0 +1,75 @@
+import { useCallback, useEffect, useMemo, useRef, useState, type RefObject } from "react";
+import type { DevServerReply } from "#common/operations/coder-operations.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+
+export interface ProjectServer {
+  folder: string;
+  state: "unknown" | "stopped" | "starting" | "running";
+  /** Where it answers, "" while it doesn't. */
+  url: string;
+  /** Another one after each start. */
+  pid: number | undefined;
+  /** Why it didn't start. */
+  error: string;
+}
+
+const lookEveryMs = 2000;
+const unknownIn = (folder: string): ProjectServer => ({ folder, state: "unknown", url: "", pid: undefined, error: "" });
+
+/** The development server of a folder, whoever starts it, for as long as `place` is seen. */
+export function useProjectServer(folder: string, place: RefObject<HTMLElement | null>): [server: ProjectServer, start: () => void] {
+  const [known, setServer] = useState(() => unknownIn(folder));
+  /** Only the answer to the last question counts. */
+  const lastQuestion = useRef(0);
+  const isStarting = useRef(false);
+
+  const ask = useCallback(async (action: "status" | "start") => {
+    const manage = getShellBridge()?.qaManageDevServer;
+    if (!manage || isStarting.current) return;
+    const question = ++lastQuestion.current;
+    isStarting.current = action === "start";
+    if (action === "start") setServer({ ...unknownIn(folder), state: "starting" });
+    let reply = await manage({ action, cwd: folder }).catch(asFailure);
+    // While the agent works, its next edit would have the server start again and again.
+    const isOutdated = "isOutdated" in reply && reply.isOutdated && chatStore.getState().busySessionId === null;
+    if (isOutdated && question === lastQuestion.current) reply = await manage({ action: "start", cwd: folder }).catch(asFailure);
+    if (question !== lastQuestion.current) return;
+    isStarting.current = false;
+    setServer((before) => next(before.folder === folder ? before : unknownIn(folder), reply, action));
+  }, [folder]);
+
+  useEffect(() => {
+    let timer: number | undefined;
+    let isOver = false;
+    const look = async () => {
+      const startedAt = performance.now();
+      if (!document.hidden && place.current?.checkVisibility()) await ask("status");
+      // To learn whether it is outdated, the host looks at all files of the folder.
+      if (!isOver) timer = window.setTimeout(look, Math.max(lookEveryMs, 10 * (performance.now() - startedAt)));
+    };
+    void look();
+    return () => {
+      isOver = true;
+      clearTimeout(timer);
+      lastQuestion.current += 1;
+      isStarting.current = false;
+    };
+  }, [ask, place]);
+
+  const server = useMemo(() => (known.folder === folder ? known : unknownIn(folder)), [known, folder]);
+  return [server, () => void ask("start")];
+}
+
+function next(before: ProjectServer, reply: DevServerReply | { ok: false; error: string }, action: "status" | "start"): ProjectServer {
+  const { folder } = before;
+  if (reply.ok && "running" in reply && reply.running && reply.url) {
+    const isSame = before.state === "running" && before.url === reply.url && before.pid === reply.pid;
+    return isSame ? before : { folder, state: "running", url: reply.url, pid: reply.pid, error: "" };
+  }
+  if (!reply.ok && action === "start") return { ...unknownIn(folder), state: "stopped", error: reply.error ?? "" };
+  // It is about to come up, or to come back.
+  if (!reply.ok) return before.state === "unknown" ? { ...before, state: "starting" } : before;
+  return before.state === "stopped" ? before : { ...unknownIn(folder), state: "stopped" };
+}
