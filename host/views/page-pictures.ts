@@ -98,8 +98,8 @@ export class PagePictures {
 
   #start({ width, density }: ShownPage): Promise<boolean> {
     const limits = jpegOf(Math.round(width * Math.min(1, density)));
-    // One picture is on its way while the next is made. Then the newest waits in the browser.
-    return this.#session.send("Page.startScreencast", { ...limits, maxFramesInFlight: 2, sendLastFrame: true }).then(() => true, () => false);
+    // One is drawn while the next is on its way and another is made. Then the newest waits in the browser.
+    return this.#session.send("Page.startScreencast", { ...limits, maxFramesInFlight: 3, sendLastFrame: true }).then(() => true, () => false);
   }
 
   #expectRest(): void {

@@ -3,8 +3,8 @@ import { MovingParts } from "./moving-parts.ts";
 import { PictureDecoder } from "./picture-decoder.ts";
 
 /**
- * Shows the pictures of a page. A newer one overtakes. On a dense screen, stills are
- * finer than moving pictures, and of those only what has changed is drawn: a spinner doesn't blur the text beside it.
+ * Shows the pictures of a page; a newer one overtakes. On a dense screen, stills are finer than moving pictures, and of those
+ * only what has changed is drawn: a spinner doesn't blur the text beside it.
  */
 export class PageCanvas {
   readonly element = document.createElement("canvas");

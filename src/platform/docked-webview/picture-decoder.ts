@@ -1,4 +1,7 @@
-/** Decodes pictures beside the main thread, into memory that earlier ones have left: to get as much anew takes longer than decoding. */
+/** A stream seldom has more of them under way. */
+const mostSpare = 2;
+
+/** Decodes pictures beside the main thread, into memory that earlier ones have left: to get as much anew can take longer than decoding. */
 export class PictureDecoder {
   readonly #spare: ImageData[] = [];
 
@@ -9,7 +12,7 @@ export class PictureDecoder {
 
   /** Nobody looks at these pixels any more. */
   takeBack(pixels: ImageData): void {
-    if (this.#spare.push(pixels) > mostAtOnce) this.#spare.shift();
+    if (this.#spare.push(pixels) > mostSpare) this.#spare.shift();
   }
 
   async #decodeInPlace(jpeg: Uint8Array<ArrayBuffer>): Promise<ImageData> {
@@ -29,9 +32,6 @@ export class PictureDecoder {
     return this.#spare.splice(place, place < 0 ? 0 : 1)[0] ?? new ImageData(width, height);
   }
 }
-
-/** The host sends no more before it hears that one was drawn. */
-const mostAtOnce = 2;
 
 async function decodeAnywhere(jpeg: Uint8Array<ArrayBuffer>): Promise<ImageData> {
   const bitmap = await createImageBitmap(new Blob([jpeg], { type: "image/jpeg" }));
