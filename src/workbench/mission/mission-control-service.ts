@@ -82,7 +82,7 @@ export const missionControlService = {
   async runCrossBrowserQa(url: string, engines: CrossBrowserEngine[]) {
     const answer = await getShellBridge()?.qaCrossBrowserRun?.({ url, engines });
     if (answer?.ok) {
-      const isClean = answer.findings.every(({ loaded, consoleErrors, failedRequests }) => loaded && consoleErrors.length + failedRequests.length === 0);
+      const isClean = answer.findings.every(({ loaded, consoleErrors, failedRequests = [] }) => loaded && consoleErrors.length + failedRequests.length === 0);
       keep({ verdict: isClean ? "PASS" : "FAIL" });
       describe();
     }
