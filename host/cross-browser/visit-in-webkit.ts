@@ -97,8 +97,10 @@ async function drive(driver: string, browser: string, url: string): Promise<numb
   }
   const capabilities = { alwaysMatch: { "webkitgtk:browserOptions": { binary: browser, args: ["--automation"] } } };
   const { sessionId } = z.object({ sessionId: z.string() }).parse(await call("/session", { capabilities }));
+  const startedAt = performance.now();
   await call(`/session/${sessionId}/url`, { url });
-  const script = 'return location.href === "about:blank" ? null : performance.getEntriesByType("navigation")[0].duration';
-  const loadMs = z.number().nullable().parse(await call(`/session/${sessionId}/execute/sync`, { script, args: [] }));
-  return loadMs && Math.round(loadMs);
+  const loadMs = Math.round(performance.now() - startedAt);
+  // Where it finds nothing, it stays.
+  const isLoaded = await call(`/session/${sessionId}/execute/sync`, { script: 'return location.href !== "about:blank"', args: [] });
+  return isLoaded === true ? loadMs : null;
 }

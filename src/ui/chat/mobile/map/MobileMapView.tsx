@@ -50,7 +50,7 @@ export function MobileMapView({ onSendPrompt }: { onSendPrompt: SendPanelPrompt 
       {isLiveDue && <FingerprintApprovalCard projectName={testedProject?.projectName ?? ""} onApprove={takeLive} />}
       <SafePeekPanel />
       <div className="flex items-center justify-between gap-2">
-        <p className="text-soft tabular-nums">{`${counts.green} tested · ${counts.yellow} to test · ${counts.orange} in work · ${counts.red} planned`}</p>
+        <p className="text-soft tabular-nums">{`${counts.green} built · ${counts.yellow} to test · ${counts.orange} in work · ${counts.red} planned`}</p>
         {loading ? <Spinner label="Reading the project" /> : <IconButton icon={RefreshCw} label="Read the project again" onClick={refresh} />}
       </div>
       {cards.length === 0 && !loading && <EmptyState icon={MapSign}>This project has no pages yet. Tell the chat what your app should do.</EmptyState>}

@@ -41,7 +41,7 @@ export function ModuleCard({ module, isSelected, onSelect, onRunQa, onPlanNextSt
         </h3>
         <Pill tone={moduleTones[status]}>{badgeOf(module)}</Pill>
       </header>
-      <p className="mt-0.5 truncate text-soft">{`${fileCount} files · ${route}`}</p>
+      <p className="mt-0.5 truncate text-soft">{`${fileCount} ${fileCount === 1 ? "file" : "files"} · ${route}`}</p>
       {isSelected && (
         <div className="mt-2 flex flex-col gap-1">
           <p>{planSummary}</p>
@@ -61,6 +61,6 @@ export function ModuleCard({ module, isSelected, onSelect, onRunQa, onPlanNextSt
 }
 
 function badgeOf({ status, progressPct }: AtlasModuleCard): string {
-  const badges = { complete_tested: "TESTED", needs_testing: "NEEDS QA", partially_coded: `CODING ${progressPct}%`, planning: "PLANNING" };
+  const badges = { complete_tested: "BUILT", needs_testing: "NEEDS QA", partially_coded: `CODING ${progressPct}%`, planning: "PLANNING" };
   return badges[status];
 }
