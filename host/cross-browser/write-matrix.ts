@@ -1,6 +1,6 @@
 import type { CrossBrowserEngine, CrossBrowserFinding } from "#common/operations/mission-operations.ts";
 
-export const engineNames: Record<CrossBrowserEngine, string> = { chromium: "Chromium", firefox: "Firefox", webkit: "WebKit" };
+const engineNames: Record<CrossBrowserEngine, string> = { chromium: "Chromium", firefox: "Firefox", webkit: "WebKit" };
 
 /** Side by side, then what each browser has told. What pages and browsers write stays text. */
 export function writeMatrix(findings: readonly CrossBrowserFinding[]): { markdownMatrix: string; summary: string } {
@@ -26,6 +26,8 @@ function countOf(told: readonly string[] | undefined): string {
 }
 
 function asCode(text: string): string {
-  const fence = "`".repeat(1 + Math.max(0, ...[...text.matchAll(/`+/g)].map(([run]) => run.length)));
+  const runs = [...text.matchAll(/`+/g)].map(([run]) => run.length);
+  if (runs.length === 0) return `\`${text}\``;
+  const fence = "`".repeat(1 + Math.max(...runs));
   return `${fence} ${text} ${fence}`;
 }

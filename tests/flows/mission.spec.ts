@@ -25,12 +25,10 @@ test("on the phone the owner sees his app's places and the app itself, and lets 
   await page.getByRole("button", { name: "Safe Peek" }).click();
   await expect(page.getByText("Safe Peek available when localhost preview is active.")).toBeVisible();
   await expect(page.getByRole("article").filter({ hasText: "/cart" })).toContainText("CODING 67%");
-  await page.screenshot({ path: "/tmp/h/f1.png" });
 
   model.say("The accountant agrees.");
   await page.getByRole("button", { name: "Approve Review Before Live" }).click();
   await expect(page.getByText("“Payroll” waits for your yes.")).toBeHidden();
-  await page.screenshot({ path: "/tmp/h/f2.png" });
   await tab(page, "Chat").click();
   await waitForReply(page, "The accountant agrees.");
 
@@ -44,7 +42,6 @@ test("on the phone the owner sees his app's places and the app itself, and lets 
   await tab(page, "Map").click();
   await page.getByRole("button", { name: "Safe Peek" }).click();
   await expect(page.getByText(/^Live Localhost · \d+ KB · DLP ✓$/)).toBeVisible();
-  await page.screenshot({ path: "/tmp/h/f4.png" });
   await page.getByRole("article").filter({ hasText: "/wishlist" }).getByRole("button", { name: "+ Assign Bot" }).click();
   await waitForReply(page, "Nobody has tested it.");
   expect(JSON.stringify(model.requests.at(-1)?.body)).toContain("Review and plan the next implementation step for");
@@ -68,7 +65,6 @@ test("the owner's phone gets the news through the relay that he has named", asyn
   await page.keyboard.press("Enter");
   await expect(page.getByRole("img", { name: "Pairing link for the phone" })).toBeVisible();
   await page.getByText("End the pairing").scrollIntoViewIfNeeded();
-  await page.screenshot({ path: "/tmp/h/f3.png" });
 
   const onPhone = await context.newPage();
   await onPhone.setViewportSize(phone);

@@ -4,7 +4,7 @@ import { Button } from "../../../kit/controls/Button.tsx";
 import { Pill } from "../../../kit/signs/Pill.tsx";
 import type { Tone } from "../../../kit/tone.ts";
 
-export const moduleTones: Record<AtlasModuleStatus, Tone> = {
+const moduleTones: Record<AtlasModuleStatus, Tone> = {
   complete_tested: "done", needs_testing: "waiting", partially_coded: "running", planning: "failed",
 };
 

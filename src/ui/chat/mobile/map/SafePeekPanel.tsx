@@ -50,7 +50,7 @@ export function SafePeekPanel() {
       </div>
       {approvalStatus && <output className="text-soft">{approvalStatus}</output>}
       {peekStatus && <output className="text-soft">{peekStatus}</output>}
-      {picture && <img src={picture} alt="The app as it runs at home" className="max-h-96 self-start rounded-control border border-line" />}
+      {picture && <img src={picture} alt="The app as it runs at home" className="max-h-96 w-full rounded-control border border-line object-cover object-top" />}
     </section>
   );
 }
