@@ -64,7 +64,7 @@ export function BotFace({
             src={pictureOf(face, isAdjusting ? "neutral" : frame)}
             sizePx={customSizePx}
             styleTransform={isLarge ? undefined : closeUp(face)}
-            fallback={<span aria-hidden className="absolute inset-0 grid place-items-center text-label font-semibold">{initialsOf(botName)}</span>}
+            fallback={<span aria-hidden className={classes("absolute inset-0 grid place-items-center font-semibold", isStage ? "text-heading" : "text-label")}>{initialsOf(botName)}</span>}
           />
         </span>
       </span>
