@@ -79,7 +79,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       dataNoticeFamily(data.path),
       savedTextFamily(downloadsFolder),
       vault,
-      botFamily(data.path, parts.botFiles),
+      botFamily(data, parts.botFiles),
       planFamily(data),
       projectFileFamily(data),
       projectAssetFamily(data, downloadsFolder),

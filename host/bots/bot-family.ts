@@ -6,16 +6,22 @@ import type { BotOperations } from "#common/operations/bot-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { writeFileAtomically } from "../data/atomic-file.ts";
 import { bytesOfDataUrl } from "../media/save-attachment.ts";
+import type { DataFolder } from "../data/data-folder.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
+import { botDatabaseOperations } from "./bot-database.ts";
 import type { BotFiles } from "./bot-files.ts";
 import { cloneVoice } from "./clone-voice.ts";
 
-type Offered = Pick<BotOperations, "botMarketSave" | "botMarketLoad" | "botAssetSaveDataUrl" | "importOrCloneBotVoice" | "purgeBotLocalFiles">;
+type Offered = Pick<
+  BotOperations,
+  "botMarketSave" | "botMarketLoad" | "botAssetSaveDataUrl" | "importOrCloneBotVoice" | "purgeBotLocalFiles" | "readLocalBotDb" | "writeLocalBotDb"
+>;
 
-export function botFamily(dataFolder: string, files: BotFiles, elevenLabs = "https://api.elevenlabs.io"): () => Offered {
-  const copy = join(dataFolder, "bots.json");
+export function botFamily({ path, database }: Pick<DataFolder, "path" | "database">, files: BotFiles, elevenLabs = "https://api.elevenlabs.io"): () => Offered {
+  const copy = join(path, "bots.json");
 
   const operations: Offered = {
+    ...botDatabaseOperations(database),
     botMarketSave: async (store) => writeFileAtomically(copy, JSON.stringify(store)),
     botMarketLoad: async () => (existsSync(copy) ? JSON.parse(readFileSync(copy, "utf8")) : null),
     async botAssetSaveDataUrl({ botId, slotKey, dataUrl }) {

@@ -6,10 +6,12 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { shownImageUrl } from "#common/net/bot-files.ts";
 import { startVoiceServices } from "../../tests/world/speech/voice-services.ts";
+import { openDatabase } from "../data/database.ts";
 import { MediaFiles } from "../media/media-files.ts";
 import { botFamily } from "./bot-family.ts";
 import { BotFiles } from "./bot-files.ts";
 
+const { database } = openDatabase(":memory:");
 const picture = Buffer.from("a picture");
 const image = { botId: "bot_a", slotKey: "../talk small", dataUrl: `data:image/png;base64,${picture.toString("base64")}` };
 
@@ -20,7 +22,7 @@ let server: Server;
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), "daravor-bots-"));
   const files = new BotFiles(join(folder, "bots"));
-  operations = botFamily(folder, files)();
+  operations = botFamily({ path: folder, database }, files)();
   server = createServer((request, response) => void files.sendImage(request, response));
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
 });
@@ -57,7 +59,7 @@ it("stores pictures only, and shows nothing else", async () => {
 
 it("keeps a recording for players, and has ElevenLabs copy its voice where the owner wants it", async () => {
   const services = await startVoiceServices();
-  const { importOrCloneBotVoice } = botFamily(folder, new BotFiles(join(folder, "bots")), services.address)();
+  const { importOrCloneBotVoice } = botFamily({ path: folder, database }, new BotFiles(join(folder, "bots")), services.address)();
   const clip = {
     botId: "bot_a", botName: "Ann", fileName: "Ann at home.WAV", dataUrl: `data:audio/wav;base64,${btoa("her voice")}`, emotionTag: "../very happy",
     cloneWithElevenLabs: false, elevenlabsKey: services.key,

@@ -22,6 +22,7 @@ export const ownersTables: Readonly<Record<string, OwnersTable>> = {
   recall_documents: { name: "notes" },
   page_store: { name: "settings" },
   bridge_messages: { name: "messages with coding programs", records: ["message", "standing"] },
+  bot_database: { name: "records of bots", records: ["entry"] },
   bridge_programs: { name: "connections to coding programs" },
 };
 

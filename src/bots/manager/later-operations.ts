@@ -6,8 +6,5 @@ export async function syncGlobalBotMarketFromCloud(_options: { applyImmediatelyF
   return 0;
 }
 
-/** Brings a workspace of the bots' database into step with the cloud. */
-export async function syncWithCloudD1(_workspaceId: string, _isForced: boolean): Promise<void> {}
-
 /** Builds the bot's workspace app anew and shows it in the docked browser. */
 export async function openOrUpdateBotWorkspaceUi(_request: { bot: BotRecord }): Promise<void> {}

@@ -42,6 +42,17 @@ export const botDbStoreSchema = z.object({
 /** What all bots of all projects keep. */
 export type BotDbStore = z.infer<typeof botDbStoreSchema>;
 
+/** What has changed in it. */
+export const botDbChangesSchema = botDbStoreSchema.omit({ version: true });
+export type BotDbChanges = z.infer<typeof botDbChangesSchema>;
+
+export const noBotDbChanges = (): BotDbChanges => ({ uiStates: {}, collections: {}, localOnlyPrivacyByKey: {}, lastCloudSyncByWorkspace: {} });
+
+/** Lays later changes over earlier ones. */
+export function addBotDbChanges(earlier: BotDbChanges, later: Partial<BotDbChanges>): void {
+  for (const [part, entries] of Object.entries(later)) Object.assign(earlier[part as keyof BotDbChanges], entries);
+}
+
 /** In place of a bot, for collections that all bots of a workspace share. */
 export const sharedBotId = "__shared__";
 

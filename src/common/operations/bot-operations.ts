@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { botDbStoreSchema, type BotDbStore } from "#common/bots/bot-database.ts";
+import { botDbChangesSchema, type BotDbChanges, type BotDbStore } from "#common/bots/bot-database.ts";
 import { botIdPattern } from "../net/bot-files.ts";
 import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 
@@ -68,7 +68,7 @@ export interface BotOperations {
   /** Everything that bots keep. */
   readLocalBotDb(): Promise<Outcome<{ data: BotDbStore }>>;
   /** Takes what has changed; of two versions of an entry the newer one stays. */
-  writeLocalBotDb(request: { data: Partial<BotDbStore> }): Promise<Outcome>;
+  writeLocalBotDb(request: { data: Partial<BotDbChanges> }): Promise<Outcome>;
 
   /** Closes a bot up, so that it can be used but not read. */
   nativeSealDaravor(request: z.infer<typeof sealSchema>): Promise<Outcome<{ sealed: string }>>;
@@ -86,7 +86,7 @@ export const botArguments: ArgumentSchemas<BotOperations> = {
   listSavedBotFaces: z.tuple([]),
   deleteSavedBotFace: z.tuple([z.object({ id: z.string(), fileName: z.string() })]),
   readLocalBotDb: z.tuple([]),
-  writeLocalBotDb: z.tuple([z.object({ data: botDbStoreSchema.partial() })]),
+  writeLocalBotDb: z.tuple([z.object({ data: botDbChangesSchema.partial() })]),
   nativeSealDaravor: z.tuple([sealSchema]),
   nativeInspectDaravor: z.tuple([inspectSchema]),
   openSealedBotPrompt: z.tuple([inspectSchema]),

@@ -7,8 +7,8 @@ import { keyValueStore } from "./key-value-store.ts";
 
 const stampKey = "daravor_store_stamp_v1";
 const stampSchema = z.object({ browserId: z.string(), lastChangeAt: z.number() });
-/** The host's archive has the chats anyway, and each browser its own way in and its own loudspeaker. */
-const hostsOwnKeys = ["daravor_chat_sessions_v1/", "daravor_unsaved_chats_v1/", "daravor_host_pass", "vyra_global_audio_turn_mutex"];
+/** The host has the chats and what bots keep anyway, and each browser its own way in and its own loudspeaker. */
+const hostsOwnKeys = ["daravor_chat_sessions_v1/", "daravor_unsaved_chats_v1/", "daravor_bot_db_v1", "daravor_host_pass", "vyra_global_audio_turn_mutex"];
 /** The host has just said that it is there, so a late answer only means a busy machine. Without it, settings would be lost for good. */
 const patienceMs = 20_000;
 const retryMs = 5_000;

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { botDbRecordEntrySchema, botUiStateEntrySchema } from "#common/bots/bot-database.ts";
+import { botDbChangesSchema } from "#common/bots/bot-database.ts";
 import { faceBundleSchema } from "#common/bots/face-bundle.ts";
 import { chatChangeSchema } from "#common/operations/chat-archive-operations.ts";
 import { savedPlanSchema } from "#common/operations/plan-operations.ts";
@@ -58,12 +58,7 @@ const channels = {
   /** What a window has changed in the bots' database. The newer version of each entry counts. */
   daravor_bot_db: {
     reach: "all browsers",
-    schema: z.object({
-      from: z.string(),
-      uiStates: z.record(z.string(), botUiStateEntrySchema),
-      collections: z.record(z.string(), botDbRecordEntrySchema),
-      localOnlyPrivacyByKey: z.record(z.string(), z.boolean()),
-    }),
+    schema: z.object({ from: z.string(), changes: botDbChangesSchema }),
   },
   /** A bot's face has changed, or speaks in another window. */
   daravor_companion_sync: {

@@ -1,7 +1,8 @@
+import { openBotDatabase } from "../../database/open-bot-database.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { BotManager, RefreshOperations } from "../bot-manager-types.ts";
 import type { BotRecord } from "../bot-records.ts";
-import { openOrUpdateBotWorkspaceUi, syncGlobalBotMarketFromCloud, syncWithCloudD1 } from "../later-operations.ts";
+import { openOrUpdateBotWorkspaceUi, syncGlobalBotMarketFromCloud } from "../later-operations.ts";
 import { officialBotCatalogue } from "../../catalogue/official-bot-catalogue.ts";
 import { joinUnique } from "../join-unique.ts";
 
@@ -9,7 +10,7 @@ export function createRefreshOperations(core: BotManagerCore, manager: BotManage
   return {
     async refreshBotFromMarket(botId, reloadsApp = true) {
       await syncGlobalBotMarketFromCloud({ applyImmediatelyForBotId: botId }).catch(() => {});
-      await syncWithCloudD1("default", true).catch(() => {});
+      await syncRecords().catch(() => {});
       core.changeBot(botId, (bot) => {
         const official = officialVersionOf(bot);
         return { ...refreshed(bot), trustedUrls: joinUnique(official?.trustedUrls, bot.trustedUrls) };
@@ -23,7 +24,7 @@ export function createRefreshOperations(core: BotManagerCore, manager: BotManage
 
     async refreshAllPinnedBotsFromMarket() {
       await syncGlobalBotMarketFromCloud({ applyImmediatelyForBotId: "__ALL__" })
-        .then(() => syncWithCloudD1("default", true))
+        .then(() => syncRecords())
         .catch(() => {});
       const pinned = core.getState().bots.filter((bot) => bot.pinnedToSidebar);
       for (const { id } of pinned) core.changeBot(id, refreshed);
@@ -38,6 +39,11 @@ export function createRefreshOperations(core: BotManagerCore, manager: BotManage
       if (bot) await openOrUpdateBotWorkspaceUi({ bot });
     },
   };
+}
+
+async function syncRecords(): Promise<void> {
+  const { backup } = await openBotDatabase();
+  await backup.syncWithCloudD1("default");
 }
 
 function officialVersionOf({ id }: BotRecord): BotRecord | undefined {

@@ -1,7 +1,7 @@
 import { Suspense, useState, type ComponentProps } from "react";
 import { resolveFaceDisplayMode, portraitOf, type FaceDisplayMode, type FacedBot } from "#bots/faces/face-choice.ts";
 import { broadcastCustomFramesUpdate } from "#bots/faces/announce-face.ts";
-import { saveCustomFaceBundle } from "#bots/faces/saved-faces.ts";
+import { saveFace } from "#bots/faces/saved-faces.ts";
 import type { FaceBundle } from "#common/bots/face-bundle.ts";
 import { classes } from "../../kit/classes.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
@@ -46,7 +46,7 @@ export function BotFace({
     setFace(moved);
     if (!commit) return;
     broadcastCustomFramesUpdate(botId, portrait, moved);
-    void saveCustomFaceBundle(botId, portrait, moved);
+    void saveFace(botId, portrait, moved);
   }
 
   return (

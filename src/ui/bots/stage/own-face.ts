@@ -1,4 +1,5 @@
-import { getCustomFaceBundle, extractAvatarFacialCalibrationWithAI } from "#bots/faces/saved-faces.ts";
+import { extractAvatarFacialCalibrationWithAI } from "#bots/faces/find-face-points.ts";
+import { findSavedFace } from "#bots/faces/saved-faces.ts";
 import { readStudioCharacter } from "#bots/faces/studio-character.ts";
 import { isStudioAi6FrameBundle, type FaceBundle } from "#common/bots/face-bundle.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
@@ -20,7 +21,7 @@ export function followOwnFace({ botId, portrait, customFrames, needsPoints }: Ow
   async function resolve(): Promise<void> {
     const own = ++question;
     if (isStudioAi6FrameBundle(customFrames) && customFrames) return show(customFrames);
-    const face = (await getCustomFaceBundle(botId, portrait)) ?? customFrames ?? { neutral: portrait };
+    const face = (await findSavedFace(botId, portrait)) ?? customFrames ?? { neutral: portrait };
     if (own !== question) return;
     show(face);
     if (!needsPoints || isStudioAi6FrameBundle(face) || face.calibration || customFrames?.calibration) return;

@@ -1,0 +1,83 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { recordKey, sharedBotId } from "#common/bots/bot-database.ts";
+import type { BotDbChangeEvent } from "./bot-db-messages.ts";
+import { BotRecordsStore } from "./bot-records-store.ts";
+
+let database: BotRecordsStore;
+let events: BotDbChangeEvent[];
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ["Date"] });
+  database = new BotRecordsStore(() => {});
+  events = [];
+  database.subscribe((event) => events.push(event));
+});
+
+const add = (record: Record<string, unknown>, collection = "prices") => database.upsertRecord("shop", "tea", collection, record);
+const idsOf = (query = {}, collection = "prices") => database.listRecords("shop", "tea", collection, query).map(({ id }) => id);
+
+test("a record is merged, deleted and brought back, each time with a later version", () => {
+  const { id } = add({ name: "Oolong", price: 9 }, "my list!");
+  expect(id).toMatch(/^my_list__\d+_[a-z\d]+$/);
+  add({ id, price: 11 }, "my list!");
+  expect(database.deleteRecord("shop", "tea", "my list!", id)).toBe(true);
+  expect(idsOf({}, "my list!")).toEqual([]);
+
+  const { record, syncVersion } = add({ id, isBack: true }, "my list!");
+  expect(record).toMatchObject({ name: "Oolong", price: 11, isBack: true });
+  expect(syncVersion).toBe(4);
+  // All of it falls into one millisecond, and the newer version must win elsewhere.
+  const times = events.map((event) => "updatedAt" in event && event.updatedAt);
+  expect(times).toEqual([...new Set(times)].sort());
+  expect(database.deleteRecord("shop", "tea", "prices", "missing")).toBe(false);
+  expect(events).toHaveLength(4);
+});
+
+test("a query filters, searches and sorts, with what lacks the field at the end", () => {
+  for (const record of [
+    { id: "a", name: "Oolong", price: 9, kind: "tea" },
+    { id: "b", name: "Sencha", price: 7, kind: "tea" },
+    { id: "c", name: "Mug", kind: "ware" },
+    { id: "d", name: "Pot", price: 9, kind: "ware" },
+  ]) {
+    vi.advanceTimersByTime(1);
+    add(record);
+  }
+  for (const [query, ids] of [
+    [{}, ["d", "c", "b", "a"]],
+    [{ sortBy: "price ASC" }, ["b", "d", "a", "c"]],
+    [{ sortBy: "price" }, ["d", "a", "b", "c"]],
+    [{ filter: { kind: "tea", price: "" } }, ["b", "a"]],
+    [{ filter: { price: "9" } }, []],
+    [{ search: " OOLONG " }, ["a"]],
+    [{ limit: 1 }, ["d"]],
+  ] as const) {
+    expect(idsOf(query), JSON.stringify(query)).toEqual(ids);
+  }
+});
+
+test("an app sees its own live records and those that all bots share", () => {
+  add({ id: "a" }, "constructor");
+  add({ id: "gone" });
+  database.deleteRecord("shop", "tea", "prices", "gone");
+  database.upsertRecord("shop", sharedBotId, "clients", { id: "ana" });
+  database.upsertRecord("shop", "other", "secrets", { id: "b" });
+  database.setState("shop", "tea", { a: 1 });
+  database.setState("shop", "tea", { b: 2 });
+  expect(database.getBotSnapshotForUi("shop", "tea")).toMatchObject({
+    uiState: { a: 1, b: 2 },
+    collections: { constructor: [{ id: "a" }] },
+    sharedCollections: { clients: [{ id: "ana" }] },
+  });
+  expect(Object.keys(database.getBotSnapshotForUi("shop", "tea").collections)).toEqual(["constructor"]);
+  expect(events.at(-1)).toMatchObject({ type: "DARAVOR_WORKSPACE_STATE_PATCH", patch: { a: 1, b: 2 } });
+});
+
+test("of two versions the newer one stays, and of two of the same time the one that was here", () => {
+  const entry = add({ id: "a", price: 9 });
+  const key = recordKey("shop", "tea", "prices", "a");
+  const loaded = (later: number) => ({ collections: { [key]: { ...entry, record: { id: "a", price: later }, updatedAt: entry.updatedAt + later } } });
+  expect(database.mergeLoadedStore(loaded(0)).collections).toEqual({});
+  expect(database.mergeLoadedStore(loaded(1)).collections).toHaveProperty([key]);
+  expect(database.listRecords("shop", "tea", "prices")).toMatchObject([{ price: 1 }]);
+});

@@ -1,0 +1,245 @@
+import { z } from "zod";
+import {
+  addBotDbChanges, botDbRecordEntrySchema, botKey, botUiStateEntrySchema, noBotDbChanges, recordKey, sharedBotId,
+  type BotDbChanges, type BotDbRecordEntry, type BotDbStore, type BotUiStateEntry,
+} from "#common/bots/bot-database.ts";
+import { createId } from "#common/ids.ts";
+import type { BotDbChangeEvent } from "./bot-db-messages.ts";
+import { queryRecords, type RecordQuery } from "./query-records.ts";
+
+type Fields = Record<string, unknown>;
+
+/** Where a change comes from. */
+export interface ChangeOrigin {
+  /** Who asked for it, such as the frame of an app: he is told by `subscribe`, and so knows his own changes. */
+  from?: object | undefined;
+  /** A model asks for it that has read something from outside. */
+  hasReadOutside?: boolean | undefined;
+}
+
+/** Everything that the bots' apps and the agent ask of one bot, or of the collections that a workspace's bots share. */
+export interface BotDbSnapshot {
+  uiState: Fields;
+  /** Live records by collection. */
+  collections: Record<string, Fields[]>;
+  sharedCollections: Record<string, Fields[]>;
+  localOnlyPrivacy: boolean;
+  /** 0 for never. */
+  lastCloudSyncAt: number;
+}
+
+type Listener = (event: BotDbChangeEvent, from: object | undefined) => void;
+
+const longestSearchText = 4_096;
+const unsafeNames = ["__proto__", "constructor", "prototype"];
+const entriesSchema = z.record(z.string(), z.unknown()).catch({});
+const loadedStoreSchema = z.object({
+  uiStates: entriesSchema, collections: entriesSchema, localOnlyPrivacyByKey: entriesSchema, lastCloudSyncByWorkspace: entriesSchema,
+}).catch(noBotDbChanges);
+
+/** What bots keep, in memory. Each change is told to the listeners, and to whoever stores it. */
+export class BotRecordsStore {
+  readonly store: BotDbStore = { version: 1, ...noBotDbChanges() };
+  readonly #listeners = new Set<Listener>();
+  readonly #keep: (changes: Partial<BotDbChanges>) => void;
+
+  constructor(keep: (changes: Partial<BotDbChanges>) => void) {
+    this.#keep = keep;
+  }
+
+  getState(workspaceId = "", botId = ""): Fields {
+    return this.store.uiStates[botKey(...ownerOf(workspaceId, botId))]?.state ?? {};
+  }
+
+  setState(workspaceId: string, botId: string, patch: Readonly<Fields>, { from, hasReadOutside }: ChangeOrigin = {}): BotUiStateEntry {
+    const [workspace, bot] = ownerOf(workspaceId, botId);
+    const key = botKey(workspace, bot);
+    const before = this.store.uiStates[key];
+    const entry: BotUiStateEntry = {
+      ...nextVersion(workspace, bot, before, hasReadOutside),
+      state: plainFields({ ...before?.state, ...patch }),
+    };
+    this.store.uiStates[key] = entry;
+    this.#keep({ uiStates: { [key]: entry } });
+    this.emit(stateEvent(entry), from);
+    return entry;
+  }
+
+  listRecords(workspaceId: string, botId: string, collectionName: string, query: RecordQuery = {}): Fields[] {
+    return this.findEntries(workspaceId, botId, collectionName, query)
+      .map(({ record, id, updatedAt }) => ({ ...record, id, _updatedAt: updatedAt }));
+  }
+
+  /** The same with all that is known of each record. */
+  findEntries(workspaceId: string, botId: string, collectionName: string, query: RecordQuery = {}): BotDbRecordEntry[] {
+    return queryRecords(this.#entriesBelow(recordKey(...ownerOf(workspaceId, botId), collectionNameOf(collectionName), "")), query);
+  }
+
+  /** Fields that aren't given stay as they were. A deleted record comes back. */
+  upsertRecord(workspaceId: string, botId: string, collectionName: string, record: Readonly<Fields>, origin: ChangeOrigin = {}): BotDbRecordEntry {
+    const [workspace, bot] = ownerOf(workspaceId, botId);
+    const collection = collectionNameOf(collectionName);
+    const id = textOf(record["id"]) || createId(collection);
+    const key = recordKey(workspace, bot, collection, id);
+    const before = this.store.collections[key];
+    const version = nextVersion(workspace, bot, before, origin.hasReadOutside);
+    const merged = plainFields({ ...before?.record, ...record, id, updatedAt: version.updatedAt });
+    const entry: BotDbRecordEntry = {
+      ...version, id, collectionName: collection, record: merged, searchText: searchTextOf(merged), deleted: false,
+    };
+    this.#changeRecord(key, entry, origin);
+    return entry;
+  }
+
+  /** False when there is no such record. */
+  deleteRecord(workspaceId: string, botId: string, collectionName: string, recordId: string, origin: ChangeOrigin = {}): boolean {
+    const [workspace, bot] = ownerOf(workspaceId, botId);
+    const key = recordKey(workspace, bot, collectionNameOf(collectionName), recordId);
+    const before = this.store.collections[key];
+    if (!before) return false;
+    this.#changeRecord(key, { ...before, ...nextVersion(workspace, bot, before, origin.hasReadOutside), deleted: true }, origin);
+    return true;
+  }
+
+  getBotSnapshotForUi(workspaceId: string, botId: string): BotDbSnapshot {
+    const [workspace, bot] = ownerOf(workspaceId, botId);
+    return {
+      uiState: this.getState(workspace, bot),
+      collections: this.#liveRecords(workspace, bot),
+      sharedCollections: this.#liveRecords(workspace, sharedBotId),
+      localOnlyPrivacy: this.isBotLocalOnly(workspace, bot),
+      lastCloudSyncAt: this.store.lastCloudSyncByWorkspace[workspace] ?? 0,
+    };
+  }
+
+  /** Whether what the bot keeps there stays on this device. */
+  isBotLocalOnly(workspaceId: string, botId: string): boolean {
+    return this.store.localOnlyPrivacyByKey[botKey(...ownerOf(workspaceId, botId))] ?? false;
+  }
+
+  setBotLocalOnly(workspaceId: string, botId: string, isLocalOnly: boolean): void {
+    const privacy = { [botKey(...ownerOf(workspaceId, botId))]: isLocalOnly };
+    Object.assign(this.store.localOnlyPrivacyByKey, privacy);
+    this.#keep({ localOnlyPrivacyByKey: privacy });
+  }
+
+  /** Gives back what ends it. */
+  subscribe(listener: Listener): () => void {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  }
+
+  emit(event: BotDbChangeEvent, from?: object): void {
+    for (const listener of this.#listeners) {
+      try {
+        listener(event, from);
+      } catch (error) {
+        console.error("[DaraVor Bots] a listener to the bots' database failed.", error);
+      }
+    }
+  }
+
+  /**
+   * Takes over what is newer than here, entry by entry, and gives that back. What this version can't read is passed over.
+   * A bot that keeps its data on this device goes on doing so, whatever a copy says.
+   */
+  mergeLoadedStore(loaded: unknown): BotDbChanges {
+    const { uiStates, collections, localOnlyPrivacyByKey, lastCloudSyncByWorkspace } = loadedStoreSchema.parse(loaded);
+    const { store } = this;
+    const privacy = pickEntries(localOnlyPrivacyByKey, z.boolean(), (_, key) => !store.localOnlyPrivacyByKey[key]);
+    const backups = pickEntries(lastCloudSyncByWorkspace, z.number(), (time, key) => Number(time) > (store.lastCloudSyncByWorkspace[key] ?? 0));
+    const newer: BotDbChanges = {
+      uiStates: pickEntries(uiStates, botUiStateEntrySchema, isNewerThan(store.uiStates)),
+      collections: pickEntries(collections, botDbRecordEntrySchema, isNewerThan(store.collections)),
+      localOnlyPrivacyByKey: privacy,
+      lastCloudSyncByWorkspace: backups,
+    };
+    addBotDbChanges(store, newer);
+    return newer;
+  }
+
+  /** The same for what other windows have changed: whoever listens hears of each entry. */
+  takeOver(changes: unknown): void {
+    const { uiStates, collections } = this.mergeLoadedStore(changes);
+    for (const entry of Object.values(uiStates)) this.emit(stateEvent(entry));
+    for (const entry of Object.values(collections)) this.emit(recordEvent(entry));
+  }
+
+  #changeRecord(key: string, entry: BotDbRecordEntry, { from }: ChangeOrigin): void {
+    this.store.collections[key] = entry;
+    this.#keep({ collections: { [key]: entry } });
+    this.emit(recordEvent(entry), from);
+  }
+
+  #liveRecords(workspaceId: string, botId: string): Record<string, Fields[]> {
+    const collections = new Map<string, Fields[]>();
+    for (const { deleted, collectionName, record, id } of this.#entriesBelow(`${botKey(workspaceId, botId)}::`)) {
+      if (deleted) continue;
+      const records = collections.get(collectionName) ?? [];
+      collections.set(collectionName, records);
+      records.push({ ...record, id });
+    }
+    return Object.fromEntries(collections);
+  }
+
+  *#entriesBelow(prefix: string): Iterable<BotDbRecordEntry> {
+    for (const [key, entry] of Object.entries(this.store.collections)) if (key.startsWith(prefix)) yield entry;
+  }
+}
+
+function stateEvent({ workspaceId, botId, state, updatedAt }: BotUiStateEntry): BotDbChangeEvent {
+  return { type: "DARAVOR_WORKSPACE_STATE_PATCH", workspaceId, botId, patch: state, updatedAt };
+}
+
+function recordEvent({ workspaceId, botId, collectionName, record, id, updatedAt, deleted }: BotDbRecordEntry): BotDbChangeEvent {
+  const place = { workspaceId, botId, collectionName, updatedAt };
+  return deleted ? { type: "DARAVOR_DB_RECORD_DELETED", ...place, recordId: id } : { type: "DARAVOR_DB_RECORD_UPDATED", ...place, record };
+}
+
+function ownerOf(workspaceId: string, botId: string): [workspaceId: string, botId: string] {
+  return [workspaceId || "default", botId || "custom-bot"];
+}
+
+function collectionNameOf(name: string): string {
+  return (name || "items").replace(/[^\w-]/g, "_").slice(0, 64);
+}
+
+function textOf(value: unknown): string {
+  return typeof value === "string" || typeof value === "number" ? String(value) : "";
+}
+
+function searchTextOf(record: Fields): string {
+  return JSON.stringify(record).toLowerCase().slice(0, longestSearchText);
+}
+
+/** Always later than the version before: clocks differ, and two changes can fall into one millisecond. */
+function nextVersion(workspaceId: string, botId: string, before: BotUiStateEntry | BotDbRecordEntry | undefined, hasReadOutside = false) {
+  return {
+    workspaceId,
+    botId,
+    updatedAt: Math.max(Date.now(), (before?.updatedAt ?? 0) + 1),
+    syncVersion: (before?.syncVersion ?? 0) + 1,
+    dirty: true,
+    ...((hasReadOutside || before?.hasReadOutside) && { hasReadOutside: true as const }),
+  };
+}
+
+/** As it comes back from any store. */
+function plainFields(fields: Readonly<Fields>): Fields {
+  return JSON.parse(JSON.stringify(fields), (name, value: unknown) => (unsafeNames.includes(name) ? undefined : value)) as Fields;
+}
+
+function isNewerThan(current: Readonly<Record<string, { updatedAt: number }>>) {
+  return (entry: unknown, key: string) => Number((entry as { updatedAt?: unknown } | null)?.updatedAt ?? 0) > (current[key]?.updatedAt ?? 0);
+}
+
+/** Only those that are wanted are read in full: most of a copy is known. */
+function pickEntries<Entry>(
+  entries: Readonly<Record<string, unknown>>, schema: z.ZodType<Entry>, isWanted: (entry: unknown, key: string) => boolean,
+): Record<string, Entry> {
+  const wanted = Object.entries(entries).filter(([key, entry]) => isWanted(entry, key));
+  return Object.fromEntries(wanted.flatMap(([key, entry]) => {
+    const { success, data } = schema.safeParse(entry);
+    return success ? [[key, data as Entry]] : [];
+  }));
+}

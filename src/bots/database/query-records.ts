@@ -1,0 +1,48 @@
+import type { BotDbRecordEntry } from "#common/bots/bot-database.ts";
+
+export interface RecordQuery {
+  includeDeleted?: boolean | undefined;
+  /** Fields with the values that they must have. An empty text asks for nothing. */
+  filter?: Readonly<Record<string, unknown>> | undefined;
+  search?: string | undefined;
+  /** A field and "ASC" or "DESC". */
+  sortBy?: string | undefined;
+  limit?: number | undefined;
+}
+
+const usualLimit = 500;
+const mostRecords = 2_000;
+
+/** The entries that are asked for, in their order. */
+export function queryRecords(
+  entries: Iterable<BotDbRecordEntry>,
+  { includeDeleted = false, filter = {}, search = "", sortBy = "updatedAt DESC", limit = 0 }: RecordQuery,
+): BotDbRecordEntry[] {
+  const wanted = Object.entries(filter).filter(([, value]) => value !== undefined && value !== null && value !== "");
+  const words = search.trim().toLowerCase();
+  const found: BotDbRecordEntry[] = [];
+  for (const entry of entries) {
+    if (entry.deleted && !includeDeleted) continue;
+    if (!entry.searchText.includes(words)) continue;
+    if (wanted.every(([field, value]) => entry.record[field] === value)) found.push(entry);
+  }
+  return found.sort(orderBy(sortBy)).slice(0, limit > 0 ? Math.min(limit, mostRecords) : usualLimit);
+}
+
+/** Records without the field come last, whatever the direction; of equal ones the latest comes first. */
+function orderBy(sortBy: string): (one: BotDbRecordEntry, other: BotDbRecordEntry) => number {
+  const [field = "", direction = ""] = sortBy.trim().split(/\s+/);
+  const sign = direction.toUpperCase() === "ASC" ? 1 : -1;
+  return (one, other) => {
+    const value = one.record[field] ?? null;
+    const otherValue = other.record[field] ?? null;
+    const order = value === null || otherValue === null
+      ? Number(value === null) - Number(otherValue === null)
+      : sign * compare(value, otherValue);
+    return order || other.updatedAt - one.updatedAt;
+  };
+}
+
+function compare(one: {}, other: {}): number {
+  return one < other ? -1 : Number(one > other);
+}

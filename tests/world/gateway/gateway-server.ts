@@ -1,0 +1,58 @@
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { readBody, serve } from "../serve.ts";
+
+interface GatewayRequest {
+  /** Such as "GET /v1/bot-db/snapshot". */
+  call: string;
+  headers: IncomingMessage["headers"];
+  body: unknown;
+}
+
+/** The maker's cloud gateway, as far as it keeps things for owners. */
+export interface Gateway {
+  address: string;
+  requests: GatewayRequest[];
+  /** By the owner's address, then by workspace. */
+  snapshots: Map<string, Map<string, { snapshot: unknown; backedUpAt: number }>>;
+  /** Answers the next call in place of the gateway. */
+  next: { status: number; body: object } | null;
+  /** Is called with each request before its answer. */
+  onRequest: () => void;
+  close(): Promise<void>;
+}
+
+export async function startGateway(): Promise<Gateway> {
+  const server = await serve(handle);
+  const gateway: Gateway = {
+    address: `http://127.0.0.1:${server.port}`, requests: [], snapshots: new Map(), next: null, onRequest: () => {}, close: server.close,
+  };
+  return gateway;
+
+  async function handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    response.setHeader("Access-Control-Allow-Origin", request.headers.origin ?? "*");
+    response.setHeader("Access-Control-Allow-Headers", request.headers["access-control-request-headers"] ?? "*");
+    if (request.method === "OPTIONS") return void response.writeHead(204).end();
+    const { pathname, searchParams } = new URL(request.url ?? "/", gateway.address);
+    const text = await readBody(request);
+    const call = `${request.method} ${pathname}`;
+    const body: unknown = text ? JSON.parse(text) : null;
+    gateway.requests.push({ call, headers: request.headers, body });
+    gateway.onRequest();
+    const owner = String(request.headers["x-user-email"] ?? "");
+    const { status, body: answer } = gateway.next ?? { status: 200, body: answerTo(call, owner, searchParams, body) };
+    gateway.next = null;
+    response.writeHead(status, { "Content-Type": "application/json" });
+    response.end(JSON.stringify(answer));
+  }
+
+  function answerTo(call: string, owner: string, query: URLSearchParams, body: unknown): object {
+    const kept = gateway.snapshots.get(owner) ?? new Map();
+    gateway.snapshots.set(owner, kept);
+    if (call === "GET /v1/bot-db/snapshot") return kept.get(query.get("workspaceId")) ?? {};
+    if (call !== "POST /v1/bot-db/snapshot") throw new Error(`The gateway knows no ${call}.`);
+    const { workspaceId, snapshot } = body as { workspaceId: string; snapshot: unknown };
+    const backedUpAt = Date.now();
+    kept.set(workspaceId, { snapshot, backedUpAt });
+    return { backedUpAt };
+  }
+}
