@@ -8,6 +8,8 @@ import { soon } from "./soon.ts";
 
 /** A page, and what it does with requests that workers of its sites send while it keeps them. */
 export interface PageWithWorkers {
+  /** Whether a step there is being judged. It goes before pages that are only kept for what they could send. */
+  isJudged(): boolean;
   isOfSite(origin: string): boolean;
   /** `isPassedOn`: a page has asked for it, and not the worker itself. */
   receive(paused: PausedRequest, gate: RequestGate, isPassedOn: boolean): void;
@@ -100,7 +102,8 @@ export class SiteWorkers {
   };
 
   #keeperOf({ origin }: SiteWorker): PageWithWorkers | undefined {
-    return [...this.#keepers].findLast((page) => origin === ofNoSite || page.isOfSite(origin));
+    const keepers = [...this.#keepers].filter((page) => origin === ofNoSite || page.isOfSite(origin));
+    return keepers.findLast((page) => page.isJudged()) ?? keepers.at(-1);
   }
 
   async #close(worker: SiteWorker): Promise<void> {

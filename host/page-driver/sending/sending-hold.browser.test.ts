@@ -66,7 +66,7 @@ function readMessages(data: Buffer): void {
 beforeAll(async () => {
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   ({ port } = server.address() as AddressInfo);
-  const extraFlags = [`--host-resolver-rules=MAP *.test 127.0.0.1:${port}`, "--unsafely-treat-insecure-origin-as-secure=http://shop.test"];
+  const extraFlags = [`--host-resolver-rules=MAP *.test 127.0.0.1:${port}`, "--unsafely-treat-insecure-origin-as-secure=http://shop.test,http://notes.test"];
   views = new DockedViews({ profilesFolder: join(folder, "profiles"), downloadsFolder: folder, extraFlags });
 });
 
@@ -390,13 +390,14 @@ test("a page that opens in another tab is held with the one where the step began
 });
 
 test("what was refused stays back, however the page tries again, until the owner works there himself", async () => {
-  pages.set("/worker.js", "const send = () => fetch('/sync', { method: 'POST', body: 'delete 1' }).catch(() => {}); onmessage = send; onactivate = (event) => event.waitUntil(clients.claim())");
+  pages.set("/worker.js", "onmessage = ({ data: body }) => fetch('/sync', { method: 'POST', body }).catch(() => {}); onactivate = (event) => event.waitUntil(clients.claim())");
   const html = `<script>
     const send = (body) => fetch("/sync", { method: "POST", body }).then(() => "sent", () => "held back");
     if (localStorage.out) send(localStorage.out);
     const ready = navigator.serviceWorker.register("/worker.js").then(() => navigator.serviceWorker.ready);
   </script>`;
-  const [page, other] = [await openPage(html), await openPage(html)];
+  // Another site than above: the worker of that one would live on.
+  const [page, other] = [await openPage(html, "notes.test"), await openPage(html, "notes.test")];
   await page.run("ready.then(() => 1)");
   received.length = 0;
   await page.sending.begin();
@@ -407,14 +408,17 @@ test("what was refused stays back, however the page tries again, until the owner
   page.sending.end();
   expect(await page.run(`send("delete 1\\nadd 5")`)).toBe("held back");
   expect(await other.run(`send("delete 1")`)).toBe("held back");
-  await page.run(`ready.then(({ active }) => void active.postMessage(1))`);
+  const sendByWorker = (body: string) => page.run(`ready.then(({ active }) => void active.postMessage("${body}"))`);
+  await sendByWorker("delete 1");
   expect(await page.run(`send("add 5")`)).toBe("sent");
 
   await page.sending.begin();
+  await sendByWorker("add 6");
+  expect(await page.sending.next()).toEqual([expect.objectContaining({ body: "add 6" })]);
   void page.view.travel("reload");
   expect(await page.sending.next()).toEqual([expect.objectContaining({ body: "delete 1", wasRefused: true })]);
   page.sending.end();
-  expect(received.filter((request) => request === "POST shop.test/sync")).toHaveLength(1);
+  expect(received.filter((request) => request === "POST notes.test/sync")).toHaveLength(1);
   page.view.hands.dispatch({ type: "mouseDown", x: 20, y: 20, button: "left", heldButtons: 0, clickCount: 1, modifiers: { shift: false, control: false, alt: false, meta: false } });
   expect(await page.run(`send("delete 1")`)).toBe("sent");
 });
