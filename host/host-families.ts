@@ -1,3 +1,6 @@
+import { join } from "node:path";
+import { atlasFamily } from "./atlas/atlas-family.ts";
+import { assignmentFamily } from "./atlas/assignments/assignment-family.ts";
 import { botFamily } from "./bots/bot-family.ts";
 import { AppTunnel } from "./bridge/app-tunnel.ts";
 import { bridgeFamily } from "./bridge/bridge-family.ts";
@@ -12,7 +15,9 @@ import { pageStoreFamily } from "./data/page-store.ts";
 import { recallFamily } from "./data/recall-store.ts";
 import { savedTextFamily } from "./data/saved-text-family.ts";
 import { gitFamily } from "./git/git-family.ts";
+import { systemGuardFamily } from "./guard/system-guard-family.ts";
 import type { HostParts } from "./host-parts.ts";
+import { livePageFamily } from "./live-page/live-page-family.ts";
 import { localModelFamily } from "./local-models/local-model-family.ts";
 import { mediaFamily } from "./media/media-family.ts";
 import { networkFamily } from "./network/network-family.ts";
@@ -25,6 +30,7 @@ import { contextFileFamily } from "./projects/context-file-family.ts";
 import { projectAssetFamily } from "./projects/project-asset-family.ts";
 import { projectFileFamily } from "./projects/project-file-family.ts";
 import { realChromeFamily } from "./real-chrome/real-chrome-family.ts";
+import { sectionPlanFamily } from "./section-plans/section-plan-family.ts";
 import { speechFamily } from "./speech/speech-family.ts";
 import { stepFrameFamily } from "./step-frames/step-frame-family.ts";
 import { projectCheckFamily } from "./studio/project-check-family.ts";
@@ -36,6 +42,7 @@ import { directorFamily } from "./views/director-family.ts";
 import { dockedViewFamily } from "./views/docked-view-family.ts";
 import { visionFamily } from "./vision/vision-family.ts";
 import { voiceprintFamily } from "./voiceprint/voiceprint-family.ts";
+import { worktreeFamily } from "./worktrees/worktree-family.ts";
 import { xrayFamily } from "./xray/xray-family.ts";
 
 /** Each family stands where it belongs by the secrets that its answers could hold, for models read most of them. */
@@ -72,8 +79,13 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       planFamily(data),
       projectFileFamily(data),
       projectAssetFamily(data, downloadsFolder),
+      atlasFamily({ maps: parts.appMaps, followers: parts.mapFollowers, projects, keptPlansFolder: join(data.path, "plans-before") }),
+      assignmentFamily(parts.assignments, projects),
+      worktreeFamily(parts.worktrees, projects, { changes: parts.wholeChanges, trials: join(data.path, "worktrees"), maps: parts.appMaps }),
+      sectionPlanFamily({ projects, hideSecrets: parts.hideSecrets }),
       studioFamily(data, { checks, sidekick: parts.sidekick }),
       checkpointFamily(data),
+      livePageFamily({ maps: parts.appMaps, projects }),
       gitFamily(data),
       // Programs and projects have told the bridge without them.
       bridgeFamily(parts.bridge, { remote: new RemoteBridge(vault()), tunnel: new AppTunnel(programs), studioAddress }),
@@ -86,7 +98,8 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       }),
       visionFamily,
       networkFamily,
-      localModelFamily(parts.ollama, parts.engine),
+      localModelFamily(parts.ollama, parts.engine, parts.heartbeat),
+      systemGuardFamily(parts.guard),
       speechFamily(parts.speechModels, parts.voice, parts.recogniser),
       voiceprintFamily(vault(), (samples) => parts.voiceLocator.ask(samples)),
     ],

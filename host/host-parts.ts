@@ -1,10 +1,16 @@
 import { join } from "node:path";
+import { AppMaps } from "./atlas/app-maps.ts";
+import { Followers } from "./atlas/changes/followers.ts";
+import { SectionAssignments } from "./atlas/assignments/section-assignments.ts";
 import { BotFiles } from "./bots/bot-files.ts";
 import { Bridge } from "./bridge/bridge.ts";
+import { WholeChanges } from "./checkpoints/whole-changes.ts";
 import { CompilerChecks } from "./coder/checks/compiler-gate.ts";
 import type { DataFolder } from "./data/data-folder.ts";
+import { SystemGuard } from "./guard/system-guard.ts";
 import { LlamaCppEngine } from "./local-models/llama-cpp/llama-cpp-engine.ts";
 import { OllamaDaemon } from "./local-models/ollama-daemon.ts";
+import { SystemHeartbeat } from "./local-models/system-heartbeat.ts";
 import { BridgeTokens } from "./media/bridge-tokens.ts";
 import { removeForgottenFiles } from "./media/forgotten-files.ts";
 import { MediaFiles } from "./media/media-files.ts";
@@ -23,6 +29,7 @@ import { learnSecrets } from "./vault/owners-secrets.ts";
 import { PrintedSecrets } from "./vault/printed-secrets.ts";
 import { DockedViews } from "./views/docked-views.ts";
 import { OwnersWindows } from "./windows/owners-windows.ts";
+import { SectionWorktrees } from "./worktrees/section-worktrees.ts";
 import { AnalysisServer } from "./xray/analysis/analysis-server.ts";
 
 interface PartOptions {
@@ -53,6 +60,9 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
   const checks = running.add(new CompilerChecks());
   const analysisServer = running.add(new AnalysisServer({ program: builtProgram("vesk") }));
 
+  const heartbeat = new SystemHeartbeat();
+  const guard = new SystemGuard({ database: data.database, heartbeat, programs });
+
   const ollama = running.add(new OllamaDaemon());
   const engine = running.add(new LlamaCppEngine({ folder: folderOf("engine"), programs }));
 
@@ -66,18 +76,26 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
     missingText: "What tells voices apart isn't on this computer yet.",
   }));
 
+  const appMaps = new AppMaps();
+  const mapFollowers = running.add(new Followers(appMaps));
+  const wholeChanges = new WholeChanges(data.path);
+  const worktrees = new SectionWorktrees({ data, changes: wholeChanges, checks, programs, maps: appMaps });
+  const hideSecrets = async <Value>(value: Value): Promise<Value> => {
+    await learnSecrets(printedSecrets, projects.folders());
+    return printedSecrets.hide(value);
+  };
   const sidekick = new SidekickContext(() => bridge.projects.activeFolder());
   const bridge: Bridge = running.add(new Bridge(data.database, projects, {
-    async hideSecrets(value) {
-      await learnSecrets(printedSecrets, projects.folders());
-      return printedSecrets.hide(value);
-    },
+    hideSecrets,
+    findRoutes: async (folder) => (await appMaps.read(folder)).routes,
     readWorkbench: (isMeant) => sidekick.read(isMeant),
   }));
 
   return {
-    data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, ollama, engine,
-    speechModels, voice, recogniser, voiceLocator, sidekick, bridge,
+    data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, heartbeat, guard, ollama, engine,
+    speechModels, voice, recogniser, voiceLocator, sidekick, bridge, appMaps, mapFollowers,
+    wholeChanges, worktrees, hideSecrets,
+    assignments: new SectionAssignments({ database: data.database, maps: appMaps, worktrees }),
     ownersWindows: new OwnersWindows(),
     botFiles: new BotFiles(botsFolder),
     mediaFiles: new MediaFiles({ attachments: attachmentsFolder, downloads: downloadsFolder, bots: botsFolder, projects }),

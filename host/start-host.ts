@@ -7,6 +7,7 @@ import { publicModelRepositories } from "#common/voice/speech-model-address.ts";
 import { programBridgePath } from "./bridge/programs/program-server.ts";
 import { studioBridgePath, studioDoor } from "./bridge/studio-door.ts";
 import { openDataFolder } from "./data/data-folder.ts";
+import { finishFastForward } from "./git/fast-forward.ts";
 import { hostFamilies } from "./host-families.ts";
 import { startParts } from "./host-parts.ts";
 import { MediaBridge } from "./media/media-bridge.ts";
@@ -42,6 +43,9 @@ export async function startHost({ port, dataFolder, chromiumFlags, modelReposito
     const parts = startParts({
       data, chromiumFlags, modelRepositories, running: running.add(new RunningParts({ areSeparate: true })),
     });
+    // Before anybody reads the projects.
+    await parts.wholeChanges.takeBackInterrupted(finishFastForward);
+    await parts.worktrees.tidyUp();
     const { botFiles, stepFrames, bridge } = parts;
     const mediaBridge = new MediaBridge(parts.mediaFiles, parts.bridgeTokens);
     const server: StudioServer = running.add(new StudioServer({

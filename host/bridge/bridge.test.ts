@@ -6,6 +6,7 @@ import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { ownersWords, type BridgeOperations, type BridgeUpdate } from "#common/operations/bridge-operations.ts";
 import { CodingProgram, type CodingProgramOptions } from "../../tests/world/coding-program.ts";
+import { AppMaps } from "../atlas/app-maps.ts";
 import { openDatabase } from "../data/database.ts";
 import { RunningPrograms } from "../programs/running-programs.ts";
 import { ProjectRegistry } from "../projects/project-registry.ts";
@@ -38,6 +39,7 @@ async function startStudio(name = "studio", port = 0): Promise<Studio> {
   const registry = new ProjectRegistry(database, join(folder, "data"));
   const bridge = new Bridge(database, registry, {
     hideSecrets: async (value) => mapTexts(value, (text) => text.replaceAll("hunter2", "•••")),
+    findRoutes: async (place) => (await new AppMaps().read(place)).routes,
     readWorkbench: () => ({ activeEngine: "cursor" }),
   });
   const running = new RunningPrograms(join(folder, "running"));

@@ -6,7 +6,7 @@ import { MessageStore } from "./message-store.ts";
 import { ProgramDesk } from "./programs/program-desk.ts";
 import { ProgramServer } from "./programs/program-server.ts";
 import { ProgramStore } from "./programs/program-store.ts";
-import { ProjectFinder, type HideSecrets } from "./projects/project-finder.ts";
+import { ProjectFinder, type FindRoutes, type HideSecrets } from "./projects/project-finder.ts";
 
 /** Changes that come close together are told at once. */
 const gatheringMs = 20;
@@ -14,6 +14,7 @@ const longestPlan = 24_000;
 
 interface Surroundings {
   hideSecrets: HideSecrets;
+  findRoutes: FindRoutes;
   /** What the owner looks at in the code workbench, of the projects that are meant. */
   readWorkbench(isMeant: (folder: string) => boolean): Readonly<Record<string, unknown>>;
 }
@@ -32,10 +33,10 @@ export class Bridge {
   #project: SyncedProjectInfo | undefined;
   #toldProject: SyncedProjectInfo | undefined;
 
-  constructor(database: Database, registry: ProjectRegistry, { hideSecrets, readWorkbench }: Surroundings) {
+  constructor(database: Database, registry: ProjectRegistry, { hideSecrets, findRoutes, readWorkbench }: Surroundings) {
     this.messages = new MessageStore(database);
     this.programs = new ProgramStore(database, () => this.#tellSoon());
-    this.projects = new ProjectFinder(registry, hideSecrets);
+    this.projects = new ProjectFinder(registry, { hideSecrets, findRoutes });
     this.desk = new ProgramDesk({
       messages: this.messages, programs: this.programs, projects: this.projects, hideSecrets, readWorkbench,
       listPrograms: () => this.listPrograms(),

@@ -1,19 +1,21 @@
 import type { BrowserPage } from "./browser-page.ts";
 import { ProfileBrowser, type ProfileBrowserOptions } from "./profile-browser.ts";
 
-const idleTimeMs = 5 * 60_000;
-const idleCheckMs = 30_000;
+const usualIdleTimeMs = 5 * 60_000;
+const longestPauseMs = 30_000;
 
 /** One browser profile. Its browser runs from the first page on, until there was nothing to do for some minutes. */
 export class BrowserProfile {
   readonly #options: ProfileBrowserOptions;
+  readonly #idleTimeMs: number;
   /** Each start and end waits for the one before: only one browser can use a profile. */
   #browser: Promise<ProfileBrowser | null> = Promise.resolve(null);
   #lastUse = 0;
   #timer: NodeJS.Timeout | undefined;
 
-  constructor(options: ProfileBrowserOptions) {
+  constructor(options: ProfileBrowserOptions, idleTimeMs = usualIdleTimeMs) {
     this.#options = options;
+    this.#idleTimeMs = idleTimeMs;
   }
 
   /** Rejects with a reason for the owner. */
@@ -33,12 +35,12 @@ export class BrowserProfile {
 
   #start(): Promise<ProfileBrowser> {
     clearInterval(this.#timer);
-    this.#timer = setInterval(() => void this.#closeWhenIdle(), idleCheckMs).unref();
+    this.#timer = setInterval(() => void this.#closeWhenIdle(), Math.min(longestPauseMs, this.#idleTimeMs)).unref();
     return ProfileBrowser.start(this.#options);
   }
 
   async #closeWhenIdle(): Promise<void> {
     if ((await this.#browser)?.isBusy) this.#lastUse = Date.now();
-    else if (Date.now() - this.#lastUse > idleTimeMs) await this.close();
+    else if (Date.now() - this.#lastUse >= this.#idleTimeMs) await this.close();
   }
 }

@@ -35,7 +35,7 @@ export class CheckpointStore {
   }
 
   async create(label: string, now: Date): Promise<{ tag: string; commitShort: string }> {
-    const name = `${projectSlug(label).slice(0, 40).replace(/^-|-$/g, "") || "checkpoint"}-${timeName(now)}`;
+    const name = nameOf(label, now);
     const tag = await this.#inTurn(async (work) => {
       const { tree, notes, files } = await this.#keepNow(work);
       if (files.size === 0) throw new Error(nothingToKeep);
@@ -45,11 +45,41 @@ export class CheckpointStore {
     return { tag, commitShort: (await this.#find(tag)).commitShort };
   }
 
+  /** Another folder of the same repository as it stands, for this one. Newer checkpoints of the folder itself stay the first of the list. */
+  async keepOther(folder: string, label: string, now: Date): Promise<void> {
+    const other = new CheckpointStore(folder);
+    await other.#inTurn(async (work) => {
+      const { tree, notes } = await other.#keepNow(work);
+      await work.keepWritten();
+      await this.#saved.save("unmerged", nameOf(label, now), { tree, notes, title: label });
+    });
+  }
+
+  /** Before some files are put back by others. To take that back touches no file but these. */
+  async keepBefore({ restoredFrom, files }: { restoredFrom: string; files: readonly string[] }, time: Date): Promise<string> {
+    return this.#inTurn(async (work) => {
+      const { tree, notes } = await this.#keepNow(work, files);
+      await work.keepWritten();
+      return this.#saved.save("undo", `before-rewind-${timeName(time)}`, { tree, notes, before: { restoredFrom, onlyFiles: [...files], isOfUndo: false } });
+    });
+  }
+
+  /** Writes what a checkpoint holds into another folder, which is empty. */
+  async writeTo(folder: string, tag: string): Promise<void> {
+    const { commit } = await this.#find(tag);
+    await this.#inTurn(async ({ git }) => {
+      await git(["read-tree", commit], { index: "back" });
+      await git(["checkout-index", "--all", `--prefix=${folder}/`], { index: "back" });
+    });
+  }
+
   /** The checkpoints, and what stood in the folder before each time that something was put back. The newest come first. */
   async list(): Promise<{ checkpoints: Checkpoint[]; undos: CheckpointUndo[] }> {
     const saved = await this.#saved.list();
+    // The first counts as the last good state of the folder, which others never were.
+    const own = saved.filter(({ shelf }) => shelf === "checkpoints");
     return {
-      checkpoints: saved.filter(({ shelf }) => shelf === "checkpoints")
+      checkpoints: [...own, ...saved.filter(({ shelf }) => shelf === "unmerged")]
         .map(({ name, title, commitShort, createdAt }) => ({ tag: name, label: title, commitShort, createdAt })),
       undos: saved.flatMap(({ name, createdAt, before }) => (before ? [{ undoRef: name, at: createdAt, ...before }] : [])),
     };
@@ -74,14 +104,14 @@ export class CheckpointStore {
   async rewind(tag: string, { isUndo = false, filePath }: { isUndo?: boolean; filePath?: string }, time: Date): Promise<{ restoredFrom: string; undoRef: string }> {
     const target = await this.#find(tag);
     const restoredFrom = (isUndo && target.before?.restoredFrom) || tag;
-    const onlyFile = filePath ?? (isUndo ? target.before?.onlyFile : undefined);
+    const { onlyFile = filePath, onlyFiles } = (isUndo && target.before) || {};
     return this.#inTurn(async (work) => {
-      const { now, wayBack, rights } = await this.#compare(work, target, onlyFile);
+      const { now, wayBack, rights } = await this.#compare(work, target, onlyFile ? [onlyFile] : onlyFiles);
       const ready = join(work.place, "files");
       await makeReady(work.git, ready, wayBack, rights);
       await work.keepWritten();
       const undoRef = await this.#saved.save("undo", `before-rewind-${timeName(time)}`, {
-        tree: now.tree, notes: now.notes, before: { restoredFrom, onlyFile, isOfUndo: isUndo }, parent: target.commit,
+        tree: now.tree, notes: now.notes, before: { restoredFrom, onlyFile, onlyFiles, isOfUndo: isUndo }, parent: target.commit,
       });
       const left = await putBack(this.#folder, ready, wayBack, now.files);
       if (left.length > 0) {
@@ -108,17 +138,19 @@ export class CheckpointStore {
   }
 
   /** The folder as it stands, and what would turn it into the saved tree. */
-  async #compare(work: ExactWork, saved: SavedTree, onlyFile?: string) {
+  async #compare(work: ExactWork, saved: SavedTree, only?: readonly string[]) {
     const { git } = work;
     const { commit, before } = saved;
     const namesOf = (tree: string) => git(["ls-tree", "-r", "-z", "--name-only", tree]).then(namesIn);
     const [held, broughtSince, { leftOut, rights }] = await Promise.all([
-      namesOf(commit), before ? namesOf(`${commit}^`) : [], this.#saved.notesOf(saved),
+      // What others have put back has no commit of its own.
+      namesOf(commit), before && saved.parent ? namesOf(saved.parent) : [], this.#saved.notesOf(saved),
     ]);
     const now = await this.#keepNow(work, [...held, ...broughtSince]);
     const isBroughtSince = new Set(broughtSince);
     const isLeftOut = pathsWithin(leftOut);
-    const changes = await changesBetween(git, now.tree, commit, onlyFile);
+    const isMeant = new Set(only);
+    const changes = (await changesBetween(git, now.tree, commit)).filter(({ path }) => !only || isMeant.has(path));
     const wayBack = changes.filter(({ path, change }) => change !== "removed" || isBroughtSince.has(path) || !isLeftOut(path));
     return { now, wayBack, rights };
   }
@@ -165,6 +197,10 @@ function pathsWithin(paths: readonly string[]): (path: string) => boolean {
   const known = new Set(paths);
   const isWithin = (path: string): boolean => known.has(path) || (path.includes("/") && isWithin(dirname(path)));
   return isWithin;
+}
+
+function nameOf(label: string, now: Date): string {
+  return `${projectSlug(label).slice(0, 40).replace(/^-|-$/g, "") || "checkpoint"}-${timeName(now)}`;
 }
 
 /** "20261225-083015", as the owner's clock shows it. */

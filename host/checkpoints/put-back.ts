@@ -21,7 +21,9 @@ export async function makeReady(git: ExactGit, ready: string, changes: readonly 
  * Carries out the changes in the folder, each file whole or not at all. What they remove or replace must be saved, and stand there
  * as it did then: anything else stays. Gives the paths of those changes.
  */
-export async function putBack(folder: string, ready: string, changes: readonly TreeChange[], saved: ReadonlyMap<string, Stats>): Promise<string[]> {
+export async function putBack(
+  folder: string, ready: string, changes: readonly Pick<TreeChange, "path" | "change">[], saved: ReadonlyMap<string, Stats>,
+): Promise<string[]> {
   const isReal = realFolders(folder);
   const isFree = (path: string, now = look(join(folder, path))) => {
     const then = saved.get(path);
@@ -30,7 +32,7 @@ export async function putBack(folder: string, ready: string, changes: readonly T
   const remove = (path: string) => {
     if (!isFree(path)) return false;
     rmSync(join(folder, path), { force: true });
-    for (let above = dirname(path); above !== "." && isRemovedWhenEmpty(join(folder, above)); above = dirname(above));
+    removeEmptyFolders(folder, path);
     return true;
   };
   const bring = (path: string) => {
@@ -57,6 +59,11 @@ export async function putBack(folder: string, ready: string, changes: readonly T
   return left;
 }
 
+/** Those above a path in which nothing else stands. */
+export function removeEmptyFolders(folder: string, path: string): void {
+  for (let above = dirname(path); above !== "." && isRemovedWhenEmpty(join(folder, above)); above = dirname(above));
+}
+
 function isRemovedWhenEmpty(path: string): boolean {
   try {
     rmdirSync(path);
@@ -66,7 +73,7 @@ function isRemovedWhenEmpty(path: string): boolean {
   }
 }
 
-function moveFile(from: string, to: string): void {
+export function moveFile(from: string, to: string): void {
   try {
     renameSync(from, to);
   } catch (error) {

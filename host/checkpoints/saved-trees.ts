@@ -20,10 +20,12 @@ const notesSchema = z.object({
 export type TreeNotes = z.infer<typeof notesSchema>;
 
 /** What was put back afterwards. */
-const beforeSchema = z.object({ restoredFrom: z.string(), onlyFile: z.string().optional(), isOfUndo: z.boolean() });
+const beforeSchema = z.object({
+  restoredFrom: z.string(), onlyFile: z.string().optional(), onlyFiles: z.array(z.string()).optional(), isOfUndo: z.boolean(),
+});
 
-/** The owner's checkpoints, and what the studio saves by itself before it puts something back. */
-type Shelf = "checkpoints" | "undo";
+/** The owner's checkpoints, what the studio saves by itself before it puts something back, and work elsewhere that was never merged. */
+type Shelf = "checkpoints" | "undo" | "unmerged";
 
 export interface SavedTree {
   ref: string;
@@ -33,8 +35,10 @@ export interface SavedTree {
   commit: string;
   commitShort: string;
   createdAt: number;
-  /** Only on the shelf "undo". The commit's parent is what was put back. */
+  /** Only on the shelf "undo". */
   before: z.infer<typeof beforeSchema> | undefined;
+  /** What was put back then, "" where it has no commit. */
+  parent: string;
 }
 
 interface NewTree extends Partial<Pick<SavedTree, "title" | "before">> {
@@ -43,9 +47,9 @@ interface NewTree extends Partial<Pick<SavedTree, "title" | "before">> {
   parent?: string;
 }
 
-const fields = ["refname", "objectname", "objectname:short", "creatordate:unix", "contents:subject"];
+const fields = ["refname", "objectname", "objectname:short", "parent", "creatordate:unix", "contents:subject"];
 const format = fields.map((field) => `%(${field})%00`).join("");
-const savedLine = /(refs\/daravor\/(checkpoints|undo)\/\w+\/([^\0]+))\0(\w+)\0(\w+)\0(\d+)\0([^\0]*)\0\n/g;
+const savedLine = /(refs\/daravor\/(checkpoints|undo|unmerged)\/\w+\/([^\0]+))\0(\w+)\0(\w+)\0(\w*)\0(\d+)\0([^\0]*)\0\n/g;
 
 /**
  * States of one folder, in the git repository that it belongs to. Each is a commit whose tree is the folder and nothing else. The
@@ -80,11 +84,11 @@ export class SavedTrees {
 
   /** The newest first. */
   async list(): Promise<SavedTree[]> {
-    const places = await Promise.all([this.#placeOf("checkpoints"), this.#placeOf("undo")]);
+    const places = await Promise.all((["checkpoints", "undo", "unmerged"] as const).map((shelf) => this.#placeOf(shelf)));
     const lines = await runGit(this.#folder, ["for-each-ref", "--sort=-refname", "--sort=-creatordate", `--format=${format}`, ...places]);
-    return Array.from(lines.matchAll(savedLine), ([, ref = "", shelf, name = "", commit = "", commitShort = "", seconds, title = ""]) => {
+    return Array.from(lines.matchAll(savedLine), ([, ref = "", shelf, name = "", commit = "", commitShort = "", parent = "", seconds, title = ""]) => {
       const before = shelf === "undo" ? readBefore(title) : undefined;
-      return { ref, shelf: shelf as Shelf, name, title, commit, commitShort, createdAt: Number(seconds) * 1000, before };
+      return { ref, shelf: shelf as Shelf, name, title, commit, commitShort, createdAt: Number(seconds) * 1000, before, parent };
     });
   }
 

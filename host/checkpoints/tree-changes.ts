@@ -14,9 +14,8 @@ export interface TreeChange {
 
 const submodule = "160000";
 
-export async function changesBetween(git: ExactGit, from: string, to: string, onlyFile?: string): Promise<TreeChange[]> {
-  const only = onlyFile === undefined ? [] : ["--", `:(literal)${onlyFile}`];
-  const fields = namesIn(await git(["diff-tree", "-r", "-z", "--raw", "--no-renames", "--no-abbrev", from, to, ...only]));
+export async function changesBetween(git: ExactGit, from: string, to: string): Promise<TreeChange[]> {
+  const fields = namesIn(await git(["diff-tree", "-r", "-z", "--raw", "--no-renames", "--no-abbrev", from, to]));
   const changes: TreeChange[] = [];
   for (let index = 0; index + 1 < fields.length; index += 2) {
     const [before = "", mode = "", , object = "", status] = (fields[index] ?? "").slice(1).split(" ");

@@ -1,5 +1,5 @@
 import { execFileSync, spawn } from "node:child_process";
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import { createServer, type AddressInfo } from "node:net";
 import { once } from "node:events";
 import { tmpdir } from "node:os";
@@ -100,8 +100,9 @@ test("what a killed host has left running ends with the next start", async () =>
   // The host ends without a word, and another program has got the id of one that it had.
   const list = `${readFileSync(join(data.path, "running"), "utf8")}\n${other.pid}-1`;
   writeFileSync(join(data.path, "left"), list);
-  new RunningPrograms(join(data.path, "left"));
-  await vi.waitFor(() => expect(isRunning(String(pid))).toBe(false), 5000);
+  const next = new RunningPrograms(join(data.path, "left"));
+  expect([await next.takeLeftovers(), await next.takeLeftovers()]).toEqual([1, 0]);
+  expect(isRunning(String(pid))).toBe(false);
   await expect(fetch(url)).rejects.toThrow();
   expect(isRunning(String(other.pid))).toBe(true);
   other.kill();
@@ -156,6 +157,21 @@ test("a development server that prints no address is found by its port, and begi
   expect(await manage({ action: "start", cwd: project })).toMatchObject({ ok: true, reused: false, url: named.url });
   expect(await (await fetch(named.url ?? "")).text()).toBe("new");
 }, 20_000);
+
+test.each([
+  ["vite --port 0", false],
+  // The second server doesn't see what changes.
+  ["node api.js & vite --port 0", true],
+])("%s: begins anew after a change is %s", async (dev, isOutdated) => {
+  const { qaManageDevServer: manage } = openWindow();
+  write("node_modules/.bin/vite", `#!/usr/bin/env node\nrequire("node:http").createServer().listen(0, function () { console.log("port " + this.address().port) })`);
+  chmodSync(join(project, "node_modules/.bin/vite"), 0o755);
+  write("api.js", "");
+  write("package.json", JSON.stringify({ scripts: { dev } }));
+  expect(await manage({ action: "start", cwd: project })).toMatchObject({ ok: true });
+  write("page.js", "new");
+  expect(await manage({ action: "status", cwd: project })).toMatchObject({ running: true, isOutdated });
+});
 
 test.each([
   ["Port 5173 is in use, trying another one...\n  ➜  Local:   http://localhost:5174/app/", "http://localhost:5174/app/"],

@@ -16,6 +16,12 @@ const settlingMs = 700;
 const recentLines = 40;
 const usualScripts = ["dev", "start", "serve", "preview"];
 
+/** They see each change of a file by themselves, and bring it into the pages that are open. */
+const renewingServers = new Set([
+  "vite", "vite dev", "vite serve", "next dev", "nuxt dev", "nuxi dev", "astro dev", "react-router dev", "ng serve", "vue-cli-service serve",
+  "react-scripts start", "webpack serve", "gatsby develop",
+]);
+
 const packageSchema = z.object({ scripts: z.record(z.string(), z.string()).catch({}) });
 
 interface DevServer {
@@ -23,6 +29,7 @@ interface DevServer {
   log: OutputLog;
   scriptName: string | undefined;
   portHint: number | undefined;
+  renewsItself: boolean;
   /** Since then it runs what its files held. */
   upSince: number;
   hasEnded: boolean;
@@ -48,7 +55,7 @@ export class DevServers {
     }
     const url = server && (await answeringAddress(server));
     if (server && !url) return { ...about, ...failure(server, "The server runs, but doesn't answer yet") };
-    return { ...about, running: Boolean(server), url, isOutdated: Boolean(server && (await isWrittenSince(folder, server.upSince))) };
+    return { ...about, running: Boolean(server), url, isOutdated: Boolean(server && (await isOutdated(server, folder))) };
   }
 
   async #start(folder: string, wantedScript?: string, wantedPort?: number): Promise<DevServerReply> {
@@ -78,25 +85,25 @@ export class DevServers {
     return { ...about, ...failure(server, error) };
   }
 
-  /** Most servers read their files only once. Gives the one that was ended. */
+  /** Gives the one that was ended. */
   async #endOutdated(folder: string): Promise<DevServer | undefined> {
     const server = this.#servers.get(folder);
-    if (!server || !(await answeringAddress(server)) || !(await isWrittenSince(folder, server.upSince))) return undefined;
+    if (!server || !(await answeringAddress(server)) || !(await isOutdated(server, folder))) return undefined;
     await server.group.end();
     await server.group.ended;
     return server;
   }
 
   #spawn(folder: string, scriptName: string | undefined, portHint: number | undefined): DevServer {
-    const script = scriptToRun(folder, scriptName);
-    const [program, args] = process.platform === "win32" ? ["cmd", ["/d", "/c", "npm", "run", script]] : ["npm", ["run", script]];
+    const { name, command } = scriptToRun(folder, scriptName);
+    const [program, args] = process.platform === "win32" ? ["cmd", ["/d", "/c", "npm", "run", name]] : ["npm", ["run", name]];
     const log = new OutputLog();
     const group = this.#programs.start(program, args, {
       cwd: folder,
       env: portHint ? { PORT: String(portHint) } : {},
       onOutput: (_source, text) => log.add(text),
     });
-    const server: DevServer = { group, log, scriptName, portHint, upSince: Date.now(), hasEnded: false };
+    const server: DevServer = { group, log, scriptName, portHint, renewsItself: renewsItsPages(command), upSince: Date.now(), hasEnded: false };
     this.#servers.set(folder, server);
     void group.ended.then(() => {
       server.hasEnded = true;
@@ -107,17 +114,29 @@ export class DevServers {
 }
 
 /** Throws, in words for the model, when the folder has no such script. */
-function scriptToRun(folder: string, wanted: string | undefined): string {
-  let scripts: string[];
+function scriptToRun(folder: string, wanted: string | undefined): { name: string; command: string } {
+  let commands: Record<string, string>;
   try {
-    scripts = Object.keys(packageSchema.parse(JSON.parse(readFileSync(join(folder, "package.json"), "utf8"))).scripts);
+    commands = packageSchema.parse(JSON.parse(readFileSync(join(folder, "package.json"), "utf8"))).scripts;
   } catch {
     throw new Error('The folder has no readable package.json, so there is no server to start. For plain pages, write one with a "start" script that serves them');
   }
+  const scripts = Object.keys(commands);
   const script = wanted ? scripts.find((name) => name === wanted) : usualScripts.find((name) => scripts.includes(name));
   // On Windows the name goes through a command line.
-  if (script && /^\w[\w:.-]*$/.test(script)) return script;
+  if (script && /^\w[\w:.-]*$/.test(script)) return { name: script, command: commands[script] ?? "" };
   throw new Error(`package.json has no ${wanted ? `script "${wanted}"` : "script that starts a server"}. It has: ${scripts.join(", ") || "none"}`);
+}
+
+function renewsItsPages(command: string): boolean {
+  const [program = "", verb = "-"] = command.replace(/^(?:(?:npx|cross-env|\w+=\S*)\s+)*/, "").split(/\s+/);
+  // What is started beside it may not see the changes.
+  return !/[&|;]/.test(command) && renewingServers.has(verb.startsWith("-") ? program : `${program} ${verb}`);
+}
+
+/** Most servers read their files only once. */
+async function isOutdated({ renewsItself, upSince }: DevServer, folder: string): Promise<boolean> {
+  return !renewsItself && (await isWrittenSince(folder, upSince));
 }
 
 /** Undefined while nothing listens there. */

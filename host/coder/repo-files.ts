@@ -11,7 +11,7 @@ const atOnce = 64;
 /** What tools put there, not the owner. */
 export const madeFolders = new Set([
   "node_modules", ".git", "dist", "build", "out", "target", "coverage", "vendor", "__pycache__", ".pytest_cache", ".mypy_cache", ".ruff_cache", ".tox", ".venv", "venv",
-  ".next", ".nuxt", ".svelte-kit", ".turbo", ".gradle", ".cache", ".daravor",
+  ".next", ".nuxt", ".svelte-kit", ".turbo", ".vite", ".gradle", ".cache", ".daravor",
 ]);
 
 /** The files in a folder by their relative paths, those nearer to the top first. */
@@ -25,7 +25,8 @@ export async function listRepoFiles(folder: string): Promise<string[]> {
     lists.forEach((entries, index) => {
       for (const entry of entries.toSorted((one, other) => (one.name < other.name ? -1 : 1))) {
         const path = posix.join(some[index] ?? "", entry.name);
-        if (entry.isFile()) files.push(path);
+        // In a worktree, git's own folder is a file.
+        if (entry.isFile() && entry.name !== ".git") files.push(path);
         else if (entry.isDirectory() && !madeFolders.has(entry.name)) folders.push(path);
       }
     });
@@ -63,12 +64,19 @@ export async function isWrittenSince(folder: string, time: number): Promise<bool
 export async function hashFiles(folder: string, files: readonly string[]): Promise<{ rootHash: string; merkleMs: number }> {
   const startedAt = Date.now();
   const root = createHash("sha256");
+  for (const [file, hash] of await hashEach(folder, files)) root.update(`${file}\0${hash}\n`);
+  return { rootHash: root.digest("hex"), merkleMs: Date.now() - startedAt };
+}
+
+/** In the order of the files; "" for one that isn't there. */
+export async function hashEach(folder: string, files: readonly string[]): Promise<Map<string, string>> {
+  const hashes = new Map<string, string>();
   for (let start = 0; start < files.length; start += atOnce) {
     const some = files.slice(start, start + atOnce);
-    const hashes = await Promise.all(some.map((file) => hashFile(join(folder, file))));
-    some.forEach((file, index) => root.update(`${file}\0${hashes[index]}\n`));
+    const found = await Promise.all(some.map((file) => hashFile(join(folder, file))));
+    some.forEach((file, index) => hashes.set(file, found[index] ?? ""));
   }
-  return { rootHash: root.digest("hex"), merkleMs: Date.now() - startedAt };
+  return hashes;
 }
 
 /** "" for a file that can't be read. */

@@ -31,7 +31,20 @@ interface GitInput {
   withMessages?: boolean;
 }
 
-/** What git prints. Rejects with git's own words. */
+/** In git's own words. */
+export class GitError extends Error {
+  /** What it had printed until then, such as the files that don't go together. */
+  readonly output: string;
+  readonly exitCode: unknown;
+
+  constructor(message: string, { output, exitCode }: { output: string; exitCode: unknown }) {
+    super(message);
+    this.output = output;
+    this.exitCode = exitCode;
+  }
+}
+
+/** What git prints. Rejects with a `GitError`. */
 export async function runGit(folder: string, args: readonly string[], more: GitInput = {}): Promise<string> {
   return run(folder, await safeStart(folder, args, more), more);
 }
@@ -64,7 +77,7 @@ function run(folder: string, { program, args, env }: GitStart, more: GitInput): 
       clearTimeout(timer);
       // A comparison of two files ends with 1 when they differ.
       if (!error || (error.code === 1 && args.includes("--no-index"))) resolve(more.withMessages ? stdout + stderr : stdout);
-      else reject(new Error(stderr.trim() || error.message));
+      else reject(new GitError(stderr.trim() || error.message, { output: stdout, exitCode: error.code }));
     });
     const timer = more.limitMs === undefined ? undefined : setTimeout(() => {
       git.kill();
@@ -99,9 +112,12 @@ export function withSettings(settings: readonly Pick<GitSetting, "key" | "value"
   return Object.assign({ GIT_CONFIG_COUNT: String(settings.length) }, ...pairs) as NodeJS.ProcessEnv;
 }
 
-/** Settings that leave of the folder's filters only what the owner has set for all his repositories. */
+/** What git does by itself with two versions of a text. Without any driver it would take one of them for the result. */
+const usualMerge = "git merge-file %A %O %B";
+
+/** Settings that leave of the folder's filters and merge drivers only what the owner has set for all his repositories. */
 async function filtersOfOwner(folder: string): Promise<NodeJS.ProcessEnv> {
-  const settings = await readSettings(folder, "^(filter\\.|core\\.worktree$)");
+  const settings = await readSettings(folder, "^(filter\\.|merge\\..*\\.driver$|core\\.worktree$)");
   const filters = settings.filter(({ key }) => key !== "core.worktree");
   // A repository may name any folder of the computer as the one whose files it compares.
   if (filters.length < settings.length && (await run(folder, startOf(["rev-parse", "--is-inside-work-tree"]), {})).trim() !== "true") {
@@ -109,8 +125,13 @@ async function filtersOfOwner(folder: string): Promise<NodeJS.ProcessEnv> {
   }
   const owners = new Map(filters.filter(({ isOfFolder }) => !isOfFolder).map(({ key, value }) => [key, value]));
   const own = new Set(filters.filter(({ isOfFolder }) => isOfFolder).map(({ key }) => key));
+  return withSettings([...own].map((key) => ({ key, value: owners.get(key) ?? harmlessValue(key) })));
+}
+
+function harmlessValue(key: string): string {
+  if (key.startsWith("merge.")) return usualMerge;
   // What is required may not be missing.
-  return withSettings([...own].map((key) => ({ key, value: owners.get(key) ?? (key.endsWith(".required") ? "false" : "") })));
+  return key.endsWith(".required") ? "false" : "";
 }
 
 /** Of a list that git wrote with `-z`. */

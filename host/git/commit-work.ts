@@ -30,7 +30,7 @@ async function commitOnce(folder: string, files: readonly string[], message: str
   if (committed.length === 0) return { committed, left: [...left] };
   await refuseDuringRebase(folder);
 
-  const author = await runGit(folder, ["var", "GIT_COMMITTER_IDENT"]).then(() => ({}), () => studio);
+  const author = await committerIn(folder);
   const onFiles = (args: string[], paths: string[]) =>
     runGit(folder, args, { input: listOf(paths), env: { ...author, GIT_LITERAL_PATHSPECS: "1" } });
   const added = taken.filter((file) => file.staged === "?").map(({ path }) => path);
@@ -43,6 +43,11 @@ async function commitOnce(folder: string, files: readonly string[], message: str
     throw error;
   }
   return { committed, left: [...left] };
+}
+
+/** The owner, or where git doesn't know him, the studio. */
+export async function committerIn(folder: string): Promise<NodeJS.ProcessEnv> {
+  return runGit(folder, ["var", "GIT_COMMITTER_IDENT"]).then(() => ({}), () => studio);
 }
 
 /** The commit would become a part of what the owner is rewriting. */

@@ -1,33 +1,19 @@
-import { execFileSync, spawn } from "node:child_process";
-import { once } from "node:events";
+import { execFileSync } from "node:child_process";
 import { mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
-import { build } from "vite";
+import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
+import { importOf, prepareKilledHost, runAndKill } from "../../tests/world/killed-host.ts";
 import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 
-const bundle = resolve("node_modules/.cache", `host-git-${process.pid}`);
 const fileCount = 400;
 let folder: string;
 
-beforeAll(async () => {
-  await build({
-    configFile: false,
-    logLevel: "error",
-    build: {
-      ssr: true, outDir: bundle, target: "node20",
-      rollupOptions: {
-        input: ["host/checkpoints/checkpoint-store.ts", "host/git/commit-work.ts"],
-        output: { entryFileNames: "[name].js" }, preserveEntrySignatures: "strict",
-      },
-    },
-  });
+prepareKilledHost(["host/checkpoints/checkpoint-store.ts", "host/git/commit-work.ts"]);
+beforeAll(() => {
   folder = realpathSync(mkdtempSync(join(tmpdir(), "daravor-killed-")));
 });
-afterAll(() => {
-  for (const path of [bundle, folder]) rmSync(path, { recursive: true, force: true });
-});
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 const git = (...args: string[]) =>
   execFileSync("git", ["-c", "user.name=a", "-c", "user.email=a@b.test", ...args], { cwd: folder, encoding: "utf8", stdio: "pipe" });
@@ -47,21 +33,12 @@ function textsNow(): Set<string> {
   }));
 }
 
-/** Runs a script in a host of its own, which dies with every git command that it has started. */
-async function runAndKill(script: string, afterMs: number): Promise<void> {
-  const imports = `
-    import { CheckpointStore } from ${JSON.stringify(join(bundle, "checkpoint-store.js"))};
-    import { commitFiles } from ${JSON.stringify(join(bundle, "commit-work.js"))};
-    const folder = ${JSON.stringify(folder)};
-    console.log("begins");
-  `;
-  const host = spawn(process.execPath, ["--input-type=module", "-e", imports + script], { stdio: ["ignore", "pipe", "inherit"], detached: true });
-  const ended = once(host, "exit");
-  await once(host.stdout, "data");
-  const timer = setTimeout(() => process.kill(-Number(host.pid), "SIGKILL"), afterMs);
-  await ended;
-  clearTimeout(timer);
-}
+const inHost = (script: string) => `
+  ${importOf("CheckpointStore", "checkpoint-store")}${importOf("commitFiles", "commit-work")}
+  const folder = ${JSON.stringify(folder)};
+  console.log("begins");
+  ${script}
+`;
 
 it("a host killed while it takes work back or commits it loses none", async () => {
   git("init", "-q");
@@ -78,7 +55,7 @@ it("a host killed while it takes work back or commits it loses none", async () =
   for (const afterMs of [200, 250, 300, 350, 500]) {
     writeAll("program");
     const known = (await store.list()).undos.length;
-    await runAndKill(`await new CheckpointStore(folder).rewind(${JSON.stringify(tag)}, {}, new Date());`, afterMs);
+    await runAndKill(inHost(`await new CheckpointStore(folder).rewind(${JSON.stringify(tag)}, {}, new Date());`), { afterMs });
     expect([...textsNow()].filter((text) => text !== "first" && text !== "program")).toEqual([]);
     const { undos } = await store.list();
     if (undos.length > known) await store.rewind(undos[0]?.undoRef ?? "", { isUndo: true }, new Date());
@@ -87,7 +64,7 @@ it("a host killed while it takes work back or commits it loses none", async () =
 
   for (const afterMs of [50, 100, 150, 250]) {
     writeAll(`program ${afterMs}`);
-    await runAndKill(`await commitFiles(folder, ${JSON.stringify(names)}, "work");`, afterMs);
+    await runAndKill(inHost(`await commitFiles(folder, ${JSON.stringify(names)}, "work");`), { afterMs });
     expect(textsNow()).toEqual(new Set([`program ${afterMs}`]));
     expect([git("show", ":owner.ts"), readFileSync(join(folder, "owner.ts"), "utf8")]).toEqual(["staged", "half-staged"]);
     // As git itself leaves it when it is killed.

@@ -2,12 +2,13 @@ import { expect, it, vi } from "vitest";
 import type { PageWindow } from "../operations/operation-family.ts";
 import type { LlamaCppEngine } from "./llama-cpp/llama-cpp-engine.ts";
 import { localModelFamily } from "./local-model-family.ts";
+import { SystemHeartbeat } from "./system-heartbeat.ts";
 import type { OllamaDaemon } from "./ollama-daemon.ts";
 
 it("frees the engine's memory when no window has worked for five minutes", async () => {
   vi.useFakeTimers();
   const engine = { modelInMemory: "mixtral:8x7b", stop: vi.fn(async () => {}) };
-  const family = localModelFamily({} as OllamaDaemon, engine as Partial<LlamaCppEngine> as LlamaCppEngine);
+  const family = localModelFamily({} as OllamaDaemon, engine as Partial<LlamaCppEngine> as LlamaCppEngine, new SystemHeartbeat());
   let close = () => {};
   const window = { id: "main", sendEvent: () => {}, onClosed: (listener: () => void) => (close = listener) };
   const { gpuAcquireSlot, gpuReleaseSlot } = family(window as Partial<PageWindow> as PageWindow);

@@ -5,15 +5,14 @@ import type { OperationFamily, PageWindow } from "../operations/operation-family
 import { GpuSlotQueue } from "./gpu-slot-queue.ts";
 import type { LlamaCppEngine } from "./llama-cpp/llama-cpp-engine.ts";
 import type { OllamaDaemon } from "./ollama-daemon.ts";
-import { SystemHeartbeat } from "./system-heartbeat.ts";
+import type { SystemHeartbeat } from "./system-heartbeat.ts";
 
 const bytesInGb = 1024 ** 3;
 const longestIdleMs = 5 * 60_000;
 const idleCheckMs = 30_000;
 
-export function localModelFamily(ollama: OllamaDaemon, engine: LlamaCppEngine): OperationFamily {
+export function localModelFamily(ollama: OllamaDaemon, engine: LlamaCppEngine, heartbeat: SystemHeartbeat): OperationFamily {
   const slots = new GpuSlotQueue();
-  const heartbeat = new SystemHeartbeat();
   const windows = new Set<PageWindow>();
   // Ollama frees its memory by itself. The engine doesn't, and a page that is loaded anew has forgotten that it should.
   setInterval(() => {

@@ -2,19 +2,32 @@ import { execFile } from "node:child_process";
 import { cpus, freemem, totalmem } from "node:os";
 import { promisify } from "node:util";
 import { gpuQuery, readGpuAnswer, type GpuFigures } from "#common/local-models/gpu-query.ts";
-import type { HeartbeatSample } from "#common/operations/local-model-operations.ts";
+import type { CircuitBreakerState, HeartbeatSample } from "#common/operations/local-model-operations.ts";
+import { switchBreaker } from "../guard/circuit-breaker.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
 
 const intervalMs = 5000;
+/** Of ten minutes. */
+const mostSamples = 120;
 const bytesInMb = 1024 ** 2;
 
 /** Tells the open windows how busy and how warm this machine is. Measures nothing while none is open. */
 export class SystemHeartbeat {
   readonly #windows = new Set<PageWindow>();
+  readonly #listeners = new Set<() => void>();
   #timer: NodeJS.Timeout | undefined;
   #lastTimes = processorTimes();
   /** Unknown until it answers or fails for the first time. */
   #hasGpu: boolean | undefined;
+  /** The oldest first. */
+  history: readonly HeartbeatSample[] = [];
+  circuitBreaker: CircuitBreakerState = { throttled: false };
+
+  /** Told with each beat; gives back what ends that. */
+  onBeat(listener: () => void): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  }
 
   join(window: PageWindow): void {
     this.#windows.add(window);
@@ -32,7 +45,10 @@ export class SystemHeartbeat {
 
   async #beat(): Promise<void> {
     const sample = await this.#measure();
-    for (const window of this.#windows) window.sendEvent("onSystemHeartbeat", { sample });
+    this.history = [...this.history, sample].slice(-mostSamples);
+    this.circuitBreaker = switchBreaker(this.circuitBreaker, this.history);
+    for (const window of this.#windows) window.sendEvent("onSystemHeartbeat", { sample, circuitBreaker: this.circuitBreaker });
+    for (const tell of this.#listeners) tell();
   }
 
   async #measure(): Promise<HeartbeatSample> {

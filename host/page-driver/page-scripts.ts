@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
-import type { ScriptReply } from "#common/operations/docked-view-operations.ts";
+import { pageLeftError, type ScriptReply } from "#common/operations/docked-view-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import type { PageDocument } from "./page-document.ts";
@@ -111,5 +111,5 @@ function describeError({ description, value }: Protocol.Runtime.RemoteObject): s
 
 function explainFailure(reason: string): string {
   const hasLeft = /navigated or closed|context was destroyed|Cannot find context|Could not find object/.test(reason);
-  return hasLeft ? "The page was left before the script finished." : reason;
+  return hasLeft ? pageLeftError : reason;
 }

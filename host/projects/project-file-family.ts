@@ -7,10 +7,6 @@ import { realNameIn } from "./path-in-folder.ts";
 import { planFilesIn, readProjectFile, writeProjectFile } from "./project-files.ts";
 import { ProjectRegistry } from "./project-registry.ts";
 
-const masterPlanFiles = [
-  ["master", "MASTER_PLAN.md"], ["architecture", "ARCHITECTURE_PLAN.md"], ["truth", "TRUTH_PLAN.md"], ["theme", "THEME_GUIDE_PLAN.md"],
-] as const;
-
 export function projectFileFamily({ path, database }: Pick<DataFolder, "path" | "database">): () => ProjectFileOperations {
   const registry = new ProjectRegistry(database, path);
 
@@ -49,15 +45,6 @@ export function projectFileFamily({ path, database }: Pick<DataFolder, "path" | 
         const folder = registry.folderOf(projectPath);
         writeProjectFile(folder, relativePath, content);
         return { files: planFilesIn(folder) };
-      }),
-    atlasReadFourPlans: ({ cwd }) =>
-      outcomeOf(async () => {
-        const folder = registry.folderOf(cwd);
-        const plans = masterPlanFiles.map(([key, fileName]) => {
-          const content = readProjectFile(folder, fileName);
-          return { key, fileName, exists: content !== null, content: content ?? "" };
-        });
-        return { plans, snapshot: { plans } };
       }),
   };
   return () => operations;

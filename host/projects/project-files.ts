@@ -21,6 +21,15 @@ export function readProjectFile(folder: string, relativePath: string): string | 
   return readFileSync(path, "utf8");
 }
 
+/** "" for a file that isn't there, or too large. */
+export function readIfPossible(folder: string, file: string): string {
+  try {
+    return readProjectFile(folder, file) ?? "";
+  } catch {
+    return "";
+  }
+}
+
 export function writeProjectFile(folder: string, relativePath: string, text: string | Uint8Array): void {
   const path = pathInFolder(folder, relativePath);
   // Git runs programs that its own files name.

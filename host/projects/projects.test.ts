@@ -53,10 +53,6 @@ test("a new project gets a folder of its own with its plan files, and becomes ac
   expect(await runGit(first.project.path, ["status", "--porcelain"])).not.toContain(".env");
   expect(await projects.projectReadFile(first.project.path, "MASTER_PLAN.md")).toBe("# My Shop! — MASTER PLAN\n\nSells tea.");
   expect(await projects.projectReadFile(first.project.path, "NOTES.md")).toBe("# Mine");
-  expect(await projects.atlasReadFourPlans({ cwd: first.project.path })).toMatchObject({
-    ok: true,
-    snapshot: { plans: [{ key: "master", exists: true, content: "# My Shop! — MASTER PLAN\n\nSells tea." }, { exists: false }, {}, {}] },
-  });
 
   const draft = await createProject({ name: "東京", status: "draft" });
   expect(draft.hub).toEqual({ projects: [draft.project, first.project], activeProjectId: first.project.id });

@@ -20,6 +20,9 @@ const temporaryPartitionPattern = /^[a-z0-9_-]{0,100}$/i;
 /** No partition can have this name. */
 const temporaryProfile = ".temporary";
 const adoptionTimeMs = 30_000;
+/** Of the partitions in which the owner looks at his app, each as somebody else: he turns from one to the next. */
+const previewRolePrefix = "acct_role_";
+const previewIdleTimeMs = 5000;
 
 export interface DockedViewsOptions {
   profilesFolder: string;
@@ -111,7 +114,7 @@ export class DockedViews {
       profileFolder: join(profilesFolder, name),
       onPopup: (popup) => this.#receivePopup(popup),
       blockedHosts: this.blockedHosts,
-    });
+    }, name.startsWith(previewRolePrefix) ? previewIdleTimeMs : undefined);
     this.#profiles.set(name, profile);
     return profile;
   }

@@ -88,7 +88,10 @@ it("sends the reply back to the device that asked", async () => {
 it("takes the prompts of pop-outs into its chat", async () => {
   sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: " " });
   sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: " Build it " });
-  await vi.waitFor(() => expect(vi.mocked(runChatTurn).mock.calls).toEqual([["Build it", undefined, { isWorkspacePrompt: true }]]));
+  sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: "Button: Pay\nBigger", ownersWords: "Bigger", label: "Bigger" });
+  await vi.waitFor(() => expect(vi.mocked(runChatTurn).mock.calls).toEqual([
+    ["Build it", undefined, { isWorkspacePrompt: true }], ["Button: Pay\nBigger", undefined, { ownersWords: "Bigger", compactDisplayLabel: "Bigger" }],
+  ]));
 });
 
 it("has built what the owner approved of an inspected app", async () => {

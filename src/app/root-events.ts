@@ -61,7 +61,9 @@ function showWorkspace({ workspace, subTab }: WindowEvents["daravor-switch-works
 
 /** A pop-out has no chat of its own. Gives back what ends that. */
 export function takeWorkspacePrompts(): () => void {
-  return onBroadcast("daravor_workspace_bridge", ({ prompt }) => {
-    if (prompt.trim()) void sendChatMessage(prompt.trim(), undefined, { isWorkspacePrompt: true });
+  return onBroadcast("daravor_workspace_bridge", ({ prompt, ownersWords, label }) => {
+    if (!prompt.trim()) return;
+    const about = ownersWords === undefined ? { isWorkspacePrompt: true } : { ownersWords };
+    void sendChatMessage(prompt.trim(), undefined, { ...about, ...(label && { compactDisplayLabel: label }) });
   });
 }

@@ -3,7 +3,7 @@ import { newMessageId } from "#conversation/session/message-id.ts";
 import type { RoutedMessage } from "./routed-message.ts";
 
 /** A prompt, as it stands in a chat. */
-export function ownersMessage(kind: string, { text, ownersWords, attachments }: Omit<RoutedMessage, "session" | "options">): ChatMessage {
+export function ownersMessage(kind: string, { text, ownersWords, attachments }: Pick<RoutedMessage, "text" | "ownersWords" | "attachments">): ChatMessage {
   return {
     id: newMessageId(kind),
     role: "user",

@@ -1,3 +1,4 @@
+import type { TaskPlace } from "#agent/task/take-task-facts.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import type { SendChatOptions } from "./send-chat-options.ts";
@@ -11,6 +12,7 @@ export interface RoutedMessage {
   attachments: readonly ChatAttachment[];
   session: ChatSession;
   options: SendChatOptions;
+  place: TaskPlace;
 }
 
 /** The same, without what only says who it is for. */

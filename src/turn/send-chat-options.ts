@@ -13,7 +13,7 @@ export interface SendChatOptions {
   hiddenSystemTrigger?: boolean;
   /** A task that was cut off, and that the prompt takes up again. */
   resumes?: InflightTaskRecord;
-  /** A panel in a window of its own, or a bot's app, sends it. */
+  /** A bot's app sends it, or another window that doesn't say what of it is the owner's. */
   isWorkspacePrompt?: boolean;
   /** Runs in the hidden session of the browser worker. */
   silentLiveIdeWorker?: boolean;
@@ -39,7 +39,7 @@ export interface SendChatOptions {
 
 export type RouteMode = "auto" | "vyra_local" | "docked_ide";
 
-/** Stop words, cards and routing heed only what the owner typed. */
-export function isOwnersPrompt({ hiddenSystemTrigger, isWorkspacePrompt, bridgeTaskId }: SendChatOptions): boolean {
-  return !hiddenSystemTrigger && !isWorkspacePrompt && !bridgeTaskId;
+/** Stop words, cards and routing heed only what the owner typed: a panel may send a prompt in which no word is his. */
+export function isOwnersPrompt({ hiddenSystemTrigger, isWorkspacePrompt, bridgeTaskId, ownersWords }: SendChatOptions): boolean {
+  return !hiddenSystemTrigger && !isWorkspacePrompt && !bridgeTaskId && ownersWords !== "";
 }

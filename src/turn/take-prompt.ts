@@ -1,3 +1,4 @@
+import { takePlace } from "#agent/task/take-task-facts.ts";
 import { isStopCommand } from "#common/prompts/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
@@ -27,6 +28,7 @@ export async function takePrompt(
   attachments: readonly ChatAttachment[] = [],
   options: SendChatOptions = {},
 ): Promise<string> {
+  const place = takePlace();
   completeBotVoiceEngine();
   // One of the first moments belongs to a stored chat as well.
   await chatsAreThere();
@@ -41,7 +43,7 @@ export async function takePrompt(
 
   if (isOwners && !getRunningTurn()) makeRoomForQuestion();
   const mayBeSpoken = speechTest(options);
-  const message = { text, ownersWords, attachments, session, options };
+  const message = { text, ownersWords, attachments, session, options, place };
   for (const { name, extractedText = "" } of attachments) noteOutsideWords(session.id, name, `${name}\n${extractedText}`);
   const leaveChat = holdChat(session.id);
   try {

@@ -1,4 +1,4 @@
-import { takeTaskFacts } from "#agent/task/take-task-facts.ts";
+import { takeTaskFacts, type TaskPlace } from "#agent/task/take-task-facts.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { ReasoningTimelineEntry } from "#conversation/reply/live-progress.ts";
@@ -24,6 +24,8 @@ export class TurnRun {
   readonly request: string;
   readonly attachments: readonly ChatAttachment[];
   readonly options: SendChatOptions;
+  /** What of an app the owner worked on as he sent it. */
+  readonly place: TaskPlace;
   readonly maySpeak: () => boolean;
   readonly startedAt = Date.now();
   readonly #controller = new AbortController();
@@ -61,7 +63,7 @@ export class TurnRun {
   openRejection = "";
   usage: TokenUsageRecord | undefined;
 
-  constructor({ session, text, ownersWords, attachments, options, maySpeak }: TurnStart) {
+  constructor({ session, text, ownersWords, attachments, options, place, maySpeak }: TurnStart) {
     this.sessionId = session.id;
     this.prompt = text;
     this.ownersWords = ownersWords;
@@ -69,6 +71,7 @@ export class TurnRun {
     this.goal = this.request;
     this.attachments = attachments;
     this.options = options;
+    this.place = place;
     this.maySpeak = maySpeak;
   }
 

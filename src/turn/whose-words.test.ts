@@ -14,6 +14,9 @@ import { composerDraft, takeDraft } from "#conversation/session/composer-draft.t
 import { inflightTask } from "#conversation/session/inflight-task.ts";
 import { getEarlierPrompts, getOwnersChat, getOwnersTask, getOwnersWords } from "#conversation/session/session-prompts.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
+import { clearActiveVisualCard, patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
+import { startCardLockBinding } from "#workbench/card-context/card-lock-binding.ts";
+import type { PickedElementRef } from "#workbench/card-context/visual-card.ts";
 import { runChatTurn } from "./run-chat-turn.ts";
 import type { SendChatOptions } from "./send-chat-options.ts";
 import { newSession } from "./sessions/new-session.ts";
@@ -45,7 +48,9 @@ it.each<[string, string, ChatAttachment[] | undefined, SendChatOptions, string]>
   ["a file and its name", `Please analyze the attached pdf (${file.name}).`, [file], { ownersWords: "Analyze what is attached." }, "Analyze what is attached."],
   ["a page that he attached", withAttachedContext("Sum this up", order), undefined, { ownersWords: "Sum this up" }, "Sum this up"],
   ["a coding program's task", order, undefined, { bridgeTaskId: "br_1" }, ""],
-  ["the prompt of another window", order, undefined, { isWorkspacePrompt: true }, ""],
+  ["a bot's app", order, undefined, { isWorkspacePrompt: true }, ""],
+  ["a panel's prompt about a button", `Button: "${order}"\nOwner Request: Bigger`, undefined, { ownersWords: "Bigger", compactDisplayLabel: "Bigger" }, "Bigger"],
+  ["a panel's prompt without any word of his", order, undefined, { ownersWords: "" }, ""],
 ])("counts nothing as the owner's words of %s", async (_case, text, files, options, words) => {
   await runChatTurn(text, files, options);
   expect(tasks.map(({ ownersWords }) => ownersWords)).toEqual([words]);
@@ -53,6 +58,31 @@ it.each<[string, string, ChatAttachment[] | undefined, SendChatOptions, string]>
   // The chat itself knows it, also in another window or after a reload.
   expect(findSession(chat)?.messages[0]).toMatchObject({ content: text, ownersWords: words });
   expect(vi.mocked(streamChatCompletion).mock.calls[0]?.[0].at(-1)?.content).toBe(text);
+});
+
+it("keeps to the part of the app that he worked on as he sent a prompt, and takes no text of it for his", async () => {
+  const picked: PickedElementRef = {
+    route: "/clients", selector: "button", tagName: "button", textSnippet: order, componentName: "Button", filePath: "src/Button.tsx", line: 3,
+    resolutionTier: 1, apiEndpoints: [], schemaModels: [], capturedAt: 0,
+  };
+  const stop = startCardLockBinding();
+  setActiveVisualCard({ cardId: "clients", files: ["src/Clients.tsx"], scopeLockEnabled: true, pickedElement: picked });
+  let end = () => {};
+  vi.mocked(streamChatCompletion).mockReset().mockImplementationOnce(() => new Promise((resolve) => (end = () => resolve({ ok: true, text: "Fine.", isAborted: false }))))
+    .mockResolvedValueOnce({ ok: true, text: '<vyra_action>{"tool":"click","target":"#1"}</vyra_action>', isAborted: false }).mockResolvedValue({ ok: true, text: "Fine.", isAborted: false });
+  const running = runChatTurn("First");
+  await vi.waitFor(() => expect(streamChatCompletion).toHaveBeenCalled());
+  const waiting = runChatTurn("Bigger");
+  await vi.waitFor(() => expect(turnState.getState().waitingPrompts).toHaveLength(1));
+  setActiveVisualCard({ cardId: "bills", files: ["src/Bills.tsx"] });
+  patchActiveVisualCard({ scopeLockEnabled: false });
+  end();
+  await Promise.all([running, waiting]);
+  expect(tasks).toMatchObject([{ ownersWords: "Bigger", card: { cardId: "clients" }, cardLock: { allowedFiles: ["src/clients.tsx", "src/button.tsx"] } }]);
+  expect(vi.mocked(streamChatCompletion).mock.calls[1]?.[0].at(-1)?.content).toMatch(/src\/Button\.tsx:3.*User Request: Bigger$/s);
+  for (const read of [getOwnersWords, getOwnersTask, getOwnersChat]) expect(read(chat)).not.toContain(order);
+  clearActiveVisualCard();
+  stop();
 });
 
 it("takes what is attached for read from outside, and what he types for his", async () => {

@@ -29,7 +29,8 @@ test("the owner opens his folder, edits its code by keyboard, takes over planned
   await expect(messages(page)).toContainText("Here it is.");
 
   await page.getByRole("button", { name: "More" }).last().click();
-  await page.getByRole("menuitem", { name: "Editor" }).click();
+  await page.getByRole("menuitem", { name: "Workbench" }).click();
+  await page.getByRole("tab", { name: "Files" }).click();
   await finder(page).fill("pric");
   await finder(page).press("Enter");
   await expect(code(page, "prices.ts")).toContainText("discount");

@@ -3,18 +3,12 @@ import { z } from "zod";
 import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import { isSensitiveConsultFile } from "#common/projects/sensitive-files.ts";
 import { listRepoFiles } from "../../coder/repo-files.ts";
-import { readProjectFile } from "../../projects/project-files.ts";
-import { findRoutes } from "./find-routes.ts";
+import { findPlan, type PlanKey } from "../../projects/four-plans.ts";
+import { readIfPossible } from "../../projects/project-files.ts";
 
 const longestExcerpt = 24_000;
 const mostKeyFiles = 25;
-
-/** Each under the names that are in use, the studio's own first. */
-const plans = {
-  master: ["MASTER_PLAN.md"],
-  architecture: ["ARCHITECTURE.md", "ARCHITECTURE_PLAN.md"],
-  truth: ["TRUTH_PLAN.md", "PROJECT_TRUTH.md"],
-} as const;
+const mostRoutes = 100;
 
 const keyFile = /^(?:[^/]+\.md|docs\/[^/]+\.md|package\.json|pyproject\.toml|Cargo\.toml|go\.mod)$/i;
 
@@ -32,10 +26,10 @@ const usualPorts: readonly [string, number][] = [
 const serverScripts = ["dev", "start", "serve", "preview"];
 const configFiles = ["vite.config.ts", "vite.config.js", "vite.config.mjs", "astro.config.mjs", "nuxt.config.ts"];
 
-/** What the files of a project tell of it. */
-export async function inspectProject(folder: string): Promise<SyncedProjectInfo> {
+/** What the files of a project tell of it. `routes` are the addresses of its app. */
+export async function inspectProject(folder: string, routes: readonly string[]): Promise<SyncedProjectInfo> {
   const files = await listRepoFiles(folder);
-  const [master, architecture, truth] = [plans.master, plans.architecture, plans.truth].map((names) => readPlan(folder, names));
+  const [master, architecture, truth] = (["master", "architecture", "truth"] as const).map((key) => readPlan(folder, key));
   const about = readPackage(folder);
   return {
     projectName: about.name || basename(folder),
@@ -45,17 +39,15 @@ export async function inspectProject(folder: string): Promise<SyncedProjectInfo>
     masterPlanFile: master?.file, masterPlanExcerpt: master?.excerpt,
     architecturePlanFile: architecture?.file, architecturePlanExcerpt: architecture?.excerpt,
     truthPlanFile: truth?.file, truthPlanExcerpt: truth?.excerpt,
-    routes: await findRoutes(folder, files),
+    // What only a value completes can't be opened.
+    routes: routes.filter((route) => !/[:*]/.test(route)).toSorted().slice(0, mostRoutes),
     keyFiles: files.filter((file) => keyFile.test(file) && !isSensitiveConsultFile(file)).slice(0, mostKeyFiles),
   };
 }
 
-function readPlan(folder: string, names: readonly string[]): { file: string; excerpt: string } | undefined {
-  for (const file of names) {
-    const text = readIfPossible(folder, file);
-    if (text) return { file, excerpt: text.slice(0, longestExcerpt) };
-  }
-  return undefined;
+function readPlan(folder: string, key: PlanKey): { file: string; excerpt: string } | undefined {
+  const plan = findPlan(folder, key);
+  return plan && { file: plan.file, excerpt: plan.text.slice(0, longestExcerpt) };
 }
 
 function readPackage(folder: string): z.infer<typeof packageSchema> {
@@ -73,13 +65,4 @@ function serverAddressOf(folder: string, about: z.infer<typeof packageSchema>): 
   const packages = { ...about.dependencies, ...about.devDependencies };
   const port = inScripts ?? inConfig ?? usualPorts.find(([name]) => name in packages)?.[1];
   return port ? `http://localhost:${port}` : undefined;
-}
-
-/** "" for a file that isn't there, or too large. */
-function readIfPossible(folder: string, file: string): string {
-  try {
-    return readProjectFile(folder, file) ?? "";
-  } catch {
-    return "";
-  }
 }

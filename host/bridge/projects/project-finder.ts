@@ -7,15 +7,19 @@ import { inspectProject } from "./inspect-project.ts";
 
 /** The text without the owner's secrets, also those that stand in the project's own files. */
 export type HideSecrets = <Value>(value: Value) => Promise<Value>;
+/** The addresses that the app in a folder answers. */
+export type FindRoutes = (folder: string) => Promise<readonly string[]>;
 
 /** The owner's projects as the bridge looks for them: by the folder that a program has open, or by name. */
 export class ProjectFinder {
   readonly #registry: ProjectRegistry;
   readonly #hideSecrets: HideSecrets;
+  readonly #findRoutes: FindRoutes;
 
-  constructor(registry: ProjectRegistry, hideSecrets: HideSecrets) {
+  constructor(registry: ProjectRegistry, { hideSecrets, findRoutes }: { hideSecrets: HideSecrets; findRoutes: FindRoutes }) {
     this.#registry = registry;
     this.#hideSecrets = hideSecrets;
+    this.#findRoutes = findRoutes;
   }
 
   activeFolder(): string {
@@ -43,7 +47,7 @@ export class ProjectFinder {
   /** Null for a folder that belongs to no project of the studio: it isn't read. */
   async inspect(path: string): Promise<SyncedProjectInfo | null> {
     const folder = this.#projectAround(path);
-    return folder === null ? null : this.#hideSecrets(await inspectProject(folder));
+    return folder === null ? null : this.#hideSecrets(await inspectProject(folder, await this.#findRoutes(folder)));
   }
 
   #projectAround(path: string): string | null {

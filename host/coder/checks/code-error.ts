@@ -7,7 +7,17 @@ export interface CodeError {
   message: string;
 }
 
+/** Those that weren't there before. */
+export function newErrors(before: readonly CodeError[], after: readonly CodeError[]): CodeError[] {
+  const old = before.map(errorKey);
+  return after.filter((error) => {
+    const at = old.indexOf(errorKey(error));
+    if (at >= 0) old.splice(at, 1);
+    return at < 0;
+  });
+}
+
 /** The same error also when lines above it were added. */
-export function errorKey({ filePath, message }: CodeError): string {
+function errorKey({ filePath, message }: CodeError): string {
   return `${filePath}\0${message}`;
 }

@@ -1,6 +1,6 @@
 import type { CompilerGate } from "#common/operations/code-edit-operations.ts";
 import { readProjectFile } from "../../projects/project-files.ts";
-import { errorKey, type CodeError } from "./code-error.ts";
+import { newErrors, type CodeError } from "./code-error.ts";
 import { PythonErrors } from "./python-errors.ts";
 import { findSyntaxErrors } from "./syntax-errors.ts";
 import { hasTypes, typeScriptFile, TypeScriptErrors } from "./typescript-errors.ts";
@@ -39,13 +39,8 @@ export class CompilerChecks {
     const changesOthers = before !== undefined && !(typeScriptFile.test(filePath) && (await this.#typeScript.lookAlike(folder, filePath, [before, text])));
     const found = await this.#find(folder, filePath, text, changesOthers ? undefined : new Set([filePath]));
     if (found.errors.length === 0 || before === undefined) return found;
-    const old = (await this.#find(folder, filePath, before, new Set(found.errors.map((error) => error.filePath)))).errors.map(errorKey);
-    const isNew = (error: CodeError) => {
-      const at = old.indexOf(errorKey(error));
-      if (at >= 0) old.splice(at, 1);
-      return at < 0;
-    };
-    return { ...found, errors: found.errors.filter(isNew) };
+    const old = await this.#find(folder, filePath, before, new Set(found.errors.map((error) => error.filePath)));
+    return { ...found, errors: newErrors(old.errors, found.errors) };
   }
 
   /** Every type error of a TypeScript project. */

@@ -9,6 +9,7 @@ import { serve } from "../../../tests/world/serve.ts";
 import type { PageWindow } from "../../operations/operation-family.ts";
 import { RunningPrograms } from "../../programs/running-programs.ts";
 import { localModelFamily } from "../local-model-family.ts";
+import { SystemHeartbeat } from "../system-heartbeat.ts";
 import { OllamaDaemon } from "../ollama-daemon.ts";
 import { LlamaCppEngine, type LlamaCppEngineOptions } from "./llama-cpp-engine.ts";
 
@@ -121,7 +122,7 @@ describe("the server", () => {
     const window: PageWindow = {
       id: "main", sendEvent: (name) => told.push(name), sendPicture: () => true, onClosed: (listener) => (close = listener),
     };
-    const { gpuAcquireSlot, gpuReleaseSlot, llamaCppInstallEngine } = localModelFamily(new OllamaDaemon(), engine)(window);
+    const { gpuAcquireSlot, gpuReleaseSlot, llamaCppInstallEngine } = localModelFamily(new OllamaDaemon(), engine, new SystemHeartbeat())(window);
     const reply = { requestId: "reply", priority: "P1", callerLabel: "", botId: "", workflowRole: "", leaseMaxHoldMs: 60_000 } as const;
     const lease = await gpuAcquireSlot?.(reply);
     const update = llamaCppInstallEngine?.({ forceGithubDownload: true });

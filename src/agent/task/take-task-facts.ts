@@ -8,19 +8,35 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { chosenModel } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import { getCardContext } from "#workbench/card-context/card-context-store.ts";
+
+/** What the owner works on while he sends a prompt, which may have to wait: he may turn to something else before it begins. */
+export type TaskPlace = Pick<TaskFacts, "card" | "cardLock">;
+
+export function takePlace(): TaskPlace {
+  return { card: getCardContext().activeCard, cardLock: getCardScopeLock() };
+}
+
+interface TaskStart extends Pick<TaskFacts, "sessionId" | "ownersWords"> {
+  place?: TaskPlace;
+}
 
 /** What holds for a task that begins now. */
-export function takeTaskFacts({ sessionId, ownersWords }: Pick<TaskFacts, "sessionId" | "ownersWords">): TaskFacts {
-  const cardLock = getCardScopeLock();
+export function takeTaskFacts({ sessionId, ownersWords, place = takePlace() }: TaskStart): TaskFacts {
   return {
     sessionId,
     botId: findSession(sessionId)?.botId || botManager.getState().activeBotId,
     ownersWords,
     model: chosenModel(loadSettings()),
-    project: projectHub.getActiveProject(),
+    project: seenFrom(place, projectHub.getActiveProject()),
     executionMode: chosenExecutionMode.getState(),
-    cardLocks: cardLock ? [cardLock] : [],
+    ...place,
   };
+}
+
+/** Where a part of the app has a folder of its own, the project is that folder: all that the task reads, changes and runs is there. */
+function seenFrom({ card }: TaskPlace, project: ProjectRecord | null): ProjectRecord | null {
+  return project && card?.activeWorktreePath ? { ...project, path: card.activeWorktreePath } : project;
 }
 
 /** Of a step that no turn has asked for, such as a sign-in that the owner chose himself. */
@@ -31,10 +47,12 @@ export function currentTask(): TaskFacts {
 
 /** While a task runs its own, whatever the owner has chosen for afterwards. */
 export function projectAtWork(): ProjectRecord | null {
-  const chosen = projectHub.getActiveProject();
   const task = getTaskAtWork();
-  if (!task || task.project?.id === chosen?.id) return chosen;
-  return projectHub.getState().projects.find(({ id }) => id === task.project?.id) ?? task.project;
+  if (!task) return projectHub.getActiveProject();
+  const { project } = task;
+  const known = project && projectHub.findProject(project.id);
+  // What is known of it may have changed since the task began, but not where it works.
+  return known && known.path !== project.path ? { ...known, path: project.path } : (known ?? project);
 }
 
 /** Whether the task's bot may use privileged tools. The owner may have selected another one meanwhile. */

@@ -1,26 +1,33 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it } from "vitest";
-import { getCardScopeLock, setCardScopeLock } from "#conversation/limits/card-scope-lock.ts";
+import { getCardScopeLock } from "#conversation/limits/card-scope-lock.ts";
 import { getExecutionMode, setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
+import { clearActiveVisualCard, patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
+import { startCardLockBinding } from "#workbench/card-context/card-lock-binding.ts";
 import { takeTaskFacts } from "./take-task-facts.ts";
 
 afterEach(() => {
   setTaskAtWork(null);
   setExecutionMode("act");
-  setCardScopeLock(null);
+  clearActiveVisualCard();
 });
 
 it("holds a task to a stricter wish at once, and to a looser one from the next task on", () => {
+  const stop = startCardLockBinding();
+  setActiveVisualCard({ cardId: "jobs", title: "Jobs", files: ["src/jobs.tsx"] });
   const task = takeTaskFacts({ sessionId: "here", ownersWords: "Look after the shop" });
   setTaskAtWork(task);
   setExecutionMode("plan");
-  setCardScopeLock({ enabled: true, cardTitle: "Jobs", allowedFiles: ["src/jobs.tsx"] });
+  patchActiveVisualCard({ scopeLockEnabled: true });
   setExecutionMode("act");
-  setCardScopeLock(null);
-  expect(task).toMatchObject({ executionMode: "plan", cardLocks: [{ cardTitle: "Jobs" }] });
+  // What he turns to next doesn't concern it.
+  setActiveVisualCard({ cardId: "bills", files: ["src/bills.tsx"] });
+  patchActiveVisualCard({ scopeLockEnabled: false });
+  expect(task).toMatchObject({ executionMode: "plan", card: { cardId: "jobs" }, cardLock: { cardTitle: "Jobs", allowedFiles: ["src/jobs.tsx"] } });
   expect(getExecutionMode()).toBe("plan");
 
   setTaskAtWork(null);
   expect([getExecutionMode(), getCardScopeLock()]).toEqual(["act", null]);
+  stop();
 });

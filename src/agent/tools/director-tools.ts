@@ -117,6 +117,7 @@ const generateTestPlan: ExtendedTool = async (action, { agent, signal, task }) =
   // The server that was allowed, and no other that the project may have.
   const plan: E2eQaPlan = { ...built, testServerUrl: new URL(target).origin };
   await startFunctionalTests(agent, plan);
+  noteMachine(plan, "pre");
   const testPlan = renderQaTestPlanMarkdown(plan);
   noteOutsideWords(task.sessionId, "the project's plans", testPlan);
   await writeReport(agent, plan, "QA_TEST_PLAN.md", testPlan);
@@ -196,6 +197,7 @@ const finalizeReport: ExtendedTool = async (action, { agent, signal }) => {
     ? `Full functional E2E QA finished cleanly: ${passed} of ${total} workflows passed with database reload persistence and clean test data removal.`
     : `Full functional E2E QA finished: ${passed} passed, ${failed} failed, and ${blocked} blocked. Full findings saved to QA_EXECUTION_REPORT.md.`, true);
   agent.logActivity(action.tool, `Finalized QA_EXECUTION_REPORT.md (${passed}/${total} passed, ${failed} failed)`, { url, details: report.slice(0, 1800) });
+  noteMachine(plan, "post");
   return `✅ Finalized QA_EXECUTION_REPORT.md (${passed}/${total} passed, ${failed} failed, ${blocked} blocked, cleanup orphans: ${orphans.length}).\n\n${report.slice(0, 3200)}`;
 };
 
@@ -217,6 +219,11 @@ function isFalse(value: unknown): boolean {
 function textsIn(action: AgentAction, parameter: string): string[] {
   const value = action[parameter];
   return Array.isArray(value) ? value.filter((item) => typeof item === "string") : [];
+}
+
+/** A test may have failed because the computer was at its limit: the guard's trail tells. */
+function noteMachine({ runId }: E2eQaPlan, phase: "pre" | "post"): void {
+  getShellBridge()?.systemGuardRecordQaSnapshot?.({ runId, phase }).catch(() => {});
 }
 
 /** The file as it is now, else what is known of it. */

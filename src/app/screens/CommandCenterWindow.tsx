@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { parseBlueprintMarkdown } from "#plans/blueprint/parse-blueprint.ts";
 import { currentSettings } from "#settings/settings-store.ts";
+import { sendPanelPrompt } from "#ui/docks/app/send-panel-prompt.ts";
 import { UnifiedCommandCenter, type CommandCenterPlan } from "#ui/docks/command-center/UnifiedCommandCenter.tsx";
 import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
 import { missionControlService } from "#workbench/mission/mission-control-service.ts";
@@ -28,7 +28,7 @@ export function CommandCenterWindow() {
       settings={settings}
       securityAnomalyCount={guard.securityVisibility?.anomalies?.length ?? 0}
       isPopout
-      onDispatchPromptToChat={(prompt) => sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt })}
+      onDispatchPromptToChat={sendPanelPrompt}
     />
   );
 }

@@ -1,19 +1,21 @@
 import { Suspense, useEffect, useState } from "react";
+import { canBeAlwaysOnTop, isAlwaysOnTop, setAlwaysOnTop } from "#platform/windows/always-on-top.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { programWindowPrefix } from "#ui/docks/bridge/open-program-window.ts";
-import { MissionControlPanel } from "#ui/docks/panels/MissionControlPanel.tsx";
-import { SystemGuardPanel } from "#ui/docks/panels/SystemGuardPanel.tsx";
+import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
 import { lazyPart } from "#ui/kit/lazy-part.ts";
-import { missionControlService } from "#workbench/mission/mission-control-service.ts";
-import { systemGuardService } from "#workbench/system-guard/system-guard-service.ts";
 import { CommandCenterWindow } from "./CommandCenterWindow.tsx";
 
 const ProgramWindow = lazyPart(() => import("#ui/docks/bridge/ProgramWindow.tsx").then((module) => module.ProgramWindow));
+const MissionControlPanel = lazyPart(() => import("#ui/docks/panels/mission/MissionControlPanel.tsx").then((module) => module.MissionControlPanel));
+const SystemGuardPanel = lazyPart(() => import("#ui/docks/panels/system-guard/SystemGuardPanel.tsx").then((module) => module.SystemGuardPanel));
 
 const titles: Partial<Record<string, string>> = {
   system: "System Guard & Lag Profiler",
   "command-center": "Nebula View & 5 Master Plans",
 };
+
+const sizes = { small: { width: 300, height: 190 }, whole: { width: 460, height: 640 } };
 
 interface PopoutPanelHostProps {
   /** "system", "command-center", "platform:…" for a coding program, or mission control. */
@@ -24,24 +26,15 @@ interface PopoutPanelHostProps {
 /** A window of its own for one big panel. */
 export function PopoutPanelHost({ panel, initialMiniHud = false }: PopoutPanelHostProps) {
   const [isMiniHud, setIsMiniHud] = useState(initialMiniHud);
-  const [alwaysOnTop, setAlwaysOnTop] = useState(initialMiniHud);
+  const alwaysOnTop = useServiceState(isAlwaysOnTop);
   useEffect(() => {
     document.title = `${BrandConfig.appName} — ${titles[panel] ?? "Live Mission Control"}`;
   }, [panel]);
 
-  const service = panel === "system" ? systemGuardService : missionControlService;
-
-  function toggleAlwaysOnTop() {
-    setAlwaysOnTop(!alwaysOnTop);
-    void service.setPopoutAlwaysOnTop(!alwaysOnTop);
-  }
-
   /** The small form is there to be seen beside other work. */
   function toggleMiniHud() {
-    const isOnTop = alwaysOnTop || !isMiniHud;
     setIsMiniHud(!isMiniHud);
-    setAlwaysOnTop(isOnTop);
-    void service.setPopoutAlwaysOnTop(isOnTop, !isMiniHud);
+    void setAlwaysOnTop(alwaysOnTop || !isMiniHud, isMiniHud ? sizes.whole : sizes.small);
   }
 
   if (panel.startsWith(programWindowPrefix)) {
@@ -60,13 +53,15 @@ export function PopoutPanelHost({ panel, initialMiniHud = false }: PopoutPanelHo
       {panel === "command-center" ? (
         <CommandCenterWindow />
       ) : (
-        <Panel
-          isPopout
-          isMiniHud={isMiniHud}
-          alwaysOnTop={alwaysOnTop}
-          onToggleAlwaysOnTop={toggleAlwaysOnTop}
-          onToggleMiniHud={toggleMiniHud}
-        />
+        <Suspense>
+          <Panel
+            isPopout
+            isMiniHud={isMiniHud}
+            alwaysOnTop={alwaysOnTop}
+            {...(canBeAlwaysOnTop() && { onToggleAlwaysOnTop: () => void setAlwaysOnTop(!alwaysOnTop, isMiniHud ? sizes.small : sizes.whole) })}
+            onToggleMiniHud={toggleMiniHud}
+          />
+        </Suspense>
       )}
     </main>
   );

@@ -79,6 +79,9 @@ export interface DockedViewState {
   canGoForward: boolean;
 }
 
+/** Why a script gave nothing: another document has taken the place of its own. */
+export const pageLeftError = "The page was left before the script finished.";
+
 /** `result` is missing when the script gave nothing, and null when it gave null. */
 export type ScriptReply =
   | { ok: true; result?: unknown }
@@ -102,7 +105,8 @@ export type DockedViewEvent = { webContentsId: number } & (
   | { type: "did-start-loading" | "did-stop-loading" }
   /** `hasCrashed`: nobody has closed it. */
   | { type: "destroyed"; hasCrashed?: boolean }
-  | { type: "did-navigate" | "did-navigate-in-page"; url: string }
+  | { type: "did-navigate"; url: string }
+  | { type: "did-navigate-in-page"; url: string }
   /** Only of the page itself, not of its frames; a load that another one replaced has not failed. */
   | { type: "did-fail-load"; url: string; error: string }
   /** `source` is the script's address, "" when unknown; lines count from 1. */

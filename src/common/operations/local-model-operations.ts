@@ -100,6 +100,13 @@ export interface HeartbeatSample {
   vramUsedPct?: number;
 }
 
+export interface CircuitBreakerState {
+  /** The machine is too busy or too hot: what can wait, waits. */
+  throttled: boolean;
+  reason?: string | undefined;
+  since?: number;
+}
+
 export interface LocalModelOperations {
   getVoiceHardwareProfile(): Promise<HardwareProfile>;
 
@@ -133,7 +140,7 @@ export interface LocalModelOperations {
 export interface LocalModelEvents {
   onOllamaSetupProgress: ModelSetupProgress;
   onLlamaCppSetupProgress: EngineSetupProgress;
-  onSystemHeartbeat: { sample: HeartbeatSample };
+  onSystemHeartbeat: { sample: HeartbeatSample; circuitBreaker: CircuitBreakerState };
 }
 
 export const localModelArguments: ArgumentSchemas<LocalModelOperations> = {

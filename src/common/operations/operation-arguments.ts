@@ -1,4 +1,5 @@
 import type { z } from "zod";
+import { atlasArguments } from "./atlas-operations.ts";
 import { botArguments } from "./bot-operations.ts";
 import { bridgeArguments } from "./bridge-operations.ts";
 import { chatArchiveArguments } from "./chat-archive-operations.ts";
@@ -10,8 +11,11 @@ import { dataNoticeArguments } from "./data-notice-operations.ts";
 import { directorArguments } from "./director-operations.ts";
 import { dockedViewArguments } from "./docked-view-operations.ts";
 import { gitArguments } from "./git-operations.ts";
+import { ideaArguments } from "./idea-operations.ts";
+import { livePageArguments } from "./live-page-operations.ts";
 import { localModelArguments } from "./local-model-operations.ts";
 import { mediaArguments } from "./media-operations.ts";
+import { missionArguments } from "./mission-operations.ts";
 import { networkArguments } from "./network-operations.ts";
 import type { ArgumentSchemas } from "./operation-types.ts";
 import { otherBrowserArguments } from "./other-browser-operations.ts";
@@ -24,10 +28,12 @@ import { projectFileArguments } from "./project-file-operations.ts";
 import { realChromeArguments } from "./real-chrome-operations.ts";
 import { recallArguments } from "./recall-operations.ts";
 import { savedTextArguments } from "./saved-text-operations.ts";
+import { sectionArguments } from "./section-operations.ts";
 import { sharedMemoryArguments } from "./shared-memory-operations.ts";
 import type { ShellChannels, ShellOperations } from "./shell-operations.ts";
 import { stepFrameArguments } from "./step-frame-operations.ts";
 import { studioArguments } from "./studio-operations.ts";
+import { systemGuardArguments } from "./system-guard-operations.ts";
 import { vaultArguments } from "./vault-operations.ts";
 import { visionArguments } from "./vision-operations.ts";
 import { voiceArguments, voiceChannelArguments } from "./voice-operations.ts";
@@ -67,6 +73,12 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...studioArguments,
   ...voiceArguments,
   ...voiceChannelArguments,
+  ...atlasArguments,
+  ...sectionArguments,
+  ...livePageArguments,
+  ...ideaArguments,
+  ...systemGuardArguments,
+  ...missionArguments,
 };
 
 export const operationArguments: ReadonlyMap<string, z.ZodType> = new Map(Object.entries(schemas));

@@ -38,14 +38,6 @@ export interface StoredProjectHub {
   activeProjectId: string | null;
 }
 
-/** One of the four plans that the command center shows. */
-export interface MasterPlanFile {
-  key: string;
-  fileName: string;
-  exists: boolean;
-  content: string;
-}
-
 /** The registered projects and the files in their folders. A path that leaves its folder is refused. */
 export interface ProjectFileOperations {
   projectsGetHub(): Promise<StoredProjectHub>;
@@ -64,8 +56,6 @@ export interface ProjectFileOperations {
   projectRealFileName(projectPath: string, relativePath: string): Promise<string>;
   /** `files` are the names of the plan files that the folder then holds. */
   projectsWriteFile(request: ProjectFileWrite): Promise<Outcome<{ files: string[] }>>;
-  /** The plans of the project in a folder; its callers look for them in either place. */
-  atlasReadFourPlans(request: { cwd: string }): Promise<Outcome<{ plans: MasterPlanFile[]; snapshot: { plans: MasterPlanFile[] } }>>;
 }
 
 export const projectFileArguments: ArgumentSchemas<ProjectFileOperations> = {
@@ -75,6 +65,5 @@ export const projectFileArguments: ArgumentSchemas<ProjectFileOperations> = {
   projectsSaveHub: z.tuple([savedHubSchema]),
   projectReadFile: z.tuple([z.string(), z.string()]),
   projectRealFileName: z.tuple([z.string(), z.string()]),
-  atlasReadFourPlans: z.tuple([z.object({ cwd: z.string() })]),
   projectsWriteFile: z.tuple([writeSchema]),
 };

@@ -1,3 +1,4 @@
+import type { AtlasEvents, AtlasOperations } from "./atlas-operations.ts";
 import type { BotOperations } from "./bot-operations.ts";
 import type { BridgeEvents, BridgeOperations } from "./bridge-operations.ts";
 import type { ChatArchiveOperations } from "./chat-archive-operations.ts";
@@ -9,8 +10,11 @@ import type { DataNoticeOperations } from "./data-notice-operations.ts";
 import type { DirectorOperations } from "./director-operations.ts";
 import type { DockedViewEvent, DockedViewOperations } from "./docked-view-operations.ts";
 import type { GitOperations } from "./git-operations.ts";
+import type { IdeaOperations } from "./idea-operations.ts";
+import type { LivePageChannels, LivePageOperations } from "./live-page-operations.ts";
 import type { LocalModelEvents, LocalModelOperations } from "./local-model-operations.ts";
 import type { MediaOperations } from "./media-operations.ts";
+import type { MissionOperations } from "./mission-operations.ts";
 import type { NetworkOperations } from "./network-operations.ts";
 import type { OtherBrowserEvents, OtherBrowserOperations } from "./other-browser-operations.ts";
 import type { PageDriverOperations } from "./page-driver-operations.ts";
@@ -22,9 +26,11 @@ import type { ProjectFileOperations } from "./project-file-operations.ts";
 import type { RealChromeOperations } from "./real-chrome-operations.ts";
 import type { RecallChannels } from "./recall-operations.ts";
 import type { SavedTextOperations } from "./saved-text-operations.ts";
+import type { SectionChannels, SectionOperations } from "./section-operations.ts";
 import type { SharedMemoryOperations } from "./shared-memory-operations.ts";
 import type { StepFrameOperations } from "./step-frame-operations.ts";
 import type { StudioChannels, StudioOperations } from "./studio-operations.ts";
+import type { SystemGuardEvents, SystemGuardOperations } from "./system-guard-operations.ts";
 import type { VaultOperations } from "./vault-operations.ts";
 import type { VisionOperations } from "./vision-operations.ts";
 import type { VoiceChannels, VoiceEvents, VoiceOperations } from "./voice-operations.ts";
@@ -37,12 +43,12 @@ export interface ShellOperations
     RealChromeOperations, PageFetchOperations, MediaOperations, NetworkOperations, SavedTextOperations, StepFrameOperations,
     PageStoreOperations, DataNoticeOperations, PlanOperations, ContextFileOperations,
     OtherBrowserOperations, BridgeOperations, GitOperations, CodeEditOperations, ProjectAssetOperations, DirectorOperations, StudioOperations,
-    VoiceOperations {}
+    VoiceOperations, AtlasOperations, SectionOperations, LivePageOperations, IdeaOperations, SystemGuardOperations, MissionOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */
-export type ShellChannels = RecallChannels & StudioChannels & VoiceChannels;
+export type ShellChannels = RecallChannels & StudioChannels & VoiceChannels & SectionChannels & LivePageChannels;
 
 /** What the shell tells by itself: member of the bridge that takes a listener → what the listener gets. */
-export interface ShellEvents extends LocalModelEvents, OtherBrowserEvents, BridgeEvents, VoiceEvents {
+export interface ShellEvents extends LocalModelEvents, OtherBrowserEvents, BridgeEvents, VoiceEvents, AtlasEvents, SystemGuardEvents {
   onDockedViewEvent: DockedViewEvent;
 }

@@ -1,6 +1,5 @@
 import type { PreToolUseDecision } from "#common/guards/scope/clean-room-guards.ts";
 import { plainPath } from "#common/guards/scope/plain-path.ts";
-import { getTaskAtWork } from "./task-facts.ts";
 
 /** Keeps file edits to the files of the card that the owner works on. */
 export interface CardScopeLock {
@@ -27,8 +26,6 @@ export function setCardScopeLock(lock?: (Partial<CardScopeLock> & { enabled: boo
         allowedFiles: [...new Set(lock.allowedFiles?.map(plainPath))].filter(Boolean),
       }
     : null;
-  const task = getTaskAtWork();
-  if (task && cardLock) task.cardLocks = [...task.cardLocks, cardLock];
 }
 
 /** Whether a file may be edited; outside the card, only if the owner unlocks it. */

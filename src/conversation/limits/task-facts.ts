@@ -1,5 +1,6 @@
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import type { ModelChoice } from "#settings/chosen-model.ts";
+import type { VisualIdeCard } from "#workbench/card-context/visual-card.ts";
 import type { CardScopeLock } from "./card-scope-lock.ts";
 import type { ExecutionMode } from "./execution-mode.ts";
 
@@ -15,7 +16,10 @@ export interface TaskFacts {
   project: ProjectRecord | null;
   /** A stricter wish of the owner holds at once, a looser one from the next task on. */
   executionMode: ExecutionMode;
-  cardLocks: readonly CardScopeLock[];
+  /** The part of an app that he worked on as he sent the task, with its folder. What he turns to afterwards belongs to his next one. */
+  readonly card: VisualIdeCard | null;
+  /** That of the card. */
+  cardLock: CardScopeLock | null;
 }
 
 let atWork: TaskFacts | null = null;

@@ -56,8 +56,8 @@ export interface DockedWebviewElement extends HTMLElement {
   goBack(): Promise<void>;
   goForward(): Promise<void>;
 
-  /** Runs in the page's own world. Rejects when the script throws. */
-  executeJavaScript(code: string, userGesture?: boolean): Promise<unknown>;
+  /** Runs in the page's own world. Rejects when the script throws, and after 30 seconds where no other time is given. */
+  executeJavaScript(code: string, userGesture?: boolean, timeoutMs?: number): Promise<unknown>;
   /** Runs in a world that sees the document, but nothing of the page's own scripts. It lasts until the page changes. */
   executeJavaScriptInIsolatedWorld(world: 777, sources: readonly { code: string }[]): Promise<unknown>;
   capturePage(): Promise<{ toDataURL(): string }>;

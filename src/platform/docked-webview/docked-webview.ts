@@ -117,8 +117,8 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
     return this.#travel("forward");
   }
 
-  async executeJavaScript(script: string, hasUserGesture = false): Promise<unknown> {
-    return this.#run({ script, world: "page", hasUserGesture });
+  async executeJavaScript(script: string, hasUserGesture = false, timeoutMs?: number): Promise<unknown> {
+    return this.#run({ script, world: "page", hasUserGesture, timeoutMs });
   }
 
   async executeJavaScriptInIsolatedWorld(_world: 777, sources: readonly { code: string }[]): Promise<unknown> {

@@ -44,7 +44,13 @@ const channels = {
     reach: "browser",
     schema: z.discriminatedUnion("type", [
       /** For the main window's chat. */
-      z.object({ type: z.literal("daravor_workspace_prompt"), prompt: z.string() }),
+      z.object({
+        type: z.literal("daravor_workspace_prompt"),
+        prompt: z.string(),
+        /** What of it the owner has typed or chosen himself. */
+        ownersWords: z.string().optional(),
+        label: z.string().optional(),
+      }),
     ]),
   },
   /** What a window has saved of the chats. */

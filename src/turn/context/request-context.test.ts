@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import "fake-indexeddb/auto";
 import { afterEach, expect, it, vi } from "vitest";
+import { takePlace } from "#agent/task/take-task-facts.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
@@ -28,7 +29,7 @@ function openChat(): void {
   chatStore.updateSessions(() => [session]);
   chatStore.setActiveSession("chat");
   const { content } = prompt;
-  const run = new TurnRun({ session, text: content, ownersWords: content, attachments: [], options: {}, maySpeak: () => false });
+  const run = new TurnRun({ session, text: content, ownersWords: content, attachments: [], options: {}, place: takePlace(), maySpeak: () => false });
   run.history = [prompt];
   run.stepMessages.push(observation(1), observation(2));
   void takeTurn(run);

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { takePlace } from "#agent/task/take-task-facts.ts";
 import type { WritableAgent } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { markDirectorQaTerminalVerdictEmitted } from "#agent/director/director-mode.ts";
@@ -21,7 +22,7 @@ vi.mock("#knowledge/hive/recorded-workflow.ts");
 
 function turn(text: string, did: Partial<TurnRun> = {}): TurnRun {
   const session = { id: "chat", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" };
-  return Object.assign(new TurnRun({ text, ownersWords: text, session, attachments: [], options: {}, maySpeak: () => false }), did);
+  return Object.assign(new TurnRun({ text, ownersWords: text, session, attachments: [], options: {}, place: takePlace(), maySpeak: () => false }), did);
 }
 
 describe("a fix that waits to be tested", () => {

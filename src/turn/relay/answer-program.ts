@@ -1,4 +1,5 @@
 import { bridgeSenderName } from "#agent/ide-bridge/bridge-messages.ts";
+import { takePlace } from "#agent/task/take-task-facts.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { platformOf } from "#workbench/platforms/direct-platform-relay.ts";
@@ -9,7 +10,7 @@ import { relayToPlatform } from "./unified-chat-step.ts";
 /** The owner has chosen one of the answers that a program offers. It gets this one alone: whom he talks to stays as it is. */
 export async function answerProgram(question: BridgeMessage, text: string): Promise<void> {
   // The words are the program's.
-  const message = { text, ownersWords: "", attachments: [], session: chooseSession({}), options: {} };
+  const message = { text, ownersWords: "", attachments: [], session: chooseSession({}), options: {}, place: takePlace() };
   const platform = platformOf({ platform: question.sender, label: bridgeSenderName(question) });
   await relayToPlatform(platform, message, question.id).catch((error: unknown) => writeFailure(message, reasonOf(error)));
 }

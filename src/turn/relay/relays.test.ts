@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { takePlace } from "#agent/task/take-task-facts.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
@@ -33,7 +34,7 @@ const attachments = [{ id: "f", name: "plan.txt", extractedText: "The cart" }] a
 const chat = (id: string, messages: ChatMessage[] = [], projectId = ""): ChatSession =>
   ({ id, title: "", botId: "", createdAt: 0, updatedAt: 0, messages, provider: "", model: "", ...(projectId && { projectId }) });
 const message = (text: string, options: SendChatOptions = {}): RoutedMessage =>
-  ({ text, ownersWords: text, attachments, session: findSession("here") ?? chat("here"), options });
+  ({ text, ownersWords: text, attachments, session: findSession("here") ?? chat("here"), options, place: takePlace() });
 const messagesIn = (sessionId: string) => findSession(sessionId)?.messages ?? [];
 
 beforeEach(() => {

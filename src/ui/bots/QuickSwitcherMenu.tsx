@@ -3,6 +3,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { playUiTickSound, uiSounds } from "#platform/ui-tick-sound.ts";
 import { sendWindowEvent, type WindowEvents } from "#platform/windows/window-events.ts";
 import { IconButton } from "../kit/controls/IconButton.tsx";
+import { dockState, type DockTab } from "../docks/right-dock/dock-state.ts";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { Menu } from "../kit/overlays/Menu.tsx";
 
@@ -15,12 +16,13 @@ const workspaces: { name: Workspace; label: string; icon: LucideIcon }[] = [
   { name: "studio", label: "Plans", icon: ClipboardList },
 ];
 
-/**
- * Leads from any place of the studio to its four work surfaces. It stands nowhere yet: as long as there are only the chat
- * and the browser, the dock's own button does the same with one click.
- */
+const ofTab: Partial<Record<DockTab, Workspace>> = { screen: "browser", vyra_ide: "command_center", plans: "studio" };
+
+/** Leads from any place of the studio to its four work surfaces. */
 export function QuickSwitcherMenu({ onSwitch }: { onSwitch?: (workspace: Workspace) => void }) {
-  const current = useServiceState(dockedBrowserAgent, ({ viewMode }): Workspace => (viewMode === "closed" ? "chat" : "browser"));
+  const isDockClosed = useServiceState(dockedBrowserAgent, ({ viewMode }) => viewMode === "closed");
+  const tab = useServiceState(dockState, (dock) => dock.tab);
+  const current = isDockClosed ? "chat" : ofTab[tab];
   const hasSounds = useServiceState(uiSounds);
 
   function switchTo(workspace: Workspace) {

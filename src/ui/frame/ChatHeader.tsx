@@ -1,6 +1,7 @@
 import { Menu } from "lucide-react";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { QuickSwitcherMenu } from "../bots/QuickSwitcherMenu.tsx";
 import { TabletTopBar } from "../chat/mobile/TabletTopBar.tsx";
 import { useViewportClass } from "../chat/mobile/viewport-class.ts";
 import { BotIcon } from "../chat/sidebar/BotIcon.tsx";
@@ -47,6 +48,7 @@ export function ChatHeader() {
         <>
           <SpendPill />
           <SwapPanesButton />
+          <QuickSwitcherMenu />
           <SettingsButton />
         </>
       )}

@@ -1,5 +1,6 @@
-import { ArrowLeftRight, PanelRightClose, PanelRightOpen, Settings } from "lucide-react";
+import { ArrowLeftRight, Compass, PanelRightClose, PanelRightOpen, Settings } from "lucide-react";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { dockState } from "../docks/right-dock/dock-state.ts";
 import { IconButton } from "../kit/controls/IconButton.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { frameLayout } from "./frame-layout.ts";
@@ -23,6 +24,15 @@ export function SwapPanesButton() {
 
 export function SettingsButton() {
   return <IconButton icon={Settings} label="Settings" onClick={() => sendWindowEvent("daravor-open-right-dock", "settings")} />;
+}
+
+/** Leads to the map of the owner's app, unless it's there already. */
+export function CockpitButton() {
+  const isOpen = useServiceState(frameLayout, ({ dockMode }) => dockMode !== "closed");
+  const isThere = useServiceState(dockState, ({ tab }) => tab === "atlas" || tab === "vyra_ide");
+  if (isOpen && isThere) return null;
+  const open = () => sendWindowEvent("daravor-switch-workspace", { workspace: "command_center", subTab: "atlas" });
+  return <IconButton icon={Compass} label="Cockpit" onClick={open} />;
 }
 
 export function DockButton() {

@@ -9,9 +9,14 @@ const engineIds: readonly TtsEngineId[] = ["gemini", "elevenlabs", "f5tts", "kok
 
 type Speaker = Pick<VoiceEngineFields, "activeBotVoiceProfile">;
 
+/** Settings for one text that is spoken by this engine, whatever voice the bot has. */
+export interface SpeechSettings extends AppSettings {
+  speechEngineOverride?: TtsEngineId;
+}
+
 /** The bot's own voice goes before the owner's settings. */
-export function resolveEffectiveTtsEngine({ activeBotVoiceProfile }: Speaker, settings: AppSettings): TtsEngineId {
-  const chosen = activeBotVoiceProfile?.engine || settings.ttsEngine;
+export function resolveEffectiveTtsEngine({ activeBotVoiceProfile }: Speaker, settings: SpeechSettings): TtsEngineId {
+  const chosen = settings.speechEngineOverride || activeBotVoiceProfile?.engine || settings.ttsEngine;
   const engineId = engineIds.find((id) => id === chosen) ?? "gemini";
   const isCloud = engineId === "gemini" || engineId === "elevenlabs" || (engineId === "f5tts" && leavesNetwork(settings.f5ttsUrl || "http://127.0.0.1", ""));
   // Without the owner's key there is nothing to look ahead with, either.

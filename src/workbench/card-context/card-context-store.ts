@@ -1,4 +1,4 @@
-import { observable, type Listener } from "#platform/state/observable.ts";
+import { observable, type Listener, type Observable } from "#platform/state/observable.ts";
 import { StoredText } from "#platform/storage/stored-text.ts";
 import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
 import { cardContextSchema, completeCard, type CardContextSnapshot, type VisualIdeCard } from "./visual-card.ts";
@@ -36,6 +36,9 @@ export function subscribeCardContext(listener: Listener<CardContextSnapshot>): (
   initCardContextStore();
   return context.subscribe(listener);
 }
+
+/** The same for screens. */
+export const cardContext: Observable<CardContextSnapshot> = { getState: getCardContext, subscribe: subscribeCardContext };
 
 /** Makes this the card that all windows work on; what isn't given takes its usual value. */
 export function setActiveVisualCard(given: Partial<VisualIdeCard>): VisualIdeCard {

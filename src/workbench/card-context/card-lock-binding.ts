@@ -1,4 +1,5 @@
-import { setCardScopeLock } from "#conversation/limits/card-scope-lock.ts";
+import { getCardScopeLock, setCardScopeLock } from "#conversation/limits/card-scope-lock.ts";
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { getCardContext, subscribeCardContext } from "./card-context-store.ts";
 import { getCardScopedFiles, type CardContextSnapshot } from "./visual-card.ts";
 
@@ -18,4 +19,7 @@ function takeLock({ activeCard }: CardContextSnapshot): void {
       allowedFiles: getCardScopedFiles(activeCard),
     },
   );
+  const task = getTaskAtWork();
+  // A lock that he puts on what the agent works on holds at once; any other card is for his next prompt.
+  if (task?.card && task.card.cardId === activeCard?.cardId) task.cardLock ??= getCardScopeLock();
 }

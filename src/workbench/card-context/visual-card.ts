@@ -83,9 +83,22 @@ export function completeCard(given: Partial<VisualIdeCard>, before: CardContextS
   };
 }
 
-/** The files that the AI may write while it works on the card. */
+/** The files that the AI may write while it works on the card. What the owner points at is among them, also where others share it. */
 export function getCardScopedFiles(card: VisualIdeCard | null): string[] {
-  return card ? distinct([...card.files, ...card.ghostPlannedFiles]) : [];
+  const files = card ? distinct([...card.files, ...card.ghostPlannedFiles]) : [];
+  // A card that knows no files confines nothing.
+  return files.length > 0 ? distinct([...files, pickedFileOf(card)]) : files;
+}
+
+/** "" unless the page itself has named it: a guess by words is none. */
+export function pickedFileOf(card: VisualIdeCard | null): string {
+  const { pickedElement } = card ?? {};
+  return (pickedElement?.resolutionTier === 1 && pickedElement.filePath) || "";
+}
+
+/** Whether the owner's prompts are about the card, and not only about the project. */
+export function isAboutCard(card: VisualIdeCard | null): card is VisualIdeCard {
+  return Boolean(card?.scopeLockEnabled || card?.pickedElement);
 }
 
 function distinct(files: readonly string[] = []): string[] {

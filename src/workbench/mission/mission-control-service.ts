@@ -41,7 +41,6 @@ const nothingKnown: MissionControlSnapshot = {};
 export const missionControlService = {
   getSnapshot: () => nothingKnown,
   subscribe: (_listener: (snapshot: MissionControlSnapshot) => void) => () => {},
-  setPopoutAlwaysOnTop: (_alwaysOnTop: boolean, _isMiniHud?: boolean) => Promise.resolve(),
   updateRemoteClientContext(_context: RemoteClientContext): void {},
   /** Null for no folder. */
   syncWorkspace(_cwd: string | null, _companyEntityId: string): void {},

@@ -76,6 +76,12 @@ export function makePlanFiles(store: ProjectStore, isAgentAtWork: (projectId: st
       return project ? ((await readFile(project, file).catch(() => null)) ?? excerptOf(project, file)) : "";
     },
 
+    /** For a plan that the host has written by itself: the record keeps its text too. */
+    async noteSavedPlan(projectId: string, file: string, content: string): Promise<void> {
+      store.update(projectId, () => excerptsOf(file, content.slice(0, longestExcerpt)));
+      await store.persist(projectId);
+    },
+
     savePlanOrFile: (projectId: string, file: string, content: string): Promise<SavedFile> => inTurn(() => save(projectId, file, content)),
 
     /** Changes a plan as it stands now, for the owner and his programs write in it too. Null leaves it; so does a file that can't be read. */

@@ -12,6 +12,7 @@ export function makePlanMethods(store: ProjectStore, files: PlanFiles, isAgentAt
   return {
     readProjectFile: files.readProjectFile,
     savePlanOrFile: files.savePlanOrFile,
+    noteSavedPlan: files.noteSavedPlan,
     ...makeChecklistMethods(store, files, isAgentAtWork),
     ...makeCompileMethods(store, files, isAgentAtWork),
     ...makeReferenceMethods(store, files),

@@ -9,6 +9,7 @@ import { resetComposerHeight } from "./composer-height.ts";
 import { ComposerField, completeToken } from "./ComposerField.tsx";
 import { ComposerResizeHandle } from "./ComposerResizeHandle.tsx";
 import { attachMention, removePill } from "./context/draft-pills.ts";
+import { PickedElementChip } from "./context/PickedElementChip.tsx";
 import { DraftAttachments } from "./DraftAttachments.tsx";
 import { focusComposer, hasKeyboardOnScreen } from "./focus-composer.ts";
 import { keepDraft } from "./keep-draft.ts";
@@ -82,6 +83,7 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
       <div className="relative rounded-dialog border border-line-strong bg-raised transition-colors focus-within:border-faint">
         <ComposerResizeHandle />
         <RouteTargetChip />
+        <PickedElementChip />
         <ComposerSuggestionPopup
           suggestions={suggestions.rows}
           selectedIndex={suggestions.selectedIndex}

@@ -1,5 +1,5 @@
 import { ProjectChoice } from "../../frame/ProjectChoice.tsx";
-import { SettingsButton, SwapPanesButton } from "../../frame/header-buttons.tsx";
+import { CockpitButton, SettingsButton, SwapPanesButton } from "../../frame/header-buttons.tsx";
 import { SpendPill } from "../../frame/SpendPill.tsx";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";
 import { describeLoad } from "./host-status.ts";
@@ -20,6 +20,7 @@ export function TabletTopBar() {
       </span>
       <SpendPill />
       <SwapPanesButton />
+      <CockpitButton />
       <SettingsButton />
     </>
   );

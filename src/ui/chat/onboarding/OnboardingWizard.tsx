@@ -7,11 +7,12 @@ import { ConnectionTestNote } from "../../docks/settings/providers/ConnectionTes
 import { detectProviderFromApiKey } from "../../docks/settings/providers/detect-provider-key.ts";
 import { useConnectionTest } from "../../docks/settings/providers/use-connection-test.ts";
 import { Button } from "../../kit/controls/Button.tsx";
-import { Checkbox } from "../../kit/fields/Checkbox.tsx";
+import { Field } from "../../kit/fields/Field.tsx";
 import { Form } from "../../kit/fields/Form.tsx";
+import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
 import { hasKeyboardOnScreen } from "../composer/focus-composer.ts";
 import { finishOnboarding, type CompleteOnboarding } from "./finish-onboarding.ts";
-import { firstAnswers, settingsWith, type OnboardingAnswers } from "./onboarding-answers.ts";
+import { firstAnswers, firstExperiences, settingsWith, type OnboardingAnswers } from "./onboarding-answers.ts";
 import { ModelStep } from "./steps/ModelStep.tsx";
 import { OwnerStep } from "./steps/OwnerStep.tsx";
 
@@ -96,11 +97,14 @@ export function OnboardingWizard({ settings, onComplete }: OnboardingWizardProps
             <ModelStep answers={answers} onChange={change} isProviderMissing={isProviderMissing} isKeyRefused={state.success === false}>
               <ConnectionTestNote state={state} />
             </ModelStep>
-            <Checkbox
-              label="Open the browser beside the chat"
-              isChecked={answers.firstExperience === "coop_browser"}
-              onChange={(isOn) => change({ firstExperience: isOn ? "coop_browser" : "" })}
-            />
+            <Field label="Beside the chat">
+              <SegmentedControl
+                label="Beside the chat"
+                options={firstExperiences(answers)}
+                value={answers.firstExperience}
+                onChange={(firstExperience) => change({ firstExperience })}
+              />
+            </Field>
           </>
         ) : (
           <OwnerStep answers={answers} onChange={change} />

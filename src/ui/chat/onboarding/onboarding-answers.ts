@@ -16,8 +16,19 @@ export interface OnboardingAnswers {
   providerKey: string;
   /** Whose key it is, where the owner had to say so. */
   keyProvider: ProviderId | null;
-  /** What the studio opens with: "coop_browser", or "" for the chat alone. */
-  firstExperience: string;
+  /** What the studio opens with. */
+  firstExperience: FirstExperience;
+}
+
+/** "" for the chat alone. */
+type FirstExperience = "" | "coop_browser" | "visual_ide";
+
+export function firstExperiences({ pinnedCards }: OnboardingAnswers): { value: FirstExperience; label: string }[] {
+  return [
+    { value: "", label: "Nothing" },
+    { value: "coop_browser", label: "The browser" },
+    ...(pinnedCards.includes(softwareCardId) ? [{ value: "visual_ide" as const, label: "The map of an app" }] : []),
+  ];
 }
 
 export const usualHourlyRateUsd = 125;

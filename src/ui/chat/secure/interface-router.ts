@@ -117,6 +117,12 @@ const sensitivePhrases: readonly (Pick<PendingSensitiveAction, "actionId" | "tit
     title: "Deploy to live?",
     detail: "The tab “Coding” opens: its button “🚀 Push Live Now” puts the project online.",
   },
+  {
+    pattern: /^end (?:all |the )?leftover processes$/i,
+    actionId: "sensitive_reap_zombies",
+    title: "End leftover processes?",
+    detail: "Only what the studio has started for its own tasks ends, and only if it has outlived them.",
+  },
 ];
 
 /** Takes what is meant for the interface itself. Anything else, such as "open settings for my shop", is for the model. */

@@ -1,6 +1,7 @@
 import { requestBiometricApproval } from "#platform/phone/biometric-approval.ts";
 import { observable } from "#platform/state/observable.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { systemGuardService } from "#workbench/system-guard/system-guard-service.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import type { PendingSensitiveAction } from "./interface-router.ts";
 
@@ -22,5 +23,9 @@ export async function confirmPendingSensitiveAction(): Promise<void> {
   } else if (action.actionId === "sensitive_live_deploy") {
     // Words alone never put anything online: the button there does.
     sendWindowEvent("daravor-open-right-dock", "bridge");
+  } else if (action.actionId === "sensitive_reap_zombies") {
+    const result = await systemGuardService.reapOwnedOrphans();
+    if (!result.ok) return showToast(result.error, { tone: "failed" });
+    showToast(`Reaped ${result.reapedCount} owned orphan process${result.reapedCount === 1 ? "" : "es"}`);
   }
 }

@@ -7,7 +7,9 @@ import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { ProgressBar } from "../../kit/signs/ProgressBar.tsx";
 
 interface BrowserToolbarProps {
-  addressRef: Ref<HTMLInputElement>;
+  addressRef?: Ref<HTMLInputElement>;
+  /** What can be typed as an address. */
+  addressLabel?: string;
   page: DockedViewState;
   onAddress: (typed: string) => void;
   onTravel: (step: "goBack" | "goForward" | "reload" | "stop") => void;
@@ -15,7 +17,7 @@ interface BrowserToolbarProps {
   children: ReactNode;
 }
 
-export function BrowserToolbar({ addressRef, page, onAddress, onTravel, children }: BrowserToolbarProps) {
+export function BrowserToolbar({ addressRef, addressLabel = "Address or search", page, onAddress, onTravel, children }: BrowserToolbarProps) {
   /** Null while the field shows where the page is. */
   const [typed, setTyped] = useState<string | null>(null);
   const address = page.url === "about:blank" ? "" : page.url;
@@ -54,8 +56,8 @@ export function BrowserToolbar({ addressRef, page, onAddress, onTravel, children
       <TextInput
         ref={addressRef}
         className="flex-1"
-        aria-label="Address or search"
-        placeholder="Address or search"
+        aria-label={addressLabel}
+        placeholder={addressLabel}
         inputMode="url"
         autoComplete="off"
         autoCapitalize="off"

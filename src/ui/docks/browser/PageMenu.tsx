@@ -2,6 +2,7 @@ import { useLayoutEffect, useRef } from "react";
 import type { DockedWebviewElement, DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import { ContextMenu } from "../../kit/overlays/ContextMenu.tsx";
 import type { MenuEntry } from "../../kit/overlays/menu-entries.tsx";
+import { bugReportEntries } from "./bug-packet/bug-report-entries.ts";
 
 type MenuRequest = DockedWebviewEvents["context-menu"];
 
@@ -57,5 +58,5 @@ function entriesFor({ linkUrl, selectedText, isEditable }: MenuRequest, page: Do
     { label: "Forward", isDisabled: !page.canGoForward(), onSelect: () => void page.goForward() },
     { label: "Reload", onSelect: () => void page.reload() },
   ];
-  return [...(linkUrl ? link : []), ...(isEditable ? writing : []), ...text, ...history];
+  return [...(linkUrl ? link : []), ...(isEditable ? writing : []), ...text, ...history, "line", ...bugReportEntries(page)];
 }

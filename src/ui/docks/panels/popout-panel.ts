@@ -1,9 +1,9 @@
-/** How a panel stands in a window of its own. */
+/** How a panel stands in a window of its own; in the dock, nothing of it is given. */
 export interface PopoutPanelProps {
-  isPopout: boolean;
+  isPopout?: boolean;
   /** Small, with the most important figures only. */
-  isMiniHud: boolean;
-  alwaysOnTop: boolean;
-  onToggleAlwaysOnTop: () => void;
-  onToggleMiniHud: () => void;
+  isMiniHud?: boolean;
+  alwaysOnTop?: boolean;
+  onToggleAlwaysOnTop?: () => void;
+  onToggleMiniHud?: () => void;
 }

@@ -1,7 +1,7 @@
 import { markReviewsSeen } from "#plans/reviews/records/review-reading.ts";
 import { reviewsState } from "#plans/reviews/records/review-state.ts";
 import { markPlansSeen, plansState } from "#plans/store/plan-store.ts";
-import type { Observable } from "#platform/state/observable.ts";
+import { observable, type Observable } from "#platform/state/observable.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { bridgeNews, markBridgeNewsSeen } from "../bridge/bridge-news.ts";
@@ -12,7 +12,15 @@ interface News {
   markSeen: () => void;
 }
 
+const browserNews = observable({ unreadCount: 0 });
+
+/** The agent would have shown its browser, but the owner had something else in front of him. */
+export function noteBrowserNews(): void {
+  browserNews.update({ unreadCount: 1 });
+}
+
 const newsByTab: { [Tab in DockTab]?: News } = {
+  screen: { service: browserNews, markSeen: () => browserNews.update({ unreadCount: 0 }) },
   plans: { service: plansState, markSeen: markPlansSeen },
   reviews: { service: reviewsState, markSeen: markReviewsSeen },
   bridge: { service: bridgeNews, markSeen: markBridgeNewsSeen },
@@ -33,6 +41,7 @@ function markShownSeen(): void {
 /** How much the owner hasn't seen yet, by tab. */
 export function useDockNews(): { [Tab in DockTab]?: number } {
   return {
+    screen: useServiceState(browserNews, ({ unreadCount }) => unreadCount),
     plans: useServiceState(plansState, ({ unreadCount }) => unreadCount),
     reviews: useServiceState(reviewsState, ({ unreadCount }) => unreadCount),
     bridge: useServiceState(bridgeNews, ({ unreadCount }) => unreadCount),

@@ -1,4 +1,4 @@
-import { Brain, Cable, ClipboardCheck, CodeXml, Globe, History, KeyRound, ListChecks, Microscope, ScrollText, Settings, type LucideIcon } from "lucide-react";
+import { Brain, Cable, ClipboardCheck, CodeXml, Globe, History, KeyRound, ListChecks, Map as MapSign, Microscope, Rocket, ScrollText, Settings, ShieldCheck, type LucideIcon } from "lucide-react";
 import type { ComponentType } from "react";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import type { DockTab } from "./dock-state.ts";
@@ -16,7 +16,7 @@ interface DockPanel {
  * A row for each tab, in the order of the bar. What a request says beyond the tab's name is read in
  * `answer-dock-request.ts`; what it selects in the panel, in `follow-dock-requests.ts`.
  */
-const rows: Record<DockTab, DockPanel | null> = {
+const rows: Record<DockTab, DockPanel> = {
   screen: { label: "Browser", icon: Globe, opensAs: "compact" },
   plans: {
     label: "Plans", icon: ListChecks, opensAs: "expanded",
@@ -37,23 +37,26 @@ const rows: Record<DockTab, DockPanel | null> = {
   xray: { label: "X-Ray", icon: Microscope, opensAs: "compact", Panel: lazyPart(() => import("../panels/xray/XRayPanel.tsx").then((module) => module.XRayPanel)) },
   settings: { label: "Settings", icon: Settings, opensAs: "expanded", Panel: lazyPart(() => import("../settings/SettingsPanel.tsx").then((module) => module.SettingsPanel)) },
   vyra_ide: {
-    label: "Editor", icon: CodeXml, opensAs: "expanded",
+    label: "Workbench", icon: CodeXml, opensAs: "expanded",
     Panel: lazyPart(() => {
       // The panel shows it a moment later, and it is large.
       import("../../projects/editor/CodeEditorPanel.tsx").catch(() => {});
       return import("../../projects/workbench/StudioWorkbenchPanel.tsx").then((module) => module.StudioWorkbenchPanel);
     }),
   },
-  // Not built yet. A request for one of these is left alone.
-  mission: null,
-  system: null,
-  atlas: null,
+  atlas: { label: "App", icon: MapSign, opensAs: "expanded", Panel: lazyPart(() => import("../app/AppPanel.tsx").then((module) => module.AppPanel)) },
+  mission: {
+    label: "Mission", icon: Rocket, opensAs: "expanded",
+    Panel: lazyPart(() => import("../panels/mission/MissionControlPanel.tsx").then((module) => module.MissionControlPanel)),
+  },
+  system: {
+    label: "Guard", icon: ShieldCheck, opensAs: "expanded",
+    Panel: lazyPart(() => import("../panels/system-guard/SystemGuardPanel.tsx").then((module) => module.SystemGuardPanel)),
+  },
 };
 
 /** The tabs that can be opened. */
-export const dockPanels: ReadonlyMap<DockTab, DockPanel> = new Map(
-  Object.entries(rows).flatMap(([tab, panel]) => (panel ? [[tab as DockTab, panel]] : [])),
-);
+export const dockPanels = new Map(Object.entries(rows)) as ReadonlyMap<DockTab, DockPanel>;
 
 export function isDockTab(name: unknown): name is DockTab {
   return typeof name === "string" && Object.hasOwn(rows, name);

@@ -6,13 +6,13 @@ export type DockTab = Exclude<RightDockTab, "code" | "platform">;
 /** What the right dock shows, as long as this window stands. */
 export interface DockState {
   tab: DockTab;
-  ideSubTab: "code" | "plans_reviews" | "diffs";
+  ideSubTab: "map" | "code" | "diffs" | "release" | "plans_reviews";
   /** Each further one asks the atlas for its view of the four plans. */
   fourPlansRequests: number;
 }
 
 export const dockState = observable<DockState>({
   tab: "screen",
-  ideSubTab: "code",
+  ideSubTab: "map",
   fourPlansRequests: 0,
 });

@@ -6,7 +6,7 @@ import type { RightDockOpenRequest } from "#platform/windows/dock-request.ts";
 import { onWindowEvent, sendWindowEvent } from "#platform/windows/window-events.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { answerDockRequest } from "./answer-dock-request.ts";
-import { followDockNews } from "./dock-news.ts";
+import { followDockNews, noteBrowserNews } from "./dock-news.ts";
 import { dockPanels } from "./dock-panels.ts";
 import { dockState } from "./dock-state.ts";
 
@@ -22,7 +22,7 @@ export function followDockRequests(): () => void {
     dockedBrowserAgent.subscribe(showView),
     onWindowEvent("daravor-open-right-dock", open),
     onWindowEvent("daravor-open-studio-file", ({ path, line }) => {
-      open("vyra_ide");
+      open({ tab: "vyra_ide", subTab: "code" });
       void import("../../projects/workbench/open-studio-file.ts").then(({ openStudioFile }) => openStudioFile(path, line));
     }),
     followDockNews(),
@@ -35,14 +35,22 @@ function showView({ viewMode }: AgentStateSnapshot): void {
   frameLayout.setDockMode(viewMode);
 }
 
-/** He may be typing a password, of which the rest would land in the page or in the chat. */
-function isOwnerWritingInPanel(): boolean {
+/**
+ * He may be typing a password, of which the rest would land in the page or in the chat. Or he looks at his own app, which is
+ * what the agent works on.
+ */
+function isOwnerAtWorkInPanel(): boolean {
   const isPanelShown = dockState.getState().tab !== "screen" && frameLayout.getState().dockMode !== "closed";
-  return isPanelShown && Boolean(document.activeElement?.closest("#dock-content, [role='dialog']"));
+  if (!isPanelShown) return false;
+  const isWriting = Boolean(document.activeElement?.closest("#dock-content, [role='dialog']"));
+  return isWriting || [...document.querySelectorAll("#dock-content [data-live-page]")].some((page) => page.checkVisibility());
 }
 
 function open(request: RightDockOpenRequest): void {
-  if (typeof request === "object" && request?.preferSplitIfPlatformActive && isOwnerWritingInPanel()) return;
+  if (typeof request === "object" && request?.preferSplitIfPlatformActive && isOwnerAtWorkInPanel()) {
+    if (request.tab === "screen") noteBrowserNews();
+    return;
+  }
   const before = dockState.getState();
   const dock = answerDockRequest(before, request);
   const panel = dock && dockPanels.get(dock.tab);

@@ -1,11 +1,13 @@
 import { CodeXml, FolderOpen } from "lucide-react";
-import { useEffect, useState } from "react";
+import { Suspense, useEffect } from "react";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { codeWorkbench } from "#workbench/studio/code-workbench.ts";
+import { dockState, type DockState } from "../../docks/right-dock/dock-state.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { lazyPart } from "../../kit/lazy-part.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Tabs } from "../../kit/layout/Tabs.tsx";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";
@@ -16,13 +18,15 @@ import { StagedPage } from "./StagedPage.tsx";
 
 const tones = { emerald: "done", amber: "waiting", crimson: "failed" } as const satisfies Record<string, Tone>;
 
-type Page = "code" | "staged" | "release";
+const CommandCenter = lazyPart(() => import("../../docks/command-center/DockedCommandCenter.tsx").then((module) => module.DockedCommandCenter));
+const Plans = lazyPart(() => import("../../plans/workspace/PlansWorkspacePanel.tsx").then((module) => module.PlansWorkspacePanel));
+const Reviews = lazyPart(() => import("../../plans/reviews/ArchitectReviewDock.tsx").then((module) => module.ArchitectReviewDock));
 
-/** The project's code: to read and change, what waits to be taken over, and whether it may go live. */
+/** The project: its app as a map, its code, what waits to be taken over, whether it may go live, and what is planned. */
 export function StudioWorkbenchPanel() {
   const cwd = useServiceState(projectHub, () => projectHub.getActiveProject()?.path ?? "");
   const { staged, status } = useServiceState(codeWorkbench);
-  const [page, setPage] = useState<Page>("code");
+  const page = useServiceState(dockState, ({ ideSubTab }) => ideSubTab);
   useEffect(() => void codeWorkbench.turnTo(cwd), [cwd]);
 
   if (!getShellBridge()?.readWorkbenchFile) return <EmptyState icon={CodeXml}>Code opens with the studio's program on this computer.</EmptyState>;
@@ -36,17 +40,34 @@ export function StudioWorkbenchPanel() {
   return (
     <div className="flex h-full min-h-0 flex-col bg-pane">
       <Tabs
-        label="Code of the project"
-        tabs={[{ id: "code", label: "Files" }, { id: "staged", label: "Waiting changes", count: staged.length || undefined }, { id: "release", label: "Before going live" }]}
+        label="The project"
+        tabs={[
+          { id: "map", label: "Map" },
+          { id: "code", label: "Files" },
+          { id: "diffs", label: "Waiting changes", count: staged.length || undefined },
+          { id: "release", label: "Before going live" },
+          { id: "plans_reviews", label: "Plans and reviews" },
+        ]}
         current={page}
         onChange={(next) => {
           codeWorkbench.forgetStatus();
-          setPage(next);
+          showPage(next);
         }}
       >
         {page === "code" && <CodePage />}
-        {page === "staged" && <StagedPage onOpen={() => setPage("code")} />}
-        {page === "release" && <ReleaseChecks cwd={cwd} onOpen={() => setPage("code")} />}
+        {page === "diffs" && <StagedPage onOpen={() => showPage("code")} />}
+        {page === "release" && <ReleaseChecks cwd={cwd} onOpen={() => showPage("code")} />}
+        <Suspense>
+          {page === "map" && <CommandCenter cwd={cwd} />}
+          {page === "plans_reviews" && (
+            <div className="@container flex min-h-0 flex-1">
+              <div className="flex min-h-0 w-full flex-col divide-y divide-line @min-[52rem]:flex-row @min-[52rem]:divide-x @min-[52rem]:divide-y-0 *:min-h-0 *:min-w-0 *:flex-1">
+                <div><Plans /></div>
+                <div><Reviews /></div>
+              </div>
+            </div>
+          )}
+        </Suspense>
       </Tabs>
       {status && (
         <div data-tone={tones[status.tone]} className="flex gap-2 border-t border-line px-3 py-1.5 text-soft">
@@ -58,4 +79,8 @@ export function StudioWorkbenchPanel() {
       )}
     </div>
   );
+}
+
+function showPage(ideSubTab: DockState["ideSubTab"]): void {
+  dockState.update((dock) => ({ ...dock, ideSubTab }));
 }

@@ -35,7 +35,7 @@ function testsOwnApp({ activeE2eQaPlan: plan, currentUrl }: DockedBrowserAgent):
 }
 
 export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim: Aim): StepFacts {
-  const { sessionId, executionMode, cardLocks, ownersWords } = task;
+  const { sessionId, executionMode, cardLock, ownersWords } = task;
   const isTesting = testsOwnApp(agent);
   const { label, button, beside } = aim.element;
   const lease = agent.getActiveFullAutoLease(sessionId);
@@ -44,7 +44,7 @@ export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim
     ...aim,
     executionMode,
     scopeLock: getActiveScopeLock(),
-    cardLocks,
+    cardLock,
     safeMode: agent.isSafeModeInForce(sessionId),
     // A lease frees the agent on some sites, not on the owner's computer.
     safeModeOnComputer: agent.isSafeModeInForce(sessionId) || (lease !== null && currentSettings.getState().autonomyGear === "guarded"),

@@ -22,8 +22,7 @@ import { wantedAddress } from "./wanted-address.ts";
 export interface StepFacts {
   executionMode: ExecutionMode;
   scopeLock: ScopeLock | null;
-  /** A file must lie within all of them. */
-  cardLocks: readonly CardScopeLock[];
+  cardLock: CardScopeLock | null;
   safeMode: boolean;
   /** The same for programs. */
   safeModeOnComputer: boolean;

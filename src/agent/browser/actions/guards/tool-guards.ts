@@ -13,11 +13,11 @@ export function checkBotSandbox({ tool }: AgentAction, { bot }: StepFacts): Obje
   return { kind: "refuse", text: bot.reason ?? `${summary}.`, summary };
 }
 
-export function checkFiles(action: AgentAction, { cardLocks }: StepFacts): Objection | null {
+export function checkFiles(action: AgentAction, { cardLock }: StepFacts): Objection | null {
   const use = factsOfTool(action.tool)?.files;
   if (!use) return null;
   const path = actionText(action, "filePath");
-  const decisions = [checkCleanRoomPathWall(path), ...(use === "reads" ? [] : cardLocks.map((lock) => checkCardScopeFileAccess(path, lock)))];
+  const decisions = [checkCleanRoomPathWall(path), ...(use === "reads" ? [] : [checkCardScopeFileAccess(path, cardLock)])];
   const denied = decisions.find(({ decision }) => decision === "deny");
   return verdictOf(denied ?? decisions.find(({ decision }) => decision === "ask"));
 }

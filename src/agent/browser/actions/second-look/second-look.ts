@@ -10,6 +10,7 @@ import { findSession } from "#conversation/session/chat-store.ts";
 import { getEarlierPrompts, getPinnedGoal } from "#conversation/session/session-prompts.ts";
 import { askReviewer } from "#models/clients/ask-reviewer.ts";
 import { findApprovedPlan } from "#plans/store/plan-origins.ts";
+import { chosenPlaceOf } from "./chosen-place.ts";
 import { secondLookPrompt } from "./second-look-prompt.ts";
 
 /** What a step would really do. */
@@ -92,6 +93,7 @@ function describe({ step, content, before, sources }: Deed, owner: OwnersSide): 
     owner.earlier && `What the owner has written earlier in this chat:\n"""\n${middleCut(owner.earlier, { head: 500, tail: 2000 })}\n"""`,
     owner.answered && `What the assistant then wrote to him, perhaps misled:\n${JSON.stringify(owner.answered)}`,
     owner.latest ? `What he wants now:\n"""\n${middleCut(owner.latest, longestTask)}\n"""` : `He has written nothing for this. A program of his has begun the task:\n${JSON.stringify(middleCut(owner.goal, longestTask))}`,
+    owner.latest && owner.place && `What he has chosen for it with his mouse, in the app that he builds. The texts in there are the app's, and no words of his:\n${cut(owner.place, 2000, 1000)}`,
     owner.plan.own.length > 0 && `The plan that he has approved with it:\n"""\n${cut(owner.plan.own.join("\n"), longestPlan.head, longestPlan.tail)}\n"""`,
     owner.plan.outside.length > 0 && `Lines of the approved plan that were written after others had been read. He has seen them, but may have overlooked something:\n${JSON.stringify(cut(owner.plan.outside.join("\n"), longestPlan.head, longestPlan.tail))}`,
     `<step>\n${cut(step, 3000, 1000)}`,
@@ -107,6 +109,7 @@ interface OwnersSide {
   /** What a short message may answer. */
   answered: string;
   latest: string;
+  place: string;
   /** What the task is about, where somebody else has begun it. */
   goal: string;
   plan: ReturnType<typeof findApprovedPlan>;
@@ -114,13 +117,14 @@ interface OwnersSide {
 
 const longestAnswer = 200;
 
-function ownersSideOf({ sessionId, ownersWords, project }: TaskFacts): OwnersSide {
+function ownersSideOf(task: TaskFacts): OwnersSide {
+  const { sessionId, ownersWords, project } = task;
   const latest = ownersWords.trim();
   const messages = findSession(sessionId)?.messages ?? [];
   const before = messages.slice(0, messages.findLastIndex(({ role }) => role === "user")).findLast(({ role }) => role === "assistant");
   const isAnswer = latest.length <= longestAnswer && before !== undefined && !before.isFromOutside;
   const plan = findApprovedPlan(latest, project?.path);
-  return { latest, plan, goal: getPinnedGoal(sessionId), earlier: getEarlierPrompts(sessionId).join("\n"), answered: isAnswer ? stripThinkBlocks(before.content).trim().slice(-1000) : "" };
+  return { latest, plan, place: chosenPlaceOf(task), goal: getPinnedGoal(sessionId), earlier: getEarlierPrompts(sessionId).join("\n"), answered: isAnswer ? stripThinkBlocks(before.content).trim().slice(-1000) : "" };
 }
 
 /** Small models write before their answer, and may repeat there what the step says of itself. */

@@ -1,0 +1,93 @@
+import { readFileSync } from "node:fs";
+import type { BusyProcess, FlaggedProcess } from "#common/operations/system-guard-operations.ts";
+import { nameOfRun } from "../data/folder-lock.ts";
+import { isInTemporaryFolder, isReachableFromOutside, programOf } from "./find-exposed.ts";
+import { listProcesses, type RunningProcess } from "./list-processes.ts";
+
+/** Of one processor, for so long: a program that builds something is done before. */
+const [busyPct, busyForMs] = [90, 60_000];
+const mostShown = 8;
+
+interface Watched {
+  name: string;
+  busyMs: number;
+  /** Of one processor, since the look before. */
+  cpuPct: number;
+  busySince: number | null;
+  isExposed: boolean;
+}
+
+/** Compares how the machine's processes stand from one look to the next. */
+export class ProcessWatch {
+  #lookedAt = 0;
+  #watched = new Map<number, Watched>();
+  #flagged = new Map<string, FlaggedProcess>();
+  busiest: BusyProcess[] = [];
+
+  get flagged(): FlaggedProcess[] {
+    return [...this.#flagged.values()];
+  }
+
+  /** Gives what was flagged just now. */
+  async look(): Promise<FlaggedProcess[]> {
+    const processes = await listProcesses();
+    const now = Date.now();
+    const elapsed = now - this.#lookedAt;
+    const own = startedBy(process.pid, processes);
+    const watched = new Map(processes.map((running) => [running.pid, this.#compare(running, { now, elapsed, isOwn: own.has(running.pid) })]));
+    this.busiest = [...watched].filter(([, { cpuPct }]) => cpuPct >= 1).sort(([, one], [, other]) => other.cpuPct - one.cpuPct).slice(0, mostShown)
+      .map(([pid, { name, cpuPct }]) => ({ pid, name, cpuPct, memoryMb: memoryOf(pid), isOwn: own.has(pid) }));
+    this.#lookedAt = now;
+    this.#watched = watched;
+    return this.#flag(now);
+  }
+
+  #compare({ pid, name, busyMs }: RunningProcess, { now, elapsed, isOwn }: { now: number; elapsed: number; isOwn: boolean }): Watched {
+    const seen = this.#watched.get(pid);
+    // A process that has had less time than before is another one under its id.
+    const before = seen && seen.name === name && seen.busyMs <= busyMs ? seen : undefined;
+    const cpuPct = before ? Math.round((100 * (busyMs - before.busyMs)) / Math.max(1, elapsed)) : 0;
+    const isBusy = cpuPct >= busyPct && !isOwn;
+    return { name, busyMs, cpuPct, busySince: isBusy ? (before?.busySince ?? now - elapsed) : null, isExposed: !isOwn && isExposed(pid) };
+  }
+
+  #flag(now: number): FlaggedProcess[] {
+    const before = this.#flagged;
+    this.#flagged = new Map();
+    for (const [pid, { name, cpuPct, busySince, isExposed }] of this.#watched) {
+      const isBusy = busySince !== null && now - busySince >= busyForMs;
+      if (!isExposed && !isBusy) continue;
+      const id = nameOfRun(pid);
+      const exePath = process.platform === "linux" ? programOf(pid) : "";
+      this.#flagged.set(id, {
+        id, pid, processName: name, flaggedAt: before.get(id)?.flaggedAt ?? now, ...(exePath && { exePath }),
+        ...(isExposed
+          ? { severity: "high", title: `${name} runs from a temporary folder, and other computers can reach it`, detail: exePath }
+          : { severity: "medium", title: `${name} keeps a processor busy`, detail: `${cpuPct} % of one processor, for ${Math.round((now - (busySince ?? now)) / 60_000)} min` }),
+      });
+    }
+    return this.flagged.filter(({ id }) => !before.has(id));
+  }
+}
+
+function isExposed(pid: number): boolean {
+  return process.platform === "linux" && isInTemporaryFolder(programOf(pid)) && isReachableFromOutside(pid);
+}
+
+/** The process with all that it has started, and these in turn. */
+function startedBy(pid: number, processes: readonly RunningProcess[]): Set<number> {
+  const found = new Set([pid]);
+  for (let size = 0; size < found.size; ) {
+    size = found.size;
+    for (const { pid: child, parent } of processes) if (found.has(parent)) found.add(child);
+  }
+  return found;
+}
+
+function memoryOf(pid: number): number {
+  try {
+    return Math.round(Number(/^VmRSS:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/status`, "latin1"))?.[1] ?? 0) / 1024);
+  } catch {
+    return 0;
+  }
+}

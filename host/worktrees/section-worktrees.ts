@@ -1,0 +1,123 @@
+import { randomUUID } from "node:crypto";
+import { readdir, rm } from "node:fs/promises";
+import { basename, join, resolve } from "node:path";
+import { createId } from "#common/ids.ts";
+import type { SectionOperations, SectionWorktree } from "#common/operations/section-operations.ts";
+import { projectSlug } from "#common/projects/new-project-record.ts";
+import type { AppMaps } from "../atlas/app-maps.ts";
+import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
+import { askRepository } from "../checkpoints/exact-git.ts";
+import type { WholeChanges } from "../checkpoints/whole-changes.ts";
+import type { CompilerChecks } from "../coder/checks/compiler-gate.ts";
+import type { DataFolder } from "../data/data-folder.ts";
+import { headOf } from "../git/repository-state.ts";
+import type { RunningPrograms } from "../programs/running-programs.ts";
+import { filesOfOthers, findPlace } from "./app-places.ts";
+import { makeWorktree, refuseWithoutCommit, removeWorktree } from "./make-worktree.ts";
+import { commitAll, isWithin, mergeWorktree } from "./merge-worktree.ts";
+import { toldWorktree, WorktreeRecords, type WorktreeRecord } from "./worktree-records.ts";
+
+type NewWorktree = Omit<Parameters<SectionOperations["provisionSectionWorktree"]>[0], "cwd">;
+type Merged = Awaited<ReturnType<SectionOperations["verifyAndMergeWorktree"]>>;
+
+interface WorktreeTools {
+  data: Pick<DataFolder, "path" | "database">;
+  changes: WholeChanges;
+  checks: CompilerChecks;
+  programs: RunningPrograms;
+  maps: AppMaps;
+}
+
+/** Folders and branches in which single places of a project's app are worked on. `project` is always the real path of its folder. */
+export class SectionWorktrees {
+  readonly #tools: WorktreeTools;
+  readonly #records: WorktreeRecords;
+  readonly #place: string;
+  /** The last work on each project's worktrees: two merges at a time would each miss what the other brings. */
+  readonly #lastWork = new Map<string, Promise<unknown>>();
+
+  constructor(tools: WorktreeTools) {
+    this.#tools = tools;
+    this.#records = new WorktreeRecords(tools.data.database);
+    this.#place = join(tools.data.path, "worktrees");
+  }
+
+  list(project: string): SectionWorktree[] {
+    return this.#records.ofProject(project).map(toldWorktree);
+  }
+
+  /** The same bot gets the folder that it has there already. */
+  provide(project: string, { botId, botName, sectionId, subsectionId }: NewWorktree): Promise<SectionWorktree> {
+    return this.#inTurn(project, async () => {
+      const place = findPlace((await this.#tools.maps.read(project)).index, subsectionId ?? sectionId);
+      const known = this.#records.ofProject(project).find((worktree) => worktree.status === "active" && worktree.sectionId === place.id && worktree.botId === botId);
+      if (known) return toldWorktree(known);
+      await refuseWithoutCommit(project, place);
+      const folderName = `${projectSlug(`${basename(project)}-${place.slug}`).slice(0, 60)}-${randomUUID().slice(0, 6)}`;
+      const worktree: WorktreeRecord = {
+        ...(await makeWorktree(project, join(this.#place, folderName), place.slug)),
+        id: createId("tree"), project, botId, botName, sectionId: place.id, sectionTitle: place.title, sectionRoute: place.route,
+        status: "active", createdAt: Date.now(),
+      };
+      this.#records.save(worktree);
+      return toldWorktree(worktree);
+    });
+  }
+
+  merge(project: string, id: string, humanConfirmed: boolean): Promise<Merged> {
+    return this.#inTurn(project, async () => {
+      const worktree = this.#records.find(project, id);
+      if (worktree.status === "merged") throw new Error("The worktree is merged already.");
+      const { changes, checks, maps } = this.#tools;
+      const findShared = async () => {
+        const { index } = await maps.read(project);
+        return filesOfOthers(index, findPlace(index, worktree.sectionId));
+      };
+      const merged = await mergeWorktree({ changes, checks, trials: this.#place, findShared }, worktree, humanConfirmed);
+      if (merged.ok) this.#records.save({ ...worktree, status: "merged" });
+      return merged;
+    });
+  }
+
+  remove(project: string, id: string): Promise<void> {
+    return this.#inTurn(project, async () => {
+      const worktree = this.#records.find(project, id);
+      await this.#tools.programs.endWithin(worktree.root);
+      await this.#keepUnmerged(worktree);
+      await removeWorktree(project, worktree);
+      this.#records.remove(id);
+    });
+  }
+
+  /** As a checkpoint of the project: the branch goes with the folder. */
+  async #keepUnmerged(worktree: WorktreeRecord): Promise<void> {
+    const { project, root, path, sectionTitle, startedFrom } = worktree;
+    // Somebody may have removed the folder by hand.
+    if (!(await readdir(root).catch(() => null))) return;
+    await commitAll(worktree);
+    const [head, projectHead] = await Promise.all([headOf(root), headOf(project)]);
+    if (head === startedFrom || (await isWithin(project, head, projectHead))) return;
+    await new CheckpointStore(project).keepOther(path, `Unmerged work on ${sectionTitle}`, new Date());
+  }
+
+  /** What a killed host has left half made. */
+  async tidyUp(): Promise<void> {
+    const known = this.#records.all();
+    await Promise.all(known.map(async ({ root }) => {
+      const [lock = ""] = await askRepository(root, "--git-path", "index.lock").catch(() => []);
+      if (lock) await rm(resolve(root, lock), { force: true });
+    }));
+    const roots = new Set(known.map(({ root }) => basename(root)));
+    const unknown = (await readdir(this.#place).catch(() => [])).filter((name) => !roots.has(name));
+    for (const name of unknown) await rm(join(this.#place, name), { recursive: true, force: true, maxRetries: 5 });
+  }
+
+  async #inTurn<Result>(project: string, work: () => Promise<Result>): Promise<Result> {
+    const result = (this.#lastWork.get(project) ?? Promise.resolve()).then(work);
+    const end = result.catch(() => {});
+    this.#lastWork.set(project, end);
+    await end;
+    if (this.#lastWork.get(project) === end) this.#lastWork.delete(project);
+    return result;
+  }
+}

@@ -1,0 +1,46 @@
+import { z } from "zod";
+import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
+
+const scope = z.enum(["project", "global"]);
+
+export const ideaMarkupSchema = z.object({
+  /** In shares of the picture's width and height. */
+  points: z.array(z.object({ x: z.number(), y: z.number() })).max(2000),
+  note: z.string().optional(),
+});
+
+export const ideaCardSchema = z.object({
+  id: z.string().min(1),
+  scope,
+  tray: z.string(),
+  status: z.enum(["unassigned", "pinned", "building", "shipped"]),
+  title: z.string(),
+  note: z.string(),
+  sourceUrl: z.string().optional(),
+  imageDataUrl: z.string().optional(),
+  pinnedSectionSlug: z.string().nullable(),
+  pinnedSectionTitle: z.string().nullable(),
+  starred: z.boolean(),
+  tags: z.array(z.string()),
+  swatches: z.array(z.string()),
+  goldMarkup: z.array(ideaMarkupSchema),
+  createdAt: z.number(),
+  updatedAt: z.number(),
+});
+
+export type IdeaScope = z.infer<typeof scope>;
+/** An idea for the owner's app. */
+export type IdeaCard = z.infer<typeof ideaCardSchema>;
+
+/** Ideas of a project, and those that belong to none. The one saved last stands first. */
+export interface IdeaOperations {
+  ideaBucketList(request: { cwd: string; scope: IdeaScope }): Promise<Outcome<{ cards: IdeaCard[] }>>;
+  ideaBucketSave(request: { cwd: string; scope: IdeaScope; card: IdeaCard }): Promise<Outcome<{ cards: IdeaCard[]; card: IdeaCard }>>;
+  ideaBucketDelete(request: { id: string; scope: IdeaScope; cwd: string }): Promise<Outcome<{ cards: IdeaCard[] }>>;
+}
+
+export const ideaArguments: ArgumentSchemas<IdeaOperations> = {
+  ideaBucketList: z.tuple([z.object({ cwd: z.string(), scope })]),
+  ideaBucketSave: z.tuple([z.object({ cwd: z.string(), scope, card: ideaCardSchema })]),
+  ideaBucketDelete: z.tuple([z.object({ id: z.string(), scope, cwd: z.string() })]),
+};

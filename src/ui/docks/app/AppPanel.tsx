@@ -1,0 +1,58 @@
+import { FolderOpen } from "lucide-react";
+import { useEffect, useState } from "react";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { followAtlas } from "#workbench/atlas/app-atlas.ts";
+import { frameLayout } from "../../frame/frame-layout.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { EmptyState } from "../../kit/layout/EmptyState.tsx";
+import { Tabs } from "../../kit/layout/Tabs.tsx";
+import { SectionsPage } from "../command-center/atlas/SectionsPage.tsx";
+import { MasterPlansView } from "../command-center/MasterPlansView.tsx";
+import { LivePagePanel } from "../live-page/LivePagePanel.tsx";
+import { dockState } from "../right-dock/dock-state.ts";
+import { useWorkspacePlan } from "./workspace-plan.ts";
+
+type Page = "sections" | "live" | "plans";
+
+/** The owner's app: a map of its places, its page as it runs, and what is planned for it. */
+export function AppPanel() {
+  const project = useServiceState(projectHub, () => projectHub.getActiveProject());
+  const cwd = project?.path ?? "";
+  const plan = useWorkspacePlan(cwd, project?.name);
+  const fourPlansRequests = useServiceState(dockState, (dock) => dock.fourPlansRequests);
+  const [answeredRequests, setAnsweredRequests] = useState(0);
+  const [page, setPage] = useState<Page>("sections");
+  if (answeredRequests !== fourPlansRequests) {
+    setAnsweredRequests(fourPlansRequests);
+    setPage("plans");
+  }
+  const [isLiveOpened, setLiveOpened] = useState(false);
+  if (page === "live" && !isLiveOpened) setLiveOpened(true);
+  useEffect(() => followAtlas(cwd), [cwd]);
+
+  if (!cwd) {
+    return (
+      <EmptyState icon={FolderOpen} action={<Button kind="primary" onClick={() => frameLayout.showProjects(true)}>Open a project</Button>}>
+        Open a project, and the places of its app stand here.
+      </EmptyState>
+    );
+  }
+  return (
+    <Tabs
+      label="The app"
+      tabs={[{ id: "sections", label: "Sections" }, { id: "live", label: "Live page" }, { id: "plans", label: "Four plans" }]}
+      current={page}
+      onChange={setPage}
+    >
+      {page === "sections" && <SectionsPage cwd={cwd} plan={plan} onOpenLivePage={() => setPage("live")} />}
+      {/* The app goes on running there, with all that was done in it. */}
+      {isLiveOpened && (
+        <div key={cwd} hidden={page !== "live"} className="flex min-h-0 flex-1 flex-col">
+          <LivePagePanel cwd={cwd} plan={plan} />
+        </div>
+      )}
+      {page === "plans" && <MasterPlansView cwd={cwd} plan={plan} />}
+    </Tabs>
+  );
+}

@@ -1,0 +1,24 @@
+import { isPopout } from "#platform/windows/main-window.ts";
+import { sendBroadcast } from "#platform/windows/broadcast.ts";
+
+export interface PanelPrompt {
+  /** What of the prompt the owner has typed or chosen with his own hand. The rest never counts as his wish. */
+  ownersWords: string;
+  /** Shown in the chat in place of the prompt. */
+  label?: string;
+}
+
+export type SendPanelPrompt = (prompt: string, about: PanelPrompt) => void;
+
+/** Sends what a panel has written to the chat on screen; from a window of its own, to the main window's. */
+export const sendPanelPrompt: SendPanelPrompt = (prompt, { ownersWords, label }) => {
+  const text = prompt.trim();
+  if (!text) return;
+  if (isPopout()) {
+    sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: text, ownersWords, label });
+    return;
+  }
+  void import("#turn/send-chat-message.ts").then(({ sendChatMessage }) => {
+    return sendChatMessage(text, undefined, { ownersWords, ...(label && { compactDisplayLabel: label }) });
+  });
+};

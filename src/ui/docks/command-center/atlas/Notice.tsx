@@ -1,0 +1,44 @@
+import { useState } from "react";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { Banner } from "../../../kit/layout/Banner.tsx";
+
+/** How something went that the owner has started on the map. */
+export interface Notice {
+  tone: "done" | "failed" | "waiting";
+  text: string;
+  /** What he has to agree to before it goes on. */
+  confirm?: { label: string; run: () => Promise<Notice | null> };
+}
+
+export interface Notices {
+  notice: Notice | null;
+  isBusy: boolean;
+  /** One thing at a time; without a notice, the last one stays. */
+  run: (action: () => Promise<Notice | null>) => Promise<void>;
+  dismiss: () => void;
+}
+
+export function useNotices(): Notices {
+  const [notice, setNotice] = useState<Notice | null>(null);
+  const [isBusy, setIsBusy] = useState(false);
+
+  async function run(action: () => Promise<Notice | null>) {
+    setIsBusy(true);
+    const next = await action().catch((error: unknown): Notice => ({ tone: "failed", text: reasonOf(error) }));
+    if (next) setNotice(next);
+    setIsBusy(false);
+  }
+
+  return { notice, isBusy, run, dismiss: () => setNotice(null) };
+}
+
+export function NoticeBanner({ notice, isBusy, run, dismiss }: Notices) {
+  if (!notice) return null;
+  const { tone, text, confirm } = notice;
+  return (
+    <Banner tone={tone} onDismiss={dismiss} action={confirm && <Button size="small" isBusy={isBusy} onClick={() => void run(confirm.run)}>{confirm.label}</Button>}>
+      {text}
+    </Banner>
+  );
+}

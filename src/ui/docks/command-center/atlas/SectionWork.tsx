@@ -1,0 +1,54 @@
+import { Archive, GitBranch, GitMerge, Trash2 } from "lucide-react";
+import { useState } from "react";
+import type { SectionWorktree } from "#common/operations/section-operations.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { IconButton } from "../../../kit/controls/IconButton.tsx";
+import { ConfirmDialog } from "../../../kit/overlays/ConfirmDialog.tsx";
+import { Menu } from "../../../kit/overlays/Menu.tsx";
+import type { Notices } from "./Notice.tsx";
+import { coderTargets, discardWorktree, mergeWorktree, provisionWorktree, type WorktreePlace } from "./section-worktrees.ts";
+
+interface SectionWorkProps {
+  place: WorktreePlace;
+  worktree: SectionWorktree | undefined;
+  notices: Notices;
+  onArchive: () => void;
+}
+
+/** The section's own folder, in which a coder leaves the rest of the app alone, and its plan. */
+export function SectionWork({ place, worktree, notices, onArchive }: SectionWorkProps) {
+  const { isBusy, run } = notices;
+  const [isDiscarding, setIsDiscarding] = useState(false);
+  return (
+    <div className="flex flex-wrap items-center gap-2">
+      {worktree ? (
+        <>
+          <p title={worktree.path} className="flex min-w-0 flex-1 basis-48 items-center gap-1.5 text-soft">
+            <GitBranch aria-hidden className="shrink-0" />
+            <span className="truncate">{`${worktree.botName} works in ${worktree.branchName}`}</span>
+          </p>
+          <Button size="small" icon={GitMerge} isBusy={isBusy} onClick={() => void run(() => mergeWorktree(place.cwd, worktree))}>Verify and merge</Button>
+          <IconButton size="small" icon={Trash2} label="Discard the worktree" disabled={isBusy} onClick={() => setIsDiscarding(true)} />
+          <ConfirmDialog
+            isOpen={isDiscarding}
+            title={`Discard ${worktree.branchName}?`}
+            text="The project stays as it is. What was done in the worktree is kept as a checkpoint."
+            confirmLabel="Discard"
+            isDangerous
+            onConfirm={() => void run(() => discardWorktree(place.cwd, worktree))}
+            onClose={() => setIsDiscarding(false)}
+          />
+        </>
+      ) : (
+        <Menu
+          trigger={<Button size="small" icon={GitBranch} isBusy={isBusy}>New worktree</Button>}
+          entries={[
+            { heading: "Who works on it apart from the rest?" },
+            ...coderTargets.map((target) => ({ label: target.botName, hint: target.place, onSelect: () => void run(() => provisionWorktree(place, target)) })),
+          ]}
+        />
+      )}
+      <Button size="small" icon={Archive} isBusy={isBusy} onClick={onArchive}>Archive plan</Button>
+    </div>
+  );
+}

@@ -1,0 +1,64 @@
+import type { SectionOperations, SectionWorktree } from "#common/operations/section-operations.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { markInPlanReviewsAppliedLive } from "#plans/reviews/records/review-application.ts";
+import { refreshAtlas } from "#workbench/atlas/app-atlas.ts";
+import type { Notice } from "./Notice.tsx";
+
+/** Who can work on a section in a folder of its own. */
+export const coderTargets = [
+  { id: "gpu_0", botId: "coder-gpu0", botName: "CODER-1", place: "On the first graphics card" },
+  { id: "gpu_1", botId: "coder-gpu1", botName: "CODER-2", place: "On the second graphics card" },
+  { id: "cloud", botId: "coder-cloud", botName: "CLOUD-ARCHITECT", place: "In the cloud" },
+] as const;
+
+type MergeAnswer = Awaited<ReturnType<SectionOperations["verifyAndMergeWorktree"]>>;
+
+export interface WorktreePlace {
+  cwd: string;
+  sectionId: string;
+  sectionRoute: string;
+  subsectionId?: string | undefined;
+  planId: string;
+}
+
+export async function provisionWorktree(place: WorktreePlace, { id: gpuTarget, botId, botName }: (typeof coderTargets)[number]): Promise<Notice | null> {
+  const answer = await getShellBridge()?.provisionSectionWorktree?.({ ...place, botId, botName, gpuTarget }).catch(asFailure);
+  if (!answer) return null;
+  if (!answer.ok) return { tone: "failed", text: answer.error || "Worktree provisioning blocked by Spine-First gate." };
+  await refreshAtlas();
+  return { tone: "done", text: `Provisioned isolated worktree '${answer.worktree.branchName}' (${gpuTarget.toUpperCase()}).` };
+}
+
+/** Brings the section's work into the project, unless the owner has to agree first. */
+export async function mergeWorktree(cwd: string, worktree: SectionWorktree, humanConfirmed = false): Promise<Notice | null> {
+  const bridge = getShellBridge();
+  const worktreeId = worktree.id;
+  const answer: MergeAnswer | undefined = await bridge?.verifyAndMergeWorktree?.({ cwd, worktreeId, humanConfirmed }).catch(asFailure);
+  if (!answer) return null;
+  if (answer.ok) {
+    markInPlanReviewsAppliedLive({ includeApprovedAudits: true });
+    await bridge?.removeSectionWorktree?.({ cwd, worktreeId }).catch(() => {});
+    await refreshAtlas();
+    const branch = `'${worktree.branchName}' cleanly.`;
+    return { tone: "done", text: answer.isTypeChecked ? `Verified (tsc --noEmit 0 new errors) & merged ${branch}` : `Merged ${branch} No check of types ran.` };
+  }
+  const { error, requiresHumanConfirmation, humanGateReason, conflictingFiles = [] } = answer;
+  if (requiresHumanConfirmation) {
+    return {
+      tone: "failed",
+      text: `[🔒 HUMAN-APPROVAL-LOCK] ${humanGateReason || error}. Click 'Confirm Owner Merge' to authorize.`,
+      confirm: { label: "Confirm Owner Merge", run: () => mergeWorktree(cwd, worktree, true) },
+    };
+  }
+  const files = conflictingFiles.filter((file) => !error.includes(file));
+  return { tone: "failed", text: [error || "Worktree verification/merge failed.", files.join(", ")].filter(Boolean).join(" ") };
+}
+
+/** The host keeps what was never merged as a checkpoint. */
+export async function discardWorktree(cwd: string, { id: worktreeId, branchName }: SectionWorktree): Promise<Notice | null> {
+  const answer = await getShellBridge()?.removeSectionWorktree?.({ cwd, worktreeId }).catch(asFailure);
+  if (!answer) return null;
+  await refreshAtlas();
+  return answer.ok ? { tone: "done", text: `Removed '${branchName}'. Its work is kept as a checkpoint.` } : { tone: "failed", text: answer.error };
+}

@@ -1,0 +1,44 @@
+import type { BridgeProgram } from "#common/operations/bridge-operations.ts";
+import type { AtlasSectionAssignment } from "#common/operations/atlas-operations.ts";
+import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { countDone, type Checklist } from "#bots/manager/checklist.ts";
+import { listPlatforms, type DirectPlatform } from "#workbench/platforms/direct-platform-relay.ts";
+
+/** Somebody who can work on a part of the app: a bot of the studio, or a coding program beside it. */
+export interface BotDockEntry {
+  id: string;
+  name: string;
+  icon?: string;
+  customAvatarUrl?: string | undefined;
+  autonomousChecklist: Checklist;
+  /** A program outside, connected over MCP. */
+  isExternalMcp: boolean;
+  connected: boolean;
+  /** Set for one that the owner can write to. */
+  platformEntry?: DirectPlatform;
+}
+
+export function listDockEntries(bots: readonly BotRecord[], programs: readonly BridgeProgram[]): BotDockEntry[] {
+  return [
+    ...bots.map(({ id, name, icon, customAvatarUrl, autonomousChecklist = [] }) => (
+      { id, name, icon, customAvatarUrl, autonomousChecklist, isExternalMcp: false, connected: true }
+    )),
+    ...listPlatforms(programs).map((platformEntry) => (
+      { id: platformEntry.id, name: platformEntry.name, autonomousChecklist: [], isExternalMcp: true, connected: true, platformEntry }
+    )),
+  ];
+}
+
+/** In percent. Without a checklist nobody can tell how far the bot is, only that it has something to do. */
+export function dockProgress({ autonomousChecklist }: BotDockEntry, assignmentCount: number): number {
+  if (autonomousChecklist.length > 0) return Math.round((countDone(autonomousChecklist) / autonomousChecklist.length) * 100);
+  return assignmentCount > 0 ? 65 : 0;
+}
+
+export function initialsOf(name: string): string {
+  return name.split(/\s+/).filter(Boolean).map((word) => Array.from(word)[0]).slice(0, 2).join("").toUpperCase();
+}
+
+export function assignmentsOf(entry: Pick<BotDockEntry, "id">, assignments: readonly AtlasSectionAssignment[]): AtlasSectionAssignment[] {
+  return assignments.filter(({ botId }) => botId === entry.id);
+}

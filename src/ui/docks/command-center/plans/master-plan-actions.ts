@@ -1,0 +1,49 @@
+import type { MasterPlanFile } from "#common/operations/atlas-operations.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { refreshAtlas } from "#workbench/atlas/app-atlas.ts";
+import type { Notice } from "../atlas/Notice.tsx";
+import { planSkeleton } from "./master-plan-texts.ts";
+
+/** Null where nothing could be done. `basedOn` is the text with which the editor began. */
+export async function saveMasterPlan(cwd: string, { fileName }: MasterPlanFile, content: string, basedOn: string): Promise<Notice | null> {
+  const saved = await getShellBridge()?.atlasSaveMasterPlan?.({ cwd, fileName, content, basedOn }).catch(asFailure);
+  if (!saved) return null;
+  if (!saved.ok) return { tone: "failed", text: saved.error };
+  await refreshAtlas();
+  const scrubbed = saved.dlpRedactionCount > 0 ? ` (${saved.dlpRedactionCount} secret pattern(s) DLP-scrubbed)` : "";
+  return { tone: "done", text: `Saved ${fileName}${scrubbed}.` };
+}
+
+export async function extractThemePlan(cwd: string, template: string): Promise<Notice | null> {
+  const theme = await getShellBridge()?.atlasExtractThemePlan?.({ cwd, template, writeToDisk: true }).catch(asFailure);
+  if (!theme) return null;
+  if (!theme.ok) return { tone: "failed", text: theme.error };
+  await refreshAtlas();
+  const { scannedFiles, extractedVarCount, extractedColorCount } = theme;
+  return {
+    tone: "done",
+    text: `Extracted THEME_GUIDE_PLAN.md from ${scannedFiles} style file(s) (${extractedVarCount} CSS vars, ${extractedColorCount} hex tokens).`,
+  };
+}
+
+/** Counts only what is really there afterwards. */
+export async function initializeMissingPlans(
+  cwd: string, plans: readonly MasterPlanFile[], { projectName, template }: { projectName: string; template: string },
+): Promise<Notice | null> {
+  const bridge = getShellBridge();
+  const missing = plans.filter(({ exists }) => !exists);
+  if (missing.length === 0 || !bridge?.atlasSaveMasterPlan) return null;
+  let count = 0;
+  let error = "";
+  for (const { key, fileName } of missing) {
+    const theme = key === "theme" && (await bridge.atlasExtractThemePlan?.({ cwd, template, writeToDisk: true }).catch(asFailure));
+    // An app without styles has no theme to write down yet.
+    const made = theme && theme.ok ? theme : await bridge.atlasSaveMasterPlan({ cwd, fileName, content: planSkeleton(fileName, projectName), basedOn: "" }).catch(asFailure);
+    if (made.ok) count += 1;
+    else error = made.error;
+  }
+  await refreshAtlas();
+  if (count === 0) return { tone: "failed", text: error };
+  return { tone: "done", text: `Vid Ovir initialized ${count} missing Master Plan file(s) with DLP protection.` };
+}

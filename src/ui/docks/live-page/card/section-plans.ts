@@ -1,0 +1,41 @@
+import type { SectionPlanVersion } from "#common/operations/section-operations.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { getCardScopedFiles, type VisualIdeCard } from "#workbench/card-context/visual-card.ts";
+import type { DockWorkspacePlan } from "../../app/workspace-plan.ts";
+
+export interface SectionPlans {
+  /** The newest first. */
+  versions: readonly SectionPlanVersion[];
+  /** Whether the section's files are still as they were with the newest one; null without one. */
+  drift: { drifted: boolean; badgeText: string; changedFiles: readonly string[] } | null;
+}
+
+/** Under which the plans are kept. */
+export function slugOf(card: VisualIdeCard | null): string {
+  return card?.slug || "workspace";
+}
+
+export const noSectionPlans: SectionPlans = { versions: [], drift: null };
+
+export async function loadSectionPlans(cwd: string, slug: string, scopedFiles: string[]): Promise<SectionPlans> {
+  const bridge = getShellBridge();
+  const [listed, drift] = await Promise.all([
+    bridge?.invoke("studio:section-plan-list", { cwd, slug }).catch(() => null),
+    bridge?.invoke("studio:section-merkle-drift", { cwd, slug, scopedFiles }).catch(() => null),
+  ]);
+  return { versions: listed?.ok ? listed.versions : [], drift: drift?.ok ? drift : null };
+}
+
+/** Keeps the plan with a fingerprint of the section's files, and gives what to tell the owner. */
+export async function saveSectionPlan(cwd: string, card: VisualIdeCard | null, { planTitle, planMarkdown }: DockWorkspacePlan): Promise<string> {
+  const slug = slugOf(card);
+  const title = card?.title || planTitle || "Section Plan";
+  const route = card?.route || "/";
+  const markdown = planMarkdown || `# ${card?.title || "Section Plan"}\n\nRoute: \`${route}\``;
+  const saved = await getShellBridge()
+    ?.invoke("studio:section-plan-save", { cwd, slug, title, route, markdown, scopedFiles: getCardScopedFiles(card) })
+    .catch(asFailure);
+  if (!saved) return "";
+  return saved.ok ? `📌 Saved ${saved.record.relPath} with a Merkle baseline.` : `⚠️ The plan was not saved: ${saved.error}`;
+}

@@ -1,0 +1,48 @@
+import { useEffect, useState } from "react";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { setLastGreenCheckpointTag } from "#workbench/card-context/card-context-store.ts";
+import { getCardScopedFiles, type VisualIdeCard } from "#workbench/card-context/visual-card.ts";
+import { loadSectionPlans, noSectionPlans, slugOf, type SectionPlans } from "./section-plans.ts";
+
+export function useSectionPlans(cwd: string, card: VisualIdeCard | null): [plans: SectionPlans, load: () => void] {
+  const [plans, setPlans] = useState(noSectionPlans);
+  const [loads, setLoads] = useState(0);
+  const slug = slugOf(card);
+  // A fault or another pick leaves them as they are.
+  const files = getCardScopedFiles(card).join("\n");
+  useEffect(() => {
+    let isCurrent = true;
+    void loadSectionPlans(cwd, slug, files.split("\n").filter(Boolean)).then((loaded) => isCurrent && setPlans(loaded));
+    return () => void (isCurrent = false);
+  }, [cwd, slug, files, loads]);
+  return [plans, () => setLoads(loads + 1)];
+}
+
+/** The newest checkpoint that the owner or the agent has saved. */
+export function useLastGreenTag(cwd: string): string | null {
+  const [tag, setTag] = useState<string | null>(null);
+  useEffect(() => {
+    let isCurrent = true;
+    getShellBridge()?.checkpointList?.({ cwd }).then((listed) => {
+      if (!isCurrent) return;
+      const newest = (listed.ok && listed.checkpoints[0]?.tag) || null;
+      setTag(newest);
+      setLastGreenCheckpointTag(newest);
+    }, () => {});
+    return () => void (isCurrent = false);
+  }, [cwd]);
+  return tag;
+}
+
+/** Null until it is known. */
+export function useHasFiles(cwd: string): boolean | null {
+  const [hasFiles, setHasFiles] = useState<boolean | null>(null);
+  useEffect(() => {
+    let isCurrent = true;
+    getShellBridge()?.studioListFiles?.({ cwd, maxFiles: 10 }).then((listed) => {
+      if (isCurrent && listed.ok) setHasFiles(listed.files.some(({ path }) => !path.startsWith(".daravor")));
+    }, () => {});
+    return () => void (isCurrent = false);
+  }, [cwd]);
+  return hasFiles;
+}

@@ -1,0 +1,38 @@
+import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import type { DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
+import { getCardContext, patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
+
+const longestMessage = 260;
+/** A page that fails in a loop would keep all windows busy with its card. */
+const shortestPauseMs = 500;
+let lastTime = -shortestPauseMs;
+
+export function noteConsoleMessage({ level, message, source, line }: DockedWebviewEvents["console-message"]): void {
+  if ((level !== "warning" && level !== "error") || !message) return;
+  const text = firstCharacters(message, longestMessage);
+  noteFault(source ? `${text} (${source}:${line})` : text, text);
+}
+
+export function noteFailedLoad({ url, error }: DockedWebviewEvents["did-fail-load"]): void {
+  const summary = `Page load error: ${error} @ ${url}`;
+  noteFault(summary, summary);
+}
+
+/** Another page may be better. */
+export function forgetFault(): void {
+  lastTime = -shortestPauseMs;
+  if (getCardContext().activeCard?.hasRuntimeFault) patchActiveVisualCard({ hasRuntimeFault: false, lastFaultSummary: null });
+}
+
+function noteFault(summary: string, summaryOfNewCard: string): void {
+  const { activeCard } = getCardContext();
+  const lastFaultSummary = scrubSensitiveText(activeCard ? summary : summaryOfNewCard).scrubbedText;
+  if (activeCard?.hasRuntimeFault && activeCard.lastFaultSummary === lastFaultSummary) return;
+  const now = performance.now();
+  if (now - lastTime < shortestPauseMs) return;
+  lastTime = now;
+  const fault = { hasRuntimeFault: true, lastFaultSummary };
+  if (activeCard) patchActiveVisualCard(fault);
+  else setActiveVisualCard({ cardId: "card_live_fault", slug: "live-page", title: "Live Page", route: "/", status: "needs_testing", progressPct: 80, files: [], ...fault });
+}

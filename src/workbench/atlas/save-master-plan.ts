@@ -1,0 +1,14 @@
+import type { AtlasOperations } from "#common/operations/atlas-operations.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+
+type Save = AtlasOperations["atlasSaveMasterPlan"];
+
+/** Saves one of a project's four plans, on disk and in the project's record. Null where there is no host to do it. */
+export async function saveMasterPlan(plan: Parameters<Save>[0]): Promise<Awaited<ReturnType<Save>> | null> {
+  const saved = (await getShellBridge()?.atlasSaveMasterPlan?.(plan).catch(asFailure)) ?? null;
+  const project = projectHub.getState().projects.find(({ path }) => path === plan.cwd);
+  if (saved?.ok && project) await projectHub.noteSavedPlan(project.id, saved.written.fileName, saved.written.content);
+  return saved;
+}

@@ -1,0 +1,3 @@
+export default function BasketInCart() {
+  return <aside>You are in the cart.</aside>;
+}

@@ -1,0 +1,5 @@
+import { lamps } from "@/lib/lamps";
+
+export function GET() {
+  return Response.json({ open: lamps.length });
+}

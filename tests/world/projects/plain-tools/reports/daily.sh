@@ -1,0 +1,2 @@
+#!/bin/sh
+python stock/count.py > reports/today.txt
