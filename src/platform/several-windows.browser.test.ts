@@ -4,7 +4,7 @@ import type { BrowserContext, Page } from "@playwright/test";
 import { build, type Rollup } from "vite";
 import { afterAll, beforeAll, beforeEach, afterEach, expect, it } from "vitest";
 import type { z } from "zod";
-import { browser, prepareBrowser } from "../../tests/world/plain-browser.ts";
+import { browser, preparePage } from "../../tests/world/plain-browser.ts";
 import type * as StoredList from "./storage/stored-list.ts";
 import type { StoredState } from "./storage/stored-record.ts";
 import type * as Broadcast from "./windows/broadcast.ts";
@@ -37,7 +37,7 @@ beforeAll(async () => {
   address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
 }, 60_000);
 afterAll(() => void server.close());
-prepareBrowser();
+preparePage();
 beforeEach(async () => void (context = await browser.newContext()));
 afterEach(() => context.close());
 

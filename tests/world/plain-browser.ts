@@ -7,7 +7,7 @@ export let browser: Browser;
 export let page: Page;
 
 /** Gives the tests of a file one browser with a page. */
-export function prepareBrowser(): void {
+export function preparePage(): void {
   beforeAll(async () => {
     browser = await chromium.launch({ executablePath: chromiumForTests() });
     page = await browser.newPage();

@@ -1,10 +1,10 @@
 import { expect, it } from "vitest";
-import { page, prepareBrowser } from "../../../../tests/world/plain-browser.ts";
+import { page, preparePage } from "../../../../tests/world/plain-browser.ts";
 import { toFormattedText } from "./formatted-text.ts";
 import { insertLongText } from "./insert-long-text.ts";
 import { selectWords } from "./select-words.ts";
 
-prepareBrowser();
+preparePage();
 
 it("writes Markdown into an editor as formatted text", async () => {
   await page.setContent("<div id=e contenteditable></div>");

@@ -1,6 +1,6 @@
 import type { Frame } from "@playwright/test";
 import { expect, it } from "vitest";
-import { page, prepareBrowser } from "../../../../tests/world/plain-browser.ts";
+import { page, preparePage } from "../../../../tests/world/plain-browser.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { askForRows } from "../harvest/ask-for-rows.ts";
 import { toCsv } from "../harvest/joined-rows.ts";
@@ -27,7 +27,7 @@ const agent = {
   waitForDomSettle: async () => {},
 } as Pick<DockedBrowserAgent, "execScriptInPage" | "waitForDomSettle"> as DockedBrowserAgent;
 
-prepareBrowser();
+preparePage();
 
 /** What a model reads of the page, and the last element in it. */
 async function read(): Promise<{ text: string; elements: string; element: PageElement }> {
