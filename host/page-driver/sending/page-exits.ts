@@ -3,7 +3,7 @@ import type { DevToolsSession } from "../../browser/page-session.ts";
 import { RequestGate } from "../../browser/request-gate.ts";
 import type { PageWithWorkers, SiteWorkers } from "../../browser/site-workers.ts";
 import { SocketGate } from "../../browser/socket-gate.ts";
-import type { JudgedRequest } from "./free-requests.ts";
+import type { JudgedRequest } from "./free/free-requests.ts";
 import type { PageRequests } from "./page-requests.ts";
 import type { SendingJudge } from "./sending-judge.ts";
 

@@ -1,5 +1,5 @@
 import type { SentMessage, SocketGate } from "../../browser/socket-gate.ts";
-import { isPrefetch, type JudgedRequest } from "./free-requests.ts";
+import { isPrefetch, type JudgedRequest } from "./free/free-requests.ts";
 import type { PageRequests } from "./page-requests.ts";
 import type { Press } from "./press.ts";
 import { refusedDeeds } from "./refused-deeds.ts";

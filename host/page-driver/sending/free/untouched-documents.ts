@@ -1,4 +1,4 @@
-import type { DevToolsSession } from "../../browser/page-session.ts";
+import type { DevToolsSession } from "../../../browser/page-session.ts";
 
 /** Documents in which nobody has done anything yet: what they send only fetches what they show. */
 export class UntouchedDocuments {

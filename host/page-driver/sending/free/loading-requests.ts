@@ -1,7 +1,7 @@
 import type { Protocol } from "devtools-protocol";
-import type { DevToolsSession } from "../../browser/page-session.ts";
-import { bodyOf } from "./request-body.ts";
-import { areAlike, partsOf, placeOf, type RequestParts, type SentRequest } from "./request-likeness.ts";
+import type { DevToolsSession } from "../../../browser/page-session.ts";
+import { bodyOf } from "../request-body.ts";
+import { areAlike, partsOf, placeOf, type RequestParts, type SentRequest } from "../request-likeness.ts";
 import type { UntouchedDocuments } from "./untouched-documents.ts";
 
 /** Some pages send something new all the time. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { DevToolsSession } from "../../browser/page-session.ts";
+import type { DevToolsSession } from "../../../browser/page-session.ts";
 import { FreeRequests } from "./free-requests.ts";
 
 test("what a page sends while it is left isn't free, though the next one already stands in its place", () => {

@@ -1,13 +1,13 @@
-import type { Protocol } from "devtools-protocol";
 import { publicSite } from "#common/net/public-site.ts";
-import type { DevToolsSession } from "../../browser/page-session.ts";
-import type { PausedRequest } from "../../browser/request-gate.ts";
+import type { DevToolsSession } from "../../../browser/page-session.ts";
+import type { PausedRequest } from "../../../browser/request-gate.ts";
+import type { SentMessage } from "../../../browser/socket-gate.ts";
+import { bodyOf } from "../request-body.ts";
+import type { BegunRequest } from "../request-news.ts";
 import { FetchedFiles } from "./fetched-files.ts";
 import { LoadingRequests } from "./loading-requests.ts";
-import { bodyOf } from "./request-body.ts";
-import type { BegunRequest } from "./request-news.ts";
-import type { SentMessage } from "../../browser/socket-gate.ts";
 import { UntouchedDocuments } from "./untouched-documents.ts";
+import type { Protocol } from "devtools-protocol";
 
 export interface JudgedRequest extends PausedRequest {
   /** A worker that pages share has sent it by itself. */
