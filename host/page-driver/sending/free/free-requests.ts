@@ -1,3 +1,4 @@
+import type { Protocol } from "devtools-protocol";
 import { publicSite } from "#common/net/public-site.ts";
 import type { DevToolsSession } from "../../../browser/page-session.ts";
 import type { PausedRequest } from "../../../browser/request-gate.ts";
@@ -7,7 +8,6 @@ import type { BegunRequest } from "../request-news.ts";
 import { FetchedFiles } from "./fetched-files.ts";
 import { LoadingRequests } from "./loading-requests.ts";
 import { UntouchedDocuments } from "./untouched-documents.ts";
-import type { Protocol } from "devtools-protocol";
 
 export interface JudgedRequest extends PausedRequest {
   /** A worker that pages share has sent it by itself. */
