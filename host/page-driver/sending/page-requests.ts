@@ -97,7 +97,7 @@ export class PageRequests {
     session.on("Network.requestWillBeSent", ({ type, request }) => {
       if (type === "Document") this.#origins.add(URL.parse(request.url)?.origin ?? "");
     });
-    this.#news.hear(session);
+    this.#news.hear(session, this.#free.pageLoaderId);
     this.#free.hear(session);
     this.#sockets.hear(session);
   }

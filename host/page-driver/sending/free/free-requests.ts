@@ -42,6 +42,11 @@ export class FreeRequests {
     this.#untouched.end();
   }
 
+  /** The document that the page shows. */
+  get pageLoaderId(): string {
+    return this.#untouched.pageLoaderId;
+  }
+
   get includePage(): boolean {
     return this.#untouched.includePage;
   }

@@ -21,6 +21,11 @@ export class UntouchedDocuments {
     return this.#page.frameId === "" || frameId === this.#page.frameId;
   }
 
+  /** The document that the page shows. */
+  get pageLoaderId(): string {
+    return this.#page.loaderId;
+  }
+
   get includePage(): boolean {
     return this.#loaderIds.has(this.#page.loaderId);
   }
