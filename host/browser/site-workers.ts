@@ -78,7 +78,8 @@ export class SiteWorkers {
   async keep(page: PageWithWorkers): Promise<void> {
     this.#keepers.add(page);
     const browser = await this.#following;
-    await browser?.send("Target.setAutoAttach", following("shared_worker", "service_worker"));
+    // A page is also kept while its browser closes.
+    await browser?.send("Target.setAutoAttach", following("shared_worker", "service_worker")).catch(() => {});
     await Promise.all([...this.#running.values()].map((worker) => this.#close(worker)));
   }
 
