@@ -17,9 +17,13 @@ import { savedTextFamily } from "./data/saved-text-family.ts";
 import { gitFamily } from "./git/git-family.ts";
 import { systemGuardFamily } from "./guard/system-guard-family.ts";
 import type { HostParts } from "./host-parts.ts";
+import { ideaFamily } from "./ideas/idea-family.ts";
+import { lensFamily } from "./live-page/lens-family.ts";
 import { livePageFamily } from "./live-page/live-page-family.ts";
 import { localModelFamily } from "./local-models/local-model-family.ts";
 import { mediaFamily } from "./media/media-family.ts";
+import { missionFamily } from "./mission/mission-family.ts";
+import { PhonePairing } from "./mission/phone-pairing.ts";
 import { networkFamily } from "./network/network-family.ts";
 import type { OperationFamily } from "./operations/operation-family.ts";
 import { pageDriverFamily } from "./page-driver/page-driver-family.ts";
@@ -86,6 +90,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       studioFamily(data, { checks, sidekick: parts.sidekick }),
       checkpointFamily(data),
       livePageFamily({ maps: parts.appMaps, projects }),
+      lensFamily(projects),
       gitFamily(data),
       // Programs and projects have told the bridge without them.
       bridgeFamily(parts.bridge, { remote: new RemoteBridge(vault()), tunnel: new AppTunnel(programs), studioAddress }),
@@ -100,6 +105,8 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       networkFamily,
       localModelFamily(parts.ollama, parts.engine, parts.heartbeat),
       systemGuardFamily(parts.guard),
+      ideaFamily(data.database, projects),
+      missionFamily(projects, new PhonePairing(vault())),
       speechFamily(parts.speechModels, parts.voice, parts.recogniser),
       voiceprintFamily(vault(), (samples) => parts.voiceLocator.ask(samples)),
     ],

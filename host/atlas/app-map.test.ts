@@ -88,6 +88,11 @@ const cases: [string, Record<string, string>, string[]][] = [
   ["a folder \"pages\" only where something makes pages of it", {
     "package.json": "{}", "src/pages/Cart.tsx": page(), "site/package.json": `{ "dependencies": { "astro": "5" } }`, "site/src/pages/index.astro": "", "site/src/pages/tea/[id].astro": "",
   }, ["/ Home: site/src/pages/index.astro | ", "/tea/:id Tea: site/src/pages/tea/[id].astro | "]],
+  ["single-file components, the first of them at an empty address", {
+    "src/router/index.js": `import { createRouter } from "vue-router"; import Tea from "../views/TeaView.vue";
+      createRouter({ routes: [{ path: "/tea", component: () => import("../views/Frame.vue"), children: [{ path: "", component: Tea }, { path: ":id", name: "one", component: () => import("../views/OneTea.vue") }] }, { path: "/:all(.*)*", redirect: "/tea" }] });`,
+    "src/views/TeaView.vue": `<script setup>import Leaf from "@/Leaf.vue";</script>`, "src/views/Frame.vue": "", "src/views/OneTea.vue": "", "src/Leaf.vue": "",
+  }, ["/tea Tea: Leaf.vue views/Frame.vue views/OneTea.vue views/TeaView.vue | ", "  /tea/:id One tea: views/OneTea.vue"]],
   ["pages that name their address themselves", {
     "src/routes/_shop.tea.$id.tsx": `export const Route = createFileRoute("/_shop/tea/$id")({ component: Tea });`, "src/routes/cart.tsx": `createFileRoute('/cart')({})`,
   }, ["/tea/:id Tea: routes/_shop.tea.$id.tsx | ", "/cart Cart: routes/cart.tsx | "]],

@@ -11,6 +11,7 @@ export class BrowserProfile {
   /** Each start and end waits for the one before: only one browser can use a profile. */
   #browser: Promise<ProfileBrowser | null> = Promise.resolve(null);
   #lastUse = 0;
+  #opening = 0;
   #timer: NodeJS.Timeout | undefined;
 
   constructor(options: ProfileBrowserOptions, idleTimeMs = usualIdleTimeMs) {
@@ -20,10 +21,15 @@ export class BrowserProfile {
 
   /** Rejects with a reason for the owner. */
   async openPage(url: string, temporaryPartition?: string): Promise<BrowserPage> {
-    this.#lastUse = Date.now();
-    const browser = this.#browser.then((running) => (running?.isRunning ? running : this.#start()));
-    this.#browser = browser.catch(() => null);
-    return (await browser).openPage(url, temporaryPartition);
+    this.#opening += 1;
+    try {
+      const browser = this.#browser.then((running) => (running?.isRunning ? running : this.#start()));
+      this.#browser = browser.catch(() => null);
+      return await (await browser).openPage(url, temporaryPartition);
+    } finally {
+      this.#opening -= 1;
+      this.#lastUse = Date.now();
+    }
   }
 
   close(): Promise<void> {
@@ -40,7 +46,7 @@ export class BrowserProfile {
   }
 
   async #closeWhenIdle(): Promise<void> {
-    if ((await this.#browser)?.isBusy) this.#lastUse = Date.now();
+    if ((await this.#browser)?.isBusy || this.#opening > 0) this.#lastUse = Date.now();
     else if (Date.now() - this.#lastUse >= this.#idleTimeMs) await this.close();
   }
 }

@@ -9,10 +9,11 @@ export class OwnersIndex {
   readonly #next: string;
   readonly #before: string;
   readonly #lock: string;
+  readonly #lockText: string;
 
   constructor(path: string) {
     this.path = path;
-    [this.#next, this.#before, this.#lock] = [`${path}.studio-next`, `${path}.studio-before`, `${path}.lock`];
+    [this.#next, this.#before, this.#lock, this.#lockText] = [`${path}.studio-next`, `${path}.studio-before`, `${path}.lock`, `${path}.studio-lock`];
   }
 
   /** `change` gets a copy, which then takes the place of the index; and what fails after that takes it back. */
@@ -34,20 +35,23 @@ export class OwnersIndex {
   /** After a kill as well. Where all was done, only the lock goes. */
   takeBackInterrupted({ isDone = false } = {}): void {
     if (!isDone && look(this.#before)) renameSync(this.#before, this.path);
-    for (const rest of [this.#next, `${this.#next}.lock`, this.#before, `${this.#before}-copy`]) rmSync(rest, { force: true });
+    for (const rest of [this.#next, `${this.#next}.lock`, this.#before, `${this.#before}-copy`, this.#lockText]) rmSync(rest, { force: true });
     if (look(this.#lock)?.size === lockText.length && readFileSync(this.#lock, "utf8") === lockText) rmSync(this.#lock);
   }
 
   #takeLock(): void {
-    const text = `${this.path}.studio-lock`;
-    writeFileSync(text, lockText);
+    writeFileSync(this.#lockText, lockText);
     try {
       // With its text from the first moment: after a kill it tells whose lock this is.
-      linkSync(text, this.#lock);
-    } catch {
-      throw new Error("A git command is under way in the project. Try again in a moment.");
+      linkSync(this.#lockText, this.#lock);
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === "EEXIST") {
+        throw new Error(`A git command is under way in the project. Try again in a moment, and if none is running, delete ${this.#lock}.`, { cause: error });
+      }
+      // On a disk without links.
+      writeFileSync(this.#lock, lockText, { flag: "wx" });
     } finally {
-      rmSync(text, { force: true });
+      rmSync(this.#lockText, { force: true });
     }
   }
 }

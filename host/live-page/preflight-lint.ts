@@ -17,16 +17,17 @@ export function lintPlan(plan: string, { routes }: Pick<AppMap, "routes">, files
   const doneCount = boxes.filter((mark) => /x/i.test(mark)).length;
   return [
     {
-      id: "steps", label: "The plan has steps", passed: boxes.length > 0,
-      detail: boxes.length > 0 ? `${doneCount} of ${boxes.length} done` : 'None yet: a step is a line such as "- [ ] Add the cart".',
+      id: "steps", label: "Steps", passed: boxes.length > 0,
+      detail: boxes.length > 0 ? `${doneCount} of ${boxes.length} done` : 'none yet. A step is a line such as "- [ ] Add the cart"',
     },
-    check("files", "Files of finished steps are there", missingFiles),
-    check("routes", "Addresses of finished steps are there", missingRoutes),
+    check("files", "Files of finished steps", done.flatMap((step) => step.files), missingFiles),
+    check("routes", "Addresses of finished steps", done.flatMap((step) => step.routes), missingRoutes),
   ];
 }
 
-function check(id: string, label: string, missing: readonly string[]): PreflightCheck {
+function check(id: string, label: string, named: readonly string[], missing: readonly string[]): PreflightCheck {
   const names = [...new Set(missing)];
   const more = names.length > mostNamed ? ` and ${names.length - mostNamed} more` : "";
-  return { id, label, passed: names.length === 0, detail: names.length > 0 ? `Missing: ${names.slice(0, mostNamed).join(", ")}${more}` : "" };
+  const missed = names.length > 0 && `missing: ${names.slice(0, mostNamed).join(", ")}${more}`;
+  return { id, label, passed: names.length === 0, detail: missed || (named.length > 0 ? "all there" : "none named") };
 }

@@ -6,7 +6,7 @@ import type { MasterPlanFile, WrittenPlan } from "#common/operations/atlas-opera
 import { readIfPossible, writeProjectFile } from "./project-files.ts";
 
 /** Each plan by the name that the screens know, and by those that it has in projects, the studio's own first. */
-export const fourPlans = [
+const fourPlans = [
   { key: "master", fileName: "MASTER_PLAN.md", names: ["MASTER_PLAN.md"] },
   { key: "architecture", fileName: "ARCHITECTURE_PLAN.md", names: ["ARCHITECTURE.md", "ARCHITECTURE_PLAN.md"] },
   { key: "truth", fileName: "TRUTH_PLAN.md", names: ["TRUTH_PLAN.md", "PROJECT_TRUTH.md"] },

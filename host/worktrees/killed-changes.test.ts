@@ -4,8 +4,8 @@ import { beforeEach, expect, it } from "vitest";
 import { importOf, prepareKilledHost, runAndKill } from "../../tests/world/killed-host.ts";
 import { copyProject } from "../../tests/world/projects/copy-project.ts";
 import { data, git, prepareEmptyProject, project, write } from "../../tests/world/projects/empty-project.ts";
-import { WholeChanges } from "../checkpoints/whole-changes.ts";
-import { finishFastForward } from "../git/fast-forward.ts";
+import { builtPage } from "../server/built-page.ts";
+import { startHost } from "../start-host.ts";
 
 const parts = Array.from({ length: 150 }, (_, index) => `src/pages/cart/part-${index}.ts`);
 const cartPage = "src/pages/CartPage.tsx";
@@ -41,7 +41,10 @@ const hasBegun = () => {
   const place = join(data.path, "whole-changes");
   return existsSync(place) && readdirSync(place).some((name) => existsSync(join(place, name, "journal.json")));
 };
-const restart = () => new WholeChanges(data.path).takeBackInterrupted(finishFastForward);
+const restart = async () => {
+  const host = await startHost({ port: 0, dataFolder: data.path, chromiumFlags: [], page: builtPage(data.path) });
+  await host.close();
+};
 const inHost = (script: string) => `
   ${importOf("WholeChanges", "whole-changes")}${importOf("fastForward", "fast-forward")}
   ${importOf("rewindSection", "section-rewind")}${importOf("AppMaps", "app-maps")}

@@ -1,5 +1,5 @@
 import { constants } from "node:fs";
-import { copyFile, mkdir, realpath, rm } from "node:fs/promises";
+import { copyFile, mkdir, realpath, rename, rm } from "node:fs/promises";
 import { dirname, join, resolve } from "node:path";
 import { isEnvFile } from "#common/projects/env-files.ts";
 import { projectSlug } from "#common/projects/new-project-record.ts";
@@ -55,7 +55,10 @@ export async function makeWorktree(project: string, folder: string, slug: string
 }
 
 export async function removeWorktree(project: string, { root, branchName }: Pick<MadeWorktree, "root" | "branchName">): Promise<void> {
-  await rm(root, { recursive: true, force: true, maxRetries: 5 });
+  // Tens of thousands of files go in their own time, or with the next start.
+  const gone = `${root}-gone`;
+  await rename(root, gone).catch(ignoreMissing);
+  void rm(gone, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
   await runGit(project, ["worktree", "prune"]);
   // Its commits are merged, or kept elsewhere.
   await runGit(project, ["branch", "--quiet", "-D", "--", branchName]).catch(() => {});
@@ -83,4 +86,8 @@ async function copyEnvFiles(from: string, to: string): Promise<void> {
 
 function ignoreExisting(error: NodeJS.ErrnoException): void {
   if (error.code !== "EEXIST") throw error;
+}
+
+function ignoreMissing(error: NodeJS.ErrnoException): void {
+  if (error.code !== "ENOENT") throw error;
 }

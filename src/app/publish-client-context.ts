@@ -5,7 +5,8 @@ import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { rosterEntryOf } from "#ui/chat/mobile/roster-progress.ts";
-import { missionControlService, type RemoteClientContext } from "#workbench/mission/mission-control-service.ts";
+import { missionControlService } from "#workbench/mission/mission-control-service.ts";
+import type { RemoteClientContext } from "#workbench/mission/remote-client-context.ts";
 
 const mostEntries = 24;
 

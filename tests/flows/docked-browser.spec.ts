@@ -41,7 +41,7 @@ test("what the owner types in the dock stays there, whatever the agent does", as
   await page.keyboard.type("key");
   await expect(field).toHaveValue("half a key");
 
-  await tab("Browser").click();
+  await tab("Browser, 1 new").click();
   await expect(page.locator("docked-webview")).toBeInViewport();
   await tab("Settings").click();
   await expect(field).toHaveValue("half a key");

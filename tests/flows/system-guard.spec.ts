@@ -19,31 +19,23 @@ test("the owner finds a program that others can reach, and ends it", async ({ pa
   await expect(card).toContainText("other computers can reach it");
   await card.getByRole("button", { name: "Compute & Copy SHA-256" }).click();
   await expect(card.getByRole("button", { name: /^SHA256: [\da-f]{12}…$/ })).toBeVisible();
-  await page.screenshot({ path: "/tmp/guard-1.png" });
   await card.getByRole("button", { name: /^End PID/ }).click();
-  await page.screenshot({ path: "/tmp/guard-2.png" });
   await card.getByRole("button", { name: "End helper" }).click();
   await expect(card).toHaveCount(0);
   await page.getByRole("tab", { name: "Processes" }).click();
-  await page.waitForTimeout(3000);
-  await page.screenshot({ path: "/tmp/guard-3.png" });
   await page.getByRole("tab", { name: "What was done" }).click();
   await expect(page.getByText(/^The owner ended helper/)).toBeVisible();
-  await page.screenshot({ path: "/tmp/guard-4.png" });
   rmSync(folder, { recursive: true });
 });
 
 test("the guard's own window stays above the others, and comes back from there", async ({ page, studio }) => {
   await studio.open(page);
   await page.goto(`${new URL(page.url()).origin}/?popout=system`);
-  await page.screenshot({ path: "/tmp/guard-5.png" });
   const small = page.context().waitForEvent("page");
   await page.getByRole("button", { name: "Show only the figures" }).click();
   const inFront = await small;
   await expect(inFront.getByText("Processor")).toBeVisible();
-  await inFront.screenshot({ path: "/tmp/guard-6.png" });
   await expect(page.getByText("Close that one, and it comes back here.")).toBeVisible();
-  await page.screenshot({ path: "/tmp/guard-7.png" });
   await inFront.getByRole("button", { name: "Keep above all windows" }).click();
   await expect(page.getByRole("button", { name: "Show everything" })).toBeVisible();
 });

@@ -12,7 +12,7 @@ export interface Place {
   parts: PlacePart[];
 }
 
-export interface PlacePart {
+interface PlacePart {
   path: string;
   route: string;
   title: string;

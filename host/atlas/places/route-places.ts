@@ -54,7 +54,7 @@ class Reach {
   constructor(modules: ProjectModules, routes: readonly AppRoute[]) {
     this.#modules = modules;
     this.tables = new Set(routes.flatMap(({ table }) => table ?? []));
-    this.#pages = new Set(routes.flatMap(({ files }) => files));
+    this.#pages = new Set(routes.flatMap(({ files, frame }) => [...files, ...frame]));
   }
 
   from(files: Iterable<string>): Set<string> {

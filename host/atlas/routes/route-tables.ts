@@ -156,9 +156,11 @@ class TableReader {
     path: Node | undefined; isIndex: boolean; isRedirect: boolean; children?: Node | undefined; shown: readonly Node[]; tables?: Reference[];
   }): WrittenRoute {
     const elsewhere = this.#tableNamed(children);
+    const written = path ? this.#pathOf(path) : "";
     return {
-      path: path ? this.#pathOf(path) : "",
-      isIndex,
+      path: written,
+      // An empty path that somebody has written stands for the address above it.
+      isIndex: isIndex || (path !== undefined && written === "" && shown.length > 0),
       isRedirect: isRedirect || shown.some((node) => /^<(?:Navigate|Redirect)\b/.test(node.text)),
       shows: shown.flatMap((node) => this.#referencesIn(node)),
       children: children && !elsewhere ? this.#routesIn(children) : [],

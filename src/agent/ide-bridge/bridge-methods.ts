@@ -3,6 +3,7 @@ import type { BridgeMessage, BridgeOperations, NewBridgeMessage, SyncedProjectIn
 import { reasonOf } from "#common/text/reason-of.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { bridgePlan, markBacklogMilestoneInProgress } from "#projects/coder/bridge-plan-state.ts";
 import { startDirectorDirective } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -65,7 +66,7 @@ export async function directZerudoravozTask(agent: DockedBrowserAgent, givenTitl
   await projectHub.acquireTurnBatonForCodingAgent({ ...ofProject, milestoneTitle: title, summary: title, fullPayload: payload });
   try {
     const [posted] = await postBridgeMessage(agent, {
-      sender: "daravor", type: "task_directive", title, content: withNextTasks(title, payload), status: "open",
+      sender: "daravor", type: "task_directive", title, content: withFolder(withNextTasks(title, payload)), status: "open",
       url: url || agent.projectInfo?.targetUrl || project?.targetUrl || agent.currentUrl,
     });
     if (posted) startDirectorDirective(agent.projectInfo, { id: posted.id, title });
@@ -75,6 +76,13 @@ export async function directZerudoravozTask(agent: DockedBrowserAgent, givenTitl
     await projectHub.forceReclaimTurnBaton(project?.id, `The task was not sent: ${reasonOf(error)}`);
     throw error;
   }
+}
+
+/** A program has the whole project open, and would work there. */
+function withFolder(payload: string): string {
+  const { activeWorktreePath: path, activeWorktreeBranch: branch } = getTaskAtWork()?.card ?? {};
+  if (!path) return payload;
+  return `Work in the folder ${path}. It is a working tree of the project${branch ? ` on the branch ${branch}` : ""}, for this part of the app alone: change nothing in the project's own folder.\n\n${payload}`;
 }
 
 /** What the owner has planned for later, so that the work leaves room for it. */

@@ -1,4 +1,4 @@
-import { projectAtWork } from "#agent/task/take-task-facts.ts";
+import { wholeProjectAtWork } from "#agent/task/take-task-facts.ts";
 import type { BridgeMessage, BridgeUpdate, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
@@ -28,7 +28,7 @@ function joinMessages(news: readonly BridgeMessage[], known: readonly BridgeMess
 
 /** A coding program may have any project open: the studio stays with the one that the owner has chosen here. */
 export function takeProjectAtWork(agent: DockedBrowserAgent, project: SyncedProjectInfo): void {
-  const chosen = projectAtWork()?.path;
+  const chosen = wholeProjectAtWork()?.path;
   if (!chosen || isSameFolder(chosen, project.projectPath)) takeProject(agent, project);
 }
 
@@ -74,7 +74,7 @@ export async function inspectProject(agent: DockedBrowserAgent, projectPath: str
 
 /** The project that a task from here is about. */
 export function projectForTask({ projectInfo }: Pick<DockedBrowserAgent, "projectInfo">): ProjectRecord | null {
-  return projectAtWork() ?? projectInFolder(projectInfo?.projectPath);
+  return wholeProjectAtWork() ?? projectInFolder(projectInfo?.projectPath);
 }
 
 export function projectInFolder(folder = ""): ProjectRecord | null {

@@ -55,6 +55,12 @@ export function projectAtWork(): ProjectRecord | null {
   return known && known.path !== project.path ? { ...known, path: project.path } : (known ?? project);
 }
 
+/** By the folder that the owner, his accounts and his coding programs know it by, also while the task works in one of its own. */
+export function wholeProjectAtWork(): ProjectRecord | null {
+  const project = projectAtWork();
+  return project && (projectHub.findProject(project.id) ?? project);
+}
+
 /** Whether the task's bot may use privileged tools. The owner may have selected another one meanwhile. */
 export function sandboxOf({ botId }: TaskFacts): ReturnType<typeof botManager.canBotExecuteSystemOrBrowserTools> {
   return botManager.canBotExecuteSystemOrBrowserTools(botId);

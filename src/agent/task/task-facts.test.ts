@@ -1,11 +1,13 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it } from "vitest";
+import { projectForTask } from "#agent/ide-bridge/bridge-state.ts";
 import { getCardScopeLock } from "#conversation/limits/card-scope-lock.ts";
 import { getExecutionMode, setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { clearActiveVisualCard, patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import { startCardLockBinding } from "#workbench/card-context/card-lock-binding.ts";
-import { takeTaskFacts } from "./take-task-facts.ts";
+import { projectAtWork, takeTaskFacts } from "./take-task-facts.ts";
 
 afterEach(() => {
   setTaskAtWork(null);
@@ -30,4 +32,13 @@ it("holds a task to a stricter wish at once, and to a looser one from the next t
   setTaskAtWork(null);
   expect([getExecutionMode(), getCardScopeLock()]).toEqual(["act", null]);
   stop();
+});
+
+it("works in the folder of the part of the app that the owner has sent it for, also when he turns to another", async () => {
+  await projectHub.upsertProjectFromIdentityLock({ companyName: "Shop", projectName: "Shop", projectPath: "/shop" });
+  setActiveVisualCard({ cardId: "cart", activeWorktreePath: "/trees/cart" });
+  const task = takeTaskFacts({ sessionId: "here", ownersWords: "Bigger" });
+  setTaskAtWork(task);
+  setActiveVisualCard({ cardId: "bills", activeWorktreePath: "/trees/bills" });
+  expect([task.project?.path, projectAtWork()?.path, projectForTask({ projectInfo: null })?.path]).toEqual(["/trees/cart", "/trees/cart", "/shop"]);
 });

@@ -2,10 +2,8 @@ import { z } from "zod";
 import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 
 const engine = z.enum(["chromium", "firefox", "webkit"]);
-const workspaceSchema = z.object({ cwd: z.string().nullable(), companyEntityId: z.string() });
 const crossBrowserSchema = z.object({ url: z.string(), engines: z.array(engine).min(1) });
 const relaySchema = z.object({ url: z.string() });
-const clientContextSchema = z.record(z.string(), z.unknown());
 
 export type CrossBrowserEngine = z.infer<typeof engine>;
 
@@ -15,7 +13,7 @@ export interface WorkspaceFacts {
   branchName: string | null;
   /** Against the last commit, the one changed last first. */
   recentDiffs: { filePath: string; additions: number; deletions: number; patch: string }[];
-  /** Since the owner last looked. */
+  /** Since the time that was asked about, the newest first. */
   commitsSince: { hash: string; subject: string; at: number }[];
 }
 
@@ -29,22 +27,18 @@ export interface CrossBrowserFinding {
   error?: string;
 }
 
-/** Where the owner's phone finds this studio. Without a relay there is none. */
+/** Where the owner's phone hears of this studio. Empty without a relay, which the owner names. */
 export interface MissionRemoteStatus {
+  /** With the pairing's key behind the "#", which no server gets to see. */
   pairUrl?: string;
   roomId?: string;
-  /** Why there is no pairing. */
-  reason?: string;
 }
 
 export interface MissionOperations {
   missionGetWorkspaceFacts(request: { cwd: string; since?: number | undefined }): Promise<Outcome<WorkspaceFacts>>;
-  missionSwitchWorkspace(workspace: z.infer<typeof workspaceSchema>): Promise<void>;
   missionGetRemoteStatus(): Promise<MissionRemoteStatus>;
   /** "" takes the relay away. */
   missionSetRelay(relay: z.infer<typeof relaySchema>): Promise<Outcome<MissionRemoteStatus>>;
-  /** What the phone shows of this window. */
-  missionPublishContext(context: z.infer<typeof clientContextSchema>): Promise<void>;
   /** A picture of the page from this machine's own server that is shown, with its secrets masked. Refuses where it can't mask them. */
   missionRemoteRequestSafePeek(): Promise<{ ok: true; dataUrl: string; sizeBytes: number } | { ok: false; reason: string }>;
   qaCrossBrowserStatus(): Promise<{ engines: Record<CrossBrowserEngine, { installed: boolean; hint?: string }> }>;
@@ -55,10 +49,8 @@ export interface MissionOperations {
 
 export const missionArguments: ArgumentSchemas<MissionOperations> = {
   missionGetWorkspaceFacts: z.tuple([z.object({ cwd: z.string(), since: z.number().optional() })]),
-  missionSwitchWorkspace: z.tuple([workspaceSchema]),
   missionGetRemoteStatus: z.tuple([]),
   missionSetRelay: z.tuple([relaySchema]),
-  missionPublishContext: z.tuple([clientContextSchema]),
   missionRemoteRequestSafePeek: z.tuple([]),
   qaCrossBrowserStatus: z.tuple([]),
   qaCrossBrowserRun: z.tuple([crossBrowserSchema]),

@@ -3,6 +3,7 @@ import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { finishBridgeAddress, readBridgeAddress } from "#platform/bridge-address.ts";
 import { loadCachedBridgeTokens } from "#platform/bridge-tokens.ts";
 import { toDataUrl } from "#platform/data-url.ts";
+import { redrawPicture } from "#platform/redraw-picture.ts";
 
 /** What every provider takes, by how it begins in base64: what a file says it is may be wrong, and then they refuse it. */
 const usualTypes: [string, RegExp][] = [
@@ -51,23 +52,5 @@ async function readPicture({ dataUrl = "", mediaUrl }: ChatAttachment): Promise<
 async function fit(address: string): Promise<string> {
   const data = address.slice(address.indexOf(",") + 1);
   const [type] = usualTypes.find(([, beginning]) => beginning.test(data)) ?? [];
-  return type && data.length <= mostCharacters ? `data:${type};base64,${data}` : redraw(address);
-}
-
-async function redraw(address: string): Promise<string> {
-  const picture = new Image();
-  picture.src = address;
-  await picture.decode();
-  const { naturalWidth, naturalHeight } = picture;
-  const scale = Math.min(1, longestSide / Math.max(naturalWidth, naturalHeight));
-  const canvas = document.createElement("canvas");
-  canvas.width = Math.round(naturalWidth * scale);
-  canvas.height = Math.round(naturalHeight * scale);
-  const pen = canvas.getContext("2d");
-  if (!pen) throw new Error("Nothing can be drawn here.");
-  // What is transparent would turn black.
-  pen.fillStyle = "white";
-  pen.fillRect(0, 0, canvas.width, canvas.height);
-  pen.drawImage(picture, 0, 0, canvas.width, canvas.height);
-  return canvas.toDataURL("image/jpeg", 0.85);
+  return type && data.length <= mostCharacters ? `data:${type};base64,${data}` : redrawPicture(address, longestSide);
 }

@@ -3,6 +3,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { playUiTickSound, uiSounds } from "#platform/ui-tick-sound.ts";
 import { sendWindowEvent, type WindowEvents } from "#platform/windows/window-events.ts";
 import { IconButton } from "../kit/controls/IconButton.tsx";
+import { openPanelWindow } from "../docks/panels/open-panel-window.ts";
 import { dockState, type DockTab } from "../docks/right-dock/dock-state.ts";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { Menu } from "../kit/overlays/Menu.tsx";
@@ -39,14 +40,9 @@ export function QuickSwitcherMenu({ onSwitch }: { onSwitch?: (workspace: Workspa
       entries={[
         ...workspaces.map(({ name, label, icon }) => ({ label, icon, isChecked: name === current, onSelect: () => switchTo(name) })),
         "line",
-        { label: "Command center in its own window", icon: SquareArrowOutUpRight, onSelect: openCommandCenter },
+        { label: "Command center in its own window", icon: SquareArrowOutUpRight, onSelect: () => openPanelWindow("command-center") },
         { label: "Sounds", isChecked: hasSounds, onSelect: () => uiSounds.update((isOn) => !isOn) },
       ]}
     />
   );
-}
-
-function openCommandCenter(): void {
-  const features = "width=1560,height=920,menubar=no,toolbar=no,location=no,status=no";
-  open(`${location.origin}${location.pathname}?popout=command-center`, "vyra_popout_command_center", features);
 }

@@ -9,6 +9,10 @@ type Save = AtlasOperations["atlasSaveMasterPlan"];
 export async function saveMasterPlan(plan: Parameters<Save>[0]): Promise<Awaited<ReturnType<Save>> | null> {
   const saved = (await getShellBridge()?.atlasSaveMasterPlan?.(plan).catch(asFailure)) ?? null;
   const project = projectHub.getState().projects.find(({ path }) => path === plan.cwd);
-  if (saved?.ok && project) await projectHub.noteSavedPlan(project.id, saved.written.fileName, saved.written.content);
+  if (!saved?.ok || !project) return saved;
+  const { fileName, content } = saved.written;
+  await projectHub.noteSavedPlan(project.id, fileName, content);
+  // The owner may have ticked a step.
+  if (fileName === "MASTER_PLAN.md") await projectHub.followMasterPlan(project.id);
   return saved;
 }

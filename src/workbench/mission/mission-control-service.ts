@@ -1,47 +1,153 @@
-// Not built yet.
+import { z } from "zod";
+import type { CrossBrowserEngine, MissionRemoteStatus, WorkspaceFacts } from "#common/operations/mission-operations.ts";
+import { entriesByName } from "#common/stored/entries.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { observable, type Listener } from "#platform/state/observable.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+import { findFetchedPlan } from "#plans/store/fetch-plan.ts";
+import { headOf } from "#plans/store/plan-revision.ts";
+import { getPlansWorkspaceSnapshot, plansState } from "#plans/store/plan-store.ts";
+import { directorRecords } from "#projects/director/report/director-records.ts";
+import { normalizeProjectPath } from "#projects/hub/project-names.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { appAtlas } from "../atlas/app-atlas.ts";
+import { atlasModuleStatus } from "../atlas/atlas-modules.ts";
+import { writeMissionReport } from "./mission-report.ts";
+import { countQa, digestOf, emptySnapshot, type MissionQa, type MissionSnapshot } from "./mission-snapshot.ts";
+import type { RemoteClientContext } from "./remote-client-context.ts";
 
-/** What the owner's phone shows of this window. */
-export interface RemoteClientContext {
-  availableProjects: { id: string; name: string; active: boolean; branchName?: string }[];
-  projectPathById: Record<string, string>;
-  swarmBots: {
-    id: string;
-    name: string;
-    role: string;
-    status: "coding" | "active" | "ready";
-    /** The step that the bot works on. */
-    activeSection?: string;
-    worktreeBranch?: string;
-    progressPct: number;
-  }[];
-  sessionCost: {
-    sessionUsd: number;
-    monthlyCreditsRemaining: number | null;
-    activeModel: string;
-    provider: string;
-  };
-  /** The newest plan that waits for the owner. */
-  pendingPlanCard?: {
-    planId: string;
-    title: string;
-    version: number;
-    summary: string;
-    bullets: string[];
-    riskTier?: string;
-  };
-}
+const refreshMs = 15_000;
 
-export interface MissionControlSnapshot {
-  /** The project folder in hand. */
-  workspacePath?: string;
-}
+/** By folder: when the owner last looked, and how the last run in several browsers ended. */
+const kept = storedRecord({
+  key: "daravor_mission_v1",
+  schema: entriesByName(z.object({ lookedAt: z.number().optional(), verdict: z.enum(["PASS", "FAIL"]).optional() })),
+  initial: {},
+});
 
-const nothingKnown: MissionControlSnapshot = {};
+const snapshot = observable<MissionSnapshot>(emptySnapshot);
+const remote = observable<MissionRemoteStatus>({});
+let facts: WorkspaceFacts | null = null;
+/** Undefined as long as nobody has named one: then it's the project of the settings. */
+let workspace: string | undefined;
+let since: number | undefined;
+let clientContext: RemoteClientContext | null = null;
+let followers = 0;
+let stopFollowing = () => {};
 
+/** Where the work in the project at hand stands. It rests while no screen shows it. */
 export const missionControlService = {
-  getSnapshot: () => nothingKnown,
-  subscribe: (_listener: (snapshot: MissionControlSnapshot) => void) => () => {},
-  updateRemoteClientContext(_context: RemoteClientContext): void {},
+  getSnapshot: snapshot.getState,
+  getRemoteStatus: remote.getState,
+  subscribeRemoteStatus: remote.subscribe,
+
+  subscribe(listener: Listener<MissionSnapshot>): () => void {
+    const stop = snapshot.subscribe(listener);
+    followers += 1;
+    if (followers === 1) stopFollowing = follow();
+    return () => {
+      stop();
+      followers -= 1;
+      if (followers > 0) return;
+      stopFollowing();
+      keep({ lookedAt: Date.now() });
+    };
+  },
+
   /** Null for no folder. */
-  syncWorkspace(_cwd: string | null, _companyEntityId: string): void {},
+  syncWorkspace(cwd: string | null, _companyEntityId: string): void {
+    if ((cwd ?? "") === workspace) return;
+    workspace = cwd ?? "";
+    facts = null;
+    since = undefined;
+    if (followers > 0) void refresh();
+    else describe();
+  },
+
+  updateRemoteClientContext(context: RemoteClientContext): void {
+    clientContext = context;
+  },
+
+  /** With "" the phone hears nothing any more. */
+  async setRelay(url: string): Promise<string | null> {
+    const answer = await getShellBridge()?.missionSetRelay?.({ url }).catch(asFailure);
+    if (!answer) return "That needs the studio's program on this computer.";
+    if (!answer.ok) return answer.error;
+    remote.update(answer);
+    return null;
+  },
+
+  /** Null where the host can't. */
+  async runCrossBrowserQa(url: string, engines: CrossBrowserEngine[]) {
+    const answer = await getShellBridge()?.qaCrossBrowserRun?.({ url, engines });
+    if (answer?.ok) {
+      const isClean = answer.findings.every(({ loaded, consoleErrors, failedRequests }) => loaded && consoleErrors.length + failedRequests.length === 0);
+      keep({ verdict: isClean ? "PASS" : "FAIL" });
+      describe();
+    }
+    return answer ?? null;
+  },
+
+  exportCombinedReport: () => writeMissionReport(snapshot.getState(), clientContext, Date.now()),
 };
+
+const folderAtHand = () => workspace ?? loadSettings().activeProjectPath ?? "";
+
+function follow(): () => void {
+  const refreshInSight = () => void (document.hidden || refresh());
+  const timer = setInterval(refreshInSight, refreshMs);
+  document.addEventListener("visibilitychange", refreshInSight);
+  const stops = [directorRecords.subscribe(describe), plansState.subscribe(describe), appAtlas.subscribe(describe)];
+  void refresh();
+  void getShellBridge()?.missionGetRemoteStatus?.().then(remote.update, () => {});
+  return () => {
+    clearInterval(timer);
+    document.removeEventListener("visibilitychange", refreshInSight);
+    stops.forEach((stop) => stop());
+  };
+}
+
+async function refresh(): Promise<void> {
+  const cwd = folderAtHand();
+  since ??= kept.getState()[cwd]?.lookedAt;
+  const answer = cwd ? await getShellBridge()?.missionGetWorkspaceFacts?.({ cwd, since }).catch(() => null) : null;
+  if (cwd !== folderAtHand()) return;
+  if (answer?.ok) facts = answer;
+  describe();
+}
+
+function describe(): void {
+  const workspacePath = folderAtHand();
+  const { plans, activePlanId } = getPlansWorkspaceSnapshot();
+  const plan = plans.find(({ planId }) => planId === activePlanId);
+  const record = directorRecords.getState().find(({ projectKey }) => workspacePath && projectKey === normalizeProjectPath(workspacePath));
+  const { index, assignments, cwd } = appAtlas.getState();
+  const verdict: MissionQa["overallVerdict"] = kept.getState()[workspacePath]?.verdict ?? "IDLE";
+  const next: MissionSnapshot = {
+    workspacePath,
+    reportTail: { branchName: facts?.branchName ?? null },
+    progress: {
+      build: {
+        pausedAtReviewBeforeLive: record?.activeStage === "awaiting_live_approval",
+        doneSteps: plan?.completedSteps ?? 0,
+        totalSteps: plan?.totalSteps ?? 0,
+      },
+      qa: countQa(record?.pageAudits ?? [], verdict),
+    },
+    catchUpDigest: digestOf(facts?.commitsSince ?? [], since && activePlanId ? stepsFinishedSince(activePlanId, since) : []),
+    recentDiffs: facts?.recentDiffs ?? [],
+    atlasModules: cwd === workspacePath ? (index?.sections ?? []).map((section) => atlasModuleStatus(section, assignments)) : [],
+  };
+  if (JSON.stringify(next) !== JSON.stringify(snapshot.getState())) snapshot.update(next);
+}
+
+function stepsFinishedSince(planId: string, time: number): string[] {
+  const steps = headOf(findFetchedPlan(planId))?.checklist ?? [];
+  return steps.filter(({ status, changedAt = 0 }) => status === "done" && changedAt >= time).map(({ label }) => label);
+}
+
+function keep(change: { lookedAt?: number; verdict?: "PASS" | "FAIL" }): void {
+  const cwd = folderAtHand();
+  if (cwd) kept.update((current) => ({ ...current, [cwd]: { ...current[cwd], ...change } }));
+}

@@ -1,4 +1,4 @@
-import { projectAtWork } from "#agent/task/take-task-facts.ts";
+import { projectAtWork, wholeProjectAtWork } from "#agent/task/take-task-facts.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import type { DockedBrowserAgent, WorkspacePartition } from "../core/contract.ts";
 import { partitionOfIdentity, resolveCompanyPartition } from "./company-partition.ts";
@@ -15,7 +15,7 @@ export function isProjectOpen({ projectInfo }: Pick<DockedBrowserAgent, "project
 
 /** The project at work, else the one in the coding program, else the studio itself. */
 export function findActiveWorkspace({ projectInfo }: DockedBrowserAgent): ActiveWorkspace {
-  const project = projectAtWork();
+  const project = wholeProjectAtWork();
   const projectName = project?.name || projectInfo?.projectName || "vyra-bot (Vyra Bot Studio)";
   const projectPath = project?.path || projectInfo?.projectPath || "C:\\Projects\\vyra-bot";
   const company = project?.companyName || (/vyra/i.test(projectName) ? "Vyra Bot Studio" : projectName);

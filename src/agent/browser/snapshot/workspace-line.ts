@@ -1,3 +1,4 @@
+import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { getOwnersTask, getTurnSessionId } from "#conversation/session/session-prompts.ts";
@@ -11,7 +12,7 @@ const webTasks = new Set(["web_read_only_lookup", "web_data_harvest"]);
 
 export function lockLine(agent: DockedBrowserAgent): string {
   const { projectName, companyName, projectPath } = agent.getActiveProjectIdentityLock();
-  const project = isProjectOpen(agent) ? `Project="${projectName}" | Company="${companyName}" | Path="${projectPath}"` : `No project is open | Company="${companyName}"`;
+  const project = isProjectOpen(agent) ? `Project="${projectName}" | Company="${companyName}" | Path="${projectAtWork()?.path || projectPath}"` : `No project is open | Company="${companyName}"`;
   return `[🛡️ ACTIVE PROJECT & COMPANY LOCK]: ${project}`;
 }
 

@@ -46,4 +46,5 @@ test("what is sensitive waits for the owner", () => {
   const context = contextWith([]);
   expect(routeInterfaceCommand(" Deploy to live! ", context).pendingConfirmation).toMatchObject({ actionId: "sensitive_live_deploy", rawInput: "Deploy to live!" });
   expect(routeInterfaceCommand("unlock the vault", context).pendingConfirmation).toMatchObject({ actionId: "sensitive_vault_unlock" });
+  expect(routeInterfaceCommand("End leftover processes", context).pendingConfirmation).toMatchObject({ actionId: "sensitive_reap_zombies" });
 });

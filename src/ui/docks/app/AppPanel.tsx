@@ -1,7 +1,8 @@
 import { FolderOpen } from "lucide-react";
 import { useEffect, useState } from "react";
+import type { AtlasIndexSection } from "#common/operations/atlas-operations.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { followAtlas } from "#workbench/atlas/app-atlas.ts";
+import { appAtlas, followAtlas } from "#workbench/atlas/app-atlas.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
@@ -9,17 +10,22 @@ import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Tabs } from "../../kit/layout/Tabs.tsx";
 import { SectionsPage } from "../command-center/atlas/SectionsPage.tsx";
 import { MasterPlansView } from "../command-center/MasterPlansView.tsx";
+import { IdeaBucketPanel } from "../ideas/IdeaBucketPanel.tsx";
 import { LivePagePanel } from "../live-page/LivePagePanel.tsx";
 import { dockState } from "../right-dock/dock-state.ts";
+import { sendPanelPrompt } from "./send-panel-prompt.ts";
 import { useWorkspacePlan } from "./workspace-plan.ts";
 
-type Page = "sections" | "live" | "plans";
+const noSections: AtlasIndexSection[] = [];
+
+type Page = "sections" | "live" | "ideas" | "plans";
 
 /** The owner's app: a map of its places, its page as it runs, and what is planned for it. */
 export function AppPanel() {
   const project = useServiceState(projectHub, () => projectHub.getActiveProject());
   const cwd = project?.path ?? "";
   const plan = useWorkspacePlan(cwd, project?.name);
+  const sections = useServiceState(appAtlas, ({ index }) => index?.sections ?? noSections);
   const fourPlansRequests = useServiceState(dockState, (dock) => dock.fourPlansRequests);
   const [answeredRequests, setAnsweredRequests] = useState(0);
   const [page, setPage] = useState<Page>("sections");
@@ -41,7 +47,7 @@ export function AppPanel() {
   return (
     <Tabs
       label="The app"
-      tabs={[{ id: "sections", label: "Sections" }, { id: "live", label: "Live page" }, { id: "plans", label: "Four plans" }]}
+      tabs={[{ id: "sections", label: "Sections" }, { id: "live", label: "Live page" }, { id: "ideas", label: "Ideas" }, { id: "plans", label: "Four plans" }]}
       current={page}
       onChange={setPage}
     >
@@ -52,6 +58,7 @@ export function AppPanel() {
           <LivePagePanel cwd={cwd} plan={plan} />
         </div>
       )}
+      {page === "ideas" && <IdeaBucketPanel cwd={cwd} sections={sections} onSendPrompt={sendPanelPrompt} />}
       {page === "plans" && <MasterPlansView cwd={cwd} plan={plan} />}
     </Tabs>
   );

@@ -1,5 +1,6 @@
 import { isPopout } from "#platform/windows/main-window.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
+import { sendChatMessage } from "#turn/send-chat-message.ts";
 
 export interface PanelPrompt {
   /** What of the prompt the owner has typed or chosen with his own hand. The rest never counts as his wish. */
@@ -18,7 +19,5 @@ export const sendPanelPrompt: SendPanelPrompt = (prompt, { ownersWords, label })
     sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: text, ownersWords, label });
     return;
   }
-  void import("#turn/send-chat-message.ts").then(({ sendChatMessage }) => {
-    return sendChatMessage(text, undefined, { ownersWords, ...(label && { compactDisplayLabel: label }) });
-  });
+  void sendChatMessage(text, undefined, { ownersWords, ...(label && { compactDisplayLabel: label }) });
 };

@@ -12,7 +12,7 @@ import { Spinner } from "../../kit/signs/Spinner.tsx";
 import { sendPanelPrompt, type SendPanelPrompt } from "../app/send-panel-prompt.ts";
 import type { DockWorkspacePlan } from "../app/workspace-plan.ts";
 import { NoticeBanner, useNotices } from "./atlas/Notice.tsx";
-import { extractThemePlan, initializeMissingPlans, saveMasterPlan } from "./plans/master-plan-actions.ts";
+import { extractThemePlan, initializeMissingPlans, savePlanText } from "./plans/master-plan-actions.ts";
 import { findUnreflectedRoutes, projectNameOf, syncDirective } from "./plans/master-plan-texts.ts";
 
 interface MasterPlansViewProps {
@@ -42,7 +42,7 @@ export function MasterPlansView({ cwd, plan: { planTitle }, onSendPrompt = sendP
 
   const save = () => run(async () => {
     if (!open || !draft) return null;
-    const saved = await saveMasterPlan(cwd, open, draft.text, draft.basedOn);
+    const saved = await savePlanText(cwd, open, draft.text, draft.basedOn);
     if (saved?.tone === "done") forget(open.fileName);
     return saved;
   });

@@ -14,12 +14,13 @@ import { StatusLine } from "../../kit/layout/StatusLine.tsx";
 import { sendPanelPrompt } from "../app/send-panel-prompt.ts";
 import type { DockWorkspacePlan } from "../app/workspace-plan.ts";
 import { BrowserToolbar } from "../browser/BrowserToolbar.tsx";
-import { askAboutPicked, choosePreviewRole, keepPickedElement, previewRoleScript, toggleScopeLock } from "./card/card-actions.ts";
-import { CardDetails } from "./card/CardDetails.tsx";
+import { askAboutPicked, keepPickedElement, previewRoleScript, toggleScopeLock } from "./card/card-actions.ts";
 import { filesOfPage } from "./card/files-of-page.ts";
 import { forgetFault, noteConsoleMessage, noteFailedLoad } from "./fault-capture.ts";
 import { readLiveAddress } from "./live-address.ts";
+import { recordSteps } from "./lens/qa-recorder.ts";
 import { LiveWebview, type LiveWebviewHandle } from "./LiveWebview.tsx";
+import { PageDrawer } from "./PageDrawer.tsx";
 import { pickElement } from "./pick/pick-element.ts";
 import { asPreviewRole } from "./preview-roles.ts";
 import { useLiveAddress } from "./use-live-address.ts";
@@ -46,6 +47,9 @@ export function LivePagePanel({ cwd, plan }: LivePagePanelProps) {
   const [status, setStatus] = useState("");
   const [pick, setPick] = useState<AbortController | null>(null);
   const [areDetailsShown, setDetailsShown] = useState(false);
+  const [isRecording, setRecording] = useState(false);
+  const recording = { isOn: isRecording, turn: setRecording };
+  const [productionFault, setProductionFault] = useState("");
   useEffect(() => () => pick?.abort(), [pick]);
 
   async function togglePick() {
@@ -74,6 +78,7 @@ export function LivePagePanel({ cwd, plan }: LivePagePanelProps) {
 
   const isLocked = card?.scopeLockEnabled ?? false;
   const picked = card?.pickedElement;
+  const fault = (card?.hasRuntimeFault && card.lastFaultSummary) || productionFault;
   return (
     <div
       ref={panel}
@@ -94,7 +99,7 @@ export function LivePagePanel({ cwd, plan }: LivePagePanelProps) {
         }}
         onTravel={(step) => view.current?.travel(step)}
       >
-        <Button icon={Crosshair} kind={pick ? "primary" : "secondary"} aria-pressed={pick !== null} disabled={!url} onClick={() => void togglePick()}>Pick</Button>
+        <Button icon={Crosshair} kind={pick ? "primary" : "secondary"} aria-pressed={pick !== null} onClick={() => void togglePick()}>Pick</Button>
         <IconButton
           icon={isLocked ? Lock : LockOpen}
           label={isLocked ? "Let the agent edit all files" : "Keep the agent's edits to this section"}
@@ -121,20 +126,22 @@ export function LivePagePanel({ cwd, plan }: LivePagePanelProps) {
               if (!isNewPage) return;
               forgetFault();
               tellRole();
+              if (recording.isOn && view.current) void recordSteps(view.current).catch(() => {});
             }}
           />
         ) : (
           <NoPage state={server.state} error={server.error} onStart={startServer} />
         )}
       </div>
-      {areDetailsShown && (
-        <CardDetails cwd={cwd} plan={plan} card={card} onStatus={setStatus} onRole={(chosen) => setStatus(choosePreviewRole(chosen))} />
-      )}
-      {(status || picked) && (
-        <div className="flex min-h-9 items-center gap-2 border-t border-line px-3 py-1">
-          <div className="min-w-0 flex-1"><StatusLine tone={pick ? "running" : "neutral"}>{status}</StatusLine></div>
+      {areDetailsShown && <PageDrawer cwd={cwd} plan={plan} card={card} view={view} route={URL.parse(page.url)?.pathname ?? "/"} recording={recording} onStatus={setStatus} onFault={setProductionFault} />}
+      {(status || picked || fault) && (
+        <footer className="flex min-h-9 items-center gap-2 border-t border-line px-3 py-1">
+          <div className="min-w-0 flex-1">
+            {fault && <StatusLine tone="failed">{fault}</StatusLine>}
+            {status && <StatusLine tone={pick ? "running" : "neutral"}>{status}</StatusLine>}
+          </div>
           {picked && !pick && <Button size="small" onClick={() => askAboutPicked(picked, sendPanelPrompt)}>Ask about it</Button>}
-        </div>
+        </footer>
       )}
     </div>
   );

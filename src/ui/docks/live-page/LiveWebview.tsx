@@ -36,14 +36,31 @@ interface LiveWebviewProps {
 }
 
 /** The owner's app as it runs, in a page of his own that the agent has nothing to do with. It fills its place, which is `relative`. */
-export function LiveWebview({ role = "owner", ...props }: LiveWebviewProps) {
-  // A page can't change its cookies: for another role it is another page.
-  return <RolePage key={role} role={role} {...props} />;
+export function LiveWebview({ role = "owner", onNavigate, ...props }: LiveWebviewProps) {
+  const [place, setPlace] = useState(props.url);
+  return (
+    <RolePage
+      // A page can't change its cookies: for another role it is another page, at the same address.
+      key={role}
+      role={role}
+      firstUrl={place}
+      onNavigate={(url, isNewPage) => {
+        setPlace(url);
+        onNavigate?.(url, isNewPage);
+      }}
+      {...props}
+    />
+  );
 }
 
-function RolePage({ ref, label, url, role = "owner", onState, onNavigate, onConsole, onFailedLoad }: LiveWebviewProps) {
+interface RolePageProps extends LiveWebviewProps {
+  role: PreviewRole;
+  firstUrl: string;
+}
+
+function RolePage({ ref, label, firstUrl, url, role, onState, onNavigate, onConsole, onFailedLoad }: RolePageProps) {
   const [element, setElement] = useState<DockedWebviewElement | null>(null);
-  const [firstUrl] = useState(url);
+  const [start] = useState(firstUrl);
   const lastUrl = useRef(url);
 
   useEffect(() => {
@@ -69,7 +86,7 @@ function RolePage({ ref, label, url, role = "owner", onState, onNavigate, onCons
     <WebPage
       element={element}
       onElement={setElement}
-      src={firstUrl}
+      src={start}
       partition={partitionOfRole(role)}
       aria-label={label}
       className="size-full"

@@ -21,32 +21,40 @@ const unknownIn = (folder: string): ProjectServer => ({ folder, state: "unknown"
 /** The development server of a folder, whoever starts it, for as long as `place` is seen. */
 export function useProjectServer(folder: string, place: RefObject<HTMLElement | null>): [server: ProjectServer, start: () => void] {
   const [known, setServer] = useState(() => unknownIn(folder));
-  /** Which folder is asked about at the moment. */
-  const asked = useRef("");
+  /** Only the answer to the last question counts. */
+  const lastQuestion = useRef(0);
+  const isStarting = useRef(false);
 
   const ask = useCallback(async (action: "status" | "start") => {
     const manage = getShellBridge()?.qaManageDevServer;
-    if (!manage || asked.current === folder) return;
-    asked.current = folder;
+    if (!manage || isStarting.current) return;
+    const question = ++lastQuestion.current;
+    isStarting.current = action === "start";
     if (action === "start") setServer({ ...unknownIn(folder), state: "starting" });
     let reply = await manage({ action, cwd: folder }).catch(asFailure);
     // While the agent works, its next edit would have the server start again and again.
     const isOutdated = "isOutdated" in reply && reply.isOutdated && chatStore.getState().busySessionId === null;
-    if (isOutdated && asked.current === folder) reply = await manage({ action: "start", cwd: folder }).catch(asFailure);
-    if (asked.current !== folder) return;
-    asked.current = "";
+    if (isOutdated && question === lastQuestion.current) reply = await manage({ action: "start", cwd: folder }).catch(asFailure);
+    if (question !== lastQuestion.current) return;
+    isStarting.current = false;
     setServer((before) => next(before.folder === folder ? before : unknownIn(folder), reply, action));
   }, [folder]);
 
   useEffect(() => {
-    const look = () => {
-      if (!document.hidden && place.current?.checkVisibility()) void ask("status");
+    let timer: number | undefined;
+    let isOver = false;
+    const look = async () => {
+      const startedAt = performance.now();
+      if (!document.hidden && place.current?.checkVisibility()) await ask("status");
+      // To learn whether it is outdated, the host looks at all files of the folder.
+      if (!isOver) timer = window.setTimeout(look, Math.max(lookEveryMs, 10 * (performance.now() - startedAt)));
     };
-    look();
-    const timer = setInterval(look, lookEveryMs);
+    void look();
     return () => {
-      clearInterval(timer);
-      asked.current = "";
+      isOver = true;
+      clearTimeout(timer);
+      lastQuestion.current += 1;
+      isStarting.current = false;
     };
   }, [ask, place]);
 

@@ -1,4 +1,8 @@
-/** A panel beside other work; the name is what the window's address says. */
-export function openPanelWindow(panel: "system" | "mission-control"): void {
-  open(`${location.origin}${location.pathname}?popout=${panel}`, `vyra_popout_${panel}`, "width=460,height=640,menubar=no,toolbar=no,location=no,status=no");
+const sizes = { system: [460, 640], "mission-control": [460, 640], "command-center": [1560, 920] } as const;
+
+/** A panel in a window beside other work; the name is what the window's address says. */
+export function openPanelWindow(panel: keyof typeof sizes): void {
+  const [width, height] = sizes[panel];
+  const features = `width=${width},height=${height},menubar=no,toolbar=no,location=no,status=no`;
+  open(`${location.origin}${location.pathname}?popout=${panel}`, `vyra_popout_${panel.replace("-", "_")}`, features);
 }

@@ -26,7 +26,7 @@ What is to be built, and for whom.
 `;
 
 /** Begins a plan of the owner's own, open in the editor. */
-export async function beginPlan(): Promise<void> {
+export async function beginPlan(draft = { title, markdown: template }): Promise<void> {
   const project = projectOnScreen();
   const saved = await tellRefusal(upsertPlanArtifact({
     planId: createId("plan", 4),
@@ -34,8 +34,7 @@ export async function beginPlan(): Promise<void> {
     sessionId: getCurrentChatSessionId(),
     companyEntityId: companyOfProject(project),
     projectPath: project?.path,
-    title,
-    markdown: template,
+    ...draft,
     changeSummary: "Created manual blueprint v1",
     source: "user_edit",
   }));

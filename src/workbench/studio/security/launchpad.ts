@@ -1,5 +1,6 @@
 import type { LaunchpadCheck, PreDeployLaunchpadReport } from "#common/operations/studio-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { observable, type Observable } from "#platform/state/observable.ts";
 import { securityShield } from "./security-shield.ts";
 
 interface LaunchpadRequest {
@@ -9,6 +10,10 @@ interface LaunchpadRequest {
   skipTscForFastAudit?: boolean;
 }
 
+const last = observable<PreDeployLaunchpadReport | null>(null);
+/** What the last check of a project has found, as long as this window stands. */
+export const lastLaunchpadReport: Observable<PreDeployLaunchpadReport | null> = last;
+
 /** Whether the project is ready to go live. */
 export async function runPreDeployLaunchpad(request: LaunchpadRequest): Promise<PreDeployLaunchpadReport> {
   const { workspaceRoot = "", createRollbackTag = false, skipTscForFastAudit = false } = request;
@@ -16,7 +21,10 @@ export async function runPreDeployLaunchpad(request: LaunchpadRequest): Promise<
   const report = await getShellBridge()
     ?.invoke("ide:pre-deploy-launchpad-run", { workspaceRoot, consoleErrorsCount, createRollbackTag, skipTscForFastAudit })
     .catch(() => null);
-  if (report?.ok && Array.isArray(report.checks)) return report;
+  if (report?.ok && Array.isArray(report.checks)) {
+    last.update(report);
+    return report;
+  }
   const checks = localChecks(consoleErrorsCount);
   return {
     ok: true,

@@ -19,13 +19,11 @@ interface AtlasLayersProps {
   plan: DockWorkspacePlan;
   layer: AtlasLayer;
   onLayerChange: (layer: AtlasLayer) => void;
-  onOpenLivePage?: () => void;
-  /** The bot that the owner looks at: prompts for a branch go to it. */
-  focusedBotName?: string;
+  onOpenLivePage: () => void;
 }
 
 /** The map as a whole, one layer at a time. */
-export function AtlasLayers({ cwd, plan, layer, onLayerChange, onOpenLivePage, focusedBotName }: AtlasLayersProps) {
+export function AtlasLayers({ cwd, plan, layer, onLayerChange, onOpenLivePage }: AtlasLayersProps) {
   const { nodes, activeCardId } = useAppMap();
   const notices = useNotices();
   const [depth, setDepth] = useState(0);
@@ -46,7 +44,6 @@ export function AtlasLayers({ cwd, plan, layer, onLayerChange, onOpenLivePage, f
         layer={layer}
         title={plan.planTitle}
         node={findAtlasPath(nodes[layer], activeCardId).at(-1)}
-        focusedBotName={focusedBotName}
         notices={notices}
         onAssign={assign}
         onOpenLivePage={onOpenLivePage}

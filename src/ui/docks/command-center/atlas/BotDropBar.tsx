@@ -1,35 +1,19 @@
-import { useState, type DragEvent } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { listPinnedBots } from "#bots/market/list-pinned-bots.ts";
-import { readAtlasDrop, type DroppedAtlasCard } from "#workbench/atlas/atlas-drop.ts";
+import type { DroppedAtlasCard } from "#workbench/atlas/atlas-drop.ts";
 import { BotIcon } from "../../../chat/sidebar/BotIcon.tsx";
 import { classes } from "../../../kit/classes.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+import { useCardDrop } from "../bots/use-card-drop.ts";
 import type { AssignableBot } from "./assign-section.ts";
-import { draggedCard, endCardDrag } from "./drag-card.ts";
+import { draggedCard } from "./drag-card.ts";
 
 /** The bots, while a card is dragged: it can be dropped onto one of them. */
 export function BotDropBar({ onAssign }: { onAssign: (bot: AssignableBot, card: DroppedAtlasCard) => void }) {
   const bots = useServiceState(botManager, listPinnedBots);
   const isDragging = useServiceState(draggedCard, ({ card }) => card !== null);
-  const [botUnderCard, setBotUnderCard] = useState("");
+  const { idUnderCard, dropPlace } = useCardDrop(onAssign);
   if (!isDragging) return null;
-
-  const dropPlace = (bot: AssignableBot) => ({
-    onDragOver: (event: DragEvent) => {
-      event.preventDefault();
-      setBotUnderCard(bot.id);
-    },
-    onDragLeave: () => setBotUnderCard((current) => (current === bot.id ? "" : current)),
-    onDrop: (event: DragEvent) => {
-      event.preventDefault();
-      setBotUnderCard("");
-      endCardDrag();
-      const card = readAtlasDrop(event);
-      if (card) onAssign(bot, card);
-    },
-  });
-
   return (
     <div className="absolute inset-x-2 bottom-2 z-1 animate-float rounded-control border border-line-strong bg-hover p-2 shadow-menu">
       <p className="caps px-1 pb-1">Drop it onto a bot</p>
@@ -40,7 +24,7 @@ export function BotDropBar({ onAssign }: { onAssign: (bot: AssignableBot, card: 
             {...dropPlace(bot)}
             className={classes(
               "flex max-w-48 items-center gap-2 rounded-control border px-2 py-1.5",
-              botUnderCard === bot.id ? "border-accent bg-accent/12" : "border-line",
+              idUnderCard === bot.id ? "border-accent bg-accent/12" : "border-line",
             )}
           >
             <BotIcon bot={bot} />

@@ -17,15 +17,14 @@ interface BranchBarProps {
   /** What the whole tree is called. */
   title: string;
   node: AtlasNode | undefined;
-  focusedBotName?: string | undefined;
   notices: Notices;
   onAssign: (bot: AssignableBot, card: DroppedAtlasCard) => void;
-  onOpenLivePage?: (() => void) | undefined;
+  onOpenLivePage: () => void;
 }
 
 /** What the owner can do with the chosen branch of the map, or with all of it. */
-export function BranchBar({ cwd, layer, title, node, focusedBotName, notices, onAssign, onOpenLivePage }: BranchBarProps) {
-  const branch = { layer, title, node, focusedBotName };
+export function BranchBar({ cwd, layer, title, node, notices, onAssign, onOpenLivePage }: BranchBarProps) {
+  const branch = { layer, title, node };
   const name = node?.title ?? title;
   const isCode = layer === "architecture";
   const audit = isCode ? "Check its security" : "Test it end to end";
@@ -37,7 +36,7 @@ export function BranchBar({ cwd, layer, title, node, focusedBotName, notices, on
         {node && <span className="text-soft">{fileCount === 1 ? " 1 file" : ` ${fileCount} files`}</span>}
       </p>
       <div className="flex flex-wrap gap-2">
-        {node && onOpenLivePage && !isCode && <Button size="small" icon={MonitorPlay} onClick={onOpenLivePage}>Open live page</Button>}
+        {node && !isCode && <Button size="small" icon={MonitorPlay} onClick={onOpenLivePage}>Open live page</Button>}
         {node && <AssignMenu cwd={cwd} node={node} notices={notices} onAssign={onAssign} />}
         <Button size="small" icon={ShieldCheck} onClick={() => sendPanelPrompt(auditPrompt(branch), { ownersWords: audit, label: `${audit}: ${oneLine(name)}` })}>
           {audit}

@@ -42,6 +42,7 @@ export function SectionDetail({ cwd, plan, map, section, node, notices, thread, 
   const [pickedElement, setPickedElement] = useState<string | null>(null);
   const path = findAtlasPath(map.nodes.human_tree, node.id);
   const sectionNode = path[0] ?? node;
+  const worktree = findWorktree(path, map.atlas.worktrees);
   const isPart = node !== sectionNode;
   const { label, tone } = atlasStatusStyle(node.status, "human_tree", node.hasRuntimeFault);
   const lane = filterBlueprintToLane(plan.planMarkdown, plan.planChecklist, `route:${node.route}`);
@@ -71,7 +72,7 @@ export function SectionDetail({ cwd, plan, map, section, node, notices, thread, 
           <AssignMenu cwd={cwd} node={sectionNode} notices={notices} onAssign={onAssign} />
         </div>
       </header>
-      <SectionPreview cwd={cwd} title={node.title} route={node.route} onPick={setPickedElement} />
+      <SectionPreview folder={worktree?.path ?? cwd} title={node.title} route={node.route} onPick={setPickedElement} />
       <CardAgentChat
         section={section}
         subsection={node}
@@ -83,7 +84,7 @@ export function SectionDetail({ cwd, plan, map, section, node, notices, thread, 
       />
       <SectionWork
         place={{ cwd, sectionId: node.id, sectionRoute: node.route, planId: plan.planId, ...(isPart && { subsectionId: node.id }) }}
-        worktree={findWorktree(path, map.atlas.worktrees)}
+        worktree={worktree}
         notices={notices}
         onArchive={() => void notices.run(archive)}
       />

@@ -19,7 +19,8 @@ export async function assignSection(
   await refreshAtlas();
   const branch = namesBranch ? `: ${answer.assignment.worktreeBranch ?? "isolated branch"}` : "";
   const note = answer.parallelWorktreeTriggered ? ` (⚡ Parallel Git Worktree auto-enabled${branch})` : "";
-  return { tone: "done", text: `Assigned "${section.sectionTitle}" to ${bot.name}${note}.` };
+  const problem = answer.worktreeProblem ? ` It has no worktree of its own: ${answer.worktreeProblem}` : "";
+  return { tone: "done", text: `Assigned "${answer.assignment.sectionTitle}" to ${bot.name}${note}.${problem}` };
 }
 
 export async function unassignSection(cwd: string, assignmentId: string): Promise<Notice | null> {

@@ -47,7 +47,7 @@ it("merges a worktree only when the owner agrees, and claims no check that didn'
   const merge = vi.fn(async ({ humanConfirmed }: { humanConfirmed: boolean }) => {
     return humanConfirmed
       ? { ok: true as const, isTypeChecked: false }
-      : { ok: false as const, error: "Not yet", requiresHumanConfirmation: true, humanGateReason: "It deletes files" };
+      : { ok: false as const, error: "Not yet", requiresHumanConfirmation: true, humanGateReason: "It deletes files." };
   });
   const remove = vi.fn(async () => ({ ok: true as const }));
   const bridge: Partial<ShellBridge> = {

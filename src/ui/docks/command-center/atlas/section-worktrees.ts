@@ -47,7 +47,7 @@ export async function mergeWorktree(cwd: string, worktree: SectionWorktree, huma
   if (requiresHumanConfirmation) {
     return {
       tone: "failed",
-      text: `[🔒 HUMAN-APPROVAL-LOCK] ${humanGateReason || error}. Click 'Confirm Owner Merge' to authorize.`,
+      text: `[🔒 HUMAN-APPROVAL-LOCK] ${(humanGateReason || error).replace(/\.$/, "")}. Click 'Confirm Owner Merge' to authorize.`,
       confirm: { label: "Confirm Owner Merge", run: () => mergeWorktree(cwd, worktree, true) },
     };
   }

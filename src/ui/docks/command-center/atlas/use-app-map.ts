@@ -3,7 +3,7 @@ import { appAtlas, type AppAtlas } from "#workbench/atlas/app-atlas.ts";
 import { findAtlasPath } from "#workbench/atlas/atlas-subtree.ts";
 import type { AtlasLayer, AtlasNode, AtlasSection } from "#workbench/atlas/atlas-types.ts";
 import { atlasBoard, atlasTree } from "#workbench/atlas/atlas-views.ts";
-import { getCardContext, subscribeCardContext } from "#workbench/card-context/card-context-store.ts";
+import { cardContext } from "#workbench/card-context/card-context-store.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 
 export interface AppMap {
@@ -13,8 +13,6 @@ export interface AppMap {
   /** The card that the owner works on, which may belong to another map. */
   activeCardId: string | null;
 }
-
-const cardContext = { getState: getCardContext, subscribe: subscribeCardContext };
 
 /** The map of the owner's app with what he has chosen in it. */
 export function useAppMap(): AppMap {

@@ -2,12 +2,13 @@ import type { MasterPlanFile } from "#common/operations/atlas-operations.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { refreshAtlas } from "#workbench/atlas/app-atlas.ts";
+import { saveMasterPlan } from "#workbench/atlas/save-master-plan.ts";
 import type { Notice } from "../atlas/Notice.tsx";
 import { planSkeleton } from "./master-plan-texts.ts";
 
 /** Null where nothing could be done. `basedOn` is the text with which the editor began. */
-export async function saveMasterPlan(cwd: string, { fileName }: MasterPlanFile, content: string, basedOn: string): Promise<Notice | null> {
-  const saved = await getShellBridge()?.atlasSaveMasterPlan?.({ cwd, fileName, content, basedOn }).catch(asFailure);
+export async function savePlanText(cwd: string, { fileName }: MasterPlanFile, content: string, basedOn: string): Promise<Notice | null> {
+  const saved = await saveMasterPlan({ cwd, fileName, content, basedOn });
   if (!saved) return null;
   if (!saved.ok) return { tone: "failed", text: saved.error };
   await refreshAtlas();
@@ -39,9 +40,9 @@ export async function initializeMissingPlans(
   for (const { key, fileName } of missing) {
     const theme = key === "theme" && (await bridge.atlasExtractThemePlan?.({ cwd, template, writeToDisk: true }).catch(asFailure));
     // An app without styles has no theme to write down yet.
-    const made = theme && theme.ok ? theme : await bridge.atlasSaveMasterPlan({ cwd, fileName, content: planSkeleton(fileName, projectName), basedOn: "" }).catch(asFailure);
-    if (made.ok) count += 1;
-    else error = made.error;
+    const made = theme && theme.ok ? theme : await saveMasterPlan({ cwd, fileName, content: planSkeleton(fileName, projectName), basedOn: "" });
+    if (made?.ok) count += 1;
+    else error = made?.error ?? "";
   }
   await refreshAtlas();
   if (count === 0) return { tone: "failed", text: error };

@@ -9,7 +9,7 @@ import type { DockWorkspacePlan } from "../../app/workspace-plan.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
-import { ScrollArea } from "../../../kit/layout/ScrollArea.tsx";
+import { StatusLine } from "../../../kit/layout/StatusLine.tsx";
 import { Pill } from "../../../kit/signs/Pill.tsx";
 import { asPreviewRole, previewRoles, type PreviewRole } from "../preview-roles.ts";
 import { restoreLastGreen } from "./card-actions.ts";
@@ -53,36 +53,34 @@ export function CardDetails({ cwd, plan, card, onRole, onStatus }: CardDetailsPr
 
   const [newest] = plans.versions;
   return (
-    <ScrollArea label="The section behind the page" className="max-h-1/2 shrink-0 grow-0 basis-auto border-t border-line px-3 py-2">
-      <div className="grid grid-cols-[repeat(auto-fit,minmax(14rem,1fr))] gap-x-6 gap-y-3">
-        <Group title={card?.title ?? "No section chosen"}>
-          <p className="text-soft">{describeProgress(plan, hasFiles)}</p>
-          <Field label="Look at it as">
-            <Select options={previewRoles.map(({ role, label }) => ({ value: role, label }))} value={asPreviewRole(card?.activePreviewRole)} onChange={onRole} />
-          </Field>
-        </Group>
-        <Group title="Section plan" aside={plans.drift && newest && <Pill tone={plans.drift.drifted ? "waiting" : "done"}>{plans.drift.badgeText}</Pill>}>
-          <p className="text-soft" title={plans.drift?.changedFiles.join("\n")}>
-            {newest ? `${plans.versions.length} kept, the last one "${newest.title}".` : "Keep the plan with a fingerprint of the section's files, and you see when they change."}
-          </p>
-          <Button size="small" icon={Pin} isBusy={busy === "plan"} onClick={() => void run("plan", async () => {
-            const said = await saveSectionPlan(cwd, card, plan);
-            loadPlans();
-            return said;
-          })}>Keep this plan</Button>
-        </Group>
-        <Group title="Last checkpoint">
-          <p className="truncate text-soft" title={greenTag ?? undefined}>{greenTag ?? "None yet. The dock's Checkpoints save one."}</p>
-          <Button size="small" icon={History} disabled={!greenTag} isBusy={busy === "restore"} onClick={() => void run("restore", () => restoreLastGreen(cwd, sendPanelPrompt))}>
-            Go back to it
-          </Button>
-        </Group>
-        <Group title="Reviews">
-          {review && <ReviewResults {...review} />}
-          <Button size="small" icon={FileSearch} isBusy={busy === "review"} onClick={() => void run("review", lookAtReviews)}>Check the plan</Button>
-        </Group>
-      </div>
-    </ScrollArea>
+    <div className="grid grid-cols-[repeat(auto-fit,minmax(14rem,1fr))] gap-x-6 gap-y-3">
+      <Group title={card?.title ?? "No section chosen"}>
+        <p className="text-soft">{describeProgress(plan, hasFiles)}</p>
+        <Field label="Look at it as">
+          <Select options={previewRoles.map(({ role, label }) => ({ value: role, label }))} value={asPreviewRole(card?.activePreviewRole)} onChange={onRole} />
+        </Field>
+      </Group>
+      <Group title="Section plan" aside={plans.drift && newest && <Pill tone={plans.drift.drifted ? "waiting" : "done"}>{plans.drift.badgeText}</Pill>}>
+        <p className="text-soft" title={plans.drift?.changedFiles.join("\n")}>
+          {newest ? `${plans.versions.length} kept, the last one "${newest.title}".` : "Keep the plan with a fingerprint of the section's files, and you see when they change."}
+        </p>
+        <Button size="small" icon={Pin} isBusy={busy === "plan"} onClick={() => void run("plan", async () => {
+          const said = await saveSectionPlan(cwd, card, plan);
+          loadPlans();
+          return said;
+        })}>Keep this plan</Button>
+      </Group>
+      <Group title="Last checkpoint">
+        <p className="w-full truncate text-soft" title={greenTag ?? undefined}>{greenTag ?? "None yet: Checkpoints save one."}</p>
+        <Button size="small" icon={History} disabled={!greenTag} isBusy={busy === "restore"} onClick={() => void run("restore", () => restoreLastGreen(cwd, sendPanelPrompt))}>
+          Go back to it
+        </Button>
+      </Group>
+      <Group title="Reviews">
+        {review && <ReviewResults {...review} />}
+        <Button size="small" icon={FileSearch} isBusy={busy === "review"} onClick={() => void run("review", lookAtReviews)}>Check the plan</Button>
+      </Group>
+    </div>
   );
 }
 
@@ -108,9 +106,7 @@ function ReviewResults({ artifacts, checks }: { artifacts: readonly ReviewArtifa
   return (
     <ul className="flex w-full flex-col gap-1">
       {checks.map(({ id, label, passed, detail }) => (
-        <li key={id} className="text-soft">
-          <Pill tone={passed ? "done" : "waiting"}>{passed ? "Yes" : "No"}</Pill> {label}{detail && `. ${detail}`}
-        </li>
+        <li key={id}><StatusLine tone={passed ? "done" : "waiting"}>{`${label}: ${detail}`}</StatusLine></li>
       ))}
       {artifacts.length === 0 && <li className="text-soft">No review lies in the project yet.</li>}
       {artifacts.map(({ relPath, title }) => (

@@ -3,6 +3,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { getCardContext, patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import { getCardScopedFiles, type PickedElementRef } from "#workbench/card-context/visual-card.ts";
+import { showToast } from "../../../kit/overlays/show-toast.ts";
 import type { SendPanelPrompt } from "../../app/send-panel-prompt.ts";
 import { previewRoles, type PreviewRole } from "../preview-roles.ts";
 
@@ -72,7 +73,11 @@ export async function restoreLastGreen(cwd: string, send: SendPanelPrompt): Prom
   }
   try {
     const restored = await restore({ cwd, ...(tag && { checkpointId: tag }) });
-    if (restored.ok) return `🛡️ Restored Last Green checkpoint (${tag || "latest"}).`;
+    if (restored.ok) {
+      const takeBack = () => void getShellBridge()?.checkpointRewind?.({ cwd, targetTag: restored.undoRef, isUndo: true }).catch(() => {});
+      showToast("The project's files are as they were at the checkpoint.", { tone: "done", undo: takeBack });
+      return `🛡️ Restored Last Green checkpoint (${tag || "latest"}).`;
+    }
     return `⚠️ Checkpoint restore note: ${restored.error || "no green checkpoint found yet"}`;
   } catch (error) {
     return `⚠️ Restore failed: ${reasonOf(error) || "unknown error"}`;

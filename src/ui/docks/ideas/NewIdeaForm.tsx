@@ -1,0 +1,72 @@
+import { Lightbulb, X } from "lucide-react";
+import { useState, type ClipboardEvent } from "react";
+import { toDataUrl } from "#platform/data-url.ts";
+import { redrawPicture } from "#platform/redraw-picture.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { FileButton } from "../../kit/controls/FileButton.tsx";
+import { Form } from "../../kit/fields/Form.tsx";
+import { Select } from "../../kit/fields/Select.tsx";
+import { TextArea } from "../../kit/fields/TextArea.tsx";
+import { TextInput } from "../../kit/fields/TextInput.tsx";
+import { GoldMarkup } from "./GoldMarkup.tsx";
+import type { IdeaSection, NewIdea } from "./idea-actions.ts";
+
+const nothing: NewIdea = { title: "", note: "", sourceUrl: "", imageDataUrl: "", goldMarkup: [], section: "" };
+const widestPicture = 640;
+const noSection = "-";
+
+interface NewIdeaFormProps {
+  sections: readonly IdeaSection[];
+  onCapture: (idea: NewIdea) => Promise<boolean>;
+}
+
+export function NewIdeaForm({ sections, onCapture }: NewIdeaFormProps) {
+  const [idea, setIdea] = useState(nothing);
+  const [isBusy, setIsBusy] = useState(false);
+  const change = (part: Partial<NewIdea>) => setIdea((current) => ({ ...current, ...part }));
+
+  async function take(file: File | undefined) {
+    if (!file?.type.startsWith("image/")) return;
+    const imageDataUrl = await toDataUrl(file).then((address) => redrawPicture(address, widestPicture)).catch(() => "");
+    if (imageDataUrl) change({ imageDataUrl, goldMarkup: [] });
+  }
+
+  function paste(event: ClipboardEvent) {
+    const [file] = event.clipboardData.files;
+    if (!file) return;
+    event.preventDefault();
+    void take(file);
+  }
+
+  async function capture() {
+    setIsBusy(true);
+    if (await onCapture(idea)) setIdea((current) => ({ ...nothing, section: current.section }));
+    setIsBusy(false);
+  }
+
+  const { title, note, sourceUrl, imageDataUrl, goldMarkup, section } = idea;
+  return (
+    <Form onSubmit={() => void capture()} onPaste={paste} className="flex flex-col gap-2 border-b border-line p-3">
+      <TextInput aria-label="Idea" placeholder="What would make the app better?" value={title} onChange={(text) => change({ title: text })} />
+      <TextArea aria-label="Note" placeholder="Note" rows={1} value={note} onChange={(text) => change({ note: text })} />
+      <TextInput aria-label="Example" placeholder="Address of a page that does it well" inputMode="url" value={sourceUrl} onChange={(text) => change({ sourceUrl: text })} />
+      {imageDataUrl && (
+        <div className="relative max-w-80">
+          <GoldMarkup imageDataUrl={imageDataUrl} label="Picture of the idea" markup={goldMarkup} onChange={(markup) => change({ goldMarkup: markup })} />
+          <Button size="small" icon={X} onClick={() => change({ imageDataUrl: "", goldMarkup: [] })} className="absolute top-2 right-2 bg-raised">Remove</Button>
+        </div>
+      )}
+      <div className="flex flex-wrap items-center gap-2">
+        <FileButton accept="image/*" onFiles={([file]) => void take(file)}>Add a picture</FileButton>
+        <Select
+          label="Section"
+          options={[{ value: noSection, label: "No section" }, ...sections.map(({ slug, title: name }) => ({ value: slug, label: name }))]}
+          value={section || noSection}
+          onChange={(slug) => change({ section: slug === noSection ? "" : slug })}
+        />
+        <span className="flex-1" />
+        <Button type="submit" kind="primary" icon={Lightbulb} isBusy={isBusy}>Keep it</Button>
+      </div>
+    </Form>
+  );
+}

@@ -1,0 +1,63 @@
+import { parseWebAddress } from "#common/net/address.ts";
+import type { IdeaCard } from "#common/operations/idea-operations.ts";
+import { ideaBucketStore } from "#workbench/ideas/idea-bucket-store.ts";
+import { visualTaskDispatcher } from "#workbench/visual-task/visual-task-dispatcher.ts";
+import type { SendPanelPrompt } from "../app/send-panel-prompt.ts";
+
+export interface IdeaSection {
+  slug: string;
+  title: string;
+}
+
+export interface NewIdea {
+  title: string;
+  note: string;
+  sourceUrl: string;
+  imageDataUrl: string;
+  goldMarkup: IdeaCard["goldMarkup"];
+  /** The section's slug, "" for none. */
+  section: string;
+}
+
+/** "all" or the tray that is shown. */
+export type TrayFilter = "all" | "inbox" | "section_edits" | "later";
+
+/** False where there is nothing to keep. */
+export async function captureIdea(cwd: string, idea: NewIdea, tray: TrayFilter, sections: readonly IdeaSection[]): Promise<boolean> {
+  const { title, note, sourceUrl, imageDataUrl, goldMarkup, section } = idea;
+  const address = sourceUrl.trim();
+  if (!title.trim() && !note.trim() && !address && !imageDataUrl) return false;
+  const pinned = sections.find(({ slug }) => slug === section);
+  await ideaBucketStore.saveCard({
+    cwd,
+    card: {
+      title: title.trim() || (address && parseWebAddress(address)?.hostname) || "Captured Visual Idea",
+      note: note.trim(),
+      ...(address && { sourceUrl: address }),
+      ...(imageDataUrl && { imageDataUrl, goldMarkup }),
+      tray: tray === "all" ? (section ? "section_edits" : "inbox") : tray,
+      pinnedSectionSlug: section ? (pinned?.slug ?? section) : null,
+      pinnedSectionTitle: section ? (pinned?.title ?? section) : null,
+      status: section ? "pinned" : "unassigned",
+    },
+  });
+  return true;
+}
+
+/** Has the agent, or the coding program that the owner has chosen for it, build the idea. */
+export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendPanelPrompt): Promise<void> {
+  await ideaBucketStore.saveCard({ cwd, scope: card.scope, card: { ...card, status: "building" } });
+  const { title, note, sourceUrl, goldMarkup, pinnedSectionTitle } = card;
+  const instruction = [
+    `Promote Idea Bucket card "${title}" into a new 🔴 PLANNING section planet. Notes: ${note || "None"}`,
+    sourceUrl && ` · Reference: ${sourceUrl}`,
+    goldMarkup.length > 0 && ` · Includes ${goldMarkup.length} gold canvas markup annotation(s)`,
+    ".",
+  ].filter(Boolean).join("");
+  await visualTaskDispatcher.dispatchVisualTask({
+    instruction,
+    sectionTitle: pinnedSectionTitle || title,
+    // He has written the idea himself.
+    onNativeDispatch: (prompt) => sendPrompt(prompt, { ownersWords: instruction, label: `Build the idea “${title}”` }),
+  });
+}

@@ -1,0 +1,126 @@
+import { Camera, Circle, FileDown, HeartPulse, Square } from "lucide-react";
+import { useState, type RefObject } from "react";
+import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
+import type { QaFlowStep } from "#common/operations/live-page-operations.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { Form } from "../../../kit/fields/Form.tsx";
+import { TextInput } from "../../../kit/fields/TextInput.tsx";
+import type { LiveWebviewHandle } from "../LiveWebview.tsx";
+import { BeforeAfter } from "./BeforeAfter.tsx";
+import { recordSteps, stopRecording } from "./qa-recorder.ts";
+
+interface LensQaPanelProps {
+  /** The project folder. */
+  cwd: string;
+  projectTitle: string;
+  card: { slug: string; title: string };
+  activeRoute: string;
+  lastGreenTag: string | null;
+  /** The project's last check before going live has passed. */
+  readyToShip: boolean;
+  checklist: readonly PlanChecklistItem[];
+  /** The app's real address, where the project names one. */
+  productionUrl: string;
+  view: RefObject<LiveWebviewHandle | null>;
+  isRecording: boolean;
+  onRecording: (isRecording: boolean) => void;
+  onProductionFault: (line: string) => void;
+  onStatus: (text: string) => void;
+}
+
+/** Looks at the app from outside: as it runs for others, as it is used, and as it looked before. */
+export function LensQaPanel(props: LensQaPanelProps) {
+  const { cwd, card, activeRoute, view, isRecording, onRecording, onStatus } = props;
+  const [address, setAddress] = useState(props.productionUrl);
+  const [isBusy, setIsBusy] = useState(false);
+  const [steps, setSteps] = useState<readonly QaFlowStep[]>([]);
+  const [pictures, setPictures] = useState<{ before?: string; after?: string }>({});
+
+  async function run(work: () => Promise<void>) {
+    setIsBusy(true);
+    try {
+      await work();
+    } finally {
+      setIsBusy(false);
+    }
+  }
+
+  async function smokeTest() {
+    const bridge = getShellBridge();
+    if (!bridge || !address.trim()) return;
+    const result = await bridge.invoke("v11:prod-smoke-test", { url: address.trim() }).catch(() => null);
+    if (!result) return;
+    const { ok, statusCode, latencyMs, faultDetected, faultBeacon } = result;
+    if (faultDetected && faultBeacon?.message) {
+      props.onProductionFault(`⚠️ Live Prod Fault (${statusCode}): ${faultBeacon.message}`);
+      onStatus(`⚠️ Production Smoke Test detected fault: HTTP ${statusCode}`);
+    } else if (ok) onStatus(`✅ Production Smoke Test healthy: HTTP ${statusCode} in ${latencyMs}ms`);
+  }
+
+  async function exportProgress() {
+    const checklist = props.checklist.map(({ label, id, status }) => ({ text: label || id, done: status === "done" }));
+    const done = checklist.filter((item) => item.done).length;
+    const progressPct = checklist.length > 0 ? Math.round((100 * done) / checklist.length) : 50;
+    const exported = await getShellBridge()?.invoke("v11:export-progress-blueprint", {
+      cwd, projectTitle: props.projectTitle, activeRoute, lastGreenTag: props.lastGreenTag, flightCheckPassed: props.readyToShip, checklist,
+      cards: [{ title: card.title, route: activeRoute, status: "active", progressPct }],
+    }).catch(asFailure);
+    if (exported?.ok) onStatus(`📊 Exported Client Progress Blueprint → ${exported.relPath}`);
+    else if (exported) onStatus(exported.error);
+  }
+
+  async function toggleRecording() {
+    const page = view.current;
+    if (!page) return onStatus("Open a live page in Lens 2 before recording a QA flow.");
+    if (!isRecording) {
+      await recordSteps(page);
+      onRecording(true);
+      return onStatus("🔴 Recording Live Page QA Flow (password/OTP inputs automatically scrubbed)...");
+    }
+    onRecording(false);
+    const recorded = await stopRecording(page).catch(() => []);
+    const saved = await getShellBridge()?.invoke("v11:save-qa-flow", { cwd, slug: card.slug, route: activeRoute, steps: recorded }).catch(asFailure);
+    if (!saved) return;
+    if (!saved.ok) return onStatus(saved.error);
+    setSteps(saved.flow.steps);
+    onStatus(`✅ Saved DLP-scrubbed QA Flow (${saved.flow.steps.length} steps, ${saved.flow.redactedSensitiveFields} secret(s) scrubbed) → ${saved.relPath}`);
+  }
+
+  async function capture(which: "before" | "after") {
+    if (!view.current) return onStatus("Open Lens 2 Live Page first to capture visual A/B screenshots.");
+    try {
+      const picture = await view.current.capturePage();
+      setPictures((current) => ({ ...current, [which]: picture }));
+      onStatus(`📸 Captured ${which === "before" ? "Baseline before.png" : "Current after.png"} snapshot.`);
+    } catch {
+      onStatus("Could not capture webview screenshot.");
+    }
+  }
+
+  return (
+    <div className="flex flex-col gap-3">
+      <Form onSubmit={() => void run(smokeTest)} className="flex gap-2">
+        <TextInput aria-label="Address of the live app" placeholder="https://" inputMode="url" value={address} onChange={setAddress} className="flex-1" />
+        <Button type="submit" icon={HeartPulse} isBusy={isBusy} disabled={!address.trim()}>Is it healthy?</Button>
+      </Form>
+      <div className="flex flex-wrap gap-2">
+        <Button size="small" icon={isRecording ? Square : Circle} aria-pressed={isRecording} onClick={() => void toggleRecording()}>
+          {isRecording ? "Stop recording" : "Record what I do"}
+        </Button>
+        <Button size="small" icon={Camera} onClick={() => void capture("before")}>Before</Button>
+        <Button size="small" icon={Camera} onClick={() => void capture("after")}>After</Button>
+        <Button size="small" icon={FileDown} isBusy={isBusy} onClick={() => void run(exportProgress)}>Progress for a client</Button>
+      </div>
+      {steps.length > 0 && (
+        <ol aria-label="Recorded steps" className="list-decimal pl-5 text-soft">
+          {steps.map(({ action, label, selector, value, url, isSecret }, index) => (
+            <li key={index} className="wrap-anywhere">{[action, label || url || selector, isSecret ? "(kept secret)" : value && `“${value}”`].filter(Boolean).join(" ")}</li>
+          ))}
+        </ol>
+      )}
+      {pictures.before && pictures.after && <BeforeAfter before={pictures.before} after={pictures.after} />}
+    </div>
+  );
+}

@@ -1,0 +1,126 @@
+import { Code, Hammer, Plus, RefreshCw } from "lucide-react";
+import { useState, type RefObject } from "react";
+import { appAtlas } from "#workbench/atlas/app-atlas.ts";
+import { visualTaskDispatcher } from "#workbench/visual-task/visual-task-dispatcher.ts";
+import { classes } from "../../../kit/classes.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { Menu } from "../../../kit/overlays/Menu.tsx";
+import type { SendPanelPrompt } from "../../app/send-panel-prompt.ts";
+import type { LiveWebviewHandle } from "../LiveWebview.tsx";
+import { sectionBlueprints, sectionFromBlueprint, type GallerySection, type GalleryThemeTokens } from "./gallery-section.ts";
+import { readPageSections, type PageSections } from "./read-page-sections.ts";
+import { buildResponsivePictureSnippet } from "./responsive-picture.ts";
+
+interface SectionGalleryProps {
+  cwd: string;
+  view: RefObject<LiveWebviewHandle | null>;
+  onSendPrompt: SendPanelPrompt;
+  onStatus: (text: string) => void;
+}
+
+/** The parts of the page in the page's own look. What the owner chooses here, his next task is about. */
+export function SectionGallery({ cwd, view, onSendPrompt, onStatus }: SectionGalleryProps) {
+  const [read, setRead] = useState<PageSections | null>(null);
+  const [chosenId, setChosenId] = useState("");
+  const [isReading, setIsReading] = useState(false);
+
+  async function load() {
+    setIsReading(true);
+    const sections = view.current && (await readPageSections(view.current, cwd, appAtlas.getState().index));
+    if (sections) setRead(sections);
+    else onStatus("Open a page of your app, and its sections stand here.");
+    setIsReading(false);
+  }
+
+  function choose(section: GallerySection, theme: GalleryThemeTokens) {
+    setChosenId(section.id);
+    const { sourceFile, sourceLine, headline, title } = section;
+    const nodeId = `${sourceFile}:${sourceLine}`;
+    const url = view.current?.getURL() ?? "";
+    visualTaskDispatcher.recordVisualSelection({
+      updatedAt: Date.now(),
+      route: URL.parse(url)?.pathname ?? "/", url, nodeId,
+      selector: `[data-quendrel-source="${nodeId}"]`,
+      tagName: "section",
+      textSnippet: headline,
+      filePath: sourceFile, line: sourceLine, sectionTitle: title,
+      themeGuideTokens: [`surface:${theme.surfaceHex}`, `accent:${theme.accentHex}`, `radius:${theme.radiusPx}px`, `fontScale:${theme.fontScale}`],
+    });
+  }
+
+  const build = ({ title, headline, subcopy, sourceFile }: GallerySection) => void visualTaskDispatcher.dispatchVisualTask({
+    instruction: `Add a section "${title}" to the page, in ${sourceFile}. ${headline}. ${subcopy}`,
+    sectionTitle: title,
+    files: [sourceFile],
+    onNativeDispatch: (prompt) => onSendPrompt(prompt, { ownersWords: `Add a section "${title}" to the page.`, label: `Add a section “${title}”` }),
+  });
+
+  const button = <Button size="small" icon={RefreshCw} isBusy={isReading} onClick={() => void load()}>{read ? "Read the page again" : "Show the page's sections"}</Button>;
+  if (!read) return button;
+  const { sections, theme } = read;
+  const chosen = sections.find(({ id }) => id === chosenId);
+  return (
+    <div className="flex flex-col gap-2">
+      <div className="flex flex-wrap gap-2">
+        {button}
+        <Menu
+          trigger={<Button size="small" icon={Plus}>New section</Button>}
+          entries={sectionBlueprints.map((blueprint) => ({
+            label: blueprint.title,
+            onSelect: () => {
+              const section = sectionFromBlueprint(blueprint, sections.length);
+              setRead({ theme, sections: [...sections, section] });
+              choose(section, theme);
+            },
+          }))}
+        />
+        {chosen?.isNew && <Button size="small" kind="primary" icon={Hammer} onClick={() => build(chosen)}>Build it</Button>}
+        {chosen?.image?.src && (
+          <Button
+            size="small"
+            icon={Code}
+            onClick={() => void navigator.clipboard.writeText(buildResponsivePictureSnippet(chosen.image ?? { src: "", alt: "" }).pictureSnippet).then(() => {
+              onStatus("Copied the markup for all widths. Its files have yet to be made.");
+            }, () => {})}
+          >
+            Copy its picture for all widths
+          </Button>
+        )}
+      </div>
+      <ul aria-label="Sections of the page" className="grid grid-cols-[repeat(auto-fill,minmax(13rem,1fr))] gap-2">
+        {sections.map((section) => <SectionTile key={section.id} section={section} theme={theme} isChosen={section.id === chosenId} onChoose={() => choose(section, theme)} />)}
+      </ul>
+    </div>
+  );
+}
+
+function SectionTile({ section, theme, isChosen, onChoose }: { section: GallerySection; theme: GalleryThemeTokens; isChosen: boolean; onChoose: () => void }) {
+  const { id, sourceFile, sourceLine, scope, headline, title, subcopy } = section;
+  const isShared = scope === "shared_global";
+  const { cardHex, accentHex, radiusPx, glassBlurPx, fontScale } = theme;
+  return (
+    <li>
+      <button
+        type="button"
+        aria-pressed={isChosen}
+        onClick={onChoose}
+        data-tone={isShared ? "waiting" : "running"}
+        data-quendrel-source={`${sourceFile}:${sourceLine}`}
+        data-vyra-node-id={id}
+        style={{ background: cardHex, borderRadius: radiusPx, backdropFilter: glassBlurPx ? `blur(${glassBlurPx}px)` : undefined, fontSize: Math.round(13 * fontScale) }}
+        className={classes("flex h-full w-full flex-col items-start gap-1 border border-tone p-3 text-left", isChosen && "ring-2 ring-accent")}
+      >
+        <span className="rounded-full bg-tone px-1.5 text-[10px] font-semibold text-window">{isShared ? "ORANGE · SHARED GLOBAL" : "BLUE · PAGE LOCAL"}</span>
+        {/* In the page's own colours, whatever they are. */}
+        <span style={{ color: accentHex }} className="font-semibold wrap-anywhere">{headline || title}</span>
+        <span style={{ color: textOn(cardHex) }} className="line-clamp-3 opacity-70">{subcopy}</span>
+        {sourceFile && <span style={{ color: textOn(cardHex) }} className="max-w-full truncate font-mono text-[10px] opacity-60">{`${sourceFile}:${sourceLine}`}</span>}
+      </button>
+    </li>
+  );
+}
+
+function textOn(hex: string): string {
+  const [red = 0, green = 0, blue = 0] = [1, 3, 5].map((start) => Number.parseInt(hex.slice(start, start + 2), 16));
+  return red * 0.3 + green * 0.6 + blue * 0.1 > 140 ? "#000000" : "#ffffff";
+}

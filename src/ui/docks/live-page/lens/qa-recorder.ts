@@ -1,0 +1,94 @@
+import { z } from "zod";
+import type { QaFlowStep } from "#common/operations/live-page-operations.ts";
+import { toPageScript } from "#platform/page-script/to-page-script.ts";
+import type { LiveWebviewHandle } from "../LiveWebview.tsx";
+
+const answerSchema = z.object({
+  ok: z.literal(true),
+  value: z.array(z.object({
+    action: z.enum(["open", "click", "type", "choose", "key"]), selector: z.string(), label: z.string().optional(), value: z.string().optional(),
+    url: z.string().optional(), isSecret: z.boolean().optional(),
+  })),
+});
+
+/** Notes what the owner does on the page, and goes on with it when another page of the app follows. */
+export async function recordSteps(page: LiveWebviewHandle): Promise<void> {
+  await page.executeJavaScript(toPageScript(startRecorder, []), { hasUserGesture: true });
+}
+
+/** What he has done; empty where nothing was recorded. */
+export async function stopRecording(page: LiveWebviewHandle): Promise<QaFlowStep[]> {
+  const answer = await page.executeJavaScript(toPageScript(endRecorder, []), { hasUserGesture: true });
+  return answerSchema.safeParse(answer).data?.value ?? [];
+}
+
+/** Both run in the page. The steps stand in its session store, for a page that changes forgets all else. */
+function startRecorder(): void {
+  const key = "__vyraQaSteps";
+  const page = window as { __vyraQaStop?: () => void };
+  page.__vyraQaStop?.();
+  const secretField = /pass|pwd|otp|one-time|verification|code|cvc|cvv|card|secret|token|\bpin\b/i;
+
+  function add(step: { action: string; selector: string; label?: string; value?: string; url?: string; isSecret?: boolean }): void {
+    const steps = JSON.parse(sessionStorage.getItem(key) ?? "[]") as (typeof step)[];
+    const last = steps.at(-1);
+    // The last word in a field is what counts.
+    if (last?.action === "type" && step.action === "type" && last.selector === step.selector) steps.pop();
+    sessionStorage.setItem(key, JSON.stringify([...steps, step].slice(-2000)));
+  }
+
+  function selectorOf(element: Element): string {
+    const testId = element.getAttribute("data-testid");
+    if (testId) return `[data-testid=${JSON.stringify(testId)}]`;
+    if (element.id) return `#${CSS.escape(element.id)}`;
+    const name = element.getAttribute("name");
+    const tag = element.tagName.toLowerCase();
+    if (name) return `${tag}[name=${JSON.stringify(name)}]`;
+    const place = element.parentElement ? [...element.parentElement.children].indexOf(element) + 1 : 1;
+    const parent = element.parentElement;
+    return parent && parent !== document.body ? `${selectorOf(parent)} > ${tag}:nth-child(${place})` : `${tag}:nth-child(${place})`;
+  }
+
+  function labelOf(element: Element): string {
+    const labels = (element as HTMLInputElement).labels;
+    return (element.getAttribute("aria-label") || labels?.[0]?.textContent || (element as HTMLElement).innerText || "").trim().slice(0, 80);
+  }
+
+  function onClick(event: Event): void {
+    const element = (event.target as Element).closest("a, button, [role], summary, label, input[type=checkbox], input[type=radio]") ?? (event.target as Element);
+    add({ action: "click", selector: selectorOf(element), label: labelOf(element) });
+  }
+
+  function onChange(event: Event): void {
+    const field = event.target as HTMLInputElement;
+    if (field.type === "checkbox" || field.type === "radio" || field.type === "file") return;
+    const about = `${field.type} ${field.autocomplete} ${field.name} ${field.id} ${labelOf(field)}`;
+    const isSecret = field.type === "password" || secretField.test(about);
+    add({
+      action: field.tagName === "SELECT" ? "choose" : "type", selector: selectorOf(field), label: labelOf(field),
+      ...(isSecret ? { isSecret } : { value: field.value }),
+    });
+  }
+
+  function onKey(event: KeyboardEvent): void {
+    if (event.key === "Enter" || event.key === "Escape") add({ action: "key", selector: selectorOf(event.target as Element), value: event.key });
+  }
+
+  if (sessionStorage.getItem(key) === null) sessionStorage.setItem(key, "[]");
+  add({ action: "open", selector: "", url: location.pathname + location.search });
+  addEventListener("click", onClick, true);
+  addEventListener("change", onChange, true);
+  addEventListener("keydown", onKey, true);
+  page.__vyraQaStop = () => {
+    removeEventListener("click", onClick, true);
+    removeEventListener("change", onChange, true);
+    removeEventListener("keydown", onKey, true);
+  };
+}
+
+function endRecorder(): unknown {
+  (window as { __vyraQaStop?: () => void }).__vyraQaStop?.();
+  const steps: unknown = JSON.parse(sessionStorage.getItem("__vyraQaSteps") ?? "[]");
+  sessionStorage.removeItem("__vyraQaSteps");
+  return steps;
+}

@@ -1,0 +1,56 @@
+import { Play } from "lucide-react";
+import { useEffect, useState } from "react";
+import type { CrossBrowserEngine } from "#common/operations/mission-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { missionControlService } from "#workbench/mission/mission-control-service.ts";
+import { MarkdownView } from "../../../chat/markdown/MarkdownView.tsx";
+import { Button } from "../../../kit/controls/Button.tsx";
+
+interface Engines {
+  installed: CrossBrowserEngine[];
+  /** What to do to have the others. */
+  hints: string[];
+}
+
+const localServer = "http://127.0.0.1:5173";
+
+/** Opens the page at hand in every browser of this machine. */
+export function CrossBrowserQa({ currentUrl }: { currentUrl: string }) {
+  const [engines, setEngines] = useState<Engines>({ installed: ["chromium"], hints: [] });
+  const [isRunning, setIsRunning] = useState(false);
+  const [result, setResult] = useState("");
+  useEffect(() => {
+    void getShellBridge()?.qaCrossBrowserStatus?.().then(({ engines: { firefox, webkit } }) => {
+      setEngines({
+        installed: ["chromium", ...(firefox.installed ? ["firefox" as const] : []), ...(webkit.installed ? ["webkit" as const] : [])],
+        hints: [firefox, webkit].flatMap(({ installed, hint }) => (!installed && hint ? [hint] : [])),
+      });
+    }, () => {});
+  }, []);
+  if (!getShellBridge()?.qaCrossBrowserRun) return null;
+  const url = /^https?:/i.test(currentUrl) ? currentUrl : localServer;
+
+  async function run() {
+    setIsRunning(true);
+    try {
+      const answer = await missionControlService.runCrossBrowserQa(url, engines.installed);
+      if (answer) setResult(answer.ok ? answer.markdownMatrix || answer.summary || "Cross-browser QA completed." : answer.error || "QA run failed");
+    } catch (error) {
+      setResult(`Cross-browser QA error: ${reasonOf(error)}`);
+    }
+    setIsRunning(false);
+  }
+
+  return (
+    <section className="flex flex-col gap-2">
+      <h3 className="caps pt-2">Other browsers</h3>
+      <div className="flex items-center gap-2">
+        <span className="min-w-0 flex-1 truncate text-soft" title={url}>{url}</span>
+        <Button size="small" icon={Play} isBusy={isRunning} onClick={() => void run()}>{`Check in ${engines.installed.length === 1 ? "Chromium" : `${engines.installed.length} browsers`}`}</Button>
+      </div>
+      {engines.hints.map((hint) => <p key={hint} className="text-soft">{hint}</p>)}
+      {result && <MarkdownView content={result} />}
+    </section>
+  );
+}

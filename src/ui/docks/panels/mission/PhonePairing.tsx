@@ -1,0 +1,49 @@
+import { QRCodeSVG } from "qrcode.react";
+import { useEffect, useState } from "react";
+import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
+import { missionControlService } from "#workbench/mission/mission-control-service.ts";
+import { pairCompanion } from "#workbench/mission/pair-companion.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { Field } from "../../../kit/fields/Field.tsx";
+import { Form } from "../../../kit/fields/Form.tsx";
+import { TextInput } from "../../../kit/fields/TextInput.tsx";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+import { Fold } from "../../../kit/layout/Fold.tsx";
+
+const remoteStatus = { getState: missionControlService.getRemoteStatus, subscribe: missionControlService.subscribeRemoteStatus };
+
+/** The owner's phone gets news through a relay that he names. In the phone's own app, this pairs it. */
+export function PhonePairing() {
+  const { pairUrl, roomId } = useServiceState(remoteStatus);
+  const [relay, setRelay] = useState("");
+  const [error, setError] = useState<string | null>(null);
+  const isPhone = getPhoneBridge() !== null;
+  useEffect(() => {
+    if (isPhone) void pairCompanion(pairUrl, roomId);
+  }, [isPhone, pairUrl, roomId]);
+  if (isPhone) return null;
+
+  const change = async (url: string) => setError(await missionControlService.setRelay(url));
+  return (
+    <Fold label="News on your phone">
+      {pairUrl ? (
+        <div className="flex flex-wrap items-center gap-4">
+          <QRCodeSVG value={pairUrl} size={148} marginSize={2} title="Pairing link for the phone" className="rounded-control" />
+          <div className="flex min-w-40 flex-1 flex-col items-start gap-2">
+            <p className="text-soft">Open this with the studio's app on your phone. Whoever has the link can read the news, so show it to nobody else.</p>
+            <Button size="small" onClick={() => void change("")}>End the pairing</Button>
+          </div>
+        </div>
+      ) : (
+        <Form onSubmit={() => void change(relay)} className="flex items-end gap-2">
+          <div className="min-w-0 flex-1">
+            <Field label="Address of your relay" hint="A server that passes the news on. The studio has none of its own." error={error}>
+              <TextInput value={relay} onChange={setRelay} placeholder="https://" inputMode="url" />
+            </Field>
+          </div>
+          <Button type="submit" disabled={!relay.trim()}>Pair</Button>
+        </Form>
+      )}
+    </Fold>
+  );
+}

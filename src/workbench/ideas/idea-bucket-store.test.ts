@@ -1,0 +1,54 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it } from "vitest";
+import type { IdeaCard, IdeaOperations } from "#common/operations/idea-operations.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { IdeaBucketStore } from "./idea-bucket-store.ts";
+
+const [tea, coffee] = ["/home/ana/tea", "/home/ana/coffee"];
+/** By folder, as the host keeps them. */
+let kept: Record<string, IdeaCard[]>;
+let isHostThere: boolean;
+
+const host: IdeaOperations = {
+  ideaBucketList: async ({ cwd, scope }) => answer(scope === "global" ? "" : cwd),
+  ideaBucketSave: async ({ cwd, scope, card }) => {
+    const owner = scope === "global" ? "" : cwd;
+    if (isHostThere) kept[owner] = [card, ...(kept[owner] ?? []).filter(({ id }) => id !== card.id)];
+    return { ...answer(owner), card };
+  },
+  ideaBucketDelete: async ({ cwd, id }) => {
+    kept[cwd] = (kept[cwd] ?? []).filter((card) => card.id !== id);
+    return answer(cwd);
+  },
+};
+const answer = (owner: string) => (isHostThere ? { ok: true as const, cards: kept[owner] ?? [] } : { ok: false as const, error: "gone" }) as { ok: true; cards: IdeaCard[] };
+
+beforeEach(() => {
+  localStorage.clear();
+  kept = {};
+  isHostThere = true;
+  setShellBridge(host as Partial<ShellBridge> as ShellBridge);
+});
+
+const titles = (store: IdeaBucketStore) => store.getActiveCards().map(({ title }) => title);
+
+it("hands over what was saved while the host was gone, and keeps each project's ideas apart", async () => {
+  const store = new IdeaBucketStore();
+  await store.saveCard({ cwd: tea, card: { title: "Gift wrap" } });
+  isHostThere = false;
+  const late = await store.saveCard({ cwd: tea, card: { title: " " , pinnedSectionSlug: "Cart" } });
+  expect(late).toMatchObject({ title: "Untitled Idea", status: "pinned", tray: "inbox", swatches: ["#050506", "#FDE68A"] });
+  await store.refresh(tea);
+  expect(titles(store)).toEqual(["Untitled Idea", "Gift wrap"]);
+  expect(store.getPinnedIdeasForSection(" cart ")).toHaveLength(1);
+
+  await store.refresh(coffee);
+  expect(titles(store)).toEqual([]);
+
+  isHostThere = true;
+  await store.refresh(tea);
+  expect(titles(store)).toEqual(["Untitled Idea", "Gift wrap"]);
+  expect(kept[tea]).toHaveLength(2);
+  await store.deleteCard({ id: late.id, cwd: tea });
+  expect(titles(store)).toEqual(["Gift wrap"]);
+});

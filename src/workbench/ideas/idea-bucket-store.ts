@@ -1,0 +1,145 @@
+import { z } from "zod";
+import { createId } from "#common/ids.ts";
+import { parseWebAddress } from "#common/net/address.ts";
+import { ideaCardSchema, type IdeaCard, type IdeaScope } from "#common/operations/idea-operations.ts";
+import { entriesByName, entriesOf } from "#common/stored/entries.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { observable, type Listener } from "#platform/state/observable.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+
+interface IdeaBucketState {
+  /** What the panel shows. */
+  scope: IdeaScope;
+  projectCards: readonly IdeaCard[];
+  globalCards: readonly IdeaCard[];
+  /** The host has been asked. */
+  loaded: boolean;
+}
+
+type NewIdea = Partial<IdeaCard>;
+
+/** `isUnsent`: the host doesn't have it yet. */
+const mirroredSchema = ideaCardSchema.extend({ isUnsent: z.boolean().optional() });
+type MirroredIdea = z.infer<typeof mirroredSchema>;
+
+/** What a page without the host can show. Pictures stay with the host, where it has them. */
+const projectMirror = storedRecord<Readonly<Record<string, readonly MirroredIdea[]>>>({
+  key: "daravor_ideas_project_v1", schema: entriesByName(entriesOf(mirroredSchema)), initial: {},
+});
+const globalMirror = storedRecord<readonly MirroredIdea[]>({ key: "daravor_ideas_global_v1", schema: entriesOf(mirroredSchema), initial: [] });
+
+/** The owner's ideas for his apps. */
+export class IdeaBucketStore {
+  readonly #state = observable<IdeaBucketState>({ scope: "project", projectCards: [], globalCards: [], loaded: false });
+  /** Whose cards the project's are; null before the first. */
+  #cwd: string | null = null;
+
+  getState = (): IdeaBucketState => this.#state.getState();
+  subscribe = (listener: Listener<IdeaBucketState>): (() => void) => this.#state.subscribe(listener);
+
+  getActiveCards(): readonly IdeaCard[] {
+    return this.#cards(this.getState().scope);
+  }
+
+  /** Also those that belong to no project, but none that is built already. */
+  getPinnedIdeasForSection(slug: string): IdeaCard[] {
+    const wanted = slug.trim().toLowerCase();
+    const { projectCards, globalCards } = this.getState();
+    if (!wanted) return [];
+    return [...projectCards, ...globalCards].filter(({ pinnedSectionSlug, status }) => status !== "shipped" && pinnedSectionSlug?.trim().toLowerCase() === wanted);
+  }
+
+  setScope(scope: IdeaScope): void {
+    this.#state.update((state) => ({ ...state, scope }));
+  }
+
+  /** First hands over what the host hasn't got yet; what it still doesn't take stays in front. */
+  async refresh(cwd: string): Promise<void> {
+    this.#turnTo(cwd);
+    await Promise.all((["project", "global"] as const).map(async (scope) => {
+      const bridge = getShellBridge();
+      for (const { isUnsent, ...card } of this.#mirrored(scope).toReversed()) {
+        if (isUnsent && (await bridge?.ideaBucketSave?.({ cwd, scope, card }).catch(() => null))?.ok) this.#markSent(scope, card.id);
+      }
+      const answer = await bridge?.ideaBucketList?.({ cwd, scope }).catch(() => null);
+      if (answer?.ok && cwd === this.#cwd) this.#take(scope, answer.cards);
+    }));
+    this.#state.update((state) => ({ ...state, loaded: true }));
+  }
+
+  async saveCard({ cwd, scope = this.getState().scope, card }: { cwd: string; scope?: IdeaScope; card: NewIdea }): Promise<IdeaCard> {
+    this.#turnTo(cwd);
+    const record = completeIdea(card, scope);
+    const answer = await getShellBridge()?.ideaBucketSave?.({ cwd, scope, card: record }).catch(() => null);
+    if (answer?.ok) {
+      this.#take(scope, answer.cards);
+      return answer.card;
+    }
+    this.#keep(scope, [{ ...record, isUnsent: true }, ...this.#mirrored(scope).filter(({ id }) => id !== record.id)]);
+    return record;
+  }
+
+  async deleteCard({ id, scope = this.getState().scope, cwd }: { id: string; scope?: IdeaScope; cwd: string }): Promise<void> {
+    const answer = await getShellBridge()?.ideaBucketDelete?.({ id, scope, cwd }).catch(() => null);
+    const others = this.#mirrored(scope).filter((card) => card.id !== id);
+    if (answer?.ok) this.#take(scope, answer.cards, others);
+    else this.#keep(scope, others);
+  }
+
+  #cards(scope: IdeaScope): readonly IdeaCard[] {
+    const { projectCards, globalCards } = this.getState();
+    return scope === "global" ? globalCards : projectCards;
+  }
+
+  #turnTo(cwd: string): void {
+    if (cwd === this.#cwd) return;
+    this.#cwd = cwd;
+    const [projectCards, globalCards] = [this.#mirrored("project"), this.#mirrored("global")];
+    this.#state.update((state) => ({ ...state, projectCards, globalCards, loaded: false }));
+  }
+
+  #mirrored(scope: IdeaScope): readonly MirroredIdea[] {
+    return scope === "global" ? globalMirror.getState() : projectMirror.getState()[this.#cwd ?? ""] ?? [];
+  }
+
+  #markSent(scope: IdeaScope, id: string): void {
+    this.#keep(scope, this.#mirrored(scope).map((card) => (card.id === id ? { ...card, isUnsent: false } : card)));
+  }
+
+  /** What the host has, behind what it hasn't taken. */
+  #take(scope: IdeaScope, cards: readonly IdeaCard[], mirrored = this.#mirrored(scope)): void {
+    this.#keep(scope, [...mirrored.filter(({ id, isUnsent }) => isUnsent && !cards.some((card) => card.id === id)), ...cards]);
+  }
+
+  #keep(scope: IdeaScope, cards: readonly MirroredIdea[]): void {
+    const mirror = cards.map((card) => (card.isUnsent ? card : { ...card, imageDataUrl: undefined }));
+    if (scope === "global") globalMirror.update(() => mirror);
+    else projectMirror.update((all) => ({ ...all, [this.#cwd ?? ""]: mirror }));
+    this.#state.update((state) => ({ ...state, [scope === "global" ? "globalCards" : "projectCards"]: cards }));
+  }
+}
+
+export const ideaBucketStore = new IdeaBucketStore();
+
+function completeIdea(given: NewIdea, scope: IdeaScope): IdeaCard {
+  const address = given.sourceUrl ? parseWebAddress(given.sourceUrl)?.href : undefined;
+  const now = Date.now();
+  return {
+    id: given.id || createId("idea"),
+    scope,
+    tray: given.tray || "inbox",
+    status: given.status ?? (given.pinnedSectionSlug ? "pinned" : "unassigned"),
+    title: given.title?.trim() || "Untitled Idea",
+    note: given.note?.trim() ?? "",
+    ...(address && { sourceUrl: address }),
+    ...(given.imageDataUrl && { imageDataUrl: given.imageDataUrl }),
+    pinnedSectionSlug: given.pinnedSectionSlug ?? null,
+    pinnedSectionTitle: given.pinnedSectionTitle ?? null,
+    starred: Boolean(given.starred),
+    tags: given.tags ?? [],
+    swatches: given.swatches?.length ? given.swatches : ["#050506", "#FDE68A"],
+    goldMarkup: given.goldMarkup ?? [],
+    createdAt: given.createdAt ?? now,
+    updatedAt: now,
+  };
+}

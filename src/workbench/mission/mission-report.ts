@@ -1,0 +1,29 @@
+import type { MissionSnapshot } from "./mission-snapshot.ts";
+import type { RemoteClientContext } from "./remote-client-context.ts";
+
+/** Where the work stands, to keep or to send to somebody. */
+export function writeMissionReport(snapshot: MissionSnapshot, context: RemoteClientContext | null, now: number): { content: string; fileName: string } {
+  const { workspacePath, reportTail, progress: { build, qa }, catchUpDigest, recentDiffs } = snapshot;
+  const time = new Date(now).toISOString();
+  const lines = [
+    `# Mission Report — ${projectNameOf(workspacePath)}`,
+    `- **Written:** ${time}`,
+    `- **Branch:** ${reportTail.branchName ?? "none"}`,
+    ...(build.totalSteps > 0 ? [`- **Plan:** ${build.doneSteps} of ${build.totalSteps} steps done`] : []),
+    `- **Pages checked:** ${qa.passedCount} passed / ${qa.failedCount} failed`,
+    `- **Cross-browser QA:** ${qa.overallVerdict}`,
+    ...(context ? [`- **Cost of this session:** $${context.sessionCost.sessionUsd.toFixed(4)} (${context.sessionCost.activeModel})`] : []),
+    "", "## Since you last looked", ...listOr("Nothing new.", catchUpDigest?.items.map((item) => `- ${item}`)),
+    "", "## Changed files", ...listOr("None.", recentDiffs.map(({ filePath, additions, deletions }) => `- \`${filePath}\` +${additions} / -${deletions}`)),
+    "", "## Bots at work", ...listOr("None.", context?.swarmBots.filter(({ status }) => status === "coding").map(({ name, activeSection, progressPct }) => `- ${name}: ${activeSection ?? ""} (${progressPct} %)`)),
+  ];
+  return { content: `${lines.join("\n")}\n`, fileName: `mission-report-${time.slice(0, 19).replaceAll(":", "-")}.md` };
+}
+
+export function projectNameOf(workspacePath: string): string {
+  return workspacePath.split(/[\\/]/).findLast(Boolean) ?? "Vyra Studio Workspace";
+}
+
+function listOr(nothing: string, lines: readonly string[] = []): readonly string[] {
+  return lines.length > 0 ? lines : [nothing];
+}
