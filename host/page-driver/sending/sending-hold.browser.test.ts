@@ -265,12 +265,13 @@ describe("after a press in a page", () => {
   });
 
   test("the studio can go back while the page is held", async () => {
-    const start = String(await page.run("location.pathname"));
-    await page.view.load("http://shop.test/second");
-    await page.isAt("/second");
+    for (const path of ["/first", "/second"]) {
+      await page.view.load(`http://shop.test${path}`);
+      await page.isAt(path);
+    }
     await page.sending.begin();
     void page.view.travel("back");
-    await page.isAt(start);
+    await page.isAt("/first");
   });
 });
 
