@@ -11,7 +11,7 @@ import { Button } from "../../../kit/controls/Button.tsx";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { Fold } from "../../../kit/layout/Fold.tsx";
 import { Pill } from "../../../kit/signs/Pill.tsx";
-import type { DockWorkspacePlan } from "../../app/workspace-plan.ts";
+import { writtenText, type DockWorkspacePlan } from "../../app/workspace-plan.ts";
 import { archiveSectionPlan } from "./archive-plan.ts";
 import type { AssignableBot } from "./assign-section.ts";
 import { AssignMenu } from "./AssignMenu.tsx";
@@ -52,7 +52,7 @@ export function SectionDetail({ cwd, plan, map, section, node, notices, thread, 
     cwd,
     sectionSlug: sectionNode.slug,
     sectionTitle: `${section.title} / ${node.title}`,
-    markdown: ownPlan || plan.planMarkdown || `# ${node.title}\n`,
+    markdown: ownPlan || writtenText(plan) || `# ${node.title}\n`,
     summary: `Archived from Stage 3 (${node.route})`,
     exclusiveFiles: node.files,
   });

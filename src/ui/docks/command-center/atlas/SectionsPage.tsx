@@ -9,6 +9,7 @@ import { EmptyState } from "../../../kit/layout/EmptyState.tsx";
 import { Spinner } from "../../../kit/signs/Spinner.tsx";
 import type { DockWorkspacePlan } from "../../app/workspace-plan.ts";
 import { AtlasLayers } from "./AtlasLayers.tsx";
+import { layerOptions } from "./LayeredMap.tsx";
 import { OverwatchBoard } from "./OverwatchBoard.tsx";
 import { useAppMap } from "./use-app-map.ts";
 
@@ -35,7 +36,7 @@ export function SectionsPage({ cwd, plan, onOpenLivePage }: SectionsPageProps) {
       <div className="flex shrink-0 items-center justify-between gap-2 border-b border-line px-3 py-2">
         <SegmentedControl<View>
           label="How to show them"
-          options={[{ value: "board", label: "Board" }, { value: "orb", label: "Map" }, { value: "human_tree", label: "Pages" }, { value: "architecture", label: "Code" }]}
+          options={[{ value: "board", label: "Board" }, ...layerOptions]}
           value={view}
           onChange={setView}
         />

@@ -18,8 +18,8 @@ export function useSectionPlans(cwd: string, card: VisualIdeCard | null): [plans
   return [plans, () => setLoads(loads + 1)];
 }
 
-/** The newest checkpoint that the owner or the agent has saved. */
-export function useLastGreenTag(cwd: string): string | null {
+/** The newest checkpoint that the owner or the agent has saved; asked for again whenever `isShown` changes. */
+export function useLastGreenTag(cwd: string, isShown: boolean): string | null {
   const [tag, setTag] = useState<string | null>(null);
   useEffect(() => {
     let isCurrent = true;
@@ -30,7 +30,7 @@ export function useLastGreenTag(cwd: string): string | null {
       setLastGreenCheckpointTag(newest);
     }, () => {});
     return () => void (isCurrent = false);
-  }, [cwd]);
+  }, [cwd, isShown]);
   return tag;
 }
 
