@@ -38,7 +38,7 @@ export function WorkflowView({ bot: { name, autonomousChecklist: steps }, places
         const { label, tone } = atlasStatusStyle(status);
         return (
           <Card key={id} tone={tone} title={title} onOpen={() => onInspect(place)} aside={label}>
-            <p className="font-mono text-label text-soft">{route}</p>
+            <p className="pb-1.5 font-mono text-label text-soft">{route}</p>
             <ProgressBar label={`Progress of ${title}`} value={progressPct / 100} tone={tone} isThin />
           </Card>
         );

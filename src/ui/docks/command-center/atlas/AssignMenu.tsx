@@ -32,7 +32,7 @@ export function AssignMenu({ cwd, node, notices, onAssign }: AssignMenuProps) {
           onSelect: () => onAssign(bot, { sectionId: node.id, sectionTitle: node.title, route: node.route }),
         })),
         ...(assignment
-          ? ["line" as const, { label: `Take it from ${assignment.botName}`, icon: UserMinus, onSelect: () => void notices.run(() => unassignSection(cwd, assignment.id)) }]
+          ? ["line" as const, { label: `Take it from ${assignment.botName}`, icon: UserMinus, onSelect: () => void notices.run(() => unassignSection(cwd, assignment)) }]
           : []),
       ]}
     />

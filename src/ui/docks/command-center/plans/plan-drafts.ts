@@ -8,12 +8,11 @@ interface PlanDraft {
 }
 
 /** By folder and file. They outlast the screen: he may look something up on the map meanwhile. */
-const drafts = observable<Readonly<Record<string, PlanDraft>>>({});
+const drafts = observable<Readonly<Record<string, PlanDraft | undefined>>>({});
 
 /** What the owner has changed in a plan and not saved yet. */
 export function usePlanDraft(cwd: string, fileName: string): [draft: PlanDraft | undefined, change: (draft: PlanDraft | undefined) => void] {
   const key = `${cwd}\n${fileName}`;
   const draft = useServiceState(drafts, (all) => all[key]);
-  const change = (next: PlanDraft | undefined) => drafts.update(({ [key]: _, ...others }) => (next ? { ...others, [key]: next } : others));
-  return [draft, change];
+  return [draft, (next) => drafts.update((all) => ({ ...all, [key]: next }))];
 }
