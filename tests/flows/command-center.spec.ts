@@ -17,23 +17,19 @@ test("the owner gives a section to a bot, has the missing plans written, and sav
   await openDockTab(page, "Workbench");
   const center = dock(page);
   await center.getByRole("list", { name: "Sections" }).getByRole("button", { name: "Cart" }).click();
-  await page.screenshot({ path: "/tmp/rev1/1.png" });
   await center.getByRole("button", { name: "Assign to…" }).click();
   await page.getByRole("menuitemcheckbox", { name: "Oriwen" }).click();
   await expect(center.getByText('Assigned "Cart" to Oriwen.')).toBeVisible();
   await center.getByRole("button", { name: "Oriwen, 1 assigned" }).click();
-  await page.screenshot({ path: "/tmp/rev1/2.png" });
   await center.getByRole("button", { name: "Cart", exact: true }).click();
   await expect(center.getByRole("region", { name: "Cart" })).toContainText("sub-views · Route /cart");
   await center.getByRole("button", { name: "Map", exact: true }).click();
 
   await center.getByRole("radio", { name: "Pages" }).click();
-  await page.screenshot({ path: "/tmp/rev1/3.png" });
   await center.getByRole("list", { name: "Sections" }).getByRole("button", { name: "Home" }).dragTo(center.getByRole("button", { name: /^Vyra Bot/ }));
   await expect(center.getByText(/^Assigned "Home" to Vyra Bot \(Orsela\) \(⚡ Parallel Git Worktree auto-enabled: .+\)\.$/)).toBeVisible();
 
   await center.getByRole("radio", { name: "Four plans" }).click();
-  await page.screenshot({ path: "/tmp/rev1/4.png" });
   await center.getByRole("button", { name: "Write them" }).click();
   await expect(center.getByText("Vid Ovir initialized 3 missing Master Plan file(s) with DLP protection.")).toBeVisible();
   expect(readFileSync(join(folder, "TRUTH_PLAN.md"), "utf8")).toContain("## Authoritative Scope");
@@ -46,7 +42,6 @@ test("the owner gives a section to a bot, has the missing plans written, and sav
   await center.getByRole("tab", { name: "Truth" }).click();
   await expect(plan).toHaveValue("Prices are in cents.");
   await expect(center.getByText("This plan has changed on disk since you began.")).toBeVisible();
-  await page.screenshot({ path: "/tmp/rev1/5.png" });
   await center.getByRole("button", { name: "Replace it with mine" }).click();
   await expect(center.getByText("Saved TRUTH_PLAN.md.")).toBeVisible();
   expect(readFileSync(join(folder, "TRUTH_PLAN.md"), "utf8")).toBe("Prices are in cents.");
@@ -67,11 +62,9 @@ test("one section goes back to an older state while all else stays, and a window
   await page.getByRole("menuitem", { name: "Command center in its own window" }).click();
   const center = await opened;
   await center.getByRole("list", { name: "Sections" }).getByRole("button", { name: "Cart" }).click();
-  await center.screenshot({ path: "/tmp/rev1/6.png" });
   await center.getByRole("radio", { name: "Take back" }).click();
   await center.getByRole("button", { name: "Show what would change" }).click();
   await expect(center.getByText("src/pages/CartPage.tsx")).toBeVisible();
-  await center.screenshot({ path: "/tmp/rev1/7.png" });
   await center.getByRole("button", { name: "Take Cart back" }).click();
   await expect(center.getByText(/^Rewound 1 exclusive file\(s\) for "Cart"/)).toBeVisible();
   expect(readFileSync(cart, "utf8")).toBe(cartBefore);

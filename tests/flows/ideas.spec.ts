@@ -23,12 +23,10 @@ test("the owner keeps an idea with a drawing on a picture, finds it at its secti
   await page.getByRole("option", { name: "Cart" }).click();
   await dock.getByRole("button", { name: "Keep it" }).click();
   await expect(dock.getByRole("list", { name: "Ideas" })).toContainText("Gift wrap");
-  await page.screenshot({ path: "/tmp/rev1/ideas1.png" });
 
   await dock.getByRole("tab", { name: "Sections" }).click();
   await dock.getByRole("button", { name: "Cart" }).click();
   await dock.getByText("Ideas (1)").click();
-  await page.screenshot({ path: "/tmp/rev1/ideas2.png" });
   model.say("Wrapped.");
   await dock.getByRole("button", { name: "Build it" }).click();
   await waitForReply(page, "Wrapped.");
