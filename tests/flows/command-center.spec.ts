@@ -45,6 +45,15 @@ test("the owner gives a section to a bot, has the missing plans written, and sav
   await center.getByRole("button", { name: "Replace it with mine" }).click();
   await expect(center.getByText("Saved TRUTH_PLAN.md.")).toBeVisible();
   expect(readFileSync(join(folder, "TRUTH_PLAN.md"), "utf8")).toBe("Prices are in cents.");
+
+  const theme = join(folder, "THEME_GUIDE_PLAN.md");
+  writeFileSync(theme, "Warm colours.");
+  await center.getByRole("tab", { name: "Theme" }).click();
+  await expect(center.getByRole("textbox", { name: "THEME_GUIDE_PLAN.md" })).toHaveValue("Warm colours.");
+  await center.getByRole("button", { name: "Take it from the styles" }).click();
+  await expect(center.getByText(/^Extracted THEME_GUIDE_PLAN.md from 1 style file/)).toBeVisible();
+  await center.getByRole("button", { name: "Take it back" }).click();
+  await expect.poll(() => readFileSync(theme, "utf8")).toBe("Warm colours.");
 });
 
 test("one section goes back to an older state while all else stays, and a window of its own speaks to the chat for the owner", async ({ page, context, studio, model }) => {

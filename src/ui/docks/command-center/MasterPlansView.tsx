@@ -44,11 +44,6 @@ export function MasterPlansView({ cwd, plan: { planTitle }, onSendPrompt = sendP
     if (saved?.tone === "done") setDraft(undefined);
     return saved;
   });
-  const extract = () => run(async () => {
-    const extracted = await extractThemePlan(cwd, template);
-    if (extracted?.tone === "done") setTab("theme");
-    return extracted;
-  });
 
   return (
     <>
@@ -78,7 +73,7 @@ export function MasterPlansView({ cwd, plan: { planTitle }, onSendPrompt = sendP
               {open.key === "theme" && (
                 <>
                   <Select label="How it should look" options={themeTemplates.map(({ id, label }) => ({ value: id, label }))} value={template} onChange={setTemplate} />
-                  <Button size="small" icon={Palette} isBusy={isBusy} onClick={() => void extract()}>Take it from the styles</Button>
+                  <Button size="small" icon={Palette} isBusy={isBusy} onClick={() => void run(() => extractThemePlan(cwd, template, open))}>Take it from the styles</Button>
                 </>
               )}
               <Button size="small" kind="primary" icon={Save} isBusy={isBusy} disabled={!draft} onClick={() => void save()}>{isOutdated ? "Replace it with mine" : "Save"}</Button>

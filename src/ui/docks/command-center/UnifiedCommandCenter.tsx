@@ -1,18 +1,20 @@
 import { FolderOpen, ShieldAlert } from "lucide-react";
 import { useEffect, useState } from "react";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { followAtlas } from "#workbench/atlas/app-atlas.ts";
 import type { DroppedAtlasCard } from "#workbench/atlas/atlas-drop.ts";
 import { findAtlasPath } from "#workbench/atlas/atlas-subtree.ts";
 import type { AtlasLayer } from "#workbench/atlas/atlas-types.ts";
 import { chooseAtlasNode } from "#workbench/atlas/card-of-node.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
+import { Button } from "../../kit/controls/Button.tsx";
 import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
-import { Pill } from "../../kit/signs/Pill.tsx";
 import { Spinner } from "../../kit/signs/Spinner.tsx";
 import type { SendPanelPrompt } from "../app/send-panel-prompt.ts";
 import type { DockWorkspacePlan } from "../app/workspace-plan.ts";
 import { openProgramWindow } from "../bridge/open-program-window.ts";
+import { openPanelWindow } from "../panels/open-panel-window.ts";
 import { assignSection, type AssignableBot } from "./atlas/assign-section.ts";
 import { LayeredMap, layerOptions } from "./atlas/LayeredMap.tsx";
 import { NoticeBanner, useNotices } from "./atlas/Notice.tsx";
@@ -92,7 +94,11 @@ export function UnifiedCommandCenter({ cwd, plan, securityAnomalyCount, isPopout
         <h1 className="min-w-0 truncate font-semibold">{planTitle || "Unified Command Center"}</h1>
         {planChecklist.length > 0 && <span className="text-soft tabular-nums">{`${doneSteps} of ${planChecklist.length} steps`}</span>}
         <span className="flex-1" />
-        {securityAnomalyCount > 0 && <Pill tone="failed" icon={ShieldAlert}>{securityAnomalyCount === 1 ? "1 program to look at" : `${securityAnomalyCount} programs to look at`}</Pill>}
+        {securityAnomalyCount > 0 && (
+          <Button size="small" icon={ShieldAlert} onClick={() => (isPopout ? openPanelWindow("system") : sendWindowEvent("daravor-open-right-dock", "system"))}>
+            {securityAnomalyCount === 1 ? "1 program to look at" : `${securityAnomalyCount} programs to look at`}
+          </Button>
+        )}
         <SegmentedControl<Page>
           label="Command center"
           options={[{ value: "map", label: "App" }, { value: "plans", label: "Four plans" }, { value: "rewind", label: "Take back" }]}

@@ -16,15 +16,17 @@ export async function savePlanText(cwd: string, { fileName, content: basedOn }: 
   return { tone: "done", text: `Saved ${fileName}${scrubbed}.` };
 }
 
-export async function extractThemePlan(cwd: string, template: string): Promise<Notice | null> {
+/** `before` is the theme plan that it replaces. */
+export async function extractThemePlan(cwd: string, template: string, before: MasterPlanFile): Promise<Notice | null> {
   const theme = await getShellBridge()?.atlasExtractThemePlan?.({ cwd, template, writeToDisk: true }).catch(asFailure);
   if (!theme) return null;
   if (!theme.ok) return { tone: "failed", text: theme.error };
   await refreshAtlas();
-  const { scannedFiles, extractedVarCount, extractedColorCount } = theme;
+  const { markdown: content, scannedFiles, extractedVarCount, extractedColorCount } = theme;
   return {
     tone: "done",
     text: `Extracted THEME_GUIDE_PLAN.md from ${scannedFiles} style file(s) (${extractedVarCount} CSS vars, ${extractedColorCount} hex tokens).`,
+    ...(before.content && { offer: { label: "Take it back", run: () => savePlanText(cwd, { ...before, content }, before.content) } }),
   };
 }
 
