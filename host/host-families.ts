@@ -133,6 +133,6 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
     ...families.none,
     ...families.onPages.map((family) => withoutSecretsInAnswers(family, knownSecrets)),
     ...families.inPageEvents.map((family) => withoutSecretsInEvents(family, knownSecrets)),
-    ...families.inOutput.map((family) => withoutSecretsInOutput(family, printedSecrets, () => projects.folders())),
+    ...families.inOutput.map((family) => withoutSecretsInOutput(family, printedSecrets, () => projects.workFolders())),
   ];
 }

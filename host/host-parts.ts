@@ -81,7 +81,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
   const wholeChanges = new WholeChanges(data.path);
   const worktrees = new SectionWorktrees({ data, changes: wholeChanges, checks, programs, maps: appMaps });
   const hideSecrets = async <Value>(value: Value): Promise<Value> => {
-    await learnSecrets(printedSecrets, projects.folders());
+    await learnSecrets(printedSecrets, projects.workFolders());
     return printedSecrets.hide(value);
   };
   const sidekick = new SidekickContext(() => bridge.projects.activeFolder());
