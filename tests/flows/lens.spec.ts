@@ -1,4 +1,4 @@
-import { readdirSync, readFileSync } from "node:fs";
+import { appendFileSync, readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { copyProject } from "../world/projects/copy-project.ts";
 import { waitForReply } from "./chat-screen.ts";
@@ -6,7 +6,7 @@ import { clickIn, textOf } from "./docked-view.ts";
 import { openDockTab, openProject } from "./open-project.ts";
 import { expect, lastRequest, test } from "./studio-with-model.ts";
 
-test("the owner records what he does in his app, compares how it looked, and adds a section to the page", async ({ page, studio, model }) => {
+test("the owner sees when a section leaves its plan, records what he does in his app, compares how it looked, and adds a section to the page", async ({ page, studio, model }) => {
   const folder = copyProject("router-shop", join(studio.projectsFolder, "shop"));
   await studio.open(page);
   await openProject(page, folder);
@@ -20,6 +20,11 @@ test("the owner records what he does in his app, compares how it looked, and add
   await expect.poll(() => textOf(app)).toContain("Pay");
 
   await dock.getByRole("button", { name: "The section behind the page" }).click();
+  await dock.getByRole("button", { name: "Keep this plan" }).click();
+  await expect(dock.getByText("As in plan v1")).toBeVisible();
+  appendFileSync(join(folder, "src/pages/CartPage.tsx"), "// Newer\n");
+  await expect(dock.getByText("As in plan v1")).toBeHidden();
+
   await dock.getByRole("radio", { name: "Checks" }).click();
   await dock.getByRole("button", { name: "Before" }).click();
   await expect(dock.getByText("📸 Captured Baseline before.png snapshot.")).toBeVisible();
