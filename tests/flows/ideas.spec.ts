@@ -15,10 +15,13 @@ test("the owner keeps an idea with a drawing on a picture, finds it at its secti
   await dock.getByRole("textbox", { name: "Idea" }).fill("Gift wrap");
   await dock.locator("input[type=file]").setInputFiles({ name: "cart.png", mimeType: "image/png", buffer: await page.screenshot() });
   const picture = dock.getByRole("img", { name: "Picture of the idea" });
-  await picture.hover({ position: { x: 20, y: 20 }, force: true });
-  await page.mouse.down();
-  await picture.hover({ position: { x: 90, y: 60 }, force: true });
-  await page.mouse.up();
+  for (const y of [20, 80]) {
+    await picture.hover({ position: { x: 20, y }, force: true });
+    await page.mouse.down();
+    await picture.hover({ position: { x: 90, y: 60 }, force: true });
+    await page.mouse.up();
+  }
+  await dock.getByRole("button", { name: "Take back the last line" }).click();
   await dock.getByRole("combobox", { name: "Section" }).click();
   await page.getByRole("option", { name: "Cart" }).click();
   await dock.getByRole("button", { name: "Keep it" }).click();

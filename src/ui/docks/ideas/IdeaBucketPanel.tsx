@@ -73,7 +73,9 @@ export function IdeaBucketPanel({ cwd, sections, onSendPrompt }: IdeaBucketPanel
                       align="end"
                       trigger={<IconButton icon={Ellipsis} size="small" label={`More for ${title}`} />}
                       entries={[
-                        ...(tray === "later" || card.tray === "later" ? [] : [{ label: "Keep it for later", onSelect: () => save(card, { tray: "later" }) }]),
+                        card.tray === "later"
+                          ? { label: "Bring it back", onSelect: () => save(card, { tray: pinnedSectionTitle ? "section_edits" : "inbox" }) }
+                          : { label: "Keep it for later", onSelect: () => save(card, { tray: "later" }) },
                         { label: status === "shipped" ? "Not done yet" : "Done", onSelect: () => save(card, { status: status !== "shipped" ? "shipped" : card.pinnedSectionSlug ? "pinned" : "unassigned" }) },
                         "line",
                         { label: "Delete", icon: Trash2, onSelect: () => void ideaBucketStore.deleteCard({ id, scope: card.scope, cwd }) },
