@@ -58,18 +58,21 @@ export function UnifiedCommandCenter({ cwd, plan, securityAnomalyCount, isPopout
 
   const focused = entries.find(({ id }) => id === focusedId);
 
+  const nodeOf = (id: string) => findAtlasPath([...nodes.human_tree, ...nodes.architecture], id).at(-1);
+
   /** As the map has it by now. */
   function findInspected(): SectionInspectorSelection | undefined {
     if (!inspected) return undefined;
     if (inspected.isOfBot) return placesOf([{ sectionId: inspected.id, route: "" }], map)[0];
-    const node = findAtlasPath([...nodes.human_tree, ...nodes.architecture], inspected.id).at(-1);
+    const node = nodeOf(inspected.id);
     return node && selectionOf(node);
   }
 
   /** What he looks at is also what he works on. */
-  function inspect({ rawNode }: SectionInspectorSelection, { isOfBot = false } = {}) {
-    chooseAtlasNode(rawNode);
-    setInspected({ id: rawNode.id, isOfBot });
+  function inspect(id: string, { isOfBot = false } = {}) {
+    const node = nodeOf(id);
+    if (node) chooseAtlasNode(node);
+    setInspected({ id, isOfBot });
   }
 
   function choose({ id, platformEntry }: BotDockEntry) {
@@ -114,13 +117,13 @@ export function UnifiedCommandCenter({ cwd, plan, securityAnomalyCount, isPopout
             <WorkflowView
               bot={focused}
               places={placesOf(assignmentsOf(focused, atlas.assignments), map)}
-              onInspect={(place) => inspect(place, { isOfBot: true })}
+              onInspect={({ id }) => inspect(id, { isOfBot: true })}
               onBack={() => setFocusedId(undefined)}
             />
           ) : (
             <>
               <div className="shrink-0 px-3 pt-2"><SegmentedControl<AtlasLayer> label="How to show the app" options={layerOptions} value={layer} onChange={setLayer} /></div>
-              <LayeredMap map={map} layer={layer} onLayerChange={setLayer} onChoose={(node) => inspect(selectionOf(node))} />
+              <LayeredMap map={map} layer={layer} onLayerChange={setLayer} onChoose={({ id }) => inspect(id)} />
             </>
           ))}
           {page === "plans" && <MasterPlansView cwd={cwd} plan={plan} onSendPrompt={onDispatchPromptToChat} />}

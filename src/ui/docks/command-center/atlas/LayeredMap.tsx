@@ -1,5 +1,7 @@
+import { Map as MapSign } from "lucide-react";
 import { useState } from "react";
 import type { AtlasLayer, AtlasNode } from "#workbench/atlas/atlas-types.ts";
+import { EmptyState } from "../../../kit/layout/EmptyState.tsx";
 import { ScrollArea } from "../../../kit/layout/ScrollArea.tsx";
 import { AtlasLayerZoom } from "./AtlasLayerZoom.tsx";
 import { AtlasSectionTree } from "./AtlasSectionTree.tsx";
@@ -23,11 +25,17 @@ export function LayeredMap({ map: { nodes, activeCardId }, layer, onLayerChange,
   const shown = { nodes: nodes[layer], chosenId: activeCardId, onChoose };
   return (
     <AtlasLayerZoom layer={layer} onLayerChange={onLayerChange} onZoom={setDepth}>
-      {layer === "orb" ? (
+      {shown.nodes.length === 0 ? (
+        layer === "architecture" ? <EmptyState icon={MapSign}>No code stands beside the pages yet.</EmptyState> : <NoPages />
+      ) : layer === "orb" ? (
         <SectionMap label="Sections" depth={depth} {...shown} />
       ) : (
         <ScrollArea><AtlasSectionTree label={layer === "architecture" ? "Code" : "Sections"} layer={layer} {...shown} /></ScrollArea>
       )}
     </AtlasLayerZoom>
   );
+}
+
+export function NoPages() {
+  return <EmptyState icon={MapSign}>This project has no pages yet. Tell the chat what your app should do.</EmptyState>;
 }
