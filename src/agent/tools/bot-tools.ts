@@ -5,6 +5,7 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { adjustBotTraits, createBotVoice } from "./bot-voice-tools.ts";
 import { refuseHigherBot, textIn } from "./changed-bot.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
+import { deleteRecord, queryRecords, upsertRecord } from "./record-tools.ts";
 import { stepsSchema } from "./task-tools.ts";
 
 const textsSchema = z.array(z.string()).optional().catch(undefined);
@@ -62,4 +63,7 @@ export const botTools: HandlersOf<typeof botToolFacts> = {
   program_bot_autonomy: programBotAutonomy,
   adjust_bot_traits: adjustBotTraits,
   create_bot_voice: createBotVoice,
+  db_query_records: queryRecords,
+  db_upsert_record: upsertRecord,
+  db_delete_record: deleteRecord,
 };

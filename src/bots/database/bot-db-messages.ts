@@ -35,7 +35,6 @@ export type BotDbChangeEvent =
   | { type: "DARAVOR_WORKSPACE_STATE_PATCH"; workspaceId: string; botId: string; patch: Fields; updatedAt: number }
   | { type: "DARAVOR_DB_RECORD_UPDATED"; workspaceId: string; botId: string; collectionName: string; record: Fields; updatedAt: number }
   | { type: "DARAVOR_DB_RECORD_DELETED"; workspaceId: string; botId: string; collectionName: string; recordId: string; updatedAt: number }
-  | { type: "DARAVOR_FACE_BUNDLES_HYDRATED" }
   | {
     type: "DARAVOR_DB_REMOTE_SYNC_APPLIED";
     workspaceId: string;
