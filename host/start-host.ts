@@ -1,9 +1,11 @@
 import { join } from "node:path";
+import { appFramePath } from "#common/bots/app-frame.ts";
 import { botAssetPath } from "#common/net/bot-files.ts";
 import { mediaBridgePath, mediaUploadPath } from "#common/net/media-bridge.ts";
 import { outsideFetchPath } from "#common/net/outside-call.ts";
 import { stepFramePath } from "#common/operations/step-frame-operations.ts";
 import { publicModelRepositories } from "#common/voice/speech-model-address.ts";
+import { sendAppFrame } from "./bots/app-frame.ts";
 import { programBridgePath } from "./bridge/programs/program-server.ts";
 import { studioBridgePath, studioDoor } from "./bridge/studio-door.ts";
 import { openDataFolder } from "./data/data-folder.ts";
@@ -56,6 +58,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, modelReposito
       routes: [
         { method: "POST", path: outsideFetchPath, needsPass: true, handle: handleOutsideFetch },
         { method: "GET", path: botAssetPath, handle: botFiles.sendImage },
+        { method: "GET", path: appFramePath, handle: sendAppFrame },
         { method: "GET", path: stepFramePath, handle: stepFrames.sendPicture },
         { method: "GET", path: mediaBridgePath, handle: mediaBridge.read },
         { method: "POST", path: mediaUploadPath, handle: mediaBridge.upload },

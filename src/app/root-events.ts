@@ -1,4 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { showAppTab } from "#agent/browser/tabs/show-app-tab.ts";
 import { onZerudoravozFixReady } from "#agent/ide-bridge/bridge-methods.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
@@ -22,6 +23,10 @@ export function startRootEvents(): () => void {
     onWindowEvent("daravor-right-dock-tab-changed", (rightDockTab) => rootLayout.update((layout) => ({ ...layout, rightDockTab }))),
     onWindowEvent("daravor-ui-toggle-browser", toggleBrowser),
     onWindowEvent("daravor-switch-workspace", showWorkspace),
+    onWindowEvent("daravor-open-bot-app", (app) => {
+      sendWindowEvent("daravor-open-right-dock", "screen");
+      showAppTab(dockedBrowserAgent, app);
+    }),
     onWindowEvent("daravor-open-bot-market", (market) =>
       rootLayout.update((layout) => ({ ...layout, botMarketTab: market?.tab ?? "market" }))),
     onWindowEvent("daravor-approve-xray-scope", (approval) => void approveXRayScope(approval)),

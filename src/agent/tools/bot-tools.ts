@@ -2,6 +2,7 @@ import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { botToolFacts } from "#common/tools/bot-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { openBotWorkspaceUi } from "./bot-app-tools.ts";
 import { adjustBotTraits, createBotVoice } from "./bot-voice-tools.ts";
 import { refuseHigherBot, textIn } from "./changed-bot.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
@@ -63,6 +64,7 @@ export const botTools: HandlersOf<typeof botToolFacts> = {
   program_bot_autonomy: programBotAutonomy,
   adjust_bot_traits: adjustBotTraits,
   create_bot_voice: createBotVoice,
+  open_bot_workspace_ui: openBotWorkspaceUi,
   db_query_records: queryRecords,
   db_upsert_record: upsertRecord,
   db_delete_record: deleteRecord,

@@ -4,6 +4,7 @@ import type { ActiveTaskArtifact, TaskPlan } from "./active-task.ts";
 import type { BotRecord } from "./bot-records.ts";
 import type { Checklist, ChecklistStep } from "./checklist.ts";
 import type { BotPersonalityTraits } from "./personality-traits.ts";
+import type { BotWorkspaceUiRequest, OpenedWorkspaceUi } from "../apps/workspace-app-builder.ts";
 import type { GameState } from "../game/game-state.ts";
 import type { SavedCustomVoice } from "../voices/saved-voices.ts";
 
@@ -16,6 +17,7 @@ export interface BotManager
     RegistryOperations,
     PinOperations,
     RefreshOperations,
+    BotAppOperations,
     ImageOperations,
     ProgrammingOperations,
     ToolSandboxOperations,
@@ -64,8 +66,13 @@ export interface RefreshOperations {
   ): Promise<{ ok: boolean; bot: BotRecord | undefined; summary: string }>;
   /** Answers how many there are. */
   refreshAllPinnedBotsFromMarket(): Promise<number>;
-  /** Shows the bot's workspace app in the docked browser. */
-  openBotWorkspaceUi(botId: string): Promise<void>;
+}
+
+export interface BotAppOperations {
+  /** Builds the bot's app anew and shows it in the docked browser. Null where there is no such bot. */
+  openBotWorkspaceUi(botId: string, request?: Omit<BotWorkspaceUiRequest, "bot">): Promise<OpenedWorkspaceUi | null>;
+  /** The app that has an address; null for none. Forced, it is built anew. */
+  getWorkspaceHtmlForUrl(url: string, isForced?: boolean): Promise<string | null>;
 }
 
 export interface ImageOperations {

@@ -1,5 +1,6 @@
 import { createPinOperations } from "../market/pinned-bots.ts";
 import { createActiveTaskOperations } from "./operations/active-task-operations.ts";
+import { createAppOperations } from "./operations/app-operations.ts";
 import { createAlertOperations } from "./operations/alert-operations.ts";
 import { BotManagerCore } from "./bot-manager-core.ts";
 import type { BotManager } from "./bot-manager-types.ts";
@@ -24,6 +25,7 @@ export function createBotManager(): BotManager {
     createRegistryOperations(core),
     createPinOperations(core),
     createRefreshOperations(core, manager),
+    createAppOperations(core),
     createImageOperations(core, manager),
     createProgrammingOperations(core, manager),
     createToolSandboxOperations(core),

@@ -28,7 +28,14 @@ export const botToolFacts = {
   find_and_install_bot_face: { effect: "changes", reach: "bots", isLong: true, ...noFaces },
   generate_3d_bot_face: { effect: "changes", reach: "bots", isLong: true, ...noFaces },
   generate_bot_face: { effect: "changes", reach: "bots", isLong: true, ...noFaces },
-  open_bot_workspace_ui: { effect: "changes", reach: null, waitsFor: "bots have no workspace apps so far" },
+  open_bot_workspace_ui: {
+    effect: "changes", reach: null,
+    otherNames: { customHtmlBody: ["html", "htmlBody", "htmlContent", "content", "body"], customTitle: ["title"], stateJson: ["state"] },
+    example: { customTitle: "Price list", customHtmlBody: "<table id=list class=table></table><script>…</script>" },
+    guide: "shows the owner an app of yours that he works in, such as a list, table, form or calculator. Its page has no network. What it keeps belongs into "
+      + "daraVorDb, where db_query_records finds it: .listRecords(\"prices\") gives [{id, …}], .upsertRecord(\"prices\", {id, …}), .deleteRecord(\"prices\", id), .onChange(draw). "
+      + "sendToBot(\"…\") asks you for something. It is dark, with the classes card, table, input, btn, btn-primary and grid-2",
+  },
   db_query_records: {
     effect: "reads", reach: null, otherNames: { ...namesOfCollection, search: ["query", "text"] },
     example: { collection: "prices", search: "oolong", sortBy: "price ASC", limit: 20 },

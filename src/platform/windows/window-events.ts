@@ -46,6 +46,8 @@ export interface WindowEvents {
   "daravor-stage-backdrop-changed": { botId: string };
   /** The address of the bot app that was built anew. */
   "daravor-reload-bot-ui": string;
+  /** A tab of the docked browser is to show a bot's app. */
+  "daravor-open-bot-app": { url: string; title: string };
   /** A check rejects a coding program's work. */
   "supervisor:qa-bounce-strike": QaBounceStrikeState;
   /** The studio works on a project itself again: whoever has a task for it must hear that. */

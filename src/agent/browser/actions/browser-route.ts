@@ -1,5 +1,6 @@
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { readCachedPage } from "../snapshot/headless-reading.ts";
+import { isAppInFront } from "../snapshot/read-app.ts";
 import type { ToolAnswer } from "./step-result.ts";
 import { withPage, type ToolStep } from "./tool-step.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
@@ -49,7 +50,7 @@ export async function readInBackground(step: ToolStep): Promise<ToolAnswer> {
   const words = searchingTools.get(action.tool);
   const input = words ? actionText(action, ...words).trim() : wantedAddress(action);
   // The page in the closed dock may be signed in, and what has just been read needn't be fetched again.
-  const isAtHand = readCachedPage(agent) !== null || agent.getActiveWebview()?.getURL() === agent.currentUrl;
+  const isAtHand = isAppInFront(agent) || readCachedPage(agent) !== null || agent.getActiveWebview()?.getURL() === agent.currentUrl;
   if (!input && isAtHand) return agent.readPageSnapshot();
   if (!input && !agent.currentUrl) return "⚠️ No page is open. Navigate to an address first.";
   const { snapshot, isOpened } = await agent.runHeadlessBrowser(input || agent.currentUrl, signal);

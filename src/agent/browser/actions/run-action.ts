@@ -10,6 +10,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { elementNumberIn } from "../page/element-number.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
 import { describeCeasefire, refuseOnChallenge } from "../snapshot/challenge-reading.ts";
+import { isAppInFront } from "../snapshot/read-app.ts";
 import { runInOwnTab } from "../tabs/run-in-own-tab.ts";
 import { aimStep } from "./aim-step.ts";
 import { askOwner } from "./ask-owner.ts";
@@ -70,7 +71,7 @@ async function prepareBrowser(step: ToolStep): Promise<string | null> {
     await agent.ensureScreenVisible();
     await agent.waitIfUserInControl(signal);
     // After a reload of the studio, the dock is still opening the pages of its tabs.
-    const isOpening = agent.currentUrl !== "" && webContentsIdOf(agent.getActiveWebview()) === null;
+    const isOpening = agent.currentUrl !== "" && !isAppInFront(agent) && webContentsIdOf(agent.getActiveWebview()) === null;
     if (isOpening && !wantedAddress(action)) await agent.waitForNetworkAndDomIdle();
     if (!wantedAddress(action)) await showPageReadInBackground(step);
   }

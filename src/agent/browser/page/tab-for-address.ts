@@ -1,3 +1,4 @@
+import { isBotWorkspaceAppUrl } from "#bots/apps/app-address.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import type { AgentTab, DockedBrowserAgent, WorkspacePartition } from "../core/contract.ts";
@@ -65,12 +66,13 @@ function isWithin(url: string, address: string): boolean {
 }
 
 /**
- * Nobody's unsent form, and not the page that the owner looks at, is taken for another address. Where he has handed back the
+ * Nobody's unsent form, no bot's app, and not the page that the owner looks at, is taken for another address. Where he has handed back the
  * very page that is wanted, the agent goes on in it: some programs work only in the first tab that has them open.
  */
 function protectWhatIsInUse(agent: DockedBrowserAgent, address: string): Promise<RoutedTab[]> {
   const site = extractRegistrableDomain(address);
   return Promise.all(agent.tabs.map(async (tab) => {
+    if (isBotWorkspaceAppUrl(tab.url)) return { ...tab, userProtected: true };
     const isWanted = isSamePage(tab.url, address) || isWithin(tab.url, address);
     if (tab.userProtected) return { ...tab, userProtected: tab.id === agent.ownersTabId || !isWanted };
     if (tab.id === agent.activeTabId || extractRegistrableDomain(tab.url) !== site) return tab;

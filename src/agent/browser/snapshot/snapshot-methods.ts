@@ -12,6 +12,7 @@ import { readCachedPage } from "./headless-reading.ts";
 import { joinDocuments, type PageReading } from "./page-reading.ts";
 import { probeElement } from "./page-scripts/probe-element.ts";
 import type { SnapshotFields, SnapshotMethods } from "./snapshot-contract.ts";
+import { isAppInFront, readApp } from "./read-app.ts";
 import { takeOverPage } from "./take-over-page.ts";
 import { isTextIn } from "./visible-text.ts";
 import { wrapPageText } from "./wrap-page-text.ts";
@@ -44,6 +45,7 @@ export function makeSnapshotMethods(
   return {
     async readPageSnapshot() {
       agent.forgetLast404();
+      if (isAppInFront(agent)) return readApp(agent.currentUrl);
       const cached = readCachedPage(agent);
       if (cached) return cached;
       const dialog = await agent.findOpenDialog();

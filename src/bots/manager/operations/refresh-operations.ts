@@ -2,7 +2,7 @@ import { openBotDatabase } from "../../database/open-bot-database.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { BotManager, RefreshOperations } from "../bot-manager-types.ts";
 import type { BotRecord } from "../bot-records.ts";
-import { openOrUpdateBotWorkspaceUi, syncGlobalBotMarketFromCloud } from "../later-operations.ts";
+import { syncGlobalBotMarketFromCloud } from "../later-operations.ts";
 import { officialBotCatalogue } from "../../catalogue/official-bot-catalogue.ts";
 import { joinUnique } from "../join-unique.ts";
 
@@ -32,11 +32,6 @@ export function createRefreshOperations(core: BotManagerCore, manager: BotManage
       const active = manager.getActiveBot();
       if (active) void manager.openBotWorkspaceUi(active.id);
       return pinned.length;
-    },
-
-    async openBotWorkspaceUi(botId) {
-      const bot = core.find(botId);
-      if (bot) await openOrUpdateBotWorkspaceUi({ bot });
     },
   };
 }

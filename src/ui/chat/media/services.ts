@@ -1,3 +1,5 @@
+import { playerOrigins } from "#common/net/player-origins.ts";
+
 interface MediaService {
   name: string;
   /** What the address must hold; its groups are all that a player's own address is built from. */
@@ -15,37 +17,37 @@ const services = {
   youtube: {
     name: "YouTube",
     pattern: /(?:youtube(?:-nocookie)?\.com\/(?:watch\?(?:[^#\s]*&)?v=|embed\/|shorts\/|live\/)|youtu\.be\/)([\w-]{11})/i,
-    embed: (id) => `https://www.youtube-nocookie.com/embed/${id}?autoplay=1`,
+    embed: (id) => `${playerOrigins.youtube}/embed/${id}?autoplay=1`,
     shape: "film",
   },
   vimeo: {
     name: "Vimeo",
     pattern: /vimeo\.com\/(?:[a-z]+\/)*(\d+)/i,
-    embed: (id) => `https://player.vimeo.com/video/${id}?autoplay=1`,
+    embed: (id) => `${playerOrigins.vimeo}/video/${id}?autoplay=1`,
     shape: "film",
   },
   tiktok: {
     name: "TikTok",
     pattern: /tiktok\.com\/@[\w.-]+\/video\/(\d+)/i,
-    embed: (id) => `https://www.tiktok.com/embed/v2/${id}`,
+    embed: (id) => `${playerOrigins.tiktok}/embed/v2/${id}`,
     shape: "upright",
   },
   loom: {
     name: "Loom",
     pattern: /loom\.com\/share\/([a-z0-9]+)/i,
-    embed: (id) => `https://www.loom.com/embed/${id}?autoplay=1`,
+    embed: (id) => `${playerOrigins.loom}/embed/${id}?autoplay=1`,
     shape: "film",
   },
   streamable: {
     name: "Streamable",
     pattern: /streamable\.com\/(?:e\/)?([a-z0-9]+)/i,
-    embed: (id) => `https://streamable.com/e/${id}?autoplay=1`,
+    embed: (id) => `${playerOrigins.streamable}/e/${id}?autoplay=1`,
     shape: "film",
   },
   spotify: {
     name: "Spotify",
     pattern: /open\.spotify\.com\/(?:[a-z-]+\/)?(track|album|playlist|episode|show)\/([a-z0-9]+)/i,
-    embed: (kind, id) => `https://open.spotify.com/embed/${kind}/${id}`,
+    embed: (kind, id) => `${playerOrigins.spotify}/embed/${kind}/${id}`,
     shape: "sound",
   },
   soundcloud: {
@@ -53,7 +55,7 @@ const services = {
     pattern: /soundcloud\.com\/([\w-]+)\/([\w-]+)/i,
     embed(user, track) {
       const page = encodeURIComponent(`https://soundcloud.com/${user}/${track}`);
-      return `https://w.soundcloud.com/player/?auto_play=true&url=${page}`;
+      return `${playerOrigins.soundcloud}/player/?auto_play=true&url=${page}`;
     },
     shape: "sound",
   },

@@ -3,14 +3,18 @@ import { chatStore, findSession, getCurrentChatSessionId } from "#conversation/s
 import { updateSettings } from "#settings/settings-store.ts";
 import { activateBot, openBotConversation } from "#turn/sessions/open-bot-conversation.ts";
 import { messageToShow } from "../panel/message-to-show.ts";
+import { arrangePanes } from "../../frame/arrange-panes.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
+import { getViewport } from "../../kit/hooks/use-viewport.ts";
 
 /** The bot becomes the active one and opens its chat. */
 export function chooseBot(botId: string): void {
   frameLayout.uncoverChat();
   const wasActive = botManager.getState().activeBotId === botId;
   const bot = activateBot(botId, applyPersonality);
-  void botManager.openBotWorkspaceUi(botId);
+  const { dockSide } = arrangePanes(frameLayout.getState(), getViewport(), { width: innerWidth, height: innerHeight });
+  // He has chosen the bot to talk with it.
+  void botManager.openBotWorkspaceUi(botId, { openInDockedBrowser: dockSide !== "over" });
   // Its own chat stays; but with another bot's chat on screen, nothing would seem to happen.
   const isItsChat = findSession(getCurrentChatSessionId())?.botId === botId;
   if (bot && (!wasActive || !isItsChat)) openBotConversation(bot);

@@ -2,9 +2,11 @@ import { Globe } from "lucide-react";
 import { Suspense, useRef, useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { isAgentAtWork } from "#agent/browser/tabs/front-tab.ts";
+import { isBotWorkspaceAppUrl } from "#bots/apps/app-address.ts";
 import { addressWithoutHttps } from "#common/net/address.ts";
 import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
@@ -24,12 +26,13 @@ import { TabRow } from "./tabs/TabRow.tsx";
 import { readTypedAddress } from "./typed-address.ts";
 
 const StepReview = lazyPart(() => import("./steps/StepReview.tsx").then((module) => module.StepReview));
+const WorkspaceAppFrame = lazyPart(() => import("../../bots/apps/WorkspaceAppFrame.tsx").then((module) => module.WorkspaceAppFrame));
 const agent = dockedBrowserAgent;
 const emptyPage: DockedViewState = { url: "", title: "", isLoading: false, canGoBack: false, canGoForward: false };
 const byOwner = { userInitiated: true };
 
-/** The agent's browser, which its owner uses as well. While another tab of the dock covers it, its pages run on unseen. */
-export function Browser({ isShown }: { isShown: boolean }) {
+/** The agent's browser, which its owner uses as well. `noWebPages` says why it shows only apps. While another tab of the dock covers it, its pages run on unseen. */
+export function Browser({ isShown, noWebPages = "" }: { isShown: boolean; noWebPages?: string }) {
   const { tabs, agentsTabId, shownId, isAgentLoading, isAsking, isDockOpen } = useBrowserAgent((state) => ({
     tabs: state.tabs,
     agentsTabId: state.activeTabId,
@@ -48,7 +51,8 @@ export function Browser({ isShown }: { isShown: boolean }) {
   /** What the owner has typed to open, until its page is there. */
   const awaited = useRef("");
   const shown = tabs.find((tab) => tab.id === shownId);
-  const shownPage = pages.get(shownId) ?? emptyPage;
+  const isApp = isBotWorkspaceAppUrl(shown?.url ?? "");
+  const shownPage = (isApp ? null : pages.get(shownId)) ?? emptyPage;
 
   function go(typed: string) {
     const url = readTypedAddress(typed);
@@ -68,8 +72,10 @@ export function Browser({ isShown }: { isShown: boolean }) {
 
   function goAsTyped(typed: string) {
     awaited.current = typed;
-    // The agent would lose the page that it works in.
-    if (shownId === agentsTabId && shown?.url && isAgentAtWork(agent)) agent.addTab({ url: readTypedAddress(typed) }, byOwner);
+    const url = readTypedAddress(typed);
+    // The agent would lose the page that it works in, and an app has no way back.
+    const isKept = shown?.url && ((shownId === agentsTabId && isAgentAtWork(agent)) || isApp || isBotWorkspaceAppUrl(url));
+    if (isKept) agent.addTab({ url }, byOwner);
     else go(typed);
   }
 
@@ -80,7 +86,8 @@ export function Browser({ isShown }: { isShown: boolean }) {
   }
 
   function travel(step: "goBack" | "goForward" | "reload" | "stop") {
-    if (step === "reload" && phone?.reloadDockedBrowser) phone.reloadDockedBrowser();
+    if (isApp) sendWindowEvent("daravor-reload-bot-ui", shown?.url ?? "");
+    else if (step === "reload" && phone?.reloadDockedBrowser) phone.reloadDockedBrowser();
     else void agent.tabWebviews.get(shownId)?.[step]();
   }
 
@@ -104,27 +111,34 @@ export function Browser({ isShown }: { isShown: boolean }) {
     <>
       <BrowserToolbar
         addressRef={address}
-        page={{ ...shownPage, url: shown.url, isLoading: shownId === agentsTabId ? isAgentLoading : shownPage.isLoading }}
+        page={{ ...shownPage, url: shown.url, isLoading: shownId === agentsTabId && !isApp ? isAgentLoading : shownPage.isLoading }}
         onAddress={goAsTyped}
         onTravel={travel}
       >
-        <AccountMenu tab={shown} onGo={go} />
+        {!isApp && <AccountMenu tab={shown} onGo={go} />}
         {isPhone && <AllTabsMenu {...tabRow} isRow />}
       </BrowserToolbar>
       {!isPhone && <TabRow {...tabRow} />}
       <div className="relative flex min-h-0 flex-1">
         {!shown.url && !shown.adopt && <EmptyState icon={Globe}>Type an address or a search above.</EmptyState>}
-        {phone?.syncDockedBrowser ? (
+        {shown.url && !isApp && noWebPages && <EmptyState icon={Globe}>{noWebPages}</EmptyState>}
+        {tabs.map((tab) =>
+          isBotWorkspaceAppUrl(tab.url) && !tab.isAsleep && (
+            <Suspense key={tab.id}>
+              <WorkspaceAppFrame url={tab.url} title={tab.title} isActive={isPageShown && tab.id === shownId} />
+            </Suspense>
+          ))}
+        {noWebPages ? null : phone?.syncDockedBrowser ? (
           <PhonePage
             phone={phone}
             url={shown.url}
-            isShown={isDockOpen && isPageShown && !isAsking && !isMismatchShown}
+            isShown={isDockOpen && isPageShown && !isApp && !isAsking && !isMismatchShown}
             onNavigate={(url, title) => agent.updateTabUrlAndTitle(shownId, url, title, false)}
           />
         ) : (
           tabs.map(
             (tab) =>
-              (tab.url || tab.adopt) && !tab.isAsleep && (
+              (tab.url || tab.adopt) && !tab.isAsleep && !isBotWorkspaceAppUrl(tab.url) && (
                 <DockedPage
                   // A page can't change its cookies: in another partition it is another page.
                   key={`${tab.id} ${tab.partition}`}

@@ -1,7 +1,9 @@
 import { Globe } from "lucide-react";
 import { useEffect, useState } from "react";
+import { isBotWorkspaceAppUrl } from "#bots/apps/app-address.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { useHostLost } from "../../kit/hooks/use-host-lost.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { HostLostNote } from "../../kit/layout/HostLostNote.tsx";
@@ -13,6 +15,8 @@ const noHost = "Web pages open only where the studio runs with its host, and thi
 export function BrowserPanel({ isShown }: { isShown: boolean }) {
   const [status, setStatus] = useState<{ available: boolean; hint: string } | null>(null);
   const isHostLost = useHostLost();
+  // They need no Chromium.
+  const hasApps = useBrowserAgent(({ tabs }) => tabs.some(({ url }) => isBotWorkspaceAppUrl(url)));
   useEffect(() => {
     if (status || isHostLost) return;
     // The phone app has a browser of its own.
@@ -24,5 +28,6 @@ export function BrowserPanel({ isShown }: { isShown: boolean }) {
   }, [status, isHostLost]);
 
   if (!status) return <HostLostNote />;
-  return status.available ? <Browser isShown={isShown} /> : <EmptyState icon={Globe}>{status.hint}</EmptyState>;
+  if (!status.available && !hasApps) return <EmptyState icon={Globe}>{status.hint}</EmptyState>;
+  return <Browser isShown={isShown} noWebPages={status.available ? "" : status.hint} />;
 }

@@ -1,10 +1,11 @@
+import { isAppInFront } from "../../snapshot/read-app.ts";
 import { withPage, type ToolHandler } from "../tool-step.ts";
 
 const usualWaitMs = 3500;
 const longestWaitMs = 60_000;
 
 export const readPage: ToolHandler = async ({ agent, action, signal }) => {
-  if (!agent.getActiveWebview() && agent.viewMode !== "chrome") return "⚠️ No page is open. Navigate to an address first.";
+  if (!agent.getActiveWebview() && agent.viewMode !== "chrome" && !isAppInFront(agent)) return "⚠️ No page is open. Navigate to an address first.";
   const snapshot = await agent.readPageSnapshot();
   signal.throwIfAborted();
   agent.logActivity(action.tool, `Read ${agent.currentTitle || agent.currentUrl}`);

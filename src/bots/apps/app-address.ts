@@ -1,0 +1,31 @@
+const scheme = "vyra-app://";
+const dataAddress = "data:text/html";
+const appFile = "-workspace-app.html";
+const overlayFile = "obs-live-overlay.html";
+
+export function appAddressOf(botId: string): string {
+  return `${scheme}${botId}/workspace-app.html`;
+}
+
+/** Whether a tab with this address shows a page that the studio itself has built, and no web page. */
+export function isBotWorkspaceAppUrl(address: string): boolean {
+  const written = address.toLowerCase();
+  return written.startsWith(scheme) || written.startsWith(dataAddress) || written.includes(appFile) || written.includes(overlayFile);
+}
+
+/** Whose app has this address; "" for nobody's. */
+export function botIdInAddress(address: string): string {
+  return /^vyra-app:\/\/([^/?#]+)/i.exec(address)?.[1] ?? /\/([\w-]+)-workspace-app\.html/i.exec(address)?.[1] ?? "";
+}
+
+/** The page that a data address holds; null for any other address. */
+export function pageInAddress(address: string): string | null {
+  const comma = address.indexOf(",");
+  if (!address.toLowerCase().startsWith(dataAddress) || comma < 0) return null;
+  const html = address.slice(comma + 1);
+  try {
+    return decodeURIComponent(html);
+  } catch {
+    return html;
+  }
+}

@@ -1,0 +1,25 @@
+import type { AppReading } from "./page/connect-app.ts";
+
+type ReadApp = () => Promise<AppReading | null>;
+
+const openApps = new Map<string, ReadApp>();
+const openingMs = 3000;
+
+/** An app is on screen, and can be asked what it shows. Gives back what ends that. */
+export function noteOpenApp(url: string, read: ReadApp): () => void {
+  openApps.set(url, read);
+  return () => {
+    if (openApps.get(url) === read) openApps.delete(url);
+  };
+}
+
+/** What an app shows, as soon as it is there. Null where it doesn't open. */
+export async function readOpenApp(url: string): Promise<AppReading | null> {
+  const end = Date.now() + openingMs;
+  for (;;) {
+    const reading = await openApps.get(url)?.();
+    if (reading) return reading;
+    if (Date.now() > end) return null;
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+}

@@ -1,0 +1,146 @@
+import type { BotDbChangeEvent } from "../../database/bot-db-messages.ts";
+
+type Fields = Record<string, unknown>;
+
+/** What an app begins with. */
+export interface AppData {
+  workspaceId: string;
+  botId: string;
+  /** What the app remembers of itself. */
+  state: Fields;
+  collections: Record<string, Fields[]>;
+  sharedCollections: Record<string, Fields[]>;
+}
+
+interface RecordOptions {
+  /** In a collection that all bots of the workspace have in common. */
+  shared?: boolean;
+}
+
+interface ListOptions extends RecordOptions {
+  search?: string;
+  filter?: Fields;
+}
+
+/**
+ * Runs in an app's page, before any script of its own: gives it `daraVorDb` and `sendToBot`, and a `localStorage` that
+ * the studio keeps, as the page has none.
+ */
+export function openAppDatabase({ workspaceId, botId, state, collections, sharedCollections }: AppData): void {
+  const ask = (request: Fields) => parent.postMessage({ workspaceId, botId, ...request }, "*");
+  const listeners = new Set<(change: unknown) => void>();
+  const recordsIn = (name: string, isShared = false): Fields[] => ((isShared ? sharedCollections : collections)[nameOf(name)] ??= []);
+
+  const database = {
+    workspaceId,
+    botId,
+    getState: () => ({ ...state }),
+    setState(patch: Fields): void {
+      Object.assign(state, patch);
+      ask({ type: "DARAVOR_DB_SET_STATE", patch });
+    },
+    listRecords(collectionName: string, { shared, search = "", filter = {} }: ListOptions = {}): Fields[] {
+      const words = search.trim().toLowerCase();
+      const wanted = Object.entries(filter);
+      return recordsIn(collectionName, shared)
+        .filter((record) => wanted.every(([name, value]) => record[name] === value) && JSON.stringify(record).toLowerCase().includes(words))
+        .map((record) => ({ ...record }));
+    },
+    upsertRecord(collectionName: string, record: Fields, { shared = false }: RecordOptions = {}): Fields {
+      const id = String(record["id"] ?? `${nameOf(collectionName)}_${Date.now()}_${Math.random().toString(36).slice(2, 7)}`);
+      const merged = keepRecord(collectionName, { ...record, id }, shared);
+      ask({ type: "DARAVOR_DB_UPSERT_RECORD", collectionName, record: merged, shared });
+      return { ...merged };
+    },
+    deleteRecord(collectionName: string, recordId: unknown, { shared = false }: RecordOptions = {}): void {
+      dropRecord(collectionName, String(recordId), shared);
+      ask({ type: "DARAVOR_DB_DELETE_RECORD", collectionName, recordId: String(recordId), shared });
+    },
+    /** Tells of what others change. Gives back what ends that. */
+    onChange(listener: (change: unknown) => void): () => void {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+  };
+
+  const stored: Record<string, string> = {};
+  const readStored = () => {
+    for (const name of Object.keys(stored)) delete stored[name];
+    Object.assign(stored, state["localStorage"]);
+  };
+  readStored();
+  const give = (name: string, value: unknown) => Object.defineProperty(globalThis, name, { value, configurable: true });
+  give("localStorage", storageOver(stored, () => database.setState({ localStorage: { ...stored } })));
+  give("sessionStorage", storageOver({}, () => {}));
+  give("daraVorDb", database);
+  give("sendToBot", (prompt: unknown) => parent.postMessage({ type: "daravor_workspace_prompt", prompt: String(prompt) }, "*"));
+
+  addEventListener("message", ({ source, data }: MessageEvent<BotDbChangeEvent>) => {
+    if (source !== parent) return;
+    if (data.type === "DARAVOR_WORKSPACE_STATE_PATCH") {
+      Object.assign(state, data.patch);
+      readStored();
+    } else if (data.type === "DARAVOR_DB_RECORD_UPDATED") keepRecord(data.collectionName, data.record, data.botId !== botId);
+    else if (data.type === "DARAVOR_DB_RECORD_DELETED") dropRecord(data.collectionName, data.recordId, data.botId !== botId);
+    else return;
+    for (const listener of listeners) listener(data);
+    if (listeners.size === 0) startAnew();
+  });
+
+  /** A page that doesn't follow changes has to be drawn again, but not under the owner's hands. */
+  function startAnew(): void {
+    const start = () => parent.postMessage({ type: "daravor_app_outdated" }, "*");
+    if (document.hasFocus()) addEventListener("blur", start, { once: true });
+    else start();
+  }
+
+  function nameOf(collectionName: string): string {
+    return String(collectionName || "items").replace(/[^\w-]/g, "_").slice(0, 64);
+  }
+
+  function keepRecord(collectionName: string, record: Fields, isShared: boolean): Fields {
+    const records = recordsIn(collectionName, isShared);
+    const place = records.findIndex(({ id }) => id === record["id"]);
+    const merged = { ...records[place], ...record };
+    records.splice(place < 0 ? records.length : place, 1, merged);
+    return merged;
+  }
+
+  function dropRecord(collectionName: string, recordId: string, isShared: boolean): void {
+    const records = recordsIn(collectionName, isShared);
+    const place = records.findIndex(({ id }) => id === recordId);
+    if (place >= 0) records.splice(place, 1);
+  }
+
+  function storageOver(items: Record<string, string>, keep: () => void): object {
+    const methods: Record<string, unknown> = {
+      getItem: (name: unknown) => items[String(name)] ?? null,
+      setItem(name: unknown, value: unknown) {
+        items[String(name)] = String(value);
+        keep();
+      },
+      removeItem(name: unknown) {
+        delete items[String(name)];
+        keep();
+      },
+      clear() {
+        for (const name of Object.keys(items)) delete items[name];
+        keep();
+      },
+      key: (place: number) => Object.keys(items)[place] ?? null,
+    };
+    return new Proxy(items, {
+      get: (_items, name) => (name === "length" ? Object.keys(items).length : (methods[String(name)] ?? items[String(name)])),
+      set(_items, name, value) {
+        items[String(name)] = String(value);
+        keep();
+        return true;
+      },
+      deleteProperty(_items, name) {
+        delete items[String(name)];
+        keep();
+        return true;
+      },
+    });
+  }
+}

@@ -1,0 +1,73 @@
+/** What an app tells of itself when it is asked. */
+export interface AppReading {
+  text: string;
+  /** What its scripts have failed with. */
+  errors: string[];
+}
+
+/** What comes through the port of an app. The page itself never gets hold of it. */
+export type AppSignal =
+  /** Its owner has clicked somewhere in the app, or pressed Enter or the space bar. */
+  | "clicked" | "entered"
+  /** It shows him a dialog, and can't answer before he does. */
+  | "asking"
+  | "here"
+  | AppReading;
+
+/**
+ * Runs in an app's page, before any script of its own: tells the studio when its owner presses something there, which no
+ * script can pretend, and what the page says.
+ */
+export function connectApp(): void {
+  const page = globalThis as unknown as Record<string, unknown>;
+  const port = page["studioPort"] as MessagePort;
+  delete page["studioPort"];
+  // Where the browser knows no better way to keep it from calling out.
+  for (const name of ["RTCPeerConnection", "webkitRTCPeerConnection", "WebTransport"]) delete page[name];
+
+  // All of this is taken now, as the page's scripts may put something else in its place.
+  const tell = port.postMessage.bind(port) as (signal: AppSignal) => void;
+  const { apply } = Reflect;
+  const readKey = Object.getOwnPropertyDescriptor(KeyboardEvent.prototype, "key")?.get as () => string;
+  addEventListener("pointerdown", (event) => {
+    if (event.isTrusted) tell("clicked");
+  }, true);
+  addEventListener("keydown", (event) => {
+    if (!event.isTrusted) return;
+    const key = apply(readKey, event, []) as string;
+    if (key === "Enter" || key === " ") tell("entered");
+  }, true);
+
+  for (const name of ["alert", "confirm", "prompt"]) {
+    const ask = page[name] as (...given: unknown[]) => unknown;
+    page[name] = (...given: unknown[]) => {
+      tell("asking");
+      const answer = ask(...given);
+      tell("here");
+      return answer;
+    };
+  }
+
+  const errors: string[] = [];
+  const noteError = (error: unknown) => {
+    if (errors.length < 10) errors.push(String(error).slice(0, 300));
+  };
+  addEventListener("error", ({ message, lineno }) => noteError(`${message} (line ${lineno})`));
+  addEventListener("unhandledrejection", ({ reason }) => noteError(reason));
+  port.onmessage = ({ data }) => tell(data === "read" ? { text: readText(), errors } : "here");
+
+  /** With what stands in its fields. */
+  function readText(): string {
+    const fields = document.querySelectorAll<HTMLInputElement>("input:not([type=password], [type=hidden]), textarea, select");
+    const values = [...fields].map((field) => {
+      const isTicked = field.type === "checkbox" || field.type === "radio";
+      const value = document.createElement("span");
+      value.textContent = `[${isTicked ? (field.checked ? "x" : " ") : field.value}]`;
+      field.after(value);
+      return value;
+    });
+    const text = document.body.innerText;
+    for (const value of values) value.remove();
+    return text;
+  }
+}

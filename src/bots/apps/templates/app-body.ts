@@ -1,0 +1,28 @@
+import type { AppBot } from "./app-bot.ts";
+import { freightCalculator } from "./freight-calculator.ts";
+import { genericApp } from "./generic-app.ts";
+import { card } from "./html.ts";
+import { playmatPrint } from "./playmat-print.ts";
+
+/** Bots whose work needs more than a list and a pad, by their id. */
+const specialised: Readonly<Record<string, (bot: AppBot) => string>> = {
+  "official-playmat-merch-print": playmatPrint,
+  "official-freight-load-dispatcher": freightCalculator,
+};
+
+/** A shorter one is a slip of the model. */
+const shortestBody = 20;
+
+export function isOwnBody(html: string): boolean {
+  return html.trim().length > shortestBody;
+}
+
+/** The page that the bot has written itself, else the one that the studio has for it. */
+export function buildSpecializedBodyForBot(bot: AppBot, customBody = ""): string {
+  if (!isOwnBody(customBody)) return (specialised[bot.id] ?? genericApp)(bot);
+  return card({
+    badge: "⚡ LIVE CUSTOM BOT WEB APP MODULE",
+    pill: "Hot-Reloaded via open_bot_workspace_ui",
+    content: `<div id="customBotInjectedBody">${customBody}</div>`,
+  });
+}

@@ -1,0 +1,23 @@
+/** A text as it stands in a page, also within the quotes of an attribute. */
+export function escapeHtml(text: string): string {
+  return text.replaceAll("&", "&amp;").replaceAll('"', "&quot;").replaceAll("'", "&#39;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
+}
+
+interface Card {
+  badge: string;
+  pill?: string;
+  /** HTML. */
+  content: string;
+}
+
+export function card({ badge, pill, content }: Card): string {
+  return `<section class="card">
+  <header class="card-header"><h2 class="badge-gold">${escapeHtml(badge)}</h2>${pill ? `<span class="pill">${escapeHtml(pill)}</span>` : ""}</header>
+  ${content}
+</section>`;
+}
+
+/** A button that sends the bot a text. */
+export function sendButton(label: string, prompt: string, look = ""): string {
+  return `<button type="button" class="btn ${look}" data-prompt="${escapeHtml(prompt)}" onclick="sendToBot(this.dataset.prompt)">${escapeHtml(label)}</button>`;
+}

@@ -1,0 +1,72 @@
+import { AppWindow } from "lucide-react";
+import { useEffect, useRef, useState } from "react";
+import { botIdInAddress } from "#bots/apps/app-address.ts";
+import { noteOpenApp } from "#bots/apps/open-apps.ts";
+import { workspaceOf } from "#bots/apps/workspace-of.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { appFrameSandbox } from "#common/bots/app-frame.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { onWindowEvent } from "#platform/windows/window-events.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { classes } from "../../kit/classes.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { EmptyState } from "../../kit/layout/EmptyState.tsx";
+import { AppFrame } from "./app-frame.ts";
+import { connectDatabase } from "./connect-database.ts";
+import { sendAppPrompt } from "./send-app-prompt.ts";
+
+interface WorkspaceAppFrameProps {
+  url: string;
+  title: string;
+  isActive: boolean;
+}
+
+type Problem = "unknown" | "given up" | null;
+
+/** A bot's app, closed off from the studio and the web. Hidden apps stay mounted and run on. */
+export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFrameProps) {
+  const element = useRef<HTMLIFrameElement>(null);
+  const [problem, setProblem] = useState<Problem>(null);
+  const botId = botIdInAddress(url);
+  // With another project, the app shows what it holds there.
+  const workspaceId = useServiceState(projectHub, () => workspaceOf(botId));
+
+  useEffect(() => {
+    const frame = element.current;
+    if (!frame) return;
+    const database = botId ? connectDatabase({ workspaceId, botId }, (change) => app.tell(change)) : null;
+    const app = new AppFrame(frame, {
+      hasHost: getShellBridge() !== null,
+      async load() {
+        const html = await botManager.getWorkspaceHtmlForUrl(url, true);
+        if (html === null) setProblem("unknown");
+        return html ?? "";
+      },
+      onPrompt: (prompt) => void (botId && sendAppPrompt(botId, prompt)),
+      onRequest: (request, isOwners) => database?.answer(request, isOwners),
+      onGivenUp: () => setProblem("given up"),
+    });
+    const stops = [
+      () => app.stop(),
+      () => database?.stop(),
+      noteOpenApp(url, () => app.read()),
+      onWindowEvent("daravor-reload-bot-ui", (changed) => {
+        if (changed.toLowerCase() === url.toLowerCase()) app.start();
+      }),
+    ];
+    return () => stops.forEach((stop) => stop());
+  }, [url, botId, workspaceId, problem]);
+
+  return (
+    <div className={classes("absolute inset-0 flex", !isActive && "pointer-events-none opacity-0")} inert={!isActive}>
+      {problem === null && <iframe ref={element} title={title || "App"} sandbox={appFrameSandbox} className="size-full border-0 bg-pane" />}
+      {problem === "unknown" && <EmptyState icon={AppWindow}>The bot of this app isn't here any more. Close the tab.</EmptyState>}
+      {problem === "given up" && (
+        <EmptyState icon={AppWindow} action={<Button onClick={() => setProblem(null)}>Try again</Button>}>
+          This app keeps leaving its page, so it was stopped. Ask its bot to mend it.
+        </EmptyState>
+      )}
+    </div>
+  );
+}

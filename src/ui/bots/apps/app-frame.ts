@@ -1,0 +1,148 @@
+import type { AppReading, AppSignal } from "#bots/apps/page/connect-app.ts";
+import { appFramePage, appFramePath, appFrameReady } from "#common/bots/app-frame.ts";
+import { keepFocusFrom } from "./keep-focus-from.ts";
+
+export interface AppFrameOptions {
+  /** It serves the page that takes an app, and closes it off better than the page can itself. */
+  hasHost: boolean;
+  /** The page to show. */
+  load(): Promise<string>;
+  /** Its owner has pressed something in the app that sends this. */
+  onPrompt(prompt: string): void;
+  /** What the app asks of the database. `isOwners`: its owner has just pressed something there. */
+  onRequest(request: { type: string }, isOwners: boolean): void;
+  /** It leaves its page again and again. */
+  onGivenUp(): void;
+}
+
+/** So long after a press, what the page sends may come of it. */
+const pressCountsMs = 5000;
+/** A signal of the frame takes its own way, and may come a little later than its message. */
+const signalMs = 80;
+const readingMs = 1500;
+const beatMs = 1500;
+/** A page that is busy for longer counts as gone. */
+const mostMissedBeats = 2;
+/** The empty page's own, and that of the app written over it. */
+const usualLoads = 2;
+const mostStarts = 4;
+const startsWithinMs = 30_000;
+
+/** An app's page in its closed frame: gives it what it shows, and hears what it wants. Who speaks is told by the frame alone. */
+export class AppFrame {
+  readonly #frame: HTMLIFrameElement;
+  readonly #options: AppFrameOptions;
+  readonly #focus: ReturnType<typeof keepFocusFrom>;
+  readonly #stops: (() => void)[];
+  #port: MessagePort | null = null;
+  #readings: ((reading: AppReading) => void)[] = [];
+  #pressedAt = -Infinity;
+  /** Since the empty page has come. */
+  #loads = 0;
+  #missedBeats = 0;
+  #starts: number[] = [];
+
+  constructor(frame: HTMLIFrameElement, options: AppFrameOptions) {
+    this.#frame = frame;
+    this.#options = options;
+    const hear = ({ source, data }: MessageEvent<unknown>) => {
+      if (source === frame.contentWindow) void this.#hear(data);
+    };
+    const noteLoad = () => {
+      this.#loads += 1;
+      if (this.#port && this.#loads > usualLoads) this.#startAgain();
+    };
+    const beat = setInterval(() => this.#beat(), beatMs);
+    addEventListener("message", hear);
+    frame.addEventListener("load", noteLoad);
+    this.#focus = keepFocusFrom(frame);
+    this.#stops = [
+      () => clearInterval(beat), () => removeEventListener("message", hear), () => frame.removeEventListener("load", noteLoad), this.#focus.stop, () => this.#port?.close(),
+    ];
+    this.start();
+  }
+
+  /** Shows the page anew. */
+  start(): void {
+    this.#port?.close();
+    this.#port = null;
+    if (this.#options.hasHost) this.#frame.src = appFramePath;
+    else this.#frame.srcdoc = appFramePage;
+  }
+
+  stop(): void {
+    for (const stop of this.#stops) stop();
+  }
+
+  /** Tells the app what has changed in the database. */
+  tell(change: object): void {
+    if (this.#port) this.#frame.contentWindow?.postMessage(change, "*");
+  }
+
+  /** Null while the app isn't there, or too busy to answer. */
+  read(): Promise<AppReading | null> {
+    const port = this.#port;
+    if (!port) return Promise.resolve(null);
+    return new Promise((resolve) => {
+      this.#readings.push(resolve);
+      setTimeout(() => resolve(null), readingMs);
+      port.postMessage("read");
+    });
+  }
+
+  async #hear(data: unknown): Promise<void> {
+    if (data === appFrameReady) return this.#give();
+    const { type, prompt } = (data ?? {}) as { type?: unknown; prompt?: unknown };
+    if (typeof type !== "string") return;
+    if (type === "daravor_app_outdated") this.start();
+    else if (type.startsWith("DARAVOR_")) this.#options.onRequest({ ...(data as object), type }, this.#isPressed());
+    else if (type === "daravor_workspace_prompt" && typeof prompt === "string" && prompt.trim()) {
+      if (!this.#isPressed()) await new Promise((resolve) => setTimeout(resolve, signalMs));
+      if (!this.#isPressed()) return;
+      // Each press sends one.
+      this.#pressedAt = -Infinity;
+      this.#options.onPrompt(prompt.trim());
+    }
+  }
+
+  async #give(): Promise<void> {
+    this.#loads = 0;
+    this.#missedBeats = 0;
+    const html = await this.#options.load();
+    const { port1, port2 } = new MessageChannel();
+    this.#port?.close();
+    this.#port = port1;
+    port1.onmessage = ({ data }: MessageEvent<AppSignal>) => this.#take(data);
+    this.#frame.contentWindow?.postMessage(html, "*", [port2]);
+  }
+
+  #take(signal: AppSignal): void {
+    this.#missedBeats = signal === "asking" ? -Infinity : 0;
+    if (typeof signal === "object") {
+      for (const resolve of this.#readings.splice(0)) resolve(signal);
+      return;
+    }
+    if (signal === "clicked") this.#focus.allow();
+    const isPress = signal === "clicked" || signal === "entered";
+    if (isPress && this.#focus.isAllowed()) this.#pressedAt = Date.now();
+  }
+
+  #isPressed(): boolean {
+    return Date.now() - this.#pressedAt < pressCountsMs && document.activeElement === this.#frame;
+  }
+
+  /** A page that has come in the app's place doesn't know of its port. */
+  #beat(): void {
+    if (!this.#port) return;
+    if (this.#missedBeats >= mostMissedBeats) return this.#startAgain();
+    this.#missedBeats += 1;
+    this.#port.postMessage("beat");
+  }
+
+  #startAgain(): void {
+    const now = Date.now();
+    this.#starts = [...this.#starts.filter((at) => now - at < startsWithinMs), now];
+    if (this.#starts.length < mostStarts) this.start();
+    else this.#options.onGivenUp();
+  }
+}
