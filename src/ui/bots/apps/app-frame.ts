@@ -20,9 +20,9 @@ const pressCountsMs = 5000;
 /** A signal of the frame takes its own way, and may come a little later than its message. */
 const signalMs = 80;
 const readingMs = 1500;
-const beatMs = 1500;
+const beatMs = 2000;
 /** A page that is busy for longer counts as gone. */
-const mostMissedBeats = 2;
+const mostMissedBeats = 5;
 /** The empty page's own, and that of the app written over it. */
 const usualLoads = 2;
 const mostStarts = 4;
