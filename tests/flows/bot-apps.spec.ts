@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import { composer, messages, send, waitForReply } from "./chat-screen.ts";
+import { messages, send, waitForReply } from "./chat-screen.ts";
 import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
 
 const priceList = `<table class="table"><tbody id="list"></tbody></table><button class="btn" onclick="sendToBot('Order more tea')">Order</button><script>
@@ -28,9 +28,11 @@ async function setPrice(page: Page, to: string): Promise<void> {
 
 test("a bot makes a price list, its owner changes a price, and it outlasts a crash", async ({ page, studio, model, context }) => {
   await studio.open(page);
-  model.say(replyWith({ tool: "open_bot_workspace_ui", customTitle: "Price list", customHtmlBody: priceList })).say("There it is.");
+  const show = (customHtmlBody: string) => replyWith({ tool: "open_bot_workspace_ui", customTitle: "Price list", customHtmlBody });
+  model.say(show("<table id=list></table><script>drawPrices()</script>")).say(show(priceList)).say("There it is.");
   await send(page, "Make a price list that I can edit");
   await waitForReply(page, "There it is.");
+  expect(JSON.stringify(model.requests)).toContain("drawPrices is not defined");
   await setPrice(page, "12");
 
   // Another window shows the same list.
@@ -62,5 +64,10 @@ test("a bot makes a price list, its owner changes a price, and it outlasts a cra
   await app(page).getByRole("button", { name: "Order" }).click();
   await waitForReply(page, "Ordered.");
   await expect(messages(page).getByText(/^From the app of .+Order more tea$/s)).toBeVisible();
-  await expect(composer(page)).toBeVisible();
+
+  // The app has no way back, so the agent goes elsewhere in another tab.
+  model.say(replyWith({ tool: "navigate", url: "http://clients.test/" })).say("There are three clients.");
+  await send(page, "Count the clients");
+  await waitForReply(page, "There are three clients.");
+  await expect(page.getByRole("list", { name: "Tabs" }).getByRole("button", { name: "Price list", exact: true })).toBeVisible();
 });
