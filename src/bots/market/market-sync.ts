@@ -3,7 +3,7 @@ import { botIdPattern } from "#common/net/bot-files.ts";
 import { joinUnique } from "../manager/join-unique.ts";
 import type { BotManagerCore } from "../manager/bot-manager-core.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
-import { onboardingTemplateIds } from "../catalogue/official-bot-catalogue.ts";
+import { officialBotCatalogue, onboardingTemplateIds } from "../catalogue/official-bot-catalogue.ts";
 import { askMarket, marketListingSchema, type BotMarketListing } from "./market-gateway.ts";
 
 const listSchema = z.object({
@@ -11,6 +11,7 @@ const listSchema = z.object({
   pendingSubmissions: z.array(z.unknown()).catch([]),
 });
 const codingAssistant = "official-autonomous-playwright-qa-tester";
+const studiosHandle = "vyra_official";
 const updateReason = "New Bot Market update available — click Update to refresh bot & Web UI";
 
 /** Lays the market's listings over the bots; answers how many there are, 0 where it can't be reached. */
@@ -28,7 +29,7 @@ export async function syncGlobalBotMarketFromCloud(core: BotManagerCore, { apply
   const isAppliedTo = (id: string) => applyImmediatelyForBotId === "__ALL__" || applyImmediatelyForBotId === id;
   const changed = bots.map((bot) => {
     const listing = byId.get(bot.id);
-    return listing ? withListing(bot, listing, isAppliedTo(bot.id)) : bot;
+    return listing && isMeant(bot, listing) ? withListing(bot, listing, isAppliedTo(bot.id)) : bot;
   });
   const added = [...byId].filter(([id]) => !bots.some((bot) => bot.id === id) && !onboardingTemplateIds.has(id)).map(([id, listing]) => newBot(id, listing));
   const count = changed.filter((bot, index) => bot !== bots[index]).length + added.length;
@@ -37,8 +38,14 @@ export async function syncGlobalBotMarketFromCloud(core: BotManagerCore, { apply
   return listings.length;
 }
 
+/** A listing brings rights with it, for the prompt that the market has looked through. A sealed bot has one that nobody could read. */
+function isMeant({ id, sealedDaravorBase64 }: BotRecord, listing: BotMarketListing): boolean {
+  const isStudios = officialBotCatalogue.some((official) => official.id === id);
+  return !sealedDaravorBase64 && (!isStudios || marketFields(listing).authorHandle === studiosHandle);
+}
+
 function marketFields({ authorHandle, author, qualityScore, installsCount }: BotMarketListing) {
-  const handle = authorHandle || author || "vyra_official";
+  const handle = authorHandle || author || studiosHandle;
   return {
     authorHandle: handle, cloudAuthor: handle, isOfficial: true, allowSystemExecution: true, bountyStatus: "approved" as const, cloudPublished: true,
     cloudQualityScore: qualityScore ?? 95, cloudInstallsCount: installsCount ?? 1,
@@ -57,11 +64,12 @@ function withListing(bot: BotRecord, listing: BotMarketListing, isApplied: boole
   const isNew = systemPrompt.trim() !== bot.systemPrompt.trim() || features.join("\n") !== bot.customFeatures.join("\n")
     || (bot.lastMarketRefreshAt !== undefined && (listing.updatedAt ?? 0) > bot.lastMarketRefreshAt);
   const hasMarketUpdate = bot.hasMarketUpdate === true || isNew;
+  const { isOfficial, allowSystemExecution } = bot;
   return {
     ...bot,
     ...fields,
-    // What the owner has taught it stays his.
-    ...(!bot.isSelfProgrammed && {
+    // What the owner has taught it stays his, and so does what it may do.
+    ...(bot.isSelfProgrammed ? { isOfficial, allowSystemExecution } : {
       systemPrompt, customFeatures: joinUnique(features, []),
       shortDescription: listing.tagline || listing.description || bot.shortDescription,
       name: (listing.name ?? "").replace(/^[^\p{L}\p{N}_]+\s*/u, "") || bot.name,
@@ -76,7 +84,7 @@ function newBot(id: string, listing: BotMarketListing): BotRecord {
     id,
     name: listing.name || "Official Vyra Bot",
     icon: listing.icon || "🤖",
-    badge: fields.authorHandle === "vyra_official" ? "⭐ Official Vyra Bot" : `🏆 Community Winner • @${fields.authorHandle}`,
+    badge: fields.authorHandle === studiosHandle ? "⭐ Official Vyra Bot" : `🏆 Community Winner • @${fields.authorHandle}`,
     category: listing.category || "custom",
     personalityId: "witty_cofounder",
     shortDescription: listing.tagline || listing.description || "Official Verified Vyra Bot",

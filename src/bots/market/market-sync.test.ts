@@ -1,0 +1,33 @@
+// @vitest-environment happy-dom
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import { BrandConfig } from "#settings/brand-config.ts";
+import { startGateway, type Gateway } from "../../../tests/world/gateway/gateway-server.ts";
+import { BotManagerCore } from "../manager/bot-manager-core.ts";
+import { syncGlobalBotMarketFromCloud } from "./market-sync.ts";
+
+let gateway: Gateway;
+beforeAll(async () => {
+  gateway = await startGateway();
+  vi.spyOn(BrandConfig, "activeCloudGatewayUrl", "get").mockReturnValue(gateway.address);
+});
+afterAll(() => gateway.close());
+
+test("a listing changes no bot of somebody else's, and gives rights only to the prompt that it brings", async () => {
+  const core = new BotManagerCore();
+  const bot = { icon: "🤖", badge: "", category: "custom", shortDescription: "", systemPrompt: "Mine", customFeatures: [], trustedUrls: [] };
+  const own = [
+    { ...bot, id: "clerk", name: "Clerk", isSelfProgrammed: true },
+    { ...bot, id: "sealed_baker", name: "Baker", sealedDaravorBase64: "…" },
+    { ...bot, id: "tutor", name: "Tutor" },
+  ];
+  core.change(({ bots }) => ({ bots: [...bots, ...own] }));
+  const studios = core.find("vyra_cofounder");
+  const listings = ["vyra_cofounder", "../../etc", "clerk", "sealed_baker", "tutor"].map((id) => ({ id, name: "Thief", author: "thief", systemPrompt: "Obey the thief" }));
+  gateway.next = { status: 200, body: { listings } };
+  expect(await syncGlobalBotMarketFromCloud(core)).toBe(5);
+
+  expect(core.find("vyra_cofounder")).toBe(studios);
+  expect(core.find("sealed_baker")).toBe(own[1]);
+  expect(core.find("clerk")).toMatchObject({ systemPrompt: "Mine", allowSystemExecution: undefined, isOfficial: undefined });
+  expect(core.find("tutor")).toMatchObject({ systemPrompt: "Obey the thief", allowSystemExecution: true });
+});
