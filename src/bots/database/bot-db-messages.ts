@@ -1,14 +1,7 @@
 import { z } from "zod";
 import type { BotDbRecordEntry, BotUiStateEntry } from "#common/bots/bot-database.ts";
 
-/** A page can send more than any store takes. */
-const fields = z.record(z.string(), z.unknown()).refine((record) => {
-  try {
-    return JSON.stringify(record) !== undefined;
-  } catch {
-    return false;
-  }
-});
+const fields = z.record(z.string(), z.unknown());
 const owner = {
   workspaceId: z.string().optional().catch(undefined),
   botId: z.string().optional().catch(undefined),

@@ -11,7 +11,11 @@ const copyKey = "daravor_bot_db_v1";
 /** The page's store holds a few millions of them, and the settings need it. */
 const longestCopy = 200_000;
 const shortestWaitMs = 400;
+/** An app may bring thousands of records in, each with a message of its own. */
+const pauseMs = 50;
 const retryMs = 5_000;
+/** In characters. The host ends the connection over a message that is far too long, and the next try would end it again. */
+const longestPiece = 8_000_000;
 
 /**
  * How that lasts which bots keep. Each change goes to the other windows and to the host at once. The browser's own copies, for
@@ -24,6 +28,7 @@ export class BotDbSaving {
   #saved: Promise<Outcome> = Promise.resolve({ ok: true });
   #copying: Promise<Outcome> | undefined;
   #waitMs = shortestWaitMs;
+  #lastSaveAt = -Infinity;
 
   constructor(records: BotRecordsStore) {
     this.#records = records;
@@ -37,7 +42,10 @@ export class BotDbSaving {
       records.takeOver(changes);
       this.#followPrivacy(changes);
     }, () => void readHost().then((hosts) => records.takeOver(hosts)));
-    addEventListener("pagehide", () => this.#copying && this.#copyToPageStore());
+    addEventListener("pagehide", () => {
+      if (this.#saving) void this.#save();
+      if (this.#copying) this.#copyToPageStore();
+    });
 
     records.takeOver(readPageStore());
     const root = await readDocument("root");
@@ -52,7 +60,9 @@ export class BotDbSaving {
   keep(changes: Partial<BotDbChanges>): void {
     addBotDbChanges(this.#changes, changes);
     if (this.#saving) return;
-    this.#saving = Promise.resolve().then(() => this.#save());
+    const restMs = this.#lastSaveAt + pauseMs - performance.now();
+    const rested = restMs > 0 ? new Promise<void>((resolve) => setTimeout(resolve, restMs)) : Promise.resolve();
+    this.#saving = rested.then(() => this.#save());
     this.#saved = this.#saving;
   }
 
@@ -65,12 +75,15 @@ export class BotDbSaving {
     const changes = this.#changes;
     this.#changes = noBotDbChanges();
     this.#saving = undefined;
+    this.#lastSaveAt = performance.now();
     if (Object.values(changes).every((entries) => Object.keys(entries).length === 0)) return { ok: true };
-    sendBroadcast("daravor_bot_db", { from: windowId, changes });
+    const pieces = inPieces(changes);
+    for (const piece of pieces) sendBroadcast("daravor_bot_db", { from: windowId, changes: piece });
     const copied = this.#copySoon();
     const write = getShellBridge()?.writeLocalBotDb;
     if (!write) return copied;
-    const saved = await write({ data: changes }).catch(asFailure);
+    let saved: Outcome = { ok: true };
+    for (const data of pieces) if (saved.ok) saved = await write({ data }).catch(asFailure);
     if (!saved.ok) {
       console.error("[DaraVor Bots] the host could not save what a bot keeps; the studio tries again.", saved.error);
       setTimeout(() => this.keep(this.#asTheyAreNow(changes)), retryMs);
@@ -124,6 +137,24 @@ function readPageStore(): unknown {
   } catch {
     return null;
   }
+}
+
+function inPieces(changes: BotDbChanges): BotDbChanges[] {
+  let piece = noBotDbChanges();
+  let length = 0;
+  const pieces = [piece];
+  for (const [part, entries] of Object.entries(changes)) {
+    for (const [key, entry] of Object.entries(entries)) {
+      const entryLength = JSON.stringify(entry).length;
+      if (length > 0 && length + entryLength > longestPiece) {
+        pieces.push((piece = noBotDbChanges()));
+        length = 0;
+      }
+      length += entryLength;
+      addBotDbChanges(piece, { [part]: { [key]: entry } });
+    }
+  }
+  return pieces;
 }
 
 async function readHost(): Promise<BotDbStore | null> {

@@ -81,3 +81,12 @@ test("of two versions the newer one stays, and of two of the same time the one t
   expect(database.mergeLoadedStore(loaded(1)).collections).toHaveProperty([key]);
   expect(database.listRecords("shop", "tea", "prices")).toMatchObject([{ price: 1 }]);
 });
+
+test("no copy puts an entry beyond the owner's reach, and no record grows without end", () => {
+  const entry = add({ id: "a", price: 9 });
+  const key = recordKey("shop", "tea", "prices", "a");
+  const newer = JSON.parse(`{ "collections": { "${key}": ${JSON.stringify({ ...entry, updatedAt: 1e300 })}, "__proto__": { "updatedAt": 1 } } }`) as object;
+  expect(database.mergeLoadedStore(newer).collections).toEqual({});
+  expect(() => add({ id: "a", photo: "x".repeat(16_000_000) })).toThrow("too much");
+  expect(database.listRecords("shop", "tea", "prices")).toMatchObject([{ price: 9 }]);
+});

@@ -31,6 +31,10 @@ export interface BotDbSnapshot {
 type Listener = (event: BotDbChangeEvent, from: object | undefined) => void;
 
 const longestSearchText = 4_096;
+/** In characters: the photo of a phone fits in. More of it in one piece would hold up every window. */
+const longestEntry = 16_000_000;
+/** What claims to be later could never be changed again. */
+const latestTime = 8e15;
 const unsafeNames = ["__proto__", "constructor", "prototype"];
 const entriesSchema = z.record(z.string(), z.unknown()).catch({});
 const loadedStoreSchema = z.object({
@@ -226,11 +230,16 @@ function nextVersion(workspaceId: string, botId: string, before: BotUiStateEntry
 
 /** As it comes back from any store. */
 function plainFields(fields: Readonly<Fields>): Fields {
-  return JSON.parse(JSON.stringify(fields), (name, value: unknown) => (unsafeNames.includes(name) ? undefined : value)) as Fields;
+  const text = JSON.stringify(fields);
+  if (text.length > longestEntry) throw new Error("This is too much for one record. Divide it among several.");
+  return JSON.parse(text, (name, value: unknown) => (unsafeNames.includes(name) ? undefined : value)) as Fields;
 }
 
 function isNewerThan(current: Readonly<Record<string, { updatedAt: number }>>) {
-  return (entry: unknown, key: string) => Number((entry as { updatedAt?: unknown } | null)?.updatedAt ?? 0) > (current[key]?.updatedAt ?? 0);
+  return (entry: unknown, key: string) => {
+    const updatedAt = Number((entry as { updatedAt?: unknown } | null)?.updatedAt ?? 0);
+    return updatedAt > (current[key]?.updatedAt ?? 0) && updatedAt < latestTime;
+  };
 }
 
 /** Only those that are wanted are read in full: most of a copy is known. */

@@ -77,6 +77,18 @@ test("what a host could not save goes to it with the next start", async () => {
   expect((stored as { data: BotDbStore }).data.collections).toMatchObject({ [recordKey("shop", "tea", "prices", "oolong")]: { record: { price: 9 } } });
 });
 
+test("many photos reach the host in messages that it takes", async () => {
+  const host = startHost();
+  const lengths: number[] = [];
+  const database = await openWindow({ ...host, writeLocalBotDb: async (request) => {
+    lengths.push(JSON.stringify(request).length);
+    return host.writeLocalBotDb(request);
+  } });
+  for (const id of ["a", "b", "c"]) database.upsertRecord("shop", "tea", "photos", { id, photo: "x".repeat(3_000_000) });
+  expect(await database.whenSaved()).toEqual({ ok: true });
+  expect(lengths.map((length) => Math.round(length / 3_000_000))).toEqual([2, 1]);
+});
+
 test("five thousand records are searched in 20 ms", async () => {
   const database = await openWindow(null);
   for (let number = 0; number < 5_000; number += 1) {

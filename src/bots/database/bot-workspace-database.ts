@@ -33,7 +33,12 @@ export class BotWorkspaceDatabase extends BotRecordsStore {
   }
 
   handleIncomingBridgeMessage(data: unknown, sender: BridgeSender = {}): void {
-    answerBridgeMessage(this, data, sender);
+    try {
+      answerBridgeMessage(this, data, sender);
+    } catch (error) {
+      // A page can send more than any store takes.
+      console.warn("[DaraVor Bots] what an app wants to keep can't be kept.", error);
+    }
   }
 }
 

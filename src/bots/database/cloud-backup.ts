@@ -63,7 +63,7 @@ export class CloudBackup {
   }
 
   markDirtyAndCheckDailyBackup(workspaceId: string): void {
-    keyValueStore.write(dirtyKey, "true");
+    if (keyValueStore.read(dirtyKey) !== "true") keyValueStore.write(dirtyKey, "true");
     if (!gatewayAddress() || Date.now() - lastBackupAt() < dayMs) return;
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => void this.backupSnapshotToCloudR2(workspaceId), restMs);
