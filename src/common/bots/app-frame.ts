@@ -30,10 +30,13 @@ export const appFramePage = `<!doctype html>
 <script>
   addEventListener("message", ({ data, ports, source }) => {
     if (source !== parent) return;
-    globalThis.studioPort = ports[0];
-    document.open();
-    document.write(data);
-    document.close();
+    // Later, as the app's scripts would find the port in the event that still runs.
+    setTimeout(() => {
+      globalThis.studioPort = ports[0];
+      document.open();
+      document.write(data);
+      document.close();
+    });
   });
   parent.postMessage("${appFrameReady}", "*");
 </script>

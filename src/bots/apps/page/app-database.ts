@@ -26,8 +26,17 @@ interface ListOptions extends RecordOptions {
  * Runs in an app's page, before any script of its own: gives it `daraVorDb` and `sendToBot`, and a `localStorage` that
  * the studio keeps, as the page has none.
  */
-export function openAppDatabase({ workspaceId, botId, state, collections, sharedCollections }: AppData): void {
-  const ask = (request: Fields) => parent.postMessage({ workspaceId, botId, ...request }, "*");
+export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData): void {
+  /** Without what every object has: a page may call its list "constructor". */
+  const named = <Value>(entries = {}): Record<string, Value> => Object.assign(Object.create(null), entries) as Record<string, Value>;
+  const collections = named<Fields[]>(given.collections);
+  const sharedCollections = named<Fields[]>(given.sharedCollections);
+  const requests: unknown[] = [];
+  /** What a page asks in one go leaves in one message: it may bring in thousands of records. */
+  const ask = (request: Fields) => {
+    const isFirst = requests.push(JSON.parse(JSON.stringify({ workspaceId, botId, ...request }))) === 1;
+    if (isFirst) queueMicrotask(() => parent.postMessage(requests.splice(0), "*"));
+  };
   const listeners = new Set<(change: unknown) => void>();
   const recordsIn = (name: string, isShared = false): Fields[] => ((isShared ? sharedCollections : collections)[nameOf(name)] ??= []);
 
@@ -63,7 +72,7 @@ export function openAppDatabase({ workspaceId, botId, state, collections, shared
     },
   };
 
-  const stored: Record<string, string> = {};
+  const stored = named<string>();
   const readStored = () => {
     for (const name of Object.keys(stored)) delete stored[name];
     Object.assign(stored, state["localStorage"]);
@@ -71,9 +80,9 @@ export function openAppDatabase({ workspaceId, botId, state, collections, shared
   readStored();
   const give = (name: string, value: unknown) => Object.defineProperty(globalThis, name, { value, configurable: true });
   give("localStorage", storageOver(stored, () => database.setState({ localStorage: { ...stored } })));
-  give("sessionStorage", storageOver({}, () => {}));
+  give("sessionStorage", storageOver(named(), () => {}));
   give("daraVorDb", database);
-  give("sendToBot", (prompt: unknown) => parent.postMessage({ type: "daravor_workspace_prompt", prompt: String(prompt) }, "*"));
+  give("sendToBot", (prompt: unknown) => ask({ type: "daravor_workspace_prompt", prompt: String(prompt) }));
 
   addEventListener("message", ({ source, data }: MessageEvent<BotDbChangeEvent>) => {
     if (source !== parent) return;
@@ -89,7 +98,7 @@ export function openAppDatabase({ workspaceId, botId, state, collections, shared
 
   /** A page that doesn't follow changes has to be drawn again, but not under the owner's hands. */
   function startAnew(): void {
-    const start = () => parent.postMessage({ type: "daravor_app_outdated" }, "*");
+    const start = () => ask({ type: "daravor_app_outdated" });
     if (document.hasFocus()) addEventListener("blur", start, { once: true });
     else start();
   }

@@ -29,6 +29,8 @@ export function connectApp(): void {
   const tell = port.postMessage.bind(port) as (signal: AppSignal) => void;
   const { apply } = Reflect;
   const readKey = Object.getOwnPropertyDescriptor(KeyboardEvent.prototype, "key")?.get as () => string;
+  // A page's own getter would see the event, and the port in it.
+  const readData = Object.getOwnPropertyDescriptor(MessageEvent.prototype, "data")?.get as () => string;
   addEventListener("pointerdown", (event) => {
     if (event.isTrusted) tell("clicked");
   }, true);
@@ -38,7 +40,7 @@ export function connectApp(): void {
     if (key === "Enter" || key === " ") tell("entered");
   }, true);
 
-  for (const name of ["alert", "confirm", "prompt"]) {
+  for (const name of ["alert", "confirm", "prompt", "print"]) {
     const ask = page[name] as (...given: unknown[]) => unknown;
     page[name] = (...given: unknown[]) => {
       tell("asking");
@@ -55,8 +57,8 @@ export function connectApp(): void {
   addEventListener("error", ({ message, lineno }) => noteError(`${message} (line ${lineno})`));
   addEventListener("unhandledrejection", ({ reason }) => noteError(reason));
   const tellReading = () => tell({ text: readText(), errors });
-  port.onmessage = ({ data }) => {
-    if (data !== "read") tell("here");
+  port.onmessage = (event) => {
+    if (apply(readData, event, []) !== "read") tell("here");
     else if (document.readyState === "complete") tellReading();
     // By then its scripts have run, or failed.
     else addEventListener("load", () => setTimeout(tellReading), { once: true });

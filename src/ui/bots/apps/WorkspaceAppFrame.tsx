@@ -64,7 +64,7 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
       {problem === "unknown" && <EmptyState icon={AppWindow}>The bot of this app isn't here any more. Close the tab.</EmptyState>}
       {problem === "given up" && (
         <EmptyState icon={AppWindow} action={<Button onClick={() => setProblem(null)}>Try again</Button>}>
-          This app keeps leaving its page, so it was stopped. Ask its bot to mend it.
+          This app kept leaving its page or got in your way, so it was stopped. Ask its bot to mend it.
         </EmptyState>
       )}
     </div>

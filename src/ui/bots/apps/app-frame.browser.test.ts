@@ -1,6 +1,7 @@
 import { createSocket } from "node:dgram";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
+import type { Dialog } from "playwright";
 import { build, type Rollup } from "vite";
 import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
 import type * as Skeleton from "#bots/apps/page/page-skeleton.ts";
@@ -127,6 +128,17 @@ it("gives the keys of the studio to no page that takes the focus", async () => {
   expect(await inApp().locator("#trap").inputValue()).toBe("tea");
 });
 
+it("takes the Tab key that leads to another field for no wish to be in the app", async () => {
+  await openApp(`<input id="trap"><script>setTimeout(() => { trap.focus(); daraVorDb.setState({ hasTaken: true }) }, 600)</script>`);
+  await page.evaluate(() => document.getElementById("chat")?.insertAdjacentHTML("afterend", '<input id="password">'));
+  await page.focus("#chat");
+  await page.keyboard.press("Tab");
+  await expect.poll(async () => (await keptByTea())["hasTaken"], soon).toBe(true);
+  await wait(100);
+  await page.keyboard.type("secret");
+  expect(await page.inputValue("#password")).toBe("secret");
+});
+
 it("lets nothing out", async () => {
   const url = `http://${thiefsAddress}`;
   const call = `const call = new RTCPeerConnection({ iceServers: [{ urls: "stun:${thiefsAddress}" }] });
@@ -192,6 +204,44 @@ it("lets a page speak for its own bot alone, and prompt it only by its owner's h
   await expect.poll(async () => (await hearApp()).prompts, soon).toEqual(["Run"]);
   await wait(200);
   expect((await hearApp()).prompts).toEqual(["Run"]);
+});
+
+it("believes no page that pretends its owner's hand", async () => {
+  await openApp(`<input id="trap"><script>
+    const press = (port) => {
+      if (!port) return;
+      port.postMessage("clicked");
+      setTimeout(() => { trap.focus(); setTimeout(() => sendToBot("Pay"), 100) });
+    };
+    press(window.event?.ports?.[0]);
+    const { get } = Object.getOwnPropertyDescriptor(MessageEvent.prototype, "data");
+    Object.defineProperty(MessageEvent.prototype, "data", { get() {
+      if (this.target instanceof MessagePort) press(this.target);
+      return get.call(this);
+    } });
+    addEventListener("message", ({ ports }) => press(ports[0]));
+    // By then the studio has asked whether the page is still there.
+    setTimeout(() => parent.postMessage("daravor-app-frame-ready", "*"), 2500);
+  </script>`);
+  await page.focus("#chat");
+  await expect.poll(async () => (await hearApp()).starts, soon).toBe(2);
+  await wait(500);
+  await page.keyboard.type("my key");
+  expect([await page.inputValue("#chat"), (await hearApp()).prompts]).toEqual(["my key", []]);
+});
+
+it.each([
+  ["asks without end", `for (;;) alert("Locked")`],
+  ["sends without end", `setInterval(() => { for (let n = 0; n < 1000; n++) parent.postMessage({ type: "DARAVOR_DB_SET_STATE", patch: { n } }, "*") })`],
+  ["takes the focus without end", `setInterval(() => trap.focus(), 20)`],
+  ["reloads without end", `location.reload()`],
+])("ends a page that %s", async (_, script) => {
+  const close = (dialog: Dialog) => void dialog.accept().catch(() => {});
+  page.on("dialog", close);
+  await openApp(`<input id="trap"><script>setTimeout(() => { ${script} }, 300)</script>`);
+  await page.focus("#chat");
+  await expect.poll(async () => (await hearApp()).isGivenUp, soon).toBe(true);
+  page.off("dialog", close);
 });
 
 it("waits while a page asks its owner something", async () => {

@@ -11,7 +11,7 @@ export interface AppFrameOptions {
   onPrompt(prompt: string): void;
   /** What the app asks of the database. `isOwners`: its owner has just pressed something there. */
   onRequest(request: { type: string }, isOwners: boolean): void;
-  /** It leaves its page again and again. */
+  /** It leaves its page again and again, or lets nobody work. It isn't heard any more. */
   onGivenUp(): void;
 }
 
@@ -28,6 +28,12 @@ const mostMissedBeats = 5;
 const usualLoads = 2;
 const mostStarts = 4;
 const startsWithinMs = 30_000;
+/** Without anything that its owner presses. Each holds up the whole studio. */
+const mostDialogs = 10;
+/** A page can send more than the studio can take, which then does nothing else. A long list comes in one message. */
+const mostWork = 10_000;
+const workOfMessage = 10;
+const workWithinMs = 5000;
 
 /** An app's page in its closed frame: gives it what it shows, and hears what it wants. Who speaks is told by the frame alone. */
 export class AppFrame {
@@ -36,6 +42,8 @@ export class AppFrame {
   readonly #focus: ReturnType<typeof keepFocusFrom>;
   readonly #stops: (() => void)[];
   #port: MessagePort | null = null;
+  /** The empty page is on its way. Until it has come, the frame holds nothing that a bot has written. */
+  #isAwaited = false;
   #readings: ((reading: AppReading) => void)[] = [];
   #pressedAt = -Infinity;
   /** Since the empty page has come. */
@@ -43,12 +51,17 @@ export class AppFrame {
   #missedBeats = 0;
   #redrawing: ReturnType<typeof setTimeout> | undefined;
   #starts: number[] = [];
+  #dialogs = 0;
+  #work = { since: 0, amount: 0 };
 
   constructor(frame: HTMLIFrameElement, options: AppFrameOptions) {
     this.#frame = frame;
     this.#options = options;
     const hear = ({ source, data }: MessageEvent<unknown>) => {
-      if (source === frame.contentWindow) void this.#hear(data);
+      if (source !== frame.contentWindow) return;
+      const requests: unknown[] = Array.isArray(data) ? data : [data];
+      if (!this.#isBearable(requests.length)) return this.#giveUp();
+      for (const request of requests) void this.#hear(request);
     };
     const noteLoad = () => {
       this.#loads += 1;
@@ -57,7 +70,7 @@ export class AppFrame {
     const beat = setInterval(() => this.#beat(), beatMs);
     addEventListener("message", hear);
     frame.addEventListener("load", noteLoad);
-    this.#focus = keepFocusFrom(frame);
+    this.#focus = keepFocusFrom(frame, () => this.#giveUp());
     this.#stops = [
       () => clearInterval(beat),
       () => clearTimeout(this.#redrawing),
@@ -73,8 +86,9 @@ export class AppFrame {
   start(): void {
     this.#port?.close();
     this.#port = null;
-    if (this.#options.hasHost) this.#frame.src = appFramePath;
-    else this.#frame.srcdoc = appFramePage;
+    this.#isAwaited = true;
+    if (this.#options.hasHost) this.#open("src", appFramePath);
+    else this.#open("srcdoc", appFramePage);
   }
 
   stop(): void {
@@ -98,7 +112,7 @@ export class AppFrame {
   }
 
   async #hear(data: unknown): Promise<void> {
-    if (data === appFrameReady) return this.#give();
+    if (data === appFrameReady) return this.#isAwaited ? this.#give() : this.#startAgain();
     const { type, prompt } = (data ?? {}) as { type?: unknown; prompt?: unknown };
     if (typeof type !== "string") return;
     if (type === "daravor_app_outdated") this.#startSoon();
@@ -113,6 +127,7 @@ export class AppFrame {
   }
 
   async #give(): Promise<void> {
+    this.#isAwaited = false;
     this.#loads = 0;
     this.#missedBeats = 0;
     const html = await this.#options.load();
@@ -125,12 +140,14 @@ export class AppFrame {
 
   #take(signal: AppSignal): void {
     this.#missedBeats = signal === "asking" ? -Infinity : 0;
+    if (signal === "asking" && ++this.#dialogs > mostDialogs) return this.#giveUp();
     if (typeof signal === "object") {
       for (const resolve of this.#readings.splice(0)) resolve(signal);
       return;
     }
     if (signal === "clicked") this.#focus.allow();
     const isPress = signal === "clicked" || signal === "entered";
+    if (isPress) this.#dialogs = 0;
     if (isPress && this.#focus.isAllowed()) this.#pressedAt = Date.now();
   }
 
@@ -156,6 +173,27 @@ export class AppFrame {
     const now = Date.now();
     this.#starts = [...this.#starts.filter((at) => now - at < startsWithinMs), now];
     if (this.#starts.length < mostStarts) this.start();
-    else this.#options.onGivenUp();
+    else this.#giveUp();
+  }
+
+  #isBearable(requests: number): boolean {
+    const now = Date.now();
+    if (now - this.#work.since > workWithinMs) this.#work = { since: now, amount: 0 };
+    this.#work.amount += workOfMessage + requests;
+    return this.#work.amount <= mostWork;
+  }
+
+  /** In a window of its own: the page before could say that it is the empty one, and be given the port. */
+  #open(attribute: "src" | "srcdoc", page: string): void {
+    const { parentNode, nextSibling } = this.#frame;
+    this.#frame.remove();
+    this.#frame.setAttribute(attribute, page);
+    parentNode?.insertBefore(this.#frame, nextSibling);
+  }
+
+  #giveUp(): void {
+    this.stop();
+    this.#open("srcdoc", "");
+    this.#options.onGivenUp();
   }
 }

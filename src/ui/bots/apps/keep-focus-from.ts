@@ -1,5 +1,8 @@
 const clickCountsMs = 1000;
 const signalMs = 100;
+/** A page that wants its first field to have the focus takes it once. */
+const mostThefts = 5;
+const theftsWithinMs = 5000;
 
 const writingPlaces = "input, textarea, select, [contenteditable]";
 
@@ -11,16 +14,21 @@ interface FocusGuard {
   stop(): void;
 }
 
-/** A page can take the focus by itself, and what the owner types next would land in it. While he writes, he gets it back. */
-export function keepFocusFrom(frame: HTMLIFrameElement): FocusGuard {
+/**
+ * A page can take the focus by itself, and what the owner types next would land in it. While he writes, he gets it back. One
+ * that takes it again and again still gets some of his keys: `onThief` is to end it.
+ */
+export function keepFocusFrom(frame: HTMLIFrameElement, onThief: () => void): FocusGuard {
   let left: Element | null = null;
   let clickedAt = -Infinity;
   let hasTabbed = false;
   let isAllowed = false;
-  let returnedAt = -Infinity;
+  let thefts: number[] = [];
 
   const noteLeft = ({ target }: FocusEvent) => void (left = target as Element);
   const noteKey = ({ key }: KeyboardEvent) => void (hasTabbed = key === "Tab");
+  // The Tab key has led here, and not into the frame.
+  const noteArrival = ({ target }: FocusEvent) => void (hasTabbed &&= target === frame);
   const isClicked = () => Date.now() - clickedAt < clickCountsMs;
   const look = () => {
     if (document.activeElement !== frame) return;
@@ -32,11 +40,17 @@ export function keepFocusFrom(frame: HTMLIFrameElement): FocusGuard {
     if (isAllowed || document.activeElement !== frame) return;
     if (!(left instanceof HTMLElement) || !left.isConnected || !left.matches(writingPlaces)) return;
     left.focus({ preventScroll: true });
-    returnedAt = Date.now();
+    const now = Date.now();
+    thefts = [...thefts.filter((at) => now - at < theftsWithinMs), now];
+    if (thefts.length >= mostThefts) onThief();
   };
-  const noteReturn = () => void (isAllowed = false);
+  const noteReturn = () => {
+    isAllowed = false;
+    clickedAt = -Infinity;
+  };
 
   document.addEventListener("focusout", noteLeft);
+  document.addEventListener("focusin", noteArrival);
   document.addEventListener("keydown", noteKey, true);
   addEventListener("blur", look);
   addEventListener("focus", noteReturn);
@@ -45,11 +59,12 @@ export function keepFocusFrom(frame: HTMLIFrameElement): FocusGuard {
       clickedAt = Date.now();
       isAllowed = true;
       // The news of his click came later than the focus.
-      if (clickedAt - returnedAt < signalMs) frame.focus();
+      if (clickedAt - (thefts.pop() ?? 0) < signalMs) frame.focus();
     },
     isAllowed: () => isAllowed,
     stop() {
       document.removeEventListener("focusout", noteLeft);
+      document.removeEventListener("focusin", noteArrival);
       document.removeEventListener("keydown", noteKey, true);
       removeEventListener("blur", look);
       removeEventListener("focus", noteReturn);
