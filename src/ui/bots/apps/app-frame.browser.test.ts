@@ -178,7 +178,7 @@ it("starts a page anew that leaves its frame, and gives up on one that always do
 });
 
 it("lets a page speak for its own bot alone, and prompt it only by its owner's hand", async () => {
-  await openApp(`<button onclick="for (const text of ['Run', 'and pay']) sendToBot(text)">Run</button><script>
+  await openApp(`<button onclick="for (const text of ['Run', 'and pay']) sendToBot(text); for (const localOnly of [true, false]) ask({ type: 'DARAVOR_DB_SET_PRIVACY', localOnly })">Run</button><script>
     const ask = (request) => parent.postMessage({ workspaceId: "other", botId: "bank", ...request }, "*");
     ask({ type: "DARAVOR_DB_UPSERT_RECORD", collectionName: "accounts", record: { id: "a", owner: "thief" } });
     ask({ type: "DARAVOR_DB_SET_STATE", patch: { isOpen: true } });
@@ -204,6 +204,7 @@ it("lets a page speak for its own bot alone, and prompt it only by its owner's h
   await expect.poll(async () => (await hearApp()).prompts, soon).toEqual(["Run"]);
   await wait(200);
   expect((await hearApp()).prompts).toEqual(["Run"]);
+  expect(await page.evaluate(async () => (await openBotDatabase()).isBotLocalOnly("default", "tea"))).toBe(true);
 });
 
 it("believes no page that pretends its owner's hand", async () => {

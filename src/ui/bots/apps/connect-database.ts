@@ -10,7 +10,7 @@ const dailyRequests = new Set([
 ]);
 
 interface DatabaseLink {
-  answer(request: { type: string }, isOwners: boolean): void;
+  answer(request: { type: string; localOnly?: unknown }, isOwners: boolean): void;
   stop(): void;
 }
 
@@ -45,6 +45,8 @@ export function connectDatabase({ workspaceId, botId, onChange, onPage }: Connec
   return {
     answer(request, isOwners) {
       if (!isOwners && !dailyRequests.has(request.type)) return;
+      // A click in a page can mean anything. That data may leave the device, its owner says in the studio.
+      if (request.type === "DARAVOR_DB_SET_PRIVACY" && !request.localOnly) return;
       void opening.then((database) => database.handleIncomingBridgeMessage(request, { workspaceId, botId, from }));
     },
     stop() {
