@@ -1,4 +1,4 @@
-import { isPopout } from "#platform/windows/main-window.ts";
+import { isPanelWindow } from "#platform/windows/main-window.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 
@@ -15,7 +15,7 @@ export type SendPanelPrompt = (prompt: string, about: PanelPrompt) => void;
 export const sendPanelPrompt: SendPanelPrompt = (prompt, { ownersWords, label }) => {
   const text = prompt.trim();
   if (!text) return;
-  if (isPopout()) {
+  if (isPanelWindow()) {
     sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: text, ownersWords, label });
     return;
   }
