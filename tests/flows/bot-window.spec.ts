@@ -7,17 +7,16 @@ test("a bot works in a window of its own, in its own chat, and the studio stays 
   await send(page, "Plan my day");
   await expect(messages(page).getByText("Here is your plan.")).toBeVisible();
 
-  const botWindow = await context.newPage();
-  await botWindow.goto(`${new URL(page.url()).origin}/?popout=vyra_studio_ide`);
+  const opens = context.waitForEvent("page");
+  await composer(page).fill("Pop out Vyra Bot");
+  await page.keyboard.press("Enter");
+  const botWindow = await opens;
   await expect(composer(botWindow)).toBeVisible();
   await expect(botWindow.getByText("Here is your plan.")).toBeHidden();
 
-  await send(botWindow, "open http://clients.test.dev");
-  await botWindow.screenshot({ path: "/work/looks/bot-window.png" });
   await send(botWindow, "How is the tea?");
   await expect(messages(botWindow).getByText("The tea is fresh.")).toBeVisible();
   await expect(messages(page).getByText("The tea is fresh.")).toBeHidden();
-  await botWindow.screenshot({ path: "/work/looks/bot-window-2.png" });
 
   await botWindow.getByRole("button", { name: "For later" }).click();
   await botWindow.getByLabel("A task for later").fill("Label the shelves");
@@ -25,7 +24,6 @@ test("a bot works in a window of its own, in its own chat, and the studio stays 
   await expect(botWindow.getByText("Label the shelves", { exact: true })).toBeVisible();
   await botWindow.getByRole("button", { name: "Between the bots" }).click();
   await expect(botWindow.getByText('Queued task: "Label the shelves"')).toBeVisible();
-  await botWindow.screenshot({ path: "/work/looks/bot-window-3.png" });
 
   await page.reload();
   await expect(messages(page).getByText("Here is your plan.")).toBeVisible();
