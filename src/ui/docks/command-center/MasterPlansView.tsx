@@ -100,7 +100,7 @@ export function MasterPlansView({ cwd, plan: { planTitle }, onSendPrompt = sendP
         ) : (
           <Comparison planTitle={planTitle} isBusy={isBusy} unreflectedRoutes={findUnreflectedRoutes(index, plans)} onSend={() => {
             onSendPrompt(syncDirective(planTitle, plans, findUnreflectedRoutes(index, plans)), {
-              ownersWords: "Bring the four plans of the app together.", label: "Bring the four plans together",
+              ownersWords: "Bring the four plans of the app together.", label: "Bring the four plans together", isAboutWholeProject: true,
             });
             void run(async () => ({ tone: "waiting", text: "Dispatched 4-Plan Master Sync Diff reconciliation directive to Vid Ovir." }));
           }} />
