@@ -13,7 +13,7 @@ import { sendPanelPrompt, type SendPanelPrompt } from "../app/send-panel-prompt.
 import type { DockWorkspacePlan } from "../app/workspace-plan.ts";
 import { NoticeBanner, useNotices } from "./atlas/Notice.tsx";
 import { extractThemePlan, initializeMissingPlans, savePlanText } from "./plans/master-plan-actions.ts";
-import { findUnreflectedRoutes, projectNameOf, syncDirective } from "./plans/master-plan-texts.ts";
+import { findUnreflectedRoutes, isOnlyBegun, projectNameOf, syncDirective } from "./plans/master-plan-texts.ts";
 
 interface MasterPlansViewProps {
   cwd: string;
@@ -115,10 +115,10 @@ function Comparison({ unreflectedRoutes, isBusy, onSend }: { planTitle: string; 
   return (
     <div className="flex flex-col gap-3 overflow-y-auto p-3">
       <ul className="flex flex-col gap-1.5">
-        {plans.map(({ fileName, exists, driftWarning }) => (
+        {plans.map(({ fileName, exists, driftWarning, content }) => (
           <li key={fileName} className="flex flex-wrap gap-x-3">
             <span className="w-52 font-mono text-code">{fileName}</span>
-            <span data-tone={!exists || driftWarning ? "waiting" : "done"} className="text-tone">{exists ? (driftWarning ?? "Up to date") : "Missing"}</span>
+            <PlanState {...{ exists, driftWarning, isBegun: isOnlyBegun(content) }} />
           </li>
         ))}
       </ul>
@@ -128,4 +128,9 @@ function Comparison({ unreflectedRoutes, isBusy, onSend }: { planTitle: string; 
       <Button icon={RefreshCcwDot} kind="primary" isBusy={isBusy} onClick={onSend} className="w-fit">Bring the plans together</Button>
     </div>
   );
+}
+
+function PlanState({ exists, driftWarning, isBegun }: { exists: boolean; driftWarning: string | undefined; isBegun: boolean }) {
+  const problem = exists ? (driftWarning ?? (isBegun ? "Only begun" : "")) : "Missing";
+  return <span data-tone={problem ? "waiting" : "done"} className="text-tone">{problem || "Written"}</span>;
 }

@@ -16,11 +16,13 @@ export interface ProjectServer {
 }
 
 const lookEveryMs = 2000;
+/** By folder, for the next screen that shows it: it looks again at once. */
+const lastSeen = new Map<string, ProjectServer>();
 const unknownIn = (folder: string): ProjectServer => ({ folder, state: "unknown", url: "", pid: undefined, error: "" });
 
 /** The development server of a folder, whoever starts it, for as long as `place` is seen. */
 export function useProjectServer(folder: string, place: RefObject<HTMLElement | null>): [server: ProjectServer, start: () => void] {
-  const [known, setServer] = useState(() => unknownIn(folder));
+  const [known, setServer] = useState(() => lastSeen.get(folder) ?? unknownIn(folder));
   /** Only the answer to the last question counts. */
   const lastQuestion = useRef(0);
   const isStarting = useRef(false);
@@ -58,7 +60,8 @@ export function useProjectServer(folder: string, place: RefObject<HTMLElement | 
     };
   }, [ask, place]);
 
-  const server = useMemo(() => (known.folder === folder ? known : unknownIn(folder)), [known, folder]);
+  const server = useMemo(() => (known.folder === folder ? known : (lastSeen.get(folder) ?? unknownIn(folder))), [known, folder]);
+  useEffect(() => void (known.state !== "starting" && lastSeen.set(known.folder, known)), [known]);
   return [server, () => void ask("start")];
 }
 

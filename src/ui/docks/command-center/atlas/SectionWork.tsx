@@ -23,7 +23,7 @@ export function SectionWork({ place, worktree, notices, onArchive }: SectionWork
     <div className="flex flex-wrap items-center gap-2">
       {worktree ? (
         <>
-          <p title={worktree.path} className="flex min-w-0 flex-1 basis-48 items-center gap-1.5 text-soft">
+          <p title={worktree.path} className="flex min-w-0 basis-full items-center gap-1.5 text-soft">
             <GitBranch aria-hidden className="shrink-0" />
             <span className="truncate">{`${worktree.botName} works in ${worktree.branchName}`}</span>
           </p>

@@ -1,5 +1,7 @@
 import type { AtlasIndex, MasterPlanFile } from "#common/operations/atlas-operations.ts";
 
+const firstStep = "- [ ] Document active routes, invariants, and verification gates here.";
+
 /** What a plan file begins with. */
 export function planSkeleton(fileName: string, projectName: string, now = new Date()): string {
   return [
@@ -8,9 +10,14 @@ export function planSkeleton(fileName: string, projectName: string, now = new Da
     `> Initialized by Vid Ovir (4-Plan Supervisor) on ${now.toISOString().slice(0, 10)}.`,
     "",
     "## Authoritative Scope",
-    "- [ ] Document active routes, invariants, and verification gates here.",
+    firstStep,
     "",
   ].join("\n");
+}
+
+/** Nobody has written into it yet. */
+export function isOnlyBegun(content: string): boolean {
+  return content.includes(firstStep);
 }
 
 export function projectNameOf(planTitle: string, cwd: string): string {
