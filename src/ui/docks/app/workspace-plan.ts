@@ -40,7 +40,9 @@ async function readMasterPlan(cwd: string, name: string): Promise<DockWorkspaceP
   const master = answer?.ok ? answer.snapshot.plans.find(({ key }) => key === "master") : undefined;
   if (!master?.exists || !master.content.trim()) return null;
   const { title, checklist } = parseBlueprintMarkdown(master.content);
-  return { planId: "MASTER_PLAN", planTitle: title || name, planMarkdown: master.content, planChecklist: checklist, isWorkspaceStorePlan: false };
+  // A plan that the studio has begun is headed by its file's name.
+  const ownTitle = title.replace(/^MASTER_PLAN\.md\s*(?:—\s*)?/, "");
+  return { planId: "MASTER_PLAN", planTitle: ownTitle || name, planMarkdown: master.content, planChecklist: checklist, isWorkspaceStorePlan: false };
 }
 
 async function readStoredPlan(name: string): Promise<DockWorkspacePlan | null> {

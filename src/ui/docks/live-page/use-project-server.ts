@@ -3,6 +3,7 @@ import type { DevServerReply } from "#common/operations/coder-operations.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { noteRunningApp } from "#workbench/card-context/running-apps.ts";
 
 export interface ProjectServer {
   folder: string;
@@ -61,7 +62,10 @@ export function useProjectServer(folder: string, place: RefObject<HTMLElement | 
   }, [ask, place]);
 
   const server = useMemo(() => (known.folder === folder ? known : (lastSeen.get(folder) ?? unknownIn(folder))), [known, folder]);
-  useEffect(() => void (known.state !== "starting" && lastSeen.set(known.folder, known)), [known]);
+  useEffect(() => {
+    if (known.state === "running" || known.state === "stopped") lastSeen.set(known.folder, known);
+    if (known.state !== "unknown") noteRunningApp(known.folder, known.url);
+  }, [known]);
   return [server, () => void ask("start")];
 }
 

@@ -5,7 +5,7 @@ import { spherePointForIndex } from "#workbench/atlas/sphere-point.ts";
 import { classes } from "../../../kit/classes.ts";
 import { StatusDot } from "../../../kit/signs/StatusDot.tsx";
 import { dragHandle } from "./drag-card.ts";
-import { angleOf, ballNet, ballRadius, ballSpot, cardSpot, mapCard, mostOnRing, type MapSize } from "./map-projection.ts";
+import { angleOf, ballNet, ballRadius, ballSpot, cardSpot, mapCardSize, mostOnRing, type MapSize } from "./map-projection.ts";
 import { useTurn } from "./use-turn.ts";
 
 interface SectionMapProps {
@@ -41,7 +41,7 @@ export function SectionMap({ label, nodes, chosenId, onChoose, depth = 0 }: Sect
   }
 
   const hidesSome = nodes.length > mostOnRing;
-  const radius = ballRadius(size);
+  const radius = ballRadius(size, nodes.length);
   const places = nodes.map((node, index) => {
     const point = spherePointForIndex(index, nodes.length);
     const { label: status, tone } = atlasStatusStyle(node.status, "orb", node.hasRuntimeFault);
@@ -84,7 +84,7 @@ export function SectionMap({ label, nodes, chosenId, onChoose, depth = 0 }: Sect
                   {...dragHandle(node, "orb")}
                   data-tone={tone}
                   style={{
-                    width: mapCard.width,
+                    width: mapCardSize(nodes.length).width,
                     transform: `translate(-50%, -50%) translate(${x.toFixed(1)}px, ${y.toFixed(1)}px) scale(${scale.toFixed(3)})`,
                     opacity: hidesSome ? (0.45 + 0.55 * nearness).toFixed(3) : 1,
                     zIndex: Math.round(nearness * 100),
@@ -108,10 +108,12 @@ export function SectionMap({ label, nodes, chosenId, onChoose, depth = 0 }: Sect
                       <StatusDot label={status} />
                       <span className="truncate font-medium">{node.title}</span>
                     </span>
-                    <span className="flex gap-2 text-label text-soft">
-                      <span className="min-w-0 flex-1 truncate font-mono">{node.route || `${node.files.length} files`}</span>
-                      {node.assignedBotName && <span className="max-w-1/2 truncate">{node.assignedBotName}</span>}
-                    </span>
+                    {!hidesSome && (
+                      <span className="flex gap-2 text-label text-soft">
+                        <span className="min-w-0 flex-1 truncate font-mono">{node.route || `${node.files.length} files`}</span>
+                        {node.assignedBotName && <span className="max-w-1/2 truncate">{node.assignedBotName}</span>}
+                      </span>
+                    )}
                   </button>
                 </li>
               );

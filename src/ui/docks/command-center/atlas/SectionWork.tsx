@@ -1,4 +1,4 @@
-import { Archive, GitBranch, GitMerge, Trash2 } from "lucide-react";
+import { Archive, GitBranch, GitMerge, History, Trash2 } from "lucide-react";
 import { useState } from "react";
 import type { SectionWorktree } from "#common/operations/section-operations.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
@@ -13,10 +13,12 @@ interface SectionWorkProps {
   worktree: SectionWorktree | undefined;
   notices: Notices;
   onArchive: () => void;
+  isRewinding: boolean;
+  onRewind: () => void;
 }
 
 /** The section's own folder, in which a coder leaves the rest of the app alone, and its plan. */
-export function SectionWork({ place, worktree, notices, onArchive }: SectionWorkProps) {
+export function SectionWork({ place, worktree, notices, onArchive, isRewinding, onRewind }: SectionWorkProps) {
   const { isBusy, run } = notices;
   const [isDiscarding, setIsDiscarding] = useState(false);
   return (
@@ -49,6 +51,7 @@ export function SectionWork({ place, worktree, notices, onArchive }: SectionWork
         />
       )}
       <Button size="small" icon={Archive} isBusy={isBusy} onClick={onArchive}>Archive plan</Button>
+      <Button size="small" icon={History} aria-pressed={isRewinding} onClick={onRewind}>Take back…</Button>
     </div>
   );
 }

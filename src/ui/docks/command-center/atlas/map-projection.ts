@@ -13,34 +13,41 @@ interface Spot {
   nearness: number;
 }
 
-export const mapCard = { width: 144, height: 48 };
 /** So many cards stand side by side around the ball; more take its whole height, and those in front cover others. */
 export const mostOnRing = 8;
 
+/** Where there are many, they show less each. */
+export function mapCardSize(count: number): MapSize {
+  return count <= mostOnRing ? { width: 144, height: 48 } : { width: 116, height: 30 };
+}
+
 const pitch = 0.42;
-const highest = 0.42;
+/** Of the heights that places have on the ball. */
+const highestPlace = 0.42;
 const margin = 8;
 const widest = 380;
 
 /** How far the cards stand from the middle. */
-function reachOf({ width, height }: MapSize) {
-  const x = Math.max(0, Math.min(widest, (width - mapCard.width) / 2 - margin));
-  return { x, y: Math.max(0, Math.min((height - mapCard.height) / 2 - margin, Math.max(x * 1.1, 2 * mapCard.height))) };
+function reachOf({ width, height }: MapSize, count: number) {
+  const card = mapCardSize(count);
+  const x = Math.max(0, Math.min(widest, (width - card.width) / 2 - margin));
+  const highest = count <= mostOnRing ? Math.max(x * 1.2, 2 * card.height) : widest;
+  return { x, y: Math.max(0, Math.min((height - card.height) / 2 - margin, highest)) };
 }
 
-export function ballRadius(size: MapSize): number {
-  const reach = reachOf(size);
-  return Math.min(reach.x * 0.62, Math.max(0, reach.y - mapCard.height) * 0.72);
+export function ballRadius(size: MapSize, count: number): number {
+  const reach = reachOf(size, count);
+  return Math.min(reach.x * 0.62, Math.max(0, reach.y - mapCardSize(count).height) * 0.72);
 }
 
 /** Where the card of a place stands, the ball being turned by an angle. */
 export function cardSpot(point: SpherePoint, count: number, turn: number, size: MapSize): Spot {
-  const reach = reachOf(size);
+  const reach = reachOf(size, count);
   const angle = angleOf(point) + turn;
   const x = Math.sin(angle) * reach.x;
   const nearness = (Math.cos(angle) + 1) / 2;
   const ring = Math.cos(angle) * reach.y;
-  return { x, y: count <= mostOnRing ? ring : 0.3 * ring - (0.7 * reach.y * point.y) / highest, nearness };
+  return { x, y: count <= mostOnRing ? ring : 0.3 * ring - (0.7 * reach.y * point.y) / highestPlace, nearness };
 }
 
 export function angleOf({ x, z }: SpherePoint): number {
