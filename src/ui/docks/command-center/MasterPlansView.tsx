@@ -79,7 +79,7 @@ export function MasterPlansView({ cwd, plan: { planTitle }, onSendPrompt = sendP
         {open ? (
           <div className="flex min-h-0 flex-1 flex-col gap-2 p-3">
             <div className="flex flex-wrap items-center gap-2">
-              <span className="min-w-0 flex-1 truncate font-mono text-label text-soft">{open.fileName}</span>
+              <span className="min-w-0 flex-1 truncate font-mono text-label text-soft">{open.ownFileName ?? open.fileName}</span>
               {open.key === "theme" && (
                 <>
                   <Select label="How it should look" options={themeTemplates.map(({ id, label }) => ({ value: id, label }))} value={template} onChange={setTemplate} />

@@ -38,7 +38,7 @@ function haveSettled(branch: string, files: readonly string[]): Notice["confirm"
     label: "Have it settled",
     run: async () => {
       const request = `Bring the project's changes into the branch ${branch}, and settle the conflicts.`;
-      const how = "Merge the branch that the project's own folder is on (the first of `git worktree list`) into this folder's, keep what both sides wanted, and commit.";
+      const how = "Merge the branch that the project's own folder is on (the first of `git worktree list`) into this folder's, keep what both sides wanted, and commit. This folder's own work is committed already.";
       sendPanelPrompt(`${request} ${how} Both have changed ${files.join(", ")}.`, { ownersWords: request, label: request });
       return { tone: "waiting", text: "The agent settles the conflict. Then merge again." };
     },
