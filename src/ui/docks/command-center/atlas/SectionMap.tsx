@@ -5,7 +5,7 @@ import { spherePointForIndex } from "#workbench/atlas/sphere-point.ts";
 import { classes } from "../../../kit/classes.ts";
 import { StatusDot } from "../../../kit/signs/StatusDot.tsx";
 import { dragHandle } from "./drag-card.ts";
-import { angleOf, ballNet, ballRadius, ballSpot, cardSpot, mapCardSize, mostOnRing, type MapSize } from "./map-projection.ts";
+import { angleOf, ballNet, ballSpot, cardSpot, layOutMap, type MapSize } from "./map-projection.ts";
 import { useTurn } from "./use-turn.ts";
 
 interface SectionMapProps {
@@ -40,12 +40,13 @@ export function SectionMap({ label, nodes, chosenId, onChoose, depth = 0 }: Sect
     if (grip.current) set(grip.current.turn + ((clientX - grip.current.x) / size.width) * Math.PI);
   }
 
-  const hidesSome = nodes.length > mostOnRing;
-  const radius = ballRadius(size, nodes.length);
+  const layout = layOutMap(nodes.length, size);
+  const { ballRadius: radius, card: cardSize } = layout;
+  const hidesSome = !layout.isRing;
   const places = nodes.map((node, index) => {
     const point = spherePointForIndex(index, nodes.length);
     const { label: status, tone } = atlasStatusStyle(node.status, "orb", node.hasRuntimeFault);
-    return { node, status, tone, angle: angleOf(point), card: cardSpot(point, nodes.length, turn, size), pin: ballSpot(point, turn, radius) };
+    return { node, status, tone, angle: angleOf(point), card: cardSpot(point, turn, layout), pin: ballSpot(point, turn, radius) };
   });
   const wires = (isInFront: boolean) => places.filter(({ pin }) => pin.nearness >= 0.5 === isInFront).map(({ node, tone, card, pin }) => (
     <g key={node.id} data-tone={tone} opacity={node.id === chosenId ? 1 : 0.25 + 0.4 * card.nearness}>
@@ -84,7 +85,7 @@ export function SectionMap({ label, nodes, chosenId, onChoose, depth = 0 }: Sect
                   {...dragHandle(node, "orb")}
                   data-tone={tone}
                   style={{
-                    width: mapCardSize(nodes.length).width,
+                    width: cardSize.width,
                     transform: `translate(-50%, -50%) translate(${x.toFixed(1)}px, ${y.toFixed(1)}px) scale(${scale.toFixed(3)})`,
                     opacity: hidesSome ? (0.45 + 0.55 * nearness).toFixed(3) : 1,
                     zIndex: Math.round(nearness * 100),

@@ -13,13 +13,8 @@ interface Spot {
   nearness: number;
 }
 
-/** So many cards stand side by side around the ball; more take its whole height, and those in front cover others. */
-export const mostOnRing = 8;
-
-/** Where there are many, they show less each. */
-export function mapCardSize(count: number): MapSize {
-  return count <= mostOnRing ? { width: 144, height: 48 } : { width: 116, height: 30 };
-}
+const ringCard = { width: 144, height: 48 };
+const crowdedCard = { width: 116, height: 30 };
 
 const pitch = 0.42;
 /** Of the heights that places have on the ball. */
@@ -27,27 +22,35 @@ const highestPlace = 0.42;
 const margin = 8;
 const widest = 380;
 
-/** How far the cards stand from the middle. */
-function reachOf({ width, height }: MapSize, count: number) {
-  const card = mapCardSize(count);
-  const x = Math.max(0, Math.min(widest, (width - card.width) / 2 - margin));
-  const highest = count <= mostOnRing ? Math.max(x * 1.2, 2 * card.height) : widest;
-  return { x, y: Math.max(0, Math.min((height - card.height) / 2 - margin, highest)) };
+export interface MapLayout {
+  /** The cards stand around the ball side by side. Otherwise they take its whole height, and those in front cover others. */
+  isRing: boolean;
+  card: MapSize;
+  /** How far the cards stand from the middle. */
+  reach: { x: number; y: number };
+  ballRadius: number;
 }
 
-export function ballRadius(size: MapSize, count: number): number {
-  const reach = reachOf(size, count);
-  return Math.min(reach.x * 0.62, Math.max(0, reach.y - mapCardSize(count).height) * 0.72);
+export function layOutMap(count: number, { width, height }: MapSize): MapLayout {
+  const reachWith = (card: MapSize, highest: (x: number) => number) => {
+    const x = Math.max(0, Math.min(widest, (width - card.width) / 2 - margin));
+    return { x, y: Math.max(0, Math.min((height - card.height) / 2 - margin, highest(x))) };
+  };
+  const inRing = { ...ringCard, width: Math.min(ringCard.width, 0.3 * width) };
+  const ring = reachWith(inRing, (x) => Math.max(1.2 * x, 2 * inRing.height));
+  const isRing = count < 3 || 2 * Math.sin(Math.PI / count) * ring.x >= 0.98 * inRing.width;
+  const card = isRing ? inRing : crowdedCard;
+  const reach = isRing ? ring : reachWith(card, () => widest);
+  return { isRing, card, reach, ballRadius: Math.min(reach.x * 0.62, Math.max(0, reach.y - card.height) * 0.72) };
 }
 
 /** Where the card of a place stands, the ball being turned by an angle. */
-export function cardSpot(point: SpherePoint, count: number, turn: number, size: MapSize): Spot {
-  const reach = reachOf(size, count);
+export function cardSpot(point: SpherePoint, turn: number, { isRing, reach }: MapLayout): Spot {
   const angle = angleOf(point) + turn;
   const x = Math.sin(angle) * reach.x;
   const nearness = (Math.cos(angle) + 1) / 2;
   const ring = Math.cos(angle) * reach.y;
-  return { x, y: count <= mostOnRing ? ring : 0.3 * ring - (0.7 * reach.y * point.y) / highestPlace, nearness };
+  return { x, y: isRing ? ring : 0.3 * ring - (0.7 * reach.y * point.y) / highestPlace, nearness };
 }
 
 export function angleOf({ x, z }: SpherePoint): number {
