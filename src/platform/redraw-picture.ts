@@ -1,7 +1,5 @@
-type Draw = (pen: CanvasRenderingContext2D, size: { width: number; height: number }) => void;
-
-/** A picture as a JPEG of a limited size, with what `draw` puts on it. Rejects for what is no picture. */
-export async function redrawPicture(address: string, longestSide: number, draw?: Draw): Promise<string> {
+/** A picture as a JPEG of a limited size. Rejects for what is no picture. */
+export async function redrawPicture(address: string, longestSide: number): Promise<string> {
   const picture = new Image();
   picture.src = address;
   await picture.decode();
@@ -16,6 +14,5 @@ export async function redrawPicture(address: string, longestSide: number, draw?:
   pen.fillStyle = "white";
   pen.fillRect(0, 0, canvas.width, canvas.height);
   pen.drawImage(picture, 0, 0, canvas.width, canvas.height);
-  draw?.(pen, canvas);
   return canvas.toDataURL("image/jpeg", 0.85);
 }

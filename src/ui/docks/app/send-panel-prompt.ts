@@ -10,19 +10,19 @@ export interface PanelPrompt {
   label?: string;
   /** It isn't about the section that he has chosen: that section's lock and folder don't hold for it. */
   isAboutWholeProject?: boolean;
-  /** Only from the main window. */
-  pictures?: readonly ChatAttachment[];
+  /** Only beside the chat: a window of its own sends none. */
+  attachments?: readonly ChatAttachment[];
 }
 
 export type SendPanelPrompt = (prompt: string, about: PanelPrompt) => void;
 
 /** Sends what a panel has written to the chat on screen; from a window of its own, to the main window's. */
-export const sendPanelPrompt: SendPanelPrompt = (prompt, { ownersWords, label, isAboutWholeProject, pictures }) => {
+export const sendPanelPrompt: SendPanelPrompt = (prompt, { ownersWords, label, isAboutWholeProject, attachments }) => {
   const text = prompt.trim();
   if (!text) return;
   if (isPopout()) {
     sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: text, ownersWords, label, isAboutWholeProject });
     return;
   }
-  void sendChatMessage(text, pictures, { ownersWords, isAboutWholeProject, ...(label && { compactDisplayLabel: label }) });
+  void sendChatMessage(text, attachments, { ownersWords, isAboutWholeProject, ...(label && { compactDisplayLabel: label }) });
 };

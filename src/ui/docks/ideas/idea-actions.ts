@@ -6,7 +6,7 @@ import { chooseAtlasNode } from "#workbench/atlas/card-of-node.ts";
 import { ideaBucketStore } from "#workbench/ideas/idea-bucket-store.ts";
 import { visualTaskDispatcher } from "#workbench/visual-task/visual-task-dispatcher.ts";
 import type { SendPanelPrompt } from "../app/send-panel-prompt.ts";
-import { pictureOfIdea } from "./idea-picture.ts";
+import { ideaPicture } from "./idea-picture.ts";
 
 export interface IdeaSection {
   slug: string;
@@ -52,7 +52,6 @@ export async function captureIdea(cwd: string, idea: NewIdea, tray: TrayFilter, 
 export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendPanelPrompt): Promise<void> {
   await ideaBucketStore.saveCard({ cwd, scope: card.scope, card: { ...card, status: "building" } });
   const { title, note, sourceUrl, goldMarkup, pinnedSectionTitle } = card;
-  const picture = await pictureOfIdea(card);
   const isForSection = turnToSection(card.pinnedSectionSlug);
   const instruction = [
     `Promote Idea Bucket card "${title}" into a new 🔴 PLANNING section planet. Notes: ${note || "None"}`,
@@ -60,15 +59,16 @@ export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendP
     goldMarkup.length > 0 && ` · Includes ${goldMarkup.length} gold canvas markup annotation(s)`,
     ".",
   ].filter(Boolean).join("");
+  const picture = card.imageDataUrl && (await ideaPicture(card).catch(() => null));
   await visualTaskDispatcher.dispatchVisualTask({
     instruction,
     sectionTitle: pinnedSectionTitle || title,
-    onNativeDispatch: (prompt) => sendPrompt(`${prompt}\nBuild it into the app now${picture ? ". The picture shows what the owner means; his own lines on it are orange" : ""}.`, {
+    onNativeDispatch: (prompt) => sendPrompt(`${prompt}\nBuild it into the app now${picture ? ". The picture shows what the owner means; the golden lines on it are his" : ""}.`, {
       // He has written the idea himself.
       ownersWords: `Build my idea "${title}" into the app${pinnedSectionTitle ? `, in ${pinnedSectionTitle}` : ""}. ${note}`,
       label: `Build the idea “${title}”`,
       isAboutWholeProject: !isForSection,
-      ...(picture && { pictures: [picture] }),
+      ...(picture && { attachments: [picture] }),
     }),
   });
 }

@@ -24,7 +24,7 @@ export interface WorktreePlace {
 }
 
 /** Who has never used git can't get past the gate by himself. */
-const haveCommitted: Notice["confirm"] = {
+const haveCommitted: Notice["offer"] = {
   label: "Have them committed",
   run: async () => {
     const request = "Commit what has changed in my project.";
@@ -33,7 +33,7 @@ const haveCommitted: Notice["confirm"] = {
   },
 };
 
-function haveSettled(branch: string, files: readonly string[]): Notice["confirm"] {
+function haveSettled(branch: string, files: readonly string[]): Notice["offer"] {
   return {
     label: "Have it settled",
     run: async () => {
@@ -48,7 +48,7 @@ function haveSettled(branch: string, files: readonly string[]): Notice["confirm"
 export async function provisionWorktree(place: WorktreePlace, { id: gpuTarget, botId, botName }: (typeof coderTargets)[number]): Promise<Notice | null> {
   const answer = await getShellBridge()?.provisionSectionWorktree?.({ ...place, botId, botName, gpuTarget }).catch(asFailure);
   if (!answer) return null;
-  if (!answer.ok) return { tone: "failed", text: answer.error || "Worktree provisioning blocked by Spine-First gate.", ...(/\bcommit\b/i.test(answer.error) && { confirm: haveCommitted }) };
+  if (!answer.ok) return { tone: "failed", text: answer.error || "Worktree provisioning blocked by Spine-First gate.", ...(/\bcommit\b/i.test(answer.error) && { offer: haveCommitted }) };
   await refreshAtlas();
   return { tone: "done", text: `Provisioned isolated worktree '${answer.worktree.branchName}' (${gpuTarget.toUpperCase()}).` };
 }
@@ -71,14 +71,14 @@ export async function mergeWorktree(cwd: string, worktree: SectionWorktree, huma
     return {
       tone: "failed",
       text: `[🔒 HUMAN-APPROVAL-LOCK] ${(humanGateReason || error).replace(/\.$/, "")}. Click 'Confirm Owner Merge' to authorize.`,
-      confirm: { label: "Confirm Owner Merge", run: () => mergeWorktree(cwd, worktree, true) },
+      offer: { label: "Confirm Owner Merge", run: () => mergeWorktree(cwd, worktree, true) },
     };
   }
   const files = conflictingFiles.filter((file) => !error.includes(file));
   return {
     tone: "failed",
     text: [error || "Worktree verification/merge failed.", files.join(", ")].filter(Boolean).join(" "),
-    ...(conflictingFiles.length > 0 && { confirm: haveSettled(worktree.branchName, conflictingFiles) }),
+    ...(conflictingFiles.length > 0 && { offer: haveSettled(worktree.branchName, conflictingFiles) }),
   };
 }
 
