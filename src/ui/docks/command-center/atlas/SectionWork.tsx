@@ -27,7 +27,7 @@ export function SectionWork({ place, worktree, notices, onArchive, isRewinding, 
         <>
           <p title={worktree.path} className="flex min-w-0 basis-full items-center gap-1.5 text-soft">
             <GitBranch aria-hidden className="shrink-0" />
-            <span className="truncate">{`${worktree.botName} works in ${worktree.branchName}`}</span>
+            <span className="truncate">{`Its work goes to the branch ${worktree.branchName}`}</span>
           </p>
           <Button size="small" icon={GitMerge} isBusy={isBusy} onClick={() => void run(() => mergeWorktree(place.cwd, worktree))}>Verify and merge</Button>
           <IconButton size="small" icon={Trash2} label="Discard the worktree" disabled={isBusy} onClick={() => setIsDiscarding(true)} />
@@ -46,7 +46,7 @@ export function SectionWork({ place, worktree, notices, onArchive, isRewinding, 
           trigger={<Button size="small" icon={GitBranch} isBusy={isBusy}>New worktree</Button>}
           entries={[
             { heading: "Who works on it apart from the rest?" },
-            ...coderTargets.map((target) => ({ label: target.botName, hint: target.place, onSelect: () => void run(() => provisionWorktree(place, target)) })),
+            ...coderTargets.map((target) => ({ label: target.botName, onSelect: () => void run(() => provisionWorktree(place, target)) })),
           ]}
         />
       )}

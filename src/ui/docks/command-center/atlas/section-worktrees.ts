@@ -8,9 +8,9 @@ import type { Notice } from "./Notice.tsx";
 
 /** Who can work on a section in a folder of its own. */
 export const coderTargets = [
-  { id: "gpu_0", botId: "coder-gpu0", botName: "CODER-1", place: "On the first graphics card" },
-  { id: "gpu_1", botId: "coder-gpu1", botName: "CODER-2", place: "On the second graphics card" },
-  { id: "cloud", botId: "coder-cloud", botName: "CLOUD-ARCHITECT", place: "In the cloud" },
+  { id: "gpu_0", botId: "coder-gpu0", botName: "CODER-1" },
+  { id: "gpu_1", botId: "coder-gpu1", botName: "CODER-2" },
+  { id: "cloud", botId: "coder-cloud", botName: "CLOUD-ARCHITECT" },
 ] as const;
 
 type MergeAnswer = Awaited<ReturnType<SectionOperations["verifyAndMergeWorktree"]>>;
