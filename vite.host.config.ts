@@ -1,8 +1,9 @@
 import { defineConfig } from "vite";
 
-/** Bundles the host; packages stay in node_modules. */
+/** Bundles the host. Of the packages, only what each start needs comes along: it loads sooner than hundreds of small files. */
 export default defineConfig({
   publicDir: false,
+  ssr: { noExternal: ["diff", "fflate", "ipaddr.js", "tldts", "tldts-core", "ws", "zod"] },
   build: {
     ssr: true,
     rollupOptions: { input: [

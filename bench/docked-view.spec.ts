@@ -64,14 +64,10 @@ function watchPictures(): void {
   window.pressedAt = 0;
   addEventListener("pointerdown", () => (window.pressedAt = performance.now()), { capture: true });
 
-  const probe = new OffscreenCanvas(1, 1).getContext("2d", { willReadFrequently: true });
-  const draw = CanvasRenderingContext2D.prototype.drawImage as (picture: CanvasImageSource, ...places: number[]) => void;
-  CanvasRenderingContext2D.prototype.drawImage = function (picture: CanvasImageSource, ...places: number[]) {
-    if (picture instanceof ImageBitmap) {
-      probe?.drawImage(picture, 4, 4, 1, 1, 0, 0, 1, 1);
-      const brightness = probe?.getImageData(0, 0, 1, 1).data[0] ?? 0;
-      window.pictures.push({ time: performance.now(), brightness });
-    }
-    draw.call(this, picture, ...places);
+  const put = CanvasRenderingContext2D.prototype.putImageData as (pixels: ImageData, ...places: number[]) => void;
+  CanvasRenderingContext2D.prototype.putImageData = function (pixels: ImageData, ...places: number[]) {
+    put.call(this, pixels, ...places);
+    const brightness = pixels.data[4 * (4 * pixels.width + 4)] ?? 0;
+    window.pictures.push({ time: performance.now(), brightness });
   };
 }

@@ -8,6 +8,7 @@ import { RemoteBridge } from "./bridge/remote-bridge.ts";
 import { checkpointFamily } from "./checkpoints/checkpoint-family.ts";
 import { codeEditFamily } from "./coder/code-edit-family.ts";
 import { coderFamily } from "./coder/coder-family.ts";
+import { crossBrowserFamily } from "./cross-browser/cross-browser-family.ts";
 import { chatArchiveFamily } from "./data/chat-archive.ts";
 import { coldArchiveFamily } from "./data/cold-archive.ts";
 import { dataNoticeFamily } from "./data/data-notice.ts";
@@ -114,6 +115,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       pageDriverFamily(views),
       realChromeFamily(chrome),
       pageFetchFamily,
+      crossBrowserFamily({ programs, chromiumFlags: parts.chromiumFlags }),
       xrayFamily(views, parts.analysisServer),
       // Most documents come from pages.
       mediaFamily(parts.mediaFiles, parts.bridgeTokens),
@@ -133,6 +135,6 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
     ...families.none,
     ...families.onPages.map((family) => withoutSecretsInAnswers(family, knownSecrets)),
     ...families.inPageEvents.map((family) => withoutSecretsInEvents(family, knownSecrets)),
-    ...families.inOutput.map((family) => withoutSecretsInOutput(family, printedSecrets, () => projects.folders())),
+    ...families.inOutput.map((family) => withoutSecretsInOutput(family, printedSecrets, () => projects.workFolders())),
   ];
 }

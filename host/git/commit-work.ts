@@ -28,7 +28,7 @@ async function commitOnce(folder: string, files: readonly string[], message: str
   const taken = status.filter(({ path }) => !left.has(path));
   const committed = taken.map(({ path }) => path);
   if (committed.length === 0) return { committed, left: [...left] };
-  await refuseDuringRebase(folder);
+  await refuseWhileUnderWay(folder, rebases);
 
   const author = await committerIn(folder);
   const onFiles = (args: string[], paths: string[]) =>
@@ -50,8 +50,11 @@ export async function committerIn(folder: string): Promise<NodeJS.ProcessEnv> {
   return runGit(folder, ["var", "GIT_COMMITTER_IDENT"]).then(() => ({}), () => studio);
 }
 
-/** The commit would become a part of what the owner is rewriting. */
-async function refuseDuringRebase(folder: string): Promise<void> {
-  const places = await Promise.all(["rebase-merge", "rebase-apply"].map((name) => askRepository(folder, "--git-path", name)));
-  if (places.some(([place = ""]) => existsSync(resolve(folder, place)))) throw new Error("A rebase is under way in the project. Finish it first.");
+const rebases = ["rebase-merge", "rebase-apply"];
+
+/** What the owner has begun would end up with another commit before it. */
+export async function refuseWhileUnderWay(folder: string, names = [...rebases, "MERGE_HEAD", "CHERRY_PICK_HEAD", "REVERT_HEAD"]): Promise<void> {
+  const places = await Promise.all(names.map((name) => askRepository(folder, "--git-path", name)));
+  const index = places.findIndex(([place = ""]) => existsSync(resolve(folder, place)));
+  if (index >= 0) throw new Error(`A ${index < rebases.length ? "rebase" : "merge"} is under way in the project. Finish it first.`);
 }

@@ -7,6 +7,7 @@ import { askRepository, listOf } from "../checkpoints/exact-git.ts";
 import { look } from "../checkpoints/kept-files.ts";
 import type { WholeChanges } from "../checkpoints/whole-changes.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
+import { refuseWhileUnderWay } from "./commit-work.ts";
 import { OwnersIndex } from "./owners-index.ts";
 import { headOf } from "./repository-state.ts";
 
@@ -23,6 +24,7 @@ export async function fastForward(changes: WholeChanges, root: string, to: strin
   await runGit(root, ["merge-base", "--is-ancestor", from, to]).catch(() => {
     throw new Error("The project's branch has moved on meanwhile. Try again.");
   });
+  await refuseWhileUnderWay(root);
   const [indexName = ""] = await askRepository(root, "--git-path", "index");
   const index = new OwnersIndex(resolve(root, indexName));
   const changed = await filesBetween(root, from, to);

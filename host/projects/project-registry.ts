@@ -92,7 +92,7 @@ export class ProjectRegistry {
   }
 
   /** Also those in which one place of a project is worked on by itself. */
-  #workFolders(): string[] {
+  workFolders(): string[] {
     const worktrees = this.#database.all("SELECT path FROM section_worktrees") as { path: string }[];
     return [...this.folders(), ...worktrees.map(({ path }) => path)];
   }
@@ -100,7 +100,7 @@ export class ProjectRegistry {
   /** The real path of a registered project's folder, however the caller writes it. Throws for any other folder. */
   folderOf(projectPath: string): string {
     const folder = realPathOf(projectPath);
-    if (folder && this.#workFolders().some((path) => realPathOf(path) === folder)) return folder;
+    if (folder && this.workFolders().some((path) => realPathOf(path) === folder)) return folder;
     throw new Error(`${projectPath} is not the folder of a project in this studio.`);
   }
 
@@ -113,7 +113,7 @@ export class ProjectRegistry {
 
   /** Of a real path, the innermost project that it lies in. */
   projectAround(folder: string): string | undefined {
-    const around = this.#workFolders().map(realPathOf).filter((project) => project !== null && `${folder}${sep}`.startsWith(`${project}${sep}`));
+    const around = this.workFolders().map(realPathOf).filter((project) => project !== null && `${folder}${sep}`.startsWith(`${project}${sep}`));
     return around.toSorted((one, other) => Number(other?.length) - Number(one?.length))[0] ?? undefined;
   }
 }

@@ -3,8 +3,8 @@ import { brotliCompress, constants, gzip } from "node:zlib";
 
 export type Coding = "br" | "gzip";
 
-/** Beyond this, brotli takes many times as long and saves next to nothing. */
-const quality = { params: { [constants.BROTLI_PARAM_QUALITY]: 5 } };
+/** Beyond this, brotli takes several times as long for a tenth less, and the page waits for it after each start of the host. */
+const quality = { params: { [constants.BROTLI_PARAM_QUALITY]: 2 } };
 
 /** The best way to compress that a browser says it understands. It names brotli only where nobody can read along. */
 export function chooseCoding(acceptEncoding = ""): Coding | null {

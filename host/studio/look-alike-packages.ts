@@ -1,4 +1,3 @@
-import { npmHighImpact } from "npm-high-impact";
 import type { SlopsquattingReport } from "#common/operations/studio-operations.ts";
 import { readProjectFile } from "../projects/project-files.ts";
 
@@ -12,6 +11,7 @@ const shortestCompared = 5;
 /** Packages that only resemble known ones, or that nobody has published: their names were mistyped or made up. */
 export async function findLookAlikePackages(folder: string, isOnline: boolean): Promise<SlopsquattingReport> {
   const names = dependenciesOf(readProjectFile(folder, "package.json"));
+  const { npmHighImpact } = await import("npm-high-impact");
   const known = new Set(npmHighImpact);
   const unknown = names.filter((name) => !known.has(name));
   const lookAlikes = unknown.flatMap((name) => {

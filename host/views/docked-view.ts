@@ -1,4 +1,4 @@
-import type { DockedViewEvent, ShowDockedView } from "#common/operations/docked-view-operations.ts";
+import type { DockedViewEvent, ShowDockedView, ViewInputEvent } from "#common/operations/docked-view-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { BrowserPage } from "../browser/browser-page.ts";
@@ -143,6 +143,11 @@ export class DockedView {
 
   takeSmallPicture(maxWidth: number): Promise<Buffer | null> {
     return this.#page.takeSmallPicture(maxWidth);
+  }
+
+  dispatch(event: ViewInputEvent): void {
+    if (event.type !== "mouseMove") this.pictures.expectChange();
+    this.hands.dispatch(event);
   }
 
   load(url: string): Promise<Outcome> {

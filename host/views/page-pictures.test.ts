@@ -75,3 +75,22 @@ test("a view goes on through lost confirmations and pauses, shows the last state
   expect(seen).toHaveLength(count);
   vi.useRealTimers();
 });
+
+test("no still is taken while the page answers its owner, nor for what he does in a page that rests", async () => {
+  vi.useFakeTimers();
+  const { session } = startBrowser();
+  const takeStill = vi.fn(async () => null);
+  takeStill.mockResolvedValueOnce({ data: "", metadata } as never);
+  const pictures = new PagePictures(session, 1, () => {}, takeStill);
+  pictures.show({ width: 800, height: 600, density: 1 });
+  for (let key = 0; key < 5; key += 1) {
+    await vi.advanceTimersByTimeAsync(100);
+    pictures.expectChange();
+  }
+  expect(takeStill).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(200);
+  pictures.expectChange();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(takeStill).toHaveBeenCalledTimes(1);
+  vi.useRealTimers();
+});

@@ -75,6 +75,11 @@ export class PagePictures {
     this.#underWay = this.#underWay.filter((sent) => !isDrawn(sent));
   }
 
+  /** The owner has done something: a still that is about to be taken would hold up what the page answers. */
+  expectChange(): void {
+    if (this.#rest) this.#expectRest();
+  }
+
   /** Nothing else starts or stops the stream: the browser refuses a second one. */
   async #follow(): Promise<void> {
     if (this.#isBusy) return;
@@ -93,12 +98,13 @@ export class PagePictures {
 
   #start({ width, density }: ShownPage): Promise<boolean> {
     const limits = jpegOf(Math.round(width * Math.min(1, density)));
-    // One picture is on its way while the next is made. Then the newest waits in the browser.
-    return this.#session.send("Page.startScreencast", { ...limits, maxFramesInFlight: 2, sendLastFrame: true }).then(() => true, () => false);
+    // One is drawn while the next is on its way and another is made. Then the newest waits in the browser.
+    return this.#session.send("Page.startScreencast", { ...limits, maxFramesInFlight: 3, sendLastFrame: true }).then(() => true, () => false);
   }
 
   #expectRest(): void {
     clearTimeout(this.#rest);
+    this.#rest = undefined;
     if (!this.#wanted) return;
     const isFine = this.#wanted.page.density > 1;
     const longest = isFine ? Math.max(0, this.#stillAt + longestMotionMs - performance.now()) : restMs;
@@ -106,6 +112,7 @@ export class PagePictures {
   }
 
   async #passStill(): Promise<void> {
+    this.#rest = undefined;
     const showing = this.#wanted;
     if (!showing || this.#isTakingStill) return;
     const { width, density } = showing.page;

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { readdir, rm } from "node:fs/promises";
+import { mkdir, readdir, rm, writeFile } from "node:fs/promises";
 import { basename, join, resolve } from "node:path";
 import { createId } from "#common/ids.ts";
 import type { SectionOperations, SectionWorktree } from "#common/operations/section-operations.ts";
@@ -16,6 +16,10 @@ import { filesOfOthers, findPlace } from "./app-places.ts";
 import { makeWorktree, refuseWithoutCommit, removeWorktree } from "./make-worktree.ts";
 import { commitAll, isWithin, mergeWorktree } from "./merge-worktree.ts";
 import { toldWorktree, WorktreeRecords, type WorktreeRecord } from "./worktree-records.ts";
+
+/** Ends the name of a file that stands beside a folder until that is whole. */
+const beingMade = ".unfinished";
+const spare = /^trial-|-gone$/;
 
 type NewWorktree = Omit<Parameters<SectionOperations["provisionSectionWorktree"]>[0], "cwd">;
 type Merged = Awaited<ReturnType<SectionOperations["verifyAndMergeWorktree"]>>;
@@ -54,12 +58,19 @@ export class SectionWorktrees {
       if (known) return toldWorktree(known);
       await refuseWithoutCommit(project, place);
       const folderName = `${projectSlug(`${basename(project)}-${place.slug}`).slice(0, 60)}-${randomUUID().slice(0, 6)}`;
+      const unfinished = join(this.#place, `${folderName}${beingMade}`);
+      await mkdir(this.#place, { recursive: true });
+      await writeFile(unfinished, "");
       const worktree: WorktreeRecord = {
-        ...(await makeWorktree(project, join(this.#place, folderName), place.slug)),
+        ...(await makeWorktree(project, join(this.#place, folderName), place.slug).catch(async (error: unknown) => {
+          await rm(unfinished);
+          throw error;
+        })),
         id: createId("tree"), project, botId, botName, sectionId: place.id, sectionTitle: place.title, sectionRoute: place.route,
         status: "active", createdAt: Date.now(),
       };
       this.#records.save(worktree);
+      await rm(unfinished);
       return toldWorktree(worktree);
     });
   }
@@ -107,9 +118,15 @@ export class SectionWorktrees {
       const [lock = ""] = await askRepository(root, "--git-path", "index.lock").catch(() => []);
       if (lock) await rm(resolve(root, lock), { force: true });
     }));
+    const names = await readdir(this.#place).catch(() => []);
+    const unfinished = names.filter((name) => name.endsWith(beingMade));
     const roots = new Set(known.map(({ root }) => basename(root)));
-    const unknown = (await readdir(this.#place).catch(() => [])).filter((name) => !roots.has(name));
-    for (const name of unknown) await rm(join(this.#place, name), { recursive: true, force: true, maxRetries: 5 });
+    const halfMade = unfinished.map((name) => name.slice(0, -beingMade.length)).filter((name) => !roots.has(name));
+    // Any other folder may hold work, even if nothing is known of it any more.
+    for (const name of [...halfMade, ...unfinished, ...names.filter((some) => spare.test(some))]) {
+      // Nobody waits for it.
+      void rm(join(this.#place, name), { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
+    }
   }
 
   async #inTurn<Result>(project: string, work: () => Promise<Result>): Promise<Result> {

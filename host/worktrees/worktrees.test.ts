@@ -62,9 +62,15 @@ it("two places of an app are worked on side by side: one merges, the other confl
   const [cart, other] = [await provide("Cart"), await provide("Cart", "Bob")];
   expect(cart).toMatchObject({ branchName: "section/cart", sectionRoute: "/cart", status: "active" });
   expect(textOf(".env", cart.path)).toBe("KEY=1");
-  const { coderRunScript } = coderFamily(data, programs)({ onClosed() {} } as unknown as PageWindow);
+  const { coderRunScript, coderListRepoFiles } = coderFamily(data, programs)({ onClosed() {} } as unknown as PageWindow);
   expect(await coderRunScript?.({ cwd: cart.path, command: "pwd" })).toMatchObject({ stdout: `${cart.path}\n` });
 
+  const listed = await coderListRepoFiles?.({ cwd: cart.path });
+  expect(listed?.ok && [listed.files.includes(cartPage), listed.files.includes(".git")]).toEqual([true, false]);
+
+  // A repository from elsewhere can name programs that put versions together.
+  git("config", "merge.strange.driver", `touch ${data.path}/has-run`);
+  writeFileSync(join(project, ".git/info/attributes"), "*.tsx merge=strange\n");
   change(cart.path, cartPage, "Your cart", "Cart of today");
   change(other.path, cartPage, "Your cart", "Basket");
   // The owner's own work, which no merge may touch.
@@ -77,7 +83,7 @@ it("two places of an app are worked on side by side: one merges, the other confl
 
   const before = git("rev-parse", "HEAD");
   expect(await merge(other)).toMatchObject({ ok: false, conflictingFiles: [cartPage] });
-  expect([git("rev-parse", "HEAD"), textOf(cartPage).includes("Cart of today")]).toEqual([before, true]);
+  expect([git("rev-parse", "HEAD"), textOf(cartPage).includes("Cart of today"), existsSync(join(data.path, "has-run"))]).toEqual([before, true, false]);
 
   await operations().removeSectionWorktree({ cwd: project, worktreeId: other.id });
   expect([existsSync(other.path), git("branch", "--list", other.branchName)]).toEqual([false, ""]);

@@ -6,7 +6,7 @@ import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { onWindowEvent, sendWindowEvent, type WindowEvents } from "#platform/windows/window-events.ts";
 import { approveXRayScope } from "#turn/approve-xray-scope.ts";
-import { executeApprovedPlan } from "#turn/execute-approved-plan.ts";
+import { approveWaitingPlan, executeApprovedPlan } from "#turn/execute-approved-plan.ts";
 import { runRemotePrompt } from "#turn/relay/remote-prompt.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { compactChat } from "#turn/sessions/compact-chat.ts";
@@ -30,7 +30,8 @@ export function startRootEvents(): () => void {
     onWindowEvent("daravor-open-bot-market", (market) =>
       rootLayout.update((layout) => ({ ...layout, botMarketTab: market?.tab ?? "market" }))),
     onWindowEvent("daravor-approve-xray-scope", (approval) => void approveXRayScope(approval)),
-    onWindowEvent("daravor-execute-approved-plan", (approval) => void executeApprovedPlan(approval)),
+    onWindowEvent("daravor-execute-approved-plan", (approval) =>
+      void ("planId" in approval ? executeApprovedPlan(approval) : approveWaitingPlan())),
     onWindowEvent("daravor-pause-and-edit-plan", pauseToEditPlan),
     onWindowEvent("daravor-switch-company-workspace", (signal) => void switchActiveWorkspace(signal)),
     onWindowEvent("daravor-compact-session-context", () => void whenChatsAreThere(compactChat)),

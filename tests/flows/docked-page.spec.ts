@@ -76,6 +76,10 @@ test("a page has its desktop's buttons in a narrow pane, and the owner sees the 
     return { points: canvas.width / view.clientWidth, isRed: (reader.getImageData(0, 0, 1, 1).data[0] ?? 0) > 250 };
   });
   await expect.poll(seen).toEqual({ points: 2, isRed: true });
+  // As in a browser that can't decode by itself.
+  await page.evaluate(() => Reflect.deleteProperty(window, "ImageDecoder"));
+  await runIn(docked, "document.body.style.background = 'blue'; 0");
+  await expect.poll(seen).toEqual({ points: 2, isRed: false });
   await context.close();
 });
 

@@ -18,10 +18,13 @@ interface HostProcessOptions {
   modelRepository?: string;
 }
 
+/** Optimising the database's code takes half of the host's start, and pays only after longer than a flow lasts. */
+const lateOptimising = "--wasm-tiering-budget=2000000000";
+
 /** The built program, as `npm start` runs it. */
 export async function startHostProcess({ program = "dist", home, port, chromiumFlags, modelRepository = "" }: HostProcessOptions): Promise<HostProcess> {
   const ownPort = port ?? (await findFreePort());
-  const host = spawn(process.execPath, [resolve(program, "host/main.js"), "--no-open"], {
+  const host = spawn(process.execPath, [lateOptimising, resolve(program, "host/main.js"), "--no-open"], {
     env: {
       ...process.env,
       DARAVOR_HOME: home,

@@ -3,7 +3,8 @@ import { readProjectFile } from "../../projects/project-files.ts";
 import { newErrors, type CodeError } from "./code-error.ts";
 import { PythonErrors } from "./python-errors.ts";
 import { findSyntaxErrors } from "./syntax-errors.ts";
-import { hasTypes, typeScriptFile, TypeScriptErrors } from "./typescript-errors.ts";
+import { hasTypes, typeScriptFile } from "./typed-files.ts";
+import type { TypeScriptErrors } from "./typescript-errors.ts";
 
 interface Check {
   language: string;
@@ -23,7 +24,7 @@ interface Change {
 
 /** Whether a change to a file leaves the project as sound as it was: only errors that are new count. */
 export class CompilerChecks {
-  readonly #typeScript = new TypeScriptErrors();
+  #typeScript: Promise<TypeScriptErrors> | undefined;
   readonly #python = new PythonErrors();
 
   async check(folder: string, filePath: string, change: Change = {}): Promise<CompilerGate> {
@@ -36,7 +37,7 @@ export class CompilerChecks {
   }
 
   async findNewErrors(folder: string, filePath: string, { before, text = "" }: Change): Promise<Check> {
-    const changesOthers = before !== undefined && !(typeScriptFile.test(filePath) && (await this.#typeScript.lookAlike(folder, filePath, [before, text])));
+    const changesOthers = before !== undefined && !(typeScriptFile.test(filePath) && (await (await this.#loadTypeScript()).lookAlike(folder, filePath, [before, text])));
     const found = await this.#find(folder, filePath, text, changesOthers ? undefined : new Set([filePath]));
     if (found.errors.length === 0 || before === undefined) return found;
     const old = await this.#find(folder, filePath, before, new Set(found.errors.map((error) => error.filePath)));
@@ -44,18 +45,23 @@ export class CompilerChecks {
   }
 
   /** Every type error of a TypeScript project. */
-  findTypeErrors(folder: string): Promise<CodeError[]> {
-    return this.#typeScript.findAll(folder);
+  async findTypeErrors(folder: string): Promise<CodeError[]> {
+    return (await this.#loadTypeScript()).findAll(folder);
   }
 
   async close(): Promise<void> {
     this.#python.close();
-    await this.#typeScript.close();
+    await (await this.#typeScript)?.close();
+  }
+
+  /** The compiler is large, and most runs of the host need none. */
+  #loadTypeScript(): Promise<TypeScriptErrors> {
+    return (this.#typeScript ??= import("./typescript-errors.ts").then(({ TypeScriptErrors: Errors }) => new Errors()));
   }
 
   async #find(folder: string, filePath: string, text: string, among?: ReadonlySet<string>): Promise<Check> {
     if (typeScriptFile.test(filePath) && hasTypes(folder, filePath)) {
-      return { language: "typescript", command: "tsc --noEmit", errors: await this.#typeScript.find(folder, filePath, text, among) };
+      return { language: "typescript", command: "tsc --noEmit", errors: await (await this.#loadTypeScript()).find(folder, filePath, text, among) };
     }
     if (/\.py$/i.test(filePath)) return { language: "python", command: "pyright", errors: await this.#python.find(folder, filePath, text, among) };
     const errors = await findSyntaxErrors(filePath, text);

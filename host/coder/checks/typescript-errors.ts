@@ -1,18 +1,17 @@
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync } from "node:fs";
 import { basename, join, relative } from "node:path";
 import { API, type CreateSnapshotParams } from "typescript/async";
 import { createFileSystemLayer } from "typescript/fs";
 import { listRepoFiles } from "../repo-files.ts";
 import type { CodeError } from "./code-error.ts";
 import { renewOldSettings } from "./old-settings.ts";
+import { hasTypes, typeScriptFile } from "./typed-files.ts";
 
 /** The compiler keeps the project in memory, and the next check is ten times faster. */
 const idleMs = 5 * 60_000;
 const isError = 1;
 const mostLooseFiles = 500;
 const isOfOthers = /[\\/]node_modules[\\/]|\.d\.[cm]?ts$/;
-
-export const typeScriptFile = /\.[cm]?[jt]sx?$/i;
 
 /** The type errors of a project, also with texts that no file holds yet. */
 export class TypeScriptErrors {
@@ -106,11 +105,4 @@ async function referencesOf(api: API, config: string, known = new Set<string>())
     await referencesOf(api, other, known);
   }
   return [...known];
-}
-
-/** Plain scripts are checked by their syntax alone, unless the project wants more. */
-export function hasTypes(folder: string, filePath: string): boolean {
-  if (/\.[cm]?tsx?$/i.test(filePath)) return true;
-  const config = ["tsconfig.json", "jsconfig.json"].map((name) => join(folder, name)).find((path) => existsSync(path));
-  return config !== undefined && /"checkJs"\s*:\s*true/.test(readFileSync(config, "utf8"));
 }

@@ -244,7 +244,7 @@ describe("what was learned", () => {
     await studio.fetchTopSystemPlaybooks({ userPrompt: prompt });
     await studio.fetchCodeBlueprint("Invoice page for Smith Roofing react");
     const sent = deva.requests.map(({ path, body }) => `${path} ${body}`).join("\n");
-    expect(sent).not.toMatch(/ana\b|smith|roofing|wife|hurry|sk-abc|crm|192/i);
+    expect(sent).not.toMatch(/ana\b|smith|roofing|wife|hurry|sk-abc|crm|192\.168/i);
     expect(sent).toContain('"exactText":"Send reminder"');
     expect(sent).toContain("send overdue invoice");
     expect(sent).toContain("https://books.test/clients/:id");

@@ -34,23 +34,23 @@ it("believes the phone more than the browser, and a failing phone not at all", (
 });
 
 describe("the watch over stalls", () => {
-  let drawFrame: (() => void) | null;
+  let tellOfFrames: PerformanceObserverCallback | null;
   let now: number;
 
   beforeEach(() => {
     device(desktop, 8);
-    drawFrame = null;
     now = 0;
-    vi.stubGlobal("performance", { now: () => now });
-    vi.stubGlobal("requestAnimationFrame", (callback: () => void) => (drawFrame = callback));
+    vi.stubGlobal("PerformanceObserver", function (callback: PerformanceObserverCallback) {
+      return { observe: () => (tellOfFrames = callback), disconnect: () => (tellOfFrames = null) };
+    });
   });
 
+  /** As a browser, tells only of frames that took 50 ms or more. */
   function frames(...gaps: number[]): void {
-    for (const gap of gaps) {
-      const draw = drawFrame;
-      drawFrame = null;
-      now += gap;
-      draw?.();
+    for (const duration of gaps) {
+      const frame = { startTime: now, duration };
+      now += duration;
+      if (duration >= 50) tellOfFrames?.({ getEntries: () => [frame] } as never, {} as never);
     }
   }
 
@@ -61,7 +61,7 @@ describe("the watch over stalls", () => {
     expect(monitor.isLiteMode()).toBe(false);
     frames(200);
     expect(monitor.getSpec()).toMatchObject({ isLiteMode: true, liteReason: "frame_stall_detected", stallCount: 4 });
-    expect(drawFrame).toBeNull();
+    expect(tellOfFrames).toBeNull();
     expect(new DeviceSpecMonitor().getSpec().liteReason).toBe("frame_stall_detected");
 
     monitor.setModeOverride("auto");

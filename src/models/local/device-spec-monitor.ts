@@ -31,6 +31,8 @@ const modeKey = "daravor_device_mode_v1";
 const autoLiteKey = "daravor_auto_lite_from_stall";
 
 const stallsUntilLite = 4;
+/** Each frame in time takes one stall back. */
+const quickFrameMs = 16;
 
 /** What kind of device this is, and whether the interface runs in lite mode on it. */
 export class DeviceSpecMonitor implements Observable<DeviceSpec> {
@@ -74,23 +76,21 @@ export class DeviceSpecMonitor implements Observable<DeviceSpec> {
     if (this.#isWatching) return;
     this.#isWatching = true;
     let stalls = 0;
-    let lastFrame = performance.now();
+    let lastEnd = 0;
 
-    const watch = () => {
-      const now = performance.now();
-      const gap = now - lastFrame;
-      lastFrame = now;
-      if (document.visibilityState === "visible") {
-        if (gap > 145 && gap < 2500) {
-          stalls += 1;
-          if (stalls >= stallsUntilLite) this.#goLite(stalls);
-        } else if (gap < 50) {
-          stalls = Math.max(0, stalls - 1);
-        }
+    // The browser tells of slow frames only. To ask for every frame would keep it drawing while nothing moves.
+    const observer = new PerformanceObserver((frames) => {
+      for (const { startTime, duration } of frames.getEntries()) {
+        const quickFrames = Math.floor((startTime - lastEnd) / quickFrameMs);
+        stalls = Math.max(0, stalls - quickFrames);
+        lastEnd = startTime + duration;
+        if (duration <= 145 || duration >= 2500 || document.visibilityState !== "visible") continue;
+        stalls += 1;
+        if (stalls >= stallsUntilLite) this.#goLite(stalls);
       }
-      if (!this.isLiteMode()) requestAnimationFrame(watch);
-    };
-    if (!this.isLiteMode()) requestAnimationFrame(watch);
+      if (this.isLiteMode()) observer.disconnect();
+    });
+    if (!this.isLiteMode()) observer.observe({ type: "long-animation-frame" });
   }
 
   #goLite(stalls: number): void {

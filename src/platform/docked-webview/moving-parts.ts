@@ -13,14 +13,14 @@ export class MovingParts {
   #width = 0;
   #changedAt: number[] = [];
 
-  /** Takes the next picture, one number for each pixel. */
+  /** Looks at the next picture, one number for each pixel, and keeps a copy. */
   read(pixels: Uint32Array<ArrayBuffer>, width: number, time: number): void {
     const before = this.#pixels;
     const isOfOtherSize = width !== this.#width || pixels.length !== before.length;
     const columns = Math.ceil(width / side);
-    this.#pixels = pixels;
     this.#width = width;
     if (isOfOtherSize) {
+      this.#pixels = pixels.slice();
       this.#changedAt = Array.from({ length: columns * Math.ceil(pixels.length / width / side) }, () => time);
       return;
     }
@@ -34,6 +34,7 @@ export class MovingParts {
         if (place < end) this.#changedAt[firstTile + column] = time;
       }
     }
+    before.set(pixels);
   }
 
   /** What has changed after this time. Neighbours in a row are one part. */

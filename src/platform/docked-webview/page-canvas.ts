@@ -1,15 +1,17 @@
 import type { PagePicture } from "./hosted-view.ts";
 import { MovingParts } from "./moving-parts.ts";
+import { PictureDecoder } from "./picture-decoder.ts";
 
 /**
- * Shows the pictures of a page. They are decoded beside the main thread; a newer one overtakes. On a dense screen, stills are
- * finer than moving pictures, and of those only what has changed is drawn: a spinner doesn't blur the text beside it.
+ * Shows the pictures of a page; a newer one overtakes. On a dense screen, stills are finer than moving pictures, and of those
+ * only what has changed is drawn: a spinner doesn't blur the text beside it.
  */
 export class PageCanvas {
   readonly element = document.createElement("canvas");
   readonly #pen = this.element.getContext("2d", { alpha: false });
   readonly #moving = new OffscreenCanvas(1, 1);
-  readonly #reader = this.#moving.getContext("2d", { alpha: false, willReadFrequently: true });
+  readonly #movingPen = this.#moving.getContext("2d", { alpha: false });
+  readonly #decoder = new PictureDecoder();
   #parts = new MovingParts();
   #movedAt = -Infinity;
   #page = { width: 0, height: 0 };
@@ -17,10 +19,10 @@ export class PageCanvas {
 
   /** Settles when the picture is on the canvas or another one has overtaken it. */
   async draw(picture: PagePicture): Promise<void> {
-    const bitmap = await createImageBitmap(new Blob([picture.jpeg], { type: "image/jpeg" }));
-    if (this.#density > 1) this.#drawFine(bitmap, picture);
-    else this.#drawAll(bitmap, picture);
-    bitmap.close();
+    const pixels = await this.#decoder.decode(picture.jpeg);
+    if (this.#density > 1) this.#drawFine(pixels, picture);
+    else this.#drawAll(pixels, picture);
+    this.#decoder.takeBack(pixels);
   }
 
   /** How many points of the screen there are for one pixel of the page. */
@@ -36,42 +38,40 @@ export class PageCanvas {
     this.#parts = new MovingParts();
   }
 
-  #drawAll(bitmap: ImageBitmap, picture: PagePicture): void {
+  #drawAll(pixels: ImageData, picture: PagePicture): void {
     if (picture.time < this.#movedAt) return;
     this.#movedAt = picture.time;
-    this.#replace(bitmap, picture);
+    this.#replace(pixels, picture);
   }
 
-  #drawFine(bitmap: ImageBitmap, picture: PagePicture): void {
+  #drawFine(pixels: ImageData, picture: PagePicture): void {
     const { width, height, time, isStill } = picture;
     const isOfOtherSize = width !== this.#page.width || height !== this.#page.height;
     if (!isStill && time < this.#movedAt) return;
-    if (isStill || isOfOtherSize) this.#replace(bitmap, picture);
+    if (isStill || isOfOtherSize) this.#replace(pixels, picture);
     if (isStill) return this.#drawMovesSince(time);
     const before = this.#movedAt;
     this.#movedAt = time;
-    this.#read(bitmap, time);
+    this.#read(pixels, time);
     if (!isOfOtherSize) this.#drawMovesSince(before);
   }
 
-  #replace(bitmap: ImageBitmap, { width, height }: PagePicture): void {
+  #replace(pixels: ImageData, { width, height }: PagePicture): void {
     const { element } = this;
     this.#page = { width, height };
     // Setting it clears the canvas, even to the same.
-    if (element.width !== bitmap.width) element.width = bitmap.width;
-    if (element.height !== bitmap.height) element.height = bitmap.height;
+    if (element.width !== pixels.width) element.width = pixels.width;
+    if (element.height !== pixels.height) element.height = pixels.height;
     element.style.width = `${width}px`;
     element.style.height = `${height}px`;
-    this.#pen?.drawImage(bitmap, 0, 0);
+    this.#pen?.putImageData(pixels, 0, 0);
   }
 
-  #read(bitmap: ImageBitmap, time: number): void {
-    const { width, height } = bitmap;
-    if (!this.#reader) return;
+  #read(pixels: ImageData, time: number): void {
+    const { width, height, data } = pixels;
     if (this.#moving.width !== width) this.#moving.width = width;
     if (this.#moving.height !== height) this.#moving.height = height;
-    this.#reader.drawImage(bitmap, 0, 0);
-    const { data } = this.#reader.getImageData(0, 0, width, height);
+    this.#movingPen?.putImageData(pixels, 0, 0);
     this.#parts.read(new Uint32Array(data.buffer), width, time);
   }
 

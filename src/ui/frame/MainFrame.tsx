@@ -10,6 +10,7 @@ import type { PaneArrangement } from "./arrange-panes.ts";
 import { DockPane } from "./DockPane.tsx";
 import "./frame.css";
 import { frameLayout } from "./frame-layout.ts";
+import { openCockpit } from "./header-buttons.tsx";
 import { useKeyboardOnScreen } from "./use-keyboard-on-screen.ts";
 import { usePanes } from "./use-panes.ts";
 
@@ -84,7 +85,7 @@ export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFram
       </main>
       {hasTabs && (
         <div inert={isDockOver} className="frame-tabs">
-          <MobileBottomNav activeTab={phoneTab} onSelectTab={frameLayout.showPhoneTab} />
+          <MobileBottomNav activeTab={phoneTab} onSelectTab={frameLayout.showPhoneTab} onOpenDrivingNebula={openCockpit} />
         </div>
       )}
       <DockPane panes={panes}>{dock}</DockPane>

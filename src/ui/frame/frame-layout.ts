@@ -8,7 +8,7 @@ export type DockPlace = "compact" | "expanded" | "inline_chat";
 export type DockMode = "closed" | DockPlace | "fullscreen";
 
 /** On a phone one of these fills the window. */
-export type PhoneTab = "chat" | "bots" | "system";
+export type PhoneTab = "chat" | "map" | "bots" | "system";
 
 export interface FrameLayout {
   dockMode: DockMode;
