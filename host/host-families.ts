@@ -2,6 +2,7 @@ import { join } from "node:path";
 import { atlasFamily } from "./atlas/atlas-family.ts";
 import { assignmentFamily } from "./atlas/assignments/assignment-family.ts";
 import { botFamily } from "./bots/bot-family.ts";
+import { sealedPackageFamily } from "./bots/sealed-packages.ts";
 import { AppTunnel } from "./bridge/app-tunnel.ts";
 import { bridgeFamily } from "./bridge/bridge-family.ts";
 import { RemoteBridge } from "./bridge/remote-bridge.ts";
@@ -81,6 +82,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       savedTextFamily(downloadsFolder),
       vault,
       botFamily(data, parts.botFiles),
+      sealedPackageFamily(vault()),
       planFamily(data),
       projectFileFamily(data),
       projectAssetFamily(data, downloadsFolder),

@@ -13,6 +13,7 @@ import { SavingBanner } from "#ui/frame/SavingBanner.tsx";
 import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
 import { lazyPart } from "#ui/kit/lazy-part.ts";
 import { QuestionCards, TaskNotices } from "./screens/ChatNotices.tsx";
+import { BotMarketWindow } from "./screens/BotMarketWindow.tsx";
 import { HostLostBanner } from "./screens/HostLostBanner.tsx";
 import { KeyboardShortcuts } from "./screens/KeyboardShortcuts.tsx";
 import { OfflineResilienceBanner } from "./screens/OfflineResilienceBanner.tsx";
@@ -59,6 +60,7 @@ function Studio() {
       />
       <KeyboardShortcuts />
       <ProjectsWindow />
+      <BotMarketWindow />
     </>
   );
 }

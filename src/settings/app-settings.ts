@@ -123,6 +123,11 @@ export const settingsSchema = z.object({
   remoteBridgeUrl: text.optional(),
   /** Where the network tools measure to. */
   networkProbeAddress: text.optional(),
+  /** Opens sealed bots, here and on the owner's other computers. */
+  packageSecret: text.optional(),
+  /** Of OBS Studio's own server. */
+  obsAddress: text.optional(),
+  obsPassword: text.optional(),
   homeAssistantUrl: text.optional(),
   homeAssistantToken: text.optional(),
   smartLightSyncEnabled: flag.optional(),

@@ -34,7 +34,7 @@ const groups: readonly (readonly [ToolGroup, LoadHandlers?])[] = [
   group(planToolFacts, async () => (await import("./plan-tools.ts")).planTools),
   group(bridgeToolFacts, async () => (await import("./bridge-tools.ts")).bridgeTools),
   group(directorToolFacts, async () => (await import("./director-tools.ts")).directorTools),
-  group(businessToolFacts),
+  group(businessToolFacts, async () => (await import("./business-tools.ts")).businessTools),
   group(deviceToolFacts),
   group(knowledgeToolFacts, async () => (await import("./knowledge-tools.ts")).knowledgeTools),
 ];

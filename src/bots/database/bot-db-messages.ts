@@ -1,7 +1,14 @@
 import { z } from "zod";
 import type { BotDbRecordEntry, BotUiStateEntry } from "#common/bots/bot-database.ts";
 
-const fields = z.record(z.string(), z.unknown());
+/** A page can send more than any store takes. */
+const fields = z.record(z.string(), z.unknown()).refine((record) => {
+  try {
+    return JSON.stringify(record) !== undefined;
+  } catch {
+    return false;
+  }
+});
 const owner = {
   workspaceId: z.string().optional().catch(undefined),
   botId: z.string().optional().catch(undefined),

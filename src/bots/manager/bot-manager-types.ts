@@ -4,6 +4,7 @@ import type { ActiveTaskArtifact, TaskPlan } from "./active-task.ts";
 import type { BotRecord } from "./bot-records.ts";
 import type { Checklist, ChecklistStep } from "./checklist.ts";
 import type { BotPersonalityTraits } from "./personality-traits.ts";
+import type { MarketPublishResult } from "../market/market-publishing.ts";
 import type { BotWorkspaceUiRequest, OpenedWorkspaceUi } from "../apps/workspace-app-builder.ts";
 import type { GameState } from "../game/game-state.ts";
 import type { SavedCustomVoice } from "../voices/saved-voices.ts";
@@ -23,6 +24,7 @@ export interface BotManager
     ToolSandboxOperations,
     AlertOperations,
     BotVoiceOperations,
+    MarketOperations,
     ActiveTaskOperations {
   /** Brings back what is stored, and follows what other windows store. Gives back what ends that. */
   start(): () => void;
@@ -73,6 +75,19 @@ export interface BotAppOperations {
   openBotWorkspaceUi(botId: string, request?: Omit<BotWorkspaceUiRequest, "bot">): Promise<OpenedWorkspaceUi | null>;
   /** The app that has an address; null for none. Forced, it is built anew. */
   getWorkspaceHtmlForUrl(url: string, isForced?: boolean): Promise<string | null>;
+}
+
+export interface MarketOperations {
+  /** Takes over the market's listings, for these bots at once; answers how many there are. */
+  syncGlobalBotMarketFromCloud(options?: { applyImmediatelyForBotId?: string }): Promise<number>;
+  /** Offers one of the owner's bots to others. */
+  publishBotToCloudMarket(bot: BotRecord, geminiKey?: string, authorHandle?: string, options?: { ipRightsAssigned?: boolean }): Promise<MarketPublishResult>;
+  reviewBountySubmission(botId: string, decision: string, reason?: string): Promise<{ ok: boolean; message: string }>;
+  /** Closes a bot up for another installation. */
+  exportBotAsSealedDaravor(botId: string): Promise<{ ok: true; sealedBase64: string; fileName: string } | { ok: false; error: string }>;
+  importSealedDaravorPackage(packageText: string): Promise<{ ok: true; bot: BotRecord } | { ok: false; error: string }>;
+  /** The owner's own choice: whether the bot may run programs and use the browser. */
+  setBotSystemExecution(botId: string, isAllowed: boolean): Promise<void>;
 }
 
 export interface ImageOperations {

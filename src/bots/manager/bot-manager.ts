@@ -5,6 +5,7 @@ import { createAlertOperations } from "./operations/alert-operations.ts";
 import { BotManagerCore } from "./bot-manager-core.ts";
 import type { BotManager } from "./bot-manager-types.ts";
 import { createImageOperations } from "./operations/image-operations.ts";
+import { createMarketOperations } from "./operations/market-operations.ts";
 import { createProgrammingOperations } from "./operations/programming-operations.ts";
 import { createRefreshOperations } from "./operations/refresh-operations.ts";
 import { createRegistryOperations } from "./operations/registry-operations.ts";
@@ -31,6 +32,7 @@ export function createBotManager(): BotManager {
     createToolSandboxOperations(core),
     createAlertOperations(core),
     createVoiceOperations(core, manager),
+    createMarketOperations(core),
     createActiveTaskOperations(core, manager),
   );
 }

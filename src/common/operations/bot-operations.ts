@@ -35,8 +35,7 @@ const savedFaceSchema = z.object({
 /** A portrait that lies among the studio's files. */
 export type SavedBotFace = z.infer<typeof savedFaceSchema>;
 
-const sealSchema = z.object({ plaintextJson: z.string(), licenseSecret: z.string() });
-const inspectSchema = z.object({ encryptedPayload: z.string(), licenseSecret: z.string() });
+const packageSchema = z.object({ encryptedPayload: z.string() });
 
 /** What a sealed package tells of its bot. The prompt stays sealed. */
 export interface SealedBotAbout {
@@ -70,11 +69,14 @@ export interface BotOperations {
   /** Takes what has changed; of two versions of an entry the newer one stays. */
   writeLocalBotDb(request: { data: Partial<BotDbChanges> }): Promise<Outcome>;
 
-  /** Closes a bot up, so that it can be used but not read. */
-  nativeSealDaravor(request: z.infer<typeof sealSchema>): Promise<Outcome<{ sealed: string }>>;
-  nativeInspectDaravor(request: z.infer<typeof inspectSchema>): Promise<Outcome<{ valid: boolean; metadata: SealedBotAbout }>>;
+  /**
+   * Closes a bot up, so that it can be used but not read. The secret stands with those of the settings, as "packageSecret": another
+   * installation opens the package with the same one.
+   */
+  nativeSealDaravor(request: { plaintextJson: string }): Promise<Outcome<{ sealed: string }>>;
+  nativeInspectDaravor(request: z.infer<typeof packageSchema>): Promise<Outcome<{ valid: boolean; metadata: SealedBotAbout }>>;
   /** A sealed bot's prompt, for the turn that it answers and nothing else. */
-  openSealedBotPrompt(request: z.infer<typeof inspectSchema>): Promise<Outcome<{ systemPrompt: string }>>;
+  openSealedBotPrompt(request: z.infer<typeof packageSchema>): Promise<Outcome<{ systemPrompt: string }>>;
 }
 
 export const botArguments: ArgumentSchemas<BotOperations> = {
@@ -87,7 +89,7 @@ export const botArguments: ArgumentSchemas<BotOperations> = {
   deleteSavedBotFace: z.tuple([z.object({ id: z.string(), fileName: z.string() })]),
   readLocalBotDb: z.tuple([]),
   writeLocalBotDb: z.tuple([z.object({ data: botDbChangesSchema.partial() })]),
-  nativeSealDaravor: z.tuple([sealSchema]),
-  nativeInspectDaravor: z.tuple([inspectSchema]),
-  openSealedBotPrompt: z.tuple([inspectSchema]),
+  nativeSealDaravor: z.tuple([z.object({ plaintextJson: z.string() })]),
+  nativeInspectDaravor: z.tuple([packageSchema]),
+  openSealedBotPrompt: z.tuple([packageSchema]),
 };

@@ -5,7 +5,6 @@ const noConnectors = {
   instead: "Work on the service's website in the browser.",
 } as const;
 const noTelephony = { waitsFor: "telephony isn't part of the studio so far" } as const;
-const noTradeDesk = { waitsFor: "the trade desk isn't part of the studio so far" } as const;
 
 /** The owner's companies: the services that they use, their telephones, their desks. */
 export const businessToolFacts = {
@@ -21,9 +20,28 @@ export const businessToolFacts = {
   route_inbound_call: { effect: "changes", reach: "services", ...noTelephony },
   verify_company_inbox: { effect: "changes", reach: "services", ...noTelephony },
   reconcile_timesheets_and_stage_payroll: { effect: "changes", reach: "money", waitsFor: "payroll isn't part of the studio so far" },
-  analyze_jobsite_photo_and_stage_quote: { effect: "changes", reach: "services", waitsFor: "quotes from photos aren't part of the studio so far" },
-  create_tcg_tradein_order: { effect: "changes", reach: "money", ...noTradeDesk },
-  audit_tcg_barcode_receiving: { effect: "changes", reach: "records", ...noTradeDesk },
-  trigger_obs_stream_action: { effect: "changes", reach: "services", waitsFor: "stream control isn't part of the studio so far" },
-  decode_vin_and_compare_parts: { effect: "changes", reach: null, waitsFor: "vehicle data isn't part of the studio so far" },
+  analyze_jobsite_photo_and_stage_quote: {
+    effect: "reads", reach: null, isToldOnDemand: true, needs: [["description", "text", "notes"], ["basePriceUsd"]], isLong: true,
+    example: { description: "Fallen oak over a fence, narrow gate", basePriceUsd: 900, zipOrCity: "78701" },
+    guide: 'makes a price for work on a site from what its photo shows and the usual price of such work. "regionalMultiplier" is the owner\'s own',
+  },
+  create_tcg_tradein_order: {
+    effect: "changes", reach: "records", isToldOnDemand: true, needs: [["cards"]],
+    example: { cards: [{ cardName: "Charizard", setName: "Base Set", quantity: 1, declaredCondition: "NM", marketUnitUsd: 78.5 }], sellerName: "Ana" },
+    guide: 'offers a price for cards that somebody sells, and writes it down. Look "marketUnitUsd" up first. Also "cashPercentage", "creditPercentage" (0 to 1), "payoutMethod", "payoutHandle", "trackingNumber"',
+  },
+  audit_tcg_barcode_receiving: {
+    effect: "changes", reach: "records", isToldOnDemand: true, needs: [["orderId", "barcode"]],
+    example: { orderId: "BUY-2026-4711", downgrades: [{ cardName: "Charizard", verifiedCondition: "LP" }] },
+    guide: "notes what the parcel of such an order really held. It pays nobody",
+  },
+  trigger_obs_stream_action: {
+    effect: "changes", reach: "services", isToldOnDemand: true, needs: [["voiceTranscript", "transcript", "text", "gesture"]],
+    example: { voiceTranscript: "Time to open a pack" },
+    guide: 'switches OBS Studio as the host of a live stream asks; also by "gesture": "peace_sign", "closed_fist", "open_palm", "thumbs_up"',
+  },
+  decode_vin_and_compare_parts: {
+    effect: "reads", reach: null, isToldOnDemand: true, needs: [["vin"]], example: { vin: "1FT7W2BT5NEC00001", part: "water pump" },
+    guide: "tells what a vehicle is, from its number. Look the part's prices up on the portals afterwards",
+  },
 } as const satisfies ToolGroup;

@@ -1,4 +1,5 @@
 import { describeTraits } from "#bots/manager/personality-traits.ts";
+import { rolePromptOf } from "#bots/manager/sealed-prompt.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { botOfChat } from "./bot-of-chat.ts";
@@ -78,11 +79,12 @@ function personality({ customPersonalities = [], botPersonality }: AppSettings):
 
 function botRole(sessionId: string): string {
   const bot = botOfChat(sessionId);
-  if (!bot?.systemPrompt.trim()) return "";
+  const role = bot && rolePromptOf(bot);
+  if (!role) return "";
   return [
     `[ACTIVE BOT ROLE BRANCH (RADIX LAYER 3): ${bot.icon} ${bot.name}]`,
     "In this chat you take on this role, with its name:",
-    bot.systemPrompt.trim(),
+    role,
     describeTraits(bot),
     bot.criticRules?.trim() && `Check your work by these rules:\n${bot.criticRules.trim()}`,
   ]

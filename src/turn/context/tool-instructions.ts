@@ -2,12 +2,16 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { isAutonomousDirectorModeActive } from "#agent/director/director-mode.ts";
 import { programAtWork, programForTask } from "#agent/ide-bridge/bridge-programs.ts";
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { toolsOfTrade } from "#bots/vertical/tools-of-trades.ts";
 import { classifySessionRole } from "#common/prompts/session-role.ts";
+import { businessToolFacts } from "#common/tools/business-tools.ts";
 import { codeToolFacts } from "#common/tools/code-tools.ts";
 import { directorToolFacts } from "#common/tools/director-tools.ts";
 import { projectToolFacts } from "#common/tools/project-tools.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
+import { findSession } from "#conversation/session/chat-store.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { matchSystemPlaybooks } from "#knowledge/system-playbooks/match-system-playbooks.ts";
 import { codingDomain, xrayDomain } from "#knowledge/system-playbooks/system-playbook.ts";
@@ -52,9 +56,20 @@ export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabl
     !isBusyElsewhere && wantsXRay && xrayTools,
     mayUseLocalCoder && localCoderTool,
     learnsWebsites && learningTool,
+    tradeTools(sessionId),
   ]
     .filter(Boolean)
     .join("\n");
+}
+
+/** Of the bot that the chat is with. */
+function tradeTools(sessionId: string): string {
+  const botId = findSession(sessionId)?.botId || botManager.getState().activeBotId;
+  const tools = toolsOfTrade(botId).flatMap((tool) => {
+    const facts = businessToolFacts[tool];
+    return "example" in facts ? [`- ${JSON.stringify({ tool, ...facts.example })}: ${facts.guide}`] : [];
+  });
+  return tools.length > 0 ? ["TOOLS OF YOUR TRADE:", ...tools].join("\n") : "";
 }
 
 /** Who writes the project's code, so that two never do. */

@@ -3,6 +3,7 @@ import { writtenAddressesIn } from "#agent/browser/navigation-guards/written-add
 import { isContinuationPrompt } from "#agent/browser/session-memory/request-memory.ts";
 import { endDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { openSealedPrompt } from "#bots/manager/sealed-prompt.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
@@ -27,6 +28,7 @@ import { recallMemory } from "../context/recalled-memory.ts";
 import { ownersMessage } from "../owners-message.ts";
 import { quickModel } from "../routing/ready-model.ts";
 import type { TurnRun } from "../turn-run.ts";
+import { botOfChat } from "../context/bot-of-chat.ts";
 import { followModeCommand } from "./mode-of-prompt.ts";
 import { filterHistoryForContinuation } from "./rules/continuation-history.ts";
 
@@ -37,6 +39,7 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
   // A turn that was stopped may still be on its way out: this one is no test of what that one tested.
   if (dockedBrowserAgent.activeDirectorQaSession) endDirectorQaRun(dockedBrowserAgent);
   await run.options.preparePage?.(run.signal);
+  await openSealedPrompt(botOfChat(run.sessionId));
   // What follows would take up again what the owner has just stopped.
   if (run.isStopped) return;
   // An outside program's task may have brought its own.

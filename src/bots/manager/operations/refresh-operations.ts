@@ -2,14 +2,13 @@ import { openBotDatabase } from "../../database/open-bot-database.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { BotManager, RefreshOperations } from "../bot-manager-types.ts";
 import type { BotRecord } from "../bot-records.ts";
-import { syncGlobalBotMarketFromCloud } from "../later-operations.ts";
 import { officialBotCatalogue } from "../../catalogue/official-bot-catalogue.ts";
 import { joinUnique } from "../join-unique.ts";
 
 export function createRefreshOperations(core: BotManagerCore, manager: BotManager): RefreshOperations {
   return {
     async refreshBotFromMarket(botId, reloadsApp = true) {
-      await syncGlobalBotMarketFromCloud({ applyImmediatelyForBotId: botId }).catch(() => {});
+      await manager.syncGlobalBotMarketFromCloud({ applyImmediatelyForBotId: botId }).catch(() => {});
       await syncRecords().catch(() => {});
       core.changeBot(botId, (bot) => {
         const official = officialVersionOf(bot);
@@ -23,7 +22,7 @@ export function createRefreshOperations(core: BotManagerCore, manager: BotManage
     },
 
     async refreshAllPinnedBotsFromMarket() {
-      await syncGlobalBotMarketFromCloud({ applyImmediatelyForBotId: "__ALL__" })
+      await manager.syncGlobalBotMarketFromCloud({ applyImmediatelyForBotId: "__ALL__" })
         .then(() => syncRecords())
         .catch(() => {});
       const pinned = core.getState().bots.filter((bot) => bot.pinnedToSidebar);

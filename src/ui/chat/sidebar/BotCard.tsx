@@ -10,7 +10,7 @@ interface BotCardProps {
 }
 
 /** Tells who a bot is, while the pointer or the focus is on it. */
-export function BotCard({ bot: { icon, name, badge }, side, children }: BotCardProps) {
+export function BotCard({ bot: { name, badge }, side, children }: BotCardProps) {
   const { layer } = useSurroundingOverlay();
   return (
     <Tooltip.Root>
@@ -22,9 +22,7 @@ export function BotCard({ bot: { icon, name, badge }, side, children }: BotCardP
           collisionPadding={12}
           className={`${layer} max-w-72 animate-float rounded-control border border-line-strong bg-hover px-3 py-2 shadow-menu select-none`}
         >
-          <p className="font-medium">
-            {icon} {name}
-          </p>
+          <p className="font-medium">{name}</p>
           {badge && <p className="text-label text-soft">{badge}</p>}
         </Tooltip.Content>
       </Tooltip.Portal>

@@ -1,5 +1,10 @@
+import { lookOf } from "#bots/faces/face-choice.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
-import { classes } from "../../kit/classes.ts";
+import { BotFace } from "../../bots/stage/BotFace.tsx";
+import { signOf } from "../../bots/stage/bot-sign.ts";
+import { hasFaceOfAnother } from "../../bots/stage/shared-faces.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
 interface BotIconProps {
   bot: BotRecord;
@@ -7,22 +12,25 @@ interface BotIconProps {
   size?: "normal" | "large";
 }
 
-const sizeLook = { normal: "size-6 text-control", large: "size-9 text-title" };
-
-/** Stands for the bot's face; a dot tells that the bot has something to say. */
-export function BotIcon({ bot: { icon, hasUnreadAlert }, isActive, size = "normal" }: BotIconProps) {
+/** A bot in a list; a dot tells that it has something to say. */
+export function BotIcon({ bot, isActive = false, size = "normal" }: BotIconProps) {
+  const isLarge = size === "large";
+  const needsSign = useServiceState(botManager, ({ bots }) => isLarge && hasFaceOfAnother(bot, bots));
   return (
-    <span
-      aria-hidden
-      className={classes(
-        "relative grid shrink-0 place-items-center rounded-full border bg-raised leading-none",
-        isActive ? "border-accent/70" : "border-line-strong",
-        sizeLook[size],
-      )}
-    >
-      {icon}
-      {hasUnreadAlert && (
-        <span data-tone="waiting" className="absolute -top-0.5 -right-0.5 size-2.5 rounded-full border-2 border-pane bg-tone" />
+    <span aria-hidden className="relative shrink-0">
+      <BotFace
+        botId={bot.id}
+        botName={bot.name}
+        {...lookOf(bot)}
+        customSizePx={isLarge ? 36 : 24}
+        isActiveBot={isActive}
+        hasUnreadAlert={bot.hasUnreadAlert}
+        alertReason={bot.alertReason}
+      />
+      {needsSign && (
+        <span className="absolute -right-1 -bottom-1 grid size-4 place-items-center rounded-full border border-line-strong bg-pane text-[10px] leading-none font-semibold">
+          {signOf(bot)}
+        </span>
       )}
     </span>
   );

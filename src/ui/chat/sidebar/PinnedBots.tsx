@@ -1,7 +1,10 @@
+import { Plus } from "lucide-react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { listPinnedBots } from "#bots/market/list-pinned-bots.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { useChatBot } from "../../frame/use-chat-bot.ts";
 import { classes } from "../../kit/classes.ts";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { BotCard } from "./BotCard.tsx";
 import { BotIcon } from "./BotIcon.tsx";
@@ -45,6 +48,9 @@ export function PinnedBots({ isRail = false, onChoose }: PinnedBotsProps) {
           </BotMenu>
         );
       })}
+      <li className={isRail ? "" : "grid place-items-center"}>
+        <IconButton icon={Plus} label="Open Bot Market" onClick={() => sendWindowEvent("daravor-open-bot-market")} />
+      </li>
     </ul>
   );
 }

@@ -1,7 +1,7 @@
 import type { DroppedAtlasCard } from "#workbench/atlas/atlas-drop.ts";
 import { classes } from "../../../kit/classes.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
-import { BotFace } from "../bots/BotFace.tsx";
+import { EntryFace } from "../bots/EntryFace.tsx";
 import { useCardDrop } from "../bots/use-card-drop.ts";
 import { useDockEntries } from "../bots/use-dock-entries.ts";
 import type { AssignableBot } from "./assign-section.ts";
@@ -26,7 +26,7 @@ export function BotDropBar({ onAssign }: { onAssign: (bot: AssignableBot, card: 
               idUnderCard === bot.id ? "border-accent bg-accent/12" : "border-line",
             )}
           >
-            <span aria-hidden className="grid size-6 shrink-0 place-items-center rounded-full border border-line-strong bg-raised leading-none"><BotFace bot={bot} /></span>
+            <EntryFace entry={bot} sizePx={24} />
             <span className="truncate">{bot.name}</span>
           </li>
         ))}

@@ -4,7 +4,7 @@ import { classes } from "../../../kit/classes.ts";
 import { Tooltip } from "../../../kit/overlays/Tooltip.tsx";
 import { ProgressBar } from "../../../kit/signs/ProgressBar.tsx";
 import { assignmentsOf, dockProgress, type BotDockEntry } from "./bot-dock-entry.ts";
-import { BotFace } from "./BotFace.tsx";
+import { EntryFace } from "./EntryFace.tsx";
 import { useCardDrop } from "./use-card-drop.ts";
 
 export interface BotListProps {
@@ -38,8 +38,8 @@ export function BotDock({ entries, assignments, focusedId, onChoose, onDrop }: B
                   id === idUnderCard ? "border-accent bg-accent/12" : id === focusedId ? "border-tone/60 bg-tone/10" : "border-transparent",
                 )}
               >
-                <span data-tone="running" className={classes("relative grid size-9 place-items-center rounded-full border bg-raised text-title leading-none", isExternalMcp ? "border-tone/60" : "border-line-strong")}>
-                  <BotFace bot={entry} />
+                <span className="relative">
+                  <EntryFace entry={entry} sizePx={36} />
                   <span data-tone={count > 0 || (isExternalMcp && connected) ? "done" : "waiting"} className="absolute -right-0.5 -bottom-0.5 size-2.5 rounded-full border-2 border-pane bg-tone" />
                   {count > 0 && <span className="absolute -top-1 -right-1.5 min-w-4 rounded-full bg-accent px-1 text-center text-[10px] leading-4 font-semibold text-on-accent">{count}</span>}
                 </span>

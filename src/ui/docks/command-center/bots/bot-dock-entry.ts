@@ -8,8 +8,8 @@ import { listPlatforms, type DirectPlatform } from "#workbench/platforms/direct-
 export interface BotDockEntry {
   id: string;
   name: string;
-  icon?: string;
-  customAvatarUrl?: string | undefined;
+  /** Missing for a program, which has no face. */
+  bot?: BotRecord;
   autonomousChecklist: Checklist;
   /** A program outside, connected over MCP. */
   isExternalMcp: boolean;
@@ -20,8 +20,8 @@ export interface BotDockEntry {
 
 export function listDockEntries(bots: readonly BotRecord[], programs: readonly BridgeProgram[]): BotDockEntry[] {
   return [
-    ...bots.map(({ id, name, icon, customAvatarUrl, autonomousChecklist = [] }) => (
-      { id, name, icon, customAvatarUrl, autonomousChecklist, isExternalMcp: false, connected: true }
+    ...bots.map((bot) => (
+      { id: bot.id, name: bot.name, bot, autonomousChecklist: bot.autonomousChecklist ?? [], isExternalMcp: false, connected: true }
     )),
     ...listPlatforms(programs).map((platformEntry) => (
       { id: platformEntry.id, name: platformEntry.name, autonomousChecklist: [], isExternalMcp: true, connected: true, platformEntry }
@@ -33,10 +33,6 @@ export function listDockEntries(bots: readonly BotRecord[], programs: readonly B
 export function dockProgress({ autonomousChecklist }: BotDockEntry, assignmentCount: number): number {
   if (autonomousChecklist.length > 0) return Math.round((countDone(autonomousChecklist) / autonomousChecklist.length) * 100);
   return assignmentCount > 0 ? 65 : 0;
-}
-
-export function initialsOf(name: string): string {
-  return name.split(/\s+/).filter(Boolean).map((word) => Array.from(word)[0]).slice(0, 2).join("").toUpperCase();
 }
 
 export function assignmentsOf(entry: Pick<BotDockEntry, "id">, assignments: readonly AtlasSectionAssignment[]): AtlasSectionAssignment[] {

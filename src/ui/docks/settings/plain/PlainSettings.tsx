@@ -1,6 +1,7 @@
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { NumberInput } from "../../../kit/fields/NumberInput.tsx";
+import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
 import { Switch } from "../../../kit/fields/Switch.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
@@ -34,6 +35,8 @@ function PlainRow({ setting }: { setting: PlainSetting }) {
     <Field label={label} hint={hint}>
       {setting.kind === "text" ? (
         <SavedText value={settings[setting.field] ?? ""} placeholder={setting.placeholder} onSave={save} />
+      ) : setting.kind === "secret" ? (
+        <SecretInput value={settings[setting.field] ?? ""} onChange={save} />
       ) : setting.kind === "choice" ? (
         <Select options={setting.options} value={settings[setting.field] || setting.usual} onChange={save} />
       ) : (

@@ -7,6 +7,7 @@ type FieldOf<Value> = { [Name in keyof AppSettings]-?: Value extends AppSettings
 type Control =
   | { kind: "switch"; field: FieldOf<boolean> }
   | { kind: "text"; field: FieldOf<string>; placeholder: string }
+  | { kind: "secret"; field: FieldOf<string> }
   | {
       kind: "choice";
       field: FieldOf<string> | "directorQaMode";
@@ -146,5 +147,19 @@ export const plainSettings: readonly PlainSetting[] = [
     kind: "text",
     field: "remoteBridgeUrl",
     placeholder: "http://127.0.0.1:47821",
+  },
+  {
+    tab: "assistant",
+    label: "OBS Studio's password",
+    hint: "For bots that direct a live stream. OBS shows it under Tools, WebSocket Server Settings.",
+    kind: "secret",
+    field: "obsPassword",
+  },
+  {
+    tab: "security",
+    label: "Key of sealed bots",
+    hint: "A bot that you have sealed opens on another computer with this key only. It is made with the first bot that you seal.",
+    kind: "secret",
+    field: "packageSecret",
   },
 ];

@@ -1,0 +1,80 @@
+import { z } from "zod";
+import { stageJobsiteQuote } from "#bots/vertical/jobsite-quote.ts";
+import { performStreamCue } from "#bots/vertical/obs-connection.ts";
+import { evaluateStreamVoiceOrGestureTrigger } from "#bots/vertical/stream-cues.ts";
+import { auditTradeInOrderByBarcode, createTcgTradeInBuyOrder } from "#bots/vertical/trade-in-orders.ts";
+import { decodeVinViaNhtsaApi } from "#bots/vertical/vin-decoder.ts";
+import type { businessToolFacts } from "#common/tools/business-tools.ts";
+import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { sendBroadcast } from "#platform/windows/broadcast.ts";
+import { textIn } from "./changed-bot.ts";
+import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
+import { asOutsideOutput } from "./outside-output.ts";
+
+const text = z.coerce.string().optional().catch(undefined);
+const number = z.coerce.number().optional().catch(undefined);
+const cardsSchema = z.array(z.object({
+  cardName: z.coerce.string().min(1), game: text, setName: text, foil: z.boolean().optional().catch(undefined), quantity: number, declaredCondition: text, marketUnitUsd: number,
+})).min(1);
+const downgradesSchema = z.array(z.object({ cardName: z.coerce.string(), verifiedCondition: z.coerce.string(), downgradeNote: text })).catch([]);
+
+const numberIn = (action: AgentAction, name: string) => number.parse(action[name]);
+
+const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal }) => {
+  const { data: cards } = cardsSchema.safeParse(action["cards"]);
+  if (!cards) return { outcome: "failed", text: '⚠️ create_tcg_tradein_order needs "cards", each with a "cardName".' };
+  signal.throwIfAborted();
+  const { order, summary } = createTcgTradeInBuyOrder({
+    cards,
+    cashPercentage: numberIn(action, "cashPercentage"), creditPercentage: numberIn(action, "creditPercentage"),
+    sellerName: textIn(action, "sellerName"), sellerPhoneOrHandle: textIn(action, "sellerPhoneOrHandle", "sellerContact"),
+    payoutMethod: textIn(action, "payoutMethod"), payoutHandle: textIn(action, "payoutHandle"), trackingNumber: textIn(action, "trackingNumber"),
+  });
+  logActivity(action.tool, `Wrote the buy order ${order.orderId}`);
+  return { outcome: "done", text: summary };
+};
+
+const auditReceiving: ExtendedTool = async (action, { logActivity, signal }) => {
+  signal.throwIfAborted();
+  const { order, summary } = auditTradeInOrderByBarcode({
+    orderId: actionText(action, "orderId", "barcode"), trackingNumber: textIn(action, "trackingNumber"), downgrades: downgradesSchema.parse(action["downgrades"] ?? []),
+  });
+  if (!order) return { outcome: "failed", text: summary };
+  logActivity(action.tool, `Checked the parcel of ${order.orderId}`);
+  return { outcome: "done", text: summary };
+};
+
+const triggerObs: ExtendedTool = async (action, { logActivity, signal }) => {
+  const decision = evaluateStreamVoiceOrGestureTrigger({ voiceTranscript: actionText(action, "voiceTranscript", "transcript", "text"), gesture: textIn(action, "gesture") });
+  if (!decision.matched) return { outcome: "failed", text: decision.summary };
+  signal.throwIfAborted();
+  const problem = await performStreamCue(decision);
+  if (decision.overlayEffect) sendBroadcast("daravor_obs_overlay", { type: decision.overlayEffect });
+  logActivity(action.tool, problem ?? "Directed the stream", problem ? { status: "failed" } : undefined);
+  return problem ? { outcome: "failed", text: `⚠️ ${problem}` } : { outcome: "done", text: decision.summary };
+};
+
+const decodeVin: ExtendedTool = async (action, { logActivity, task }) => {
+  const { rawSummary, ...vehicle } = await decodeVinViaNhtsaApi(actionText(action, "vin"));
+  logActivity(action.tool, `Looked up the vehicle ${vehicle.vin}`);
+  const fields = Object.entries(vehicle).filter(([, value]) => value).map(([name, value]) => `${name}: ${value}`);
+  return { outcome: "done", text: asOutsideOutput([rawSummary, ...fields].join("\n"), "the vehicle register", task, true) };
+};
+
+const stageQuote: ExtendedTool = async (action, { logActivity }) => {
+  const basePriceUsd = numberIn(action, "basePriceUsd") ?? 0;
+  if (basePriceUsd <= 0) return { outcome: "failed", text: '⚠️ The quote needs "basePriceUsd": what such work costs on an easy site. Ask the owner if you don\'t know.' };
+  const { totalUsd, summary } = stageJobsiteQuote({
+    description: actionText(action, "description", "text", "notes"), basePriceUsd, zipOrCity: textIn(action, "zipOrCity", "zip", "city"), regionalMultiplier: numberIn(action, "regionalMultiplier"),
+  });
+  logActivity(action.tool, `Worked out a quote of $${totalUsd.toFixed(2)}`);
+  return { outcome: "done", text: summary };
+};
+
+export const businessTools: HandlersOf<typeof businessToolFacts> = {
+  analyze_jobsite_photo_and_stage_quote: stageQuote,
+  create_tcg_tradein_order: createTradeInOrder,
+  audit_tcg_barcode_receiving: auditReceiving,
+  trigger_obs_stream_action: triggerObs,
+  decode_vin_and_compare_parts: decodeVin,
+};

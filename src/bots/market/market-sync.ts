@@ -1,0 +1,90 @@
+import { z } from "zod";
+import { botIdPattern } from "#common/net/bot-files.ts";
+import { joinUnique } from "../manager/join-unique.ts";
+import type { BotManagerCore } from "../manager/bot-manager-core.ts";
+import type { BotRecord } from "../manager/bot-records.ts";
+import { onboardingTemplateIds } from "../catalogue/official-bot-catalogue.ts";
+import { askMarket, marketListingSchema, type BotMarketListing } from "./market-gateway.ts";
+
+const listSchema = z.object({
+  listings: z.array(marketListingSchema.catch({})).catch([]),
+  pendingSubmissions: z.array(z.unknown()).catch([]),
+});
+const codingAssistant = "official-autonomous-playwright-qa-tester";
+const updateReason = "New Bot Market update available — click Update to refresh bot & Web UI";
+
+/** Lays the market's listings over the bots; answers how many there are, 0 where it can't be reached. */
+export async function syncGlobalBotMarketFromCloud(core: BotManagerCore, { applyImmediatelyForBotId = "" } = {}): Promise<number> {
+  const answer = await askMarket("list").catch(() => null);
+  if (!answer?.ok) return 0;
+  const { listings, pendingSubmissions } = listSchema.parse(answer.body);
+  // Ids become names of files and addresses.
+  const byId = new Map(listings.flatMap((listing) => {
+    const id = listing.id?.trim() ?? "";
+    return botIdPattern.test(id) ? [[id, listing] as const] : [];
+  }));
+
+  const { bots } = core.getState();
+  const isAppliedTo = (id: string) => applyImmediatelyForBotId === "__ALL__" || applyImmediatelyForBotId === id;
+  const changed = bots.map((bot) => {
+    const listing = byId.get(bot.id);
+    return listing ? withListing(bot, listing, isAppliedTo(bot.id)) : bot;
+  });
+  const added = [...byId].filter(([id]) => !bots.some((bot) => bot.id === id) && !onboardingTemplateIds.has(id)).map(([id, listing]) => newBot(id, listing));
+  const count = changed.filter((bot, index) => bot !== bots[index]).length + added.length;
+  core.change(() => ({ pendingBountySubmissions: pendingSubmissions, ...(count > 0 && { bots: [...changed, ...added] }) }));
+  if (count > 0) await core.save();
+  return listings.length;
+}
+
+function marketFields({ authorHandle, author, qualityScore, installsCount }: BotMarketListing) {
+  const handle = authorHandle || author || "vyra_official";
+  return {
+    authorHandle: handle, cloudAuthor: handle, isOfficial: true, allowSystemExecution: true, bountyStatus: "approved" as const, cloudPublished: true,
+    cloudQualityScore: qualityScore ?? 95, cloudInstallsCount: installsCount ?? 1,
+  };
+}
+
+function withListing(bot: BotRecord, listing: BotMarketListing, isApplied: boolean): BotRecord {
+  const fields = marketFields(listing);
+  const now = Date.now();
+  const applied = { hasMarketUpdate: false, marketUpdateReason: undefined, lastMarketRefreshAt: now };
+  if (bot.id === codingAssistant && listing.name?.includes("Autonomous Browser QA")) {
+    return { ...bot, ...fields, name: "Autonomous Coding Assistant", ...(isApplied ? applied : { hasMarketUpdate: false, marketUpdateReason: undefined }) };
+  }
+  const features = listing.customFeatures?.length ? listing.customFeatures : bot.customFeatures;
+  const systemPrompt = listing.systemPrompt || bot.systemPrompt;
+  const isNew = systemPrompt.trim() !== bot.systemPrompt.trim() || features.join("\n") !== bot.customFeatures.join("\n")
+    || (bot.lastMarketRefreshAt !== undefined && (listing.updatedAt ?? 0) > bot.lastMarketRefreshAt);
+  const hasMarketUpdate = bot.hasMarketUpdate === true || isNew;
+  return {
+    ...bot,
+    ...fields,
+    // What the owner has taught it stays his.
+    ...(!bot.isSelfProgrammed && {
+      systemPrompt, customFeatures: joinUnique(features, []),
+      shortDescription: listing.tagline || listing.description || bot.shortDescription,
+      name: (listing.name ?? "").replace(/^[^\p{L}\p{N}_]+\s*/u, "") || bot.name,
+    }),
+    ...(isApplied ? applied : { hasMarketUpdate, marketUpdateReason: hasMarketUpdate ? updateReason : undefined }),
+  };
+}
+
+function newBot(id: string, listing: BotMarketListing): BotRecord {
+  const fields = marketFields(listing);
+  return {
+    id,
+    name: listing.name || "Official Vyra Bot",
+    icon: listing.icon || "🤖",
+    badge: fields.authorHandle === "vyra_official" ? "⭐ Official Vyra Bot" : `🏆 Community Winner • @${fields.authorHandle}`,
+    category: listing.category || "custom",
+    personalityId: "witty_cofounder",
+    shortDescription: listing.tagline || listing.description || "Official Verified Vyra Bot",
+    systemPrompt: listing.systemPrompt ?? "",
+    customFeatures: listing.customFeatures ?? [],
+    trustedUrls: [],
+    pinnedToSidebar: false,
+    ...fields,
+    updatedAt: listing.updatedAt ?? Date.now(),
+  };
+}

@@ -1,0 +1,48 @@
+import { reasonOf } from "#common/text/reason-of.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { obsAddress, type StreamCueDecision } from "./stream-cues.ts";
+
+const longestWaitMs = 4000;
+
+/** Has OBS Studio do what a cue means, and tells the overlay in it. Null when it did; else a sentence for the owner. */
+export async function performStreamCue({ obsAction, obsScene, overlayEffect }: StreamCueDecision): Promise<string | null> {
+  const { default: ObsWebSocket } = await import("obs-websocket-js/json");
+  const obs = new ObsWebSocket();
+  const { obsAddress: address = "", obsPassword } = loadSettings();
+  try {
+    await withinTime(obs.connect(address || obsAddress, obsPassword || undefined));
+  } catch (error) {
+    const isPassword = (error as { code?: number }).code === 4009;
+    return isPassword
+      ? "OBS Studio doesn't take the password. It stands in OBS under Tools, WebSocket Server Settings; the studio keeps it in its settings."
+      : "OBS Studio doesn't answer. Start it, and turn on Tools, WebSocket Server Settings.";
+  }
+  try {
+    if (obsAction === "SaveReplayBuffer") await obs.call("SaveReplayBuffer");
+    if (obsAction === "SetInputMute") await muteMicrophone(obs);
+    if (obsScene) await obs.call("SetCurrentProgramScene", { sceneName: obsScene });
+    // A browser source is a page of OBS's own: no channel reaches it. An OBS without one has nobody to tell.
+    if (overlayEffect) {
+      const requestData = { event_name: "daravor_obs_overlay", event_data: { type: overlayEffect } };
+      await obs.call("CallVendorRequest", { vendorName: "obs-browser", requestType: "emit_event", requestData }).catch(() => {});
+    }
+    return null;
+  } catch (error) {
+    return `OBS Studio refused: ${reasonOf(error)}`;
+  } finally {
+    await obs.disconnect().catch(() => {});
+  }
+}
+
+type Obs = InstanceType<(typeof import("obs-websocket-js/json"))["default"]>;
+
+/** Its name is the owner's choice; OBS knows which inputs are microphones. */
+async function muteMicrophone(obs: Obs): Promise<void> {
+  const inputs = await obs.call("GetSpecialInputs");
+  const names = [inputs.mic1, inputs.mic2, inputs.mic3, inputs.mic4].filter((name): name is string => Boolean(name));
+  for (const inputName of names) await obs.call("SetInputMute", { inputName, inputMuted: true });
+}
+
+function withinTime<Value>(work: Promise<Value>): Promise<Value> {
+  return Promise.race([work, new Promise<never>((_resolve, reject) => setTimeout(() => reject(new Error("OBS doesn't answer.")), longestWaitMs))]);
+}

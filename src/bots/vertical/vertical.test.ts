@@ -1,0 +1,52 @@
+// @vitest-environment happy-dom
+import { beforeEach, describe, expect, it, test } from "vitest";
+import { computeRegionalMultiplier, evaluateVisualRiskFactors } from "./jobsite-quote.ts";
+import { evaluateStreamVoiceOrGestureTrigger } from "./stream-cues.ts";
+import { auditTradeInOrderByBarcode, buyOrders, createTcgTradeInBuyOrder } from "./trade-in-orders.ts";
+
+describe("a collection that is bought", () => {
+  beforeEach(() => void buyOrders.update(() => []));
+
+  it("is offered by market price and condition, and again after a look into the parcel", () => {
+    const { order, barcodeSlipHtml } = createTcgTradeInBuyOrder({
+      cards: [{ cardName: "Charizard", marketUnitUsd: 94 }, { cardName: "Pikachu", marketUnitUsd: 78.5, quantity: 0 }], sellerName: "<b>Ana</b>",
+    });
+    expect(order.items.map(({ cashOfferUnitUsd, creditOfferUnitUsd, quantity }) => [cashOfferUnitUsd, creditOfferUnitUsd, quantity])).toEqual([[51.7, 65.8, 1], [43.18, 54.95, 1]]);
+    expect(barcodeSlipHtml).toContain("&lt;b&gt;Ana");
+    const audit = auditTradeInOrderByBarcode({ orderId: ` ${order.orderId.toLowerCase()} `, downgrades: [{ cardName: "charizard", verifiedCondition: "LP" }] });
+    expect(audit.order?.items[0]).toMatchObject({ adjustedUnitUsd: 79.9, cashOfferUnitUsd: 43.95 });
+    expect(audit.summary).toContain("(-$7.75)");
+    expect(buyOrders.getState()[0]?.status).toBe("ready_for_payout");
+  });
+
+  it("says which prices only stand in, and takes 0 for 0", () => {
+    const { order, summary } = createTcgTradeInBuyOrder({ cards: [{ cardName: "Nobody's card" }], cashPercentage: 0 });
+    expect(order).toMatchObject({ quotedCashTotalUsd: 0, quotedCreditTotalUsd: 7 });
+    expect(summary).toContain("No price is known for Nobody's card");
+    expect(auditTradeInOrderByBarcode({ orderId: "BUY-1" })).toEqual({ summary: '❌ Buy Order "BUY-1" not found in local trade-in ledger.' });
+  });
+});
+
+test.each([
+  ["lets rip this", undefined, "Overhead Pack-Rip Cam (Macro 4K)"],
+  ["back to the main cam", "thumbs_up", "Main Host Face Cam"],
+  [undefined, "open_palm", "BRB Privacy Screen"],
+  ["good evening", undefined, undefined],
+])("the host says %j and shows %j", (voiceTranscript, gesture, scene) => {
+  expect(evaluateStreamVoiceOrGestureTrigger({ voiceTranscript, gesture }).obsScene).toBe(scene);
+});
+
+test.each([
+  ["a fence and a fallen trunk", 1.28],
+  ["wireless camera on the garage", 1.4],
+  ["wire, roof, narrow, steep, debris", 1.75],
+  ["", 1],
+])("the site %j costs %d times as much", (description, multiplier) => {
+  expect(evaluateVisualRiskFactors(description).combinedMultiplier).toBe(multiplier);
+});
+
+test.each([[" 94110", undefined, 1.25], ["Austin", undefined, 1.25], ["78701", undefined, 1.1], ["Erfurt", undefined, 1], ["94110", 2.5, 2.5], ["94110", 2.51, 1.25]])(
+  "work in %j costs, with the owner's own %j, %d times the average", (place, own, multiplier) => {
+    expect(computeRegionalMultiplier(place, own).multiplier).toBe(multiplier);
+  },
+);

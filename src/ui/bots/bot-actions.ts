@@ -1,0 +1,33 @@
+import { Download, MonitorUp, PackageOpen, PinOff, RefreshCw, SquareArrowOutUpRight, Trash2 } from "lucide-react";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { downloadText } from "../kit/download-text.ts";
+import type { MenuEntry } from "../kit/overlays/menu-entries.tsx";
+import { showToast } from "../kit/overlays/show-toast.ts";
+import { openBotWorkspacePopout } from "./bot-workspace-popout.ts";
+
+/** What the owner can do with a bot, wherever he meets it. Deleting asks first, which the caller does. */
+export function botActions(bot: BotRecord, { onDelete }: { onDelete: () => void }): MenuEntry[] {
+  const { id, name, hasMarketUpdate, pinnedToSidebar, allowSystemExecution, sealedDaravorBase64, isOfficial } = bot;
+  return [
+    { label: "Open in a window of its own", icon: SquareArrowOutUpRight, onSelect: () => openBotWorkspacePopout(id) },
+    { label: "Open its app", icon: PackageOpen, onSelect: () => void botManager.openBotWorkspaceUi(id) },
+    // The studio's own always may.
+    ...(isOfficial ? [] : [{
+      label: "May use programs and the browser", icon: MonitorUp, isChecked: allowSystemExecution === true,
+      onSelect: () => void botManager.setBotSystemExecution(id, !allowSystemExecution),
+    }]),
+    { label: hasMarketUpdate ? "Update it" : "Look for an update", icon: RefreshCw, onSelect: () => void botManager.refreshBotFromMarket(id).then(({ summary }) => showToast(summary)) },
+    ...(sealedDaravorBase64 ? [] : [{ label: "Seal it for another computer", icon: Download, onSelect: () => void saveSealed(id) }]),
+    "line",
+    ...(pinnedToSidebar ? [{ label: "Take it off the list", icon: PinOff, onSelect: () => void botManager.undockBotFromSidebar(id) }] : []),
+    { label: `Delete ${name}…`, icon: Trash2, onSelect: onDelete },
+  ];
+}
+
+async function saveSealed(botId: string): Promise<void> {
+  const sealed = await botManager.exportBotAsSealedDaravor(botId);
+  if (!sealed.ok) return showToast(sealed.error);
+  downloadText(sealed.fileName, sealed.sealedBase64);
+  showToast(`Saved ${sealed.fileName}. The other computer needs your key of sealed bots, from the settings.`);
+}

@@ -1,0 +1,82 @@
+import { useEffect, useState } from "react";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
+import { LocalBrainSection } from "../../docks/settings/local-brain/LocalBrainSection.tsx";
+import { StatusLine } from "../../kit/layout/StatusLine.tsx";
+import { Tabs } from "../../kit/layout/Tabs.tsx";
+import { Dialog } from "../../kit/overlays/Dialog.tsx";
+import { BotList, type ViewChoice } from "./BotList.tsx";
+import { NewBotForm } from "./NewBotForm.tsx";
+import { gamingPackId } from "./skill-pack-catalogue.ts";
+import { SkillPackStorefront } from "./SkillPackStorefront.tsx";
+
+const tabs = [{ id: "market", label: "Bots" }, { id: "program", label: "New bot" }, { id: "packs", label: "Skill packs" }, { id: "models", label: "Local models" }] as const;
+type MarketTab = (typeof tabs)[number]["id"];
+
+interface BotMarketModalProps {
+  isOpen: boolean;
+  onClose: () => void;
+  settings: AppSettings;
+  onUpdateSettings: (settings: AppSettings) => void;
+  /** The owner wants to talk to the bot. */
+  onSelectBot: (botId: string) => void;
+  initialTab?: string;
+}
+
+/** Where the owner finds bots, makes them and offers his own. It looks at the market anew each time. */
+export function BotMarketModal({ isOpen, ...market }: BotMarketModalProps) {
+  return isOpen && <OpenMarket key={market.initialTab} {...market} />;
+}
+
+function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialTab = "market" }: Omit<BotMarketModalProps, "isOpen">) {
+  const [tab, setTab] = useState<MarketTab>(tabs.find(({ id }) => id === initialTab)?.id ?? "market");
+  const [view, setView] = useState<ViewChoice>("official");
+  const [status, setStatus] = useState("");
+  const [market, setMarket] = useState<{ isSyncing: boolean; listings: number }>({ isSyncing: true, listings: 0 });
+
+  useEffect(() => {
+    void botManager.syncGlobalBotMarketFromCloud().then((listings) => setMarket({ isSyncing: false, listings }), () => setMarket({ isSyncing: false, listings: 0 }));
+  }, []);
+
+  function togglePack(packId: string, isEnabled: boolean) {
+    const installedSkillPacks = [...(settings.installedSkillPacks ?? []).filter((id) => id !== packId), ...(isEnabled ? [packId] : [])];
+    onUpdateSettings({ ...settings, installedSkillPacks });
+    void botManager.syncPinnedBotsForExperienceModes(settings.experienceModes ?? ["companion"], installedSkillPacks);
+    if (packId !== gamingPackId) return;
+    setStatus(isEnabled
+      ? "🎮 Installed the Gaming & ARPG DPS Skill Pack: its two bots stand in your list."
+      : "Removed Gaming & ARPG DPS Skill Pack from active sidebar.");
+  }
+
+  const connection = market.isSyncing ? "Looking at the market…"
+    : market.listings > 0 ? `${market.listings} bots in the market.`
+      : BrandConfig.activeCloudGatewayUrl ? "The market doesn't answer. These are the bots on this computer." : "";
+  return (
+    <Dialog isOpen onClose={onClose} title="Bot Market" size="wide">
+      <Tabs label="Bot Market" tabs={tabs} current={tab} onChange={setTab}>
+        <div className="flex min-h-96 flex-col gap-3 pt-4">
+          {(status || connection) && <StatusLine>{status || connection}</StatusLine>}
+          {tab === "market" && (
+            <BotList
+              view={view}
+              onView={setView}
+              onStatus={setStatus}
+              onSelect={(botId) => {
+                onClose();
+                onSelectBot(botId);
+              }}
+            />
+          )}
+          {tab === "program" && <NewBotForm onMade={(made) => {
+            setStatus(made);
+            setView("local");
+            setTab("market");
+          }} />}
+          {tab === "packs" && <SkillPackStorefront installedSkillPacks={settings.installedSkillPacks ?? []} onToggleSkillPack={togglePack} />}
+          {tab === "models" && <LocalBrainSection />}
+        </div>
+      </Tabs>
+    </Dialog>
+  );
+}

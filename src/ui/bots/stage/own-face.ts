@@ -1,0 +1,58 @@
+import { extractAvatarFacialCalibrationWithAI } from "#bots/faces/find-face-points.ts";
+import { findSavedFace } from "#bots/faces/saved-faces.ts";
+import { readStudioCharacter } from "#bots/faces/studio-character.ts";
+import { isStudioAi6FrameBundle, type FaceBundle } from "#common/bots/face-bundle.ts";
+import { onBroadcast } from "#platform/windows/broadcast.ts";
+import { onWindowEvent } from "#platform/windows/window-events.ts";
+
+interface OwnFace {
+  botId: string;
+  portrait: string;
+  customFrames: FaceBundle | undefined;
+  /** Large faces are worth finding eyes and mouth for. */
+  needsPoints: boolean;
+}
+
+/** Shows the pictures of a portrait as far as they are there, and anew when they change in any window. Gives back what ends it. */
+export function followOwnFace({ botId, portrait, customFrames, needsPoints }: OwnFace, show: (face: FaceBundle) => void): () => void {
+  // Whoever asks later, or goes away, is not shown what an earlier question brings.
+  let question = 0;
+
+  async function resolve(): Promise<void> {
+    const own = ++question;
+    const saved = await findSavedFace(botId, portrait);
+    if (own !== question) return;
+    const face = bestOf(saved, customFrames) ?? { neutral: portrait };
+    show(face);
+    if (!needsPoints || isStudioAi6FrameBundle(face) || face.calibration || customFrames?.calibration) return;
+    const calibration = await extractAvatarFacialCalibrationWithAI(portrait, readStudioCharacter(botId) ?? "realistic_3d");
+    if (calibration && own === question) show({ neutral: portrait, calibration });
+  }
+
+  function reload(changed: { botId: string; neutralUrl: string; frames?: FaceBundle | undefined }): void {
+    const isMeant = changed.botId === botId || changed.neutralUrl === portrait || changed.frames?.neutral === portrait;
+    if (!isMeant) return;
+    if (!changed.frames?.neutral) return void quietly(resolve());
+    question++;
+    show(changed.frames);
+  }
+
+  void quietly(resolve());
+  const ends = [
+    onWindowEvent("daravor-custom-frames-updated", reload),
+    onBroadcast("daravor_companion_sync", (message) => message.type === "COMPANION_AVATAR_RELOAD" && reload(message)),
+  ];
+  return () => {
+    question++;
+    for (const end of ends) end();
+  };
+}
+
+function bestOf(saved: FaceBundle | null, given: FaceBundle | undefined): FaceBundle | undefined {
+  if (isStudioAi6FrameBundle(saved) || !isStudioAi6FrameBundle(given)) return saved ?? given;
+  // Where eyes and mouth are, the owner may have shown since.
+  return { ...given, calibration: saved?.calibration ?? given.calibration };
+}
+
+/** A face stays as it is where nothing more can be learnt of it. */
+const quietly = (work: Promise<void>) => work.catch(() => {});
