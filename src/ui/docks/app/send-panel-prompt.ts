@@ -1,5 +1,5 @@
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
-import { isPopout } from "#platform/windows/main-window.ts";
+import { isPanelWindow } from "#platform/windows/main-window.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 
@@ -20,7 +20,7 @@ export type SendPanelPrompt = (prompt: string, about: PanelPrompt) => void;
 export const sendPanelPrompt: SendPanelPrompt = (prompt, { ownersWords, label, isAboutWholeProject, attachments }) => {
   const text = prompt.trim();
   if (!text) return;
-  if (isPopout()) {
+  if (isPanelWindow()) {
     sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: text, ownersWords, label, isAboutWholeProject });
     return;
   }
