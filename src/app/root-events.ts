@@ -25,7 +25,7 @@ export function startRootEvents(): () => void {
     onWindowEvent("daravor-switch-workspace", showWorkspace),
     onWindowEvent("daravor-open-bot-app", (app) => {
       sendWindowEvent("daravor-open-right-dock", "screen");
-      showAppTab(dockedBrowserAgent, app);
+      showAppTab(dockedBrowserAgent, app, { userInitiated: true });
     }),
     onWindowEvent("daravor-open-bot-market", (market) =>
       rootLayout.update((layout) => ({ ...layout, botMarketTab: market?.tab ?? "market" }))),
