@@ -12,5 +12,5 @@ const headers = {
 
 /** Sends the page in which a bot's app runs. It is empty: the studio gives it the app by message. */
 export async function sendAppFrame(_request: IncomingMessage, response: ServerResponse): Promise<void> {
-  response.writeHead(200, headers).end(appFramePage);
+  response.writeHead(200, headers).end(appFramePage());
 }

@@ -1,7 +1,7 @@
 /** The host's address for the empty page in which a bot's app runs. */
 export const appFramePath = "/bot-app";
 
-/** What the empty page says to the window around it when it can take an app. */
+/** What the empty page says to the window around it when it can take an app, followed by its key. */
 export const appFrameReady = "daravor-app-frame-ready";
 
 /** No origin of its own, so neither the studio's keys nor its storage are in reach. */
@@ -21,9 +21,9 @@ export const appFramePolicy = [
 
 /**
  * The empty page. It writes the app that it is given over itself. The port that comes with the app stays for the app's
- * first script, which takes it away before any other runs.
+ * first script, which takes it away before any other runs. `key` is an expression for what only the empty page knows.
  */
-export const appFramePage = `<!doctype html>
+export const appFramePage = (key = "location.search"): string => `<!doctype html>
 <meta charset="utf-8">
 <meta http-equiv="content-security-policy" content="${appFramePolicy}">
 <title>App</title>
@@ -38,6 +38,6 @@ export const appFramePage = `<!doctype html>
       document.close();
     });
   });
-  parent.postMessage("${appFrameReady}", "*");
+  parent.postMessage("${appFrameReady}" + ${key}, "*");
 </script>
 `;

@@ -11,6 +11,8 @@ export type AppSignal =
   | "clicked" | "entered"
   /** It shows him a dialog, and can't answer before he does. */
   | "asking"
+  /** It would go on asking, whatever he answers. */
+  | "insisting"
   | "here"
   | AppReading;
 
@@ -31,11 +33,17 @@ export function connectApp(): void {
   const readKey = Object.getOwnPropertyDescriptor(KeyboardEvent.prototype, "key")?.get as () => string;
   // A page's own getter would see the event, and the port in it.
   const readData = Object.getOwnPropertyDescriptor(MessageEvent.prototype, "data")?.get as () => string;
+  const mostQuestions = 10;
+  /** Since its owner has pressed something. */
+  let questions = 0;
   addEventListener("pointerdown", (event) => {
-    if (event.isTrusted) tell("clicked");
+    if (!event.isTrusted) return;
+    questions = 0;
+    tell("clicked");
   }, true);
   addEventListener("keydown", (event) => {
     if (!event.isTrusted) return;
+    questions = 0;
     const key = apply(readKey, event, []) as string;
     if (key === "Enter" || key === " ") tell("entered");
   }, true);
@@ -53,6 +61,10 @@ export function connectApp(): void {
   for (const name of ["alert", "confirm", "prompt", "print"]) {
     const ask = page[name] as (...given: unknown[]) => unknown;
     page[name] = (...given: unknown[]) => {
+      questions += 1;
+      // Each holds up the whole studio.
+      if (questions === mostQuestions + 1) tell("insisting");
+      if (questions > mostQuestions) return null;
       tell("asking");
       const answer = ask(...given);
       tell("here");

@@ -40,7 +40,7 @@ beforeAll(async () => {
   const imports = Object.keys(entries).map((name) => `Object.assign(globalThis, await import("/${name}.js"));`);
   files.set("start.js", `${imports.join("")} document.documentElement.dataset.ready = "";`);
   studio = createServer((request, response) => {
-    if (request.url === appFramePath) return void sendAppFrame(request, response);
+    if (request.url?.startsWith(appFramePath)) return void sendAppFrame(request, response);
     const file = files.get(request.url?.slice(1) ?? "");
     response.setHeader("content-security-policy", contentPolicy("'self'"));
     response.setHeader("content-type", file ? "text/javascript" : "text/html");

@@ -28,8 +28,6 @@ const mostMissedBeats = 5;
 const usualLoads = 2;
 const mostStarts = 4;
 const startsWithinMs = 30_000;
-/** Without anything that its owner presses. Each holds up the whole studio. */
-const mostDialogs = 10;
 /** A page can send more than the studio can take, which then does nothing else. A long list comes in one message. */
 const mostWork = 10_000;
 const workOfMessage = 10;
@@ -42,8 +40,8 @@ export class AppFrame {
   readonly #focus: ReturnType<typeof keepFocusFrom>;
   readonly #stops: (() => void)[];
   #port: MessagePort | null = null;
-  /** The empty page is on its way. Until it has come, the frame holds nothing that a bot has written. */
-  #isAwaited = false;
+  /** Of the empty page that is on its way: an app could say that it is the empty page, and be given the port. */
+  #key = "";
   #readings: ((reading: AppReading) => void)[] = [];
   #pressedAt = -Infinity;
   /** Since the empty page has come. */
@@ -51,7 +49,6 @@ export class AppFrame {
   #missedBeats = 0;
   #redrawing: ReturnType<typeof setTimeout> | undefined;
   #starts: number[] = [];
-  #dialogs = 0;
   #work = { since: 0, amount: 0 };
 
   constructor(frame: HTMLIFrameElement, options: AppFrameOptions) {
@@ -86,9 +83,9 @@ export class AppFrame {
   start(): void {
     this.#port?.close();
     this.#port = null;
-    this.#isAwaited = true;
-    if (this.#options.hasHost) this.#open("src", appFramePath);
-    else this.#open("srcdoc", appFramePage);
+    this.#key = `?${crypto.randomUUID()}`;
+    if (this.#options.hasHost) this.#frame.src = appFramePath + this.#key;
+    else this.#frame.srcdoc = appFramePage(`"${this.#key}"`);
   }
 
   stop(): void {
@@ -112,7 +109,10 @@ export class AppFrame {
   }
 
   async #hear(data: unknown): Promise<void> {
-    if (data === appFrameReady) return this.#isAwaited ? this.#give() : this.#startAgain();
+    if (typeof data === "string" && data.startsWith(appFrameReady)) {
+      // Without the key, the page has loaded itself again, or pretends to.
+      return this.#key && data.endsWith(this.#key) ? this.#give() : this.#startAgain();
+    }
     const { type, prompt } = (data ?? {}) as { type?: unknown; prompt?: unknown };
     if (typeof type !== "string") return;
     if (type === "daravor_app_outdated") this.#startSoon();
@@ -127,10 +127,13 @@ export class AppFrame {
   }
 
   async #give(): Promise<void> {
-    this.#isAwaited = false;
+    const key = this.#key;
     this.#loads = 0;
     this.#missedBeats = 0;
     const html = await this.#options.load();
+    // Started anew meanwhile, the frame may hold an app by now, which must not get another's port.
+    if (key !== this.#key) return;
+    this.#key = "";
     const { port1, port2 } = new MessageChannel();
     this.#port?.close();
     this.#port = port1;
@@ -140,14 +143,13 @@ export class AppFrame {
 
   #take(signal: AppSignal): void {
     this.#missedBeats = signal === "asking" ? -Infinity : 0;
-    if (signal === "asking" && ++this.#dialogs > mostDialogs) return this.#giveUp();
+    if (signal === "insisting") return this.#giveUp();
     if (typeof signal === "object") {
       for (const resolve of this.#readings.splice(0)) resolve(signal);
       return;
     }
     if (signal === "clicked") this.#focus.allow();
     const isPress = signal === "clicked" || signal === "entered";
-    if (isPress) this.#dialogs = 0;
     if (isPress && this.#focus.isAllowed()) this.#pressedAt = Date.now();
   }
 
@@ -185,17 +187,9 @@ export class AppFrame {
     return this.#work.amount <= mostWork;
   }
 
-  /** In a window of its own: the page before could say that it is the empty one, and be given the port. */
-  #open(attribute: "src" | "srcdoc", page: string): void {
-    const { parentNode, nextSibling } = this.#frame;
-    this.#frame.remove();
-    this.#frame.setAttribute(attribute, page);
-    parentNode?.insertBefore(this.#frame, nextSibling);
-  }
-
   #giveUp(): void {
     this.stop();
-    this.#open("srcdoc", "");
+    this.#frame.srcdoc = "";
     this.#options.onGivenUp();
   }
 }
