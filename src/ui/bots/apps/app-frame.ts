@@ -21,6 +21,7 @@ const pressCountsMs = 5000;
 const signalMs = 80;
 const readingMs = 1500;
 const redrawMs = 300;
+const longestRedrawMs = 10_000;
 const beatMs = 2000;
 /** A page that is busy for longer counts as gone. */
 const mostMissedBeats = 5;
@@ -48,6 +49,7 @@ export class AppFrame {
   #loads = 0;
   #missedBeats = 0;
   #redrawing: ReturnType<typeof setTimeout> | undefined;
+  #redraws: number[] = [];
   #starts: number[] = [];
   #work = { since: 0, amount: 0 };
 
@@ -165,10 +167,15 @@ export class AppFrame {
     this.#port.postMessage("beat");
   }
 
-  /** Changes often come in numbers. */
+  /** Changes often come in numbers. Two windows with a page that changes something as it opens would draw each other anew for ever. */
   #startSoon(): void {
+    const now = Date.now();
+    this.#redraws = this.#redraws.filter((at) => now - at < startsWithinMs);
     clearTimeout(this.#redrawing);
-    this.#redrawing = setTimeout(() => this.start(), redrawMs);
+    this.#redrawing = setTimeout(() => {
+      this.#redraws.push(Date.now());
+      this.start();
+    }, Math.min(longestRedrawMs, redrawMs * 2 ** this.#redraws.length));
   }
 
   #startAgain(): void {
