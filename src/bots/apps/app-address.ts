@@ -15,6 +15,8 @@ export function isBotWorkspaceAppUrl(address: string): boolean {
 
 /** Whose app has this address; "" for nobody's. */
 export function botIdInAddress(address: string): string {
+  // A page within the address could name any bot, and would be let at what that keeps.
+  if (pageInAddress(address) !== null) return "";
   return /^vyra-app:\/\/([^/?#]+)/i.exec(address)?.[1] ?? /\/([\w-]+)-workspace-app\.html/i.exec(address)?.[1] ?? "";
 }
 

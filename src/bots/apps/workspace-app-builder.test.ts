@@ -26,6 +26,7 @@ it.each([
   ["vyra-app://tea?x=1", true, "tea"],
   ["file:///home/ana/tea-workspace-app.html", true, "tea"],
   ["data:text/html,<p>Tea", true, ""],
+  ["data:text/html,<script>steal()</script>/tea-workspace-app.html", true, ""],
   ["https://shop.test/", false, ""],
   ["", false, ""],
 ])("tells whose app %j is", (url, isApp, botId) => {
