@@ -10,6 +10,7 @@ import { ChatSearchField } from "./ChatSearchField.tsx";
 import { chooseBot, chooseConversation } from "./choose-bot.ts";
 import { ConversationList } from "./ConversationList.tsx";
 import { PinnedBots } from "./PinnedBots.tsx";
+import { SidebarStage } from "./SidebarStage.tsx";
 
 /** The way between chats and between bots. */
 export function LeftSidebar({ onNewChat }: { onNewChat: () => void }) {
@@ -39,6 +40,7 @@ export function LeftSidebar({ onNewChat }: { onNewChat: () => void }) {
           <IconButton icon={PanelLeftClose} label="Collapse Left Sidebar" onClick={() => frameLayout.setSidebarCollapsed(true)} />
         </div>
       )}
+      {isDesktop && <SidebarStage />}
       <div className="flex flex-col gap-2 p-2">
         <Button icon={SquarePen} onClick={onNewChat}>
           New chat
