@@ -1,38 +1,54 @@
 import { defaultStudioBotId } from "#bots/catalogue/official-bot-catalogue.ts";
 import { builtInFaceIdOf, lookOf, portraitOf } from "#bots/faces/face-choice.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { isPopout } from "#platform/windows/main-window.ts";
+import { useChatBot } from "../../frame/use-chat-bot.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { PaneErrorBoundary } from "../../kit/layout/PaneErrorBoundary.tsx";
 import { BotFace } from "./BotFace.tsx";
 import { MiniOrbIcon } from "./orb/MiniOrbIcon.tsx";
 import { AvatarStage } from "./scene/AvatarStage.tsx";
+import { StageMenu } from "./StageMenu.tsx";
 
 interface BotStageProps {
-  /** Nobody else than the assistant, where it is missing. */
-  bot: BotRecord | undefined;
   stageId: string;
   heightPx: number;
-  isBusy: boolean;
 }
 
-/** The bot that the owner talks to, as large as there is room: the assistant's nebula, an orb, or a face. */
-export function BotStage({ bot, stageId, heightPx, isBusy }: BotStageProps) {
+/** Who the owner talks to, as large as there is room: the assistant's nebula, an orb, or a face. */
+export function BotStage({ stageId, heightPx }: BotStageProps) {
+  const bot = useChatBot();
+  const isBusy = useServiceState(chatStore, ({ busySessionId }) => busySessionId !== null);
+  const botId = bot?.id ?? defaultStudioBotId;
   const figure = figureOf(bot);
+  const figurePx = heightPx - 24;
   return (
-    <div className="relative grid place-items-center overflow-hidden bg-window" style={{ height: heightPx }}>
-      <PaneErrorBoundary paneName="Stage" isWebGlSurface>
+    <div className="group/stage relative grid place-items-center overflow-hidden" style={{ height: heightPx }}>
+      <PaneErrorBoundary key={botId} paneName="Stage" isWebGlSurface>
         <AvatarStage
-          key={bot?.id}
           stageId={stageId}
-          botId={bot?.id ?? defaultStudioBotId}
+          botId={botId}
           isPrimaryWindow={!isPopout()}
           figure={figure}
           isBusy={isBusy}
-          flatFigure={figure && <MiniOrbIcon size={heightPx - 24} />}
+          flatFigure={figure && <MiniOrbIcon size={figurePx} />}
         >
-          {bot && !figure && <BotFace botId={bot.id} botName={bot.name} {...lookOf(bot)} size="stage" customSizePx={heightPx - 24} isActiveBot hasUnreadAlert={bot.hasUnreadAlert} alertReason={bot.alertReason} />}
+          {bot && !figure && (
+            <BotFace
+              botId={botId}
+              botName={bot.name}
+              {...lookOf(bot)}
+              size="stage"
+              customSizePx={figurePx}
+              isActiveBot
+              hasUnreadAlert={bot.hasUnreadAlert}
+              alertReason={bot.alertReason}
+            />
+          )}
         </AvatarStage>
       </PaneErrorBoundary>
+      <StageMenu botId={botId} />
     </div>
   );
 }

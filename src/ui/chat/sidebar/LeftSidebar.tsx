@@ -1,20 +1,23 @@
-import { PanelLeftClose, SquarePen, Sparkle } from "lucide-react";
+import { Eye, PanelLeftClose, SquarePen, Sparkle } from "lucide-react";
 import { startTransition, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { SidebarStage } from "../../bots/stage/place/SidebarStage.tsx";
+import { stagePlace } from "../../bots/stage/place/stage-place.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { ChatSearchField } from "./ChatSearchField.tsx";
 import { chooseBot, chooseConversation } from "./choose-bot.ts";
 import { ConversationList } from "./ConversationList.tsx";
 import { PinnedBots } from "./PinnedBots.tsx";
-import { SidebarStage } from "./SidebarStage.tsx";
 
 /** The way between chats and between bots. */
 export function LeftSidebar({ onNewChat }: { onNewChat: () => void }) {
   const isDesktop = useViewport() === "desktop";
+  const isStageHidden = useServiceState(stagePlace, ({ place }) => place === "hidden");
   const [query, setQuery] = useState("");
   const [searched, setSearched] = useState("");
   const panel = useRef<HTMLDivElement>(null);
@@ -37,6 +40,7 @@ export function LeftSidebar({ onNewChat }: { onNewChat: () => void }) {
         <div className="flex h-bar shrink-0 items-center gap-2 border-b border-line pr-2 pl-4">
           <Sparkle aria-hidden className="fill-accent text-accent" />
           <span className="flex-1 truncate font-semibold">{BrandConfig.studioName}</span>
+          {isStageHidden && <IconButton icon={Eye} label="Show the stage" onClick={() => stagePlace.put("sidebar")} />}
           <IconButton icon={PanelLeftClose} label="Collapse Left Sidebar" onClick={() => frameLayout.setSidebarCollapsed(true)} />
         </div>
       )}

@@ -13,7 +13,7 @@ varying vec4 light;
 vec3 inCloud() {
   float c = cos(spin), s = sin(spin);
   float depth = position.z / 0.75;
-  vec3 turned = vec3(position.x * c + depth * s, position.y, 0.75 * (depth * c - position.x * s));
+  vec3 turned = 0.85 * vec3(position.x * c + depth * s, position.y, 0.75 * (depth * c - position.x * s));
   // It is a disc, which would be seen from its edge.
   const float tilt = 1.05;
   return vec3(turned.x, turned.y * cos(tilt) - turned.z * sin(tilt), turned.y * sin(tilt) + turned.z * cos(tilt));
@@ -34,8 +34,10 @@ void main() {
   gl_Position = projectionMatrix * seen;
   gl_PointSize = pointSize * (0.5 + seed) / -seen.z;
   float twinkle = 0.75 + 0.25 * sin(time * (1.0 + seed) + 40.0 * seed);
-  float isFront = mix(1.0, smoothstep(-0.5, 0.6, face.z), own);
-  light = vec4(tint, twinkle * isFront * mix(0.5, 0.7 + 0.3 * drive, own));
+  float isFront = mix(1.0, smoothstep(-1.3, 0.5, face.z), own);
+  // Warm in the middle, cold at the rim.
+  vec3 glow = mix(vec3(1.3, 0.85, 0.5), vec3(0.4, 0.6, 1.3), min(1.0, length(position.xz) / 1.6));
+  light = vec4(tint * mix(glow, vec3(1.0), own), twinkle * isFront * mix(0.55, 0.7 + 0.3 * drive, own));
 }`;
 
 const fragmentShader = `

@@ -1,4 +1,4 @@
-import { AdditiveBlending, Group, GridHelper, Mesh, MeshBasicMaterial, PlaneGeometry, ShaderMaterial, type Object3D } from "three";
+import { Group, Mesh, MeshBasicMaterial, PlaneGeometry, ShaderMaterial, type Object3D } from "three";
 import type { StageBackdropPreset } from "./stage-backdrop.ts";
 import type { StageLayer, StageMoment } from "./stage-layer.ts";
 import { disposeOf } from "./dispose-of.ts";
@@ -47,12 +47,9 @@ const backdrops: Record<Exclude<StageBackdropPreset, "pure_matte_minimal">, (ima
   },
 
   tactical_hud() {
-    const object = new Group();
-    const floor = new GridHelper(24, 48, "#38bdf8", "#38bdf8");
-    floor.position.y = -1.1;
-    Object.assign(floor.material, { transparent: true, opacity: 0.22, depthWrite: false, blending: AdditiveBlending });
-    object.add(floor);
-    return { object, step: ({ timeSec }) => void (floor.position.z = (timeSec * 0.06) % 0.5) };
+    const uniforms = { time: { value: 0 } };
+    const object = plane(new ShaderMaterial({ uniforms, vertexShader: flatVertex, fragmentShader: horizonFragment, depthWrite: false }));
+    return { object, step: ({ timeSec }) => void (uniforms.time.value = timeSec) };
   },
 
   obsidian_studio: () => ({ object: plane(new ShaderMaterial({ vertexShader: flatVertex, fragmentShader: studioFragment, depthWrite: false })) }),
@@ -110,11 +107,28 @@ void main() {
   #include <colorspace_fragment>
 }`;
 
+/** A floor of lines that reaches to the horizon. */
+const horizonFragment = `
+varying vec2 place;
+uniform float time;
+void main() {
+  float below = -0.4 - place.y;
+  float depth = 1.0 / max(0.02, below);
+  vec2 ground = vec2(1.6 * place.x * depth, 3.0 * depth + 0.12 * time);
+  vec2 line = abs(fract(ground) - 0.5) / fwidth(ground);
+  float lines = 1.0 - smoothstep(0.4, 1.4, min(line.x, line.y));
+  float floorLight = step(0.02, below) * lines * smoothstep(0.0, 1.5, below) * 0.5;
+  float horizon = 0.12 * exp(-9.0 * abs(below));
+  gl_FragColor = vec4(vec3(0.04, 0.51, 0.94) * (floorLight + horizon), 1.0);
+  #include <colorspace_fragment>
+}`;
+
 const studioFragment = `
 varying vec2 place;
 void main() {
   float lamp = exp(-0.16 * dot(place - vec2(-0.8, 1.4), place - vec2(-0.8, 1.4)));
-  float floorLight = 0.35 * exp(-1.8 * pow(place.y + 1.7, 2.0)) * exp(-0.1 * place.x * place.x);
+  float below = place.y + 1.7;
+  float floorLight = 0.35 * exp(-1.8 * below * below - 0.1 * place.x * place.x);
   gl_FragColor = vec4(vec3(0.062, 0.058, 0.075) * (lamp + floorLight) + vec3(0.0016), 1.0);
   #include <colorspace_fragment>
 }`;

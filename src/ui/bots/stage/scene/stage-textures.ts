@@ -1,4 +1,5 @@
 import { LinearFilter, SRGBColorSpace, TextureLoader, type Texture } from "three";
+import { shownImageUrl } from "#common/net/bot-files.ts";
 
 const textures = new Map<string, Texture>();
 const loaded = new Set<string>();
@@ -9,7 +10,7 @@ export function loadStageTexture(url: string, onReady: (texture: Texture) => voi
   if (known && loaded.has(url)) onReady(known);
   if (known) return known;
   const texture = new TextureLoader().load(
-    url,
+    shownImageUrl(url),
     () => {
       loaded.add(url);
       onReady(texture);
