@@ -37,7 +37,7 @@ void main() {
   float isFront = mix(1.0, smoothstep(-1.3, 0.5, face.z), own);
   // Warm in the middle, cold at the rim.
   vec3 glow = mix(vec3(1.3, 0.85, 0.5), vec3(0.4, 0.6, 1.3), min(1.0, length(position.xz) / 1.6));
-  light = vec4(tint * mix(glow, vec3(1.0), own), twinkle * isFront * mix(0.55, 0.7 + 0.3 * drive, own));
+  light = vec4(tint * mix(glow, vec3(1.0), own), twinkle * isFront * mix(0.55, 0.45 + 0.35 * drive, own));
 }`;
 
 const fragmentShader = `

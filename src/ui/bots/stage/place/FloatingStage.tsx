@@ -1,4 +1,4 @@
-import { GripHorizontal, Scaling } from "lucide-react";
+import { GripHorizontal, MoveDiagonal2 } from "lucide-react";
 import { Suspense } from "react";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../../kit/hooks/use-viewport.ts";
@@ -31,7 +31,7 @@ export function FloatingStage() {
         aria-label="Size of the stage"
         className="absolute right-0 bottom-0 cursor-nwse-resize touch-none p-1 text-soft -outline-offset-2 hover:text-strong"
       >
-        <Scaling aria-hidden className="size-3.5 rotate-90" />
+        <MoveDiagonal2 aria-hidden className="size-3.5" />
       </button>
     </section>
   );

@@ -55,7 +55,7 @@ export function AvatarStage({ stageId, botId, isPrimaryWindow, figure, isBusy = 
       {isSafeMode || drawing === "impossible" ? (
         <span className="absolute inset-0 grid place-items-center">{flatFigure}</span>
       ) : (
-        <canvas ref={canvas} aria-hidden className={classes("absolute inset-0 size-full transition-opacity duration-500", drawing === "coming" && "opacity-0")} />
+        <canvas ref={canvas} data-stage aria-hidden className={classes("absolute inset-0 size-full transition-opacity duration-500", drawing === "coming" && "opacity-0")} />
       )}
       {children}
     </>

@@ -7,8 +7,10 @@ import { buildStarfieldLayer } from "./starfield.ts";
 
 /** All of them stand behind the figure. */
 const farZ = -2.5;
-/** Covers a wide stage at that depth. */
-const farWidth = 14;
+/** More than a stage shows at that depth; the widest stands above the chat. */
+const farHeight = 7;
+const farWidth = 90;
+const seenHeight = 6;
 
 interface Backdrop {
   object: Object3D;
@@ -25,7 +27,8 @@ const backdrops: Record<Exclude<StageBackdropPreset, "pure_matte_minimal">, (ima
     ].map((field, index) => buildStarfieldLayer(object, { ...field, spread: 5, seedOffset: 1000 * index }));
     return {
       object,
-      step({ timeSec, voice }) {
+      step({ timeSec, voice, aspect }) {
+        object.scale.x = Math.max(1, aspect / 2);
         fields.forEach(({ pts, pMat, baseOpacity }, index) => {
           pts.rotation.z = timeSec * 0.006 * (index + 1);
           pMat.opacity = baseOpacity * (1 + 0.6 * voice.rms);
@@ -57,15 +60,23 @@ const backdrops: Record<Exclude<StageBackdropPreset, "pure_matte_minimal">, (ima
   custom_image(imageUrl, onReady) {
     const material = new MeshBasicMaterial({ depthWrite: false, visible: false });
     const object = plane(material);
+    let shape = 1;
     if (imageUrl) {
       material.map = loadStageTexture(imageUrl, ({ image }) => {
         const { width, height } = image as HTMLImageElement;
-        object.scale.y = height / width;
+        shape = width / height;
         material.visible = true;
         onReady();
       });
     }
-    return { object };
+    return {
+      object,
+      // It covers the stage, and keeps its shape.
+      step({ aspect }) {
+        const height = seenHeight * Math.max(1, aspect / shape);
+        object.scale.set((height * shape) / farWidth, height / farHeight, 1);
+      },
+    };
   },
 };
 
@@ -78,7 +89,7 @@ export function createBackdrop(preset: StageBackdropPreset, imageUrl: string, on
 }
 
 function plane(material: ShaderMaterial | MeshBasicMaterial): Mesh {
-  const mesh = new Mesh(new PlaneGeometry(farWidth, farWidth), material);
+  const mesh = new Mesh(new PlaneGeometry(farWidth, farHeight), material);
   mesh.position.z = farZ;
   mesh.renderOrder = -1;
   return mesh;

@@ -57,16 +57,15 @@ export function playStage(canvas: HTMLCanvasElement, { stageId, botId, isPrimary
 
   function draw(now: number): void {
     request = 0;
-    const { clientWidth, clientHeight } = canvas;
-    if (!context || !budget || clientWidth === 0) return;
-    fitTo(clientWidth, clientHeight);
+    if (!context || !budget || canvas.clientWidth === 0) return;
+    if (!hasItsSize()) takeSize();
     // It goes on where it stood.
     const dtSec = Math.min(0.1, (now - drawnAt) / 1000);
     drawnAt = now;
     timeSec += dtSec;
     const { isSpeaking } = botVoiceEngine.getStatus();
     const voice = followVoice(isSpeaking, isSpeaking ? botVoiceEngine.getBotOutputAudioFeatures() : null, timeSec);
-    const moment = { timeSec, dtSec, isSpeaking, voice, isBusy: isBusy(), isStill: wantsStillPicture(), heightPx: canvas.height };
+    const moment = { timeSec, dtSec, isSpeaking, voice, isBusy: isBusy(), isStill: wantsStillPicture(), heightPx: canvas.height, aspect: camera.aspect };
     backdrop?.step(moment);
     figure?.step(moment);
     drawStage(scene, camera, context);
@@ -86,19 +85,25 @@ export function playStage(canvas: HTMLCanvasElement, { stageId, botId, isPrimary
     request ||= requestAnimationFrame(draw);
   }
 
-  function fitTo(width: number, height: number): void {
+  function sizeOnScreen(): [width: number, height: number] {
     const scale = isLowSpecStage() ? 1 : Math.min(2, devicePixelRatio);
-    const [across, down] = [Math.round(width * scale), Math.round(height * scale)];
-    if (canvas.width === across && canvas.height === down) return;
-    canvas.width = across;
-    canvas.height = down;
-    camera.aspect = across / down;
+    return [Math.round(canvas.clientWidth * scale), Math.round(canvas.clientHeight * scale)];
+  }
+
+  function hasItsSize(): boolean {
+    const [width, height] = sizeOnScreen();
+    return canvas.width === width && canvas.height === height;
+  }
+
+  function takeSize(): void {
+    [canvas.width, canvas.height] = sizeOnScreen();
+    camera.aspect = canvas.width / canvas.height;
     const halfHeight = (figure?.halfHeight ?? 1.4) / Math.min(1, camera.aspect);
     camera.fov = (360 / Math.PI) * Math.atan(halfHeight / cameraDistance);
     camera.updateProjectionMatrix();
   }
 
-  const sizes = new ResizeObserver(drawSoon);
+  const sizes = new ResizeObserver(() => hasItsSize() || drawSoon());
   sizes.observe(canvas);
   const ends = [
     followStageBudget({ element: canvas.parentElement ?? canvas, stageId, isPrimaryWindow, getPreset: () => stageBackdropOf(botId).preset }, (next) => {

@@ -13,6 +13,8 @@ export interface StageMoment {
   isStill: boolean;
   /** Of the picture. */
   heightPx: number;
+  /** How many times wider than high the picture is. */
+  aspect: number;
 }
 
 export interface StageLayer {
