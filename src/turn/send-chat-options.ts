@@ -25,7 +25,7 @@ export interface SendChatOptions {
   /** The outcome goes back to the agent that asked. */
   replyToBridge?: boolean;
   /** Steers the browser to where the prompt needs it, as soon as no other turn has it. */
-  prepareBrowser?: (signal: AbortSignal) => Promise<void>;
+  preparePage?: (signal: AbortSignal) => Promise<void>;
   /** Shown in the chat in place of a long prompt. */
   compactDisplayLabel?: string;
   backgroundSteps?: string[];

@@ -6,6 +6,7 @@ import { openBotWorkspaceUi } from "./bot-app-tools.ts";
 import { adjustBotTraits, createBotVoice } from "./bot-voice-tools.ts";
 import { refuseHigherBot, textIn } from "./changed-bot.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
+import { deleteRecord, queryRecords, upsertRecord } from "./record-tools.ts";
 import { stepsSchema } from "./task-tools.ts";
 
 const textsSchema = z.array(z.string()).optional().catch(undefined);
@@ -64,4 +65,7 @@ export const botTools: HandlersOf<typeof botToolFacts> = {
   adjust_bot_traits: adjustBotTraits,
   create_bot_voice: createBotVoice,
   open_bot_workspace_ui: openBotWorkspaceUi,
+  db_query_records: queryRecords,
+  db_upsert_record: upsertRecord,
+  db_delete_record: deleteRecord,
 };

@@ -1,14 +1,13 @@
-// Not built yet.
-import type { FaceBundle, FaceCalibration, FaceCategory } from "#common/bots/face-bundle.ts";
+import type { FaceBundle } from "#common/bots/face-bundle.ts";
 
-/** The pictures that belong to a portrait. */
-export async function getCustomFaceBundle(_botId: string, _portrait: string): Promise<FaceBundle | undefined> {
-  return undefined;
+/** The pictures that belong to a portrait. They load with the first bot that has one. */
+export async function findSavedFace(botId: string, portrait: string): Promise<FaceBundle | null> {
+  const { getCustomFaceBundle, loadCustomFaces } = await import("../database/face-bundles.ts");
+  await loadCustomFaces();
+  return getCustomFaceBundle(botId, portrait);
 }
 
-export async function saveCustomFaceBundle(_botId: string, _portrait: string, _face: FaceBundle): Promise<void> {}
-
-/** Finds eyes and mouth in a portrait. */
-export async function extractAvatarFacialCalibrationWithAI(_portrait: string, _category: FaceCategory): Promise<FaceCalibration | undefined> {
-  return undefined;
+export async function saveFace(botId: string, portrait: string, face: FaceBundle): Promise<void> {
+  const { saveCustomFaceBundle } = await import("../database/face-bundles.ts");
+  await saveCustomFaceBundle(botId, portrait, face);
 }

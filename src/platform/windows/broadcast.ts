@@ -128,6 +128,12 @@ export function sendBroadcast<Name extends Channel>(name: Name, message: Broadca
   getShellBridge()?.windowBroadcast?.({ browserId: getBrowserId(), channel: name, message }).catch(() => {});
 }
 
+/** For many messages a second within this browser: to open a channel for each would cost more than they do. */
+export function openBroadcast<Name extends Channel>(name: Name): { send: (message: BroadcastMessage<Name>) => void; close: () => void } {
+  const channel = new BroadcastChannel(name);
+  return { send: (message) => channel.postMessage(message), close: () => channel.close() };
+}
+
 /**
  * Passes over what doesn't fit the channel's schema. `catchUp` is called when the window may have missed messages of other
  * browsers. Gives back what ends the listening.

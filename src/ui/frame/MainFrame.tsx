@@ -17,9 +17,10 @@ import { usePanes } from "./use-panes.ts";
 const PhoneView = lazyPart(() => import("../chat/mobile/PhoneView.tsx").then((module) => module.PhoneView));
 
 interface MainFrameProps {
-  sidebar: ReactNode;
+  /** The window of one bot has none, and no other views on a phone. */
+  sidebar?: ReactNode;
   /** Stands for the sidebar where there is little room. */
-  sidebarRail: ReactNode;
+  sidebarRail?: ReactNode;
   header: ReactNode;
   chat: ReactNode;
   dock: ReactNode;
@@ -33,7 +34,7 @@ export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFram
   const isDockOver = panes.isDockOpen && panes.dockSide === "over";
   const isPhone = viewport === "phone";
   const hasPhoneView = isPhone && phoneTab !== "chat";
-  const hasTabs = !useKeyboardOnScreen() && isPhone;
+  const hasTabs = !useKeyboardOnScreen() && isPhone && Boolean(sidebar);
 
   // Else it would open by itself when the window becomes small again.
   useEffect(() => {
@@ -47,7 +48,7 @@ export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFram
       data-has-tabs={hasTabs || undefined}
       style={sizesOf(panes)}
     >
-      {!isPhone && (
+      {!isPhone && sidebar && (
         <nav aria-label="Sidebar" className="frame-sidebar flex min-w-0">
           <div className="flex min-w-0 flex-1 flex-col bg-pane">{panes.isSidebarRail ? sidebarRail : sidebar}</div>
           {viewport === "desktop" ? (
@@ -63,7 +64,7 @@ export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFram
           )}
         </nav>
       )}
-      {viewport !== "desktop" && (
+      {viewport !== "desktop" && sidebar && (
         <Sheet isOpen={isSidebarSheetOpen} onClose={frameLayout.closeSidebarSheet} title="Chats" side="left">
           {sidebar}
         </Sheet>

@@ -54,7 +54,13 @@ export function connectApp(): void {
   };
   addEventListener("error", ({ message, lineno }) => noteError(`${message} (line ${lineno})`));
   addEventListener("unhandledrejection", ({ reason }) => noteError(reason));
-  port.onmessage = ({ data }) => tell(data === "read" ? { text: readText(), errors } : "here");
+  const tellReading = () => tell({ text: readText(), errors });
+  port.onmessage = ({ data }) => {
+    if (data !== "read") tell("here");
+    else if (document.readyState === "complete") tellReading();
+    // By then its scripts have run, or failed.
+    else addEventListener("load", () => setTimeout(tellReading), { once: true });
+  };
 
   /** With what stands in its fields. */
   function readText(): string {

@@ -82,7 +82,7 @@ async function openApp(body: string): Promise<void> {
     frame.setAttribute("sandbox", "allow-scripts allow-forms allow-modals");
     Object.assign(globalThis, { heard: { prompts: [], starts: 0, isGivenUp: false } });
     const place = { workspaceId: "default", botId: "tea" };
-    const database = connectDatabase(place, (change) => app.tell(change));
+    const database = connectDatabase({ ...place, onChange: (change) => app.tell(change), onPage: () => app.start() });
     document.getElementById("dock")?.append(frame);
     const app = new AppFrame(frame, {
       hasHost: true,
@@ -102,7 +102,7 @@ async function openApp(body: string): Promise<void> {
 const inApp = () => page.frameLocator("#app");
 const hearApp = () => page.evaluate(() => heard);
 const keptByTea = () => page.evaluate(async () => (await openBotDatabase()).getState("default", "tea"));
-const soon = { timeout: 20_000 };
+const soon = { timeout: 30_000 };
 const wait = (ms: number) => page.waitForTimeout(ms);
 
 it("gives the keys of the studio to no page that takes the focus", async () => {
@@ -196,7 +196,7 @@ it("lets a page speak for its own bot alone, and prompt it only by its owner's h
 
 it("waits while a page asks its owner something", async () => {
   await openApp(`<button onclick="this.textContent = confirm('Delete it?')">Delete</button>`);
-  page.once("dialog", (dialog) => void wait(6000).then(() => dialog.accept()));
+  page.once("dialog", (dialog) => void wait(13_000).then(() => dialog.accept()));
   await inApp().locator("button").click();
   await expect.poll(() => inApp().locator("button").innerText(), soon).toBe("true");
   expect((await hearApp()).starts).toBe(1);

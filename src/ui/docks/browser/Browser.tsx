@@ -7,6 +7,7 @@ import { addressWithoutHttps } from "#common/net/address.ts";
 import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { AppMenu } from "../../bots/apps/AppMenu.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
@@ -115,7 +116,7 @@ export function Browser({ isShown, noWebPages = "" }: { isShown: boolean; noWebP
         onAddress={goAsTyped}
         onTravel={travel}
       >
-        {!isApp && <AccountMenu tab={shown} onGo={go} />}
+        {isApp ? <AppMenu url={shown.url} /> : <AccountMenu tab={shown} onGo={go} />}
         {isPhone && <AllTabsMenu {...tabRow} isRow />}
       </BrowserToolbar>
       {!isPhone && <TabRow {...tabRow} />}

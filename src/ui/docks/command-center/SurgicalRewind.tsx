@@ -57,7 +57,7 @@ export function SurgicalRewind({ cwd, sections, chosenSection, notices: { isBusy
     setPreview(null);
     onRewound();
     await refreshAtlas();
-    const check = answer.isTypeChecked ? " · tsc verified 0 errors" : "";
+    const check = answer.isTypeChecked ? " · tsc verified 0 new errors" : "";
     return { tone: "done", text: `Rewound ${answer.restoredFiles.length} exclusive file(s) for "${section.title}" (pre-rewind backup tag: ${answer.preRewindTag}${check}).` };
   }
 

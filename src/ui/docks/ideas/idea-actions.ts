@@ -3,6 +3,7 @@ import type { IdeaCard } from "#common/operations/idea-operations.ts";
 import { ideaBucketStore } from "#workbench/ideas/idea-bucket-store.ts";
 import { visualTaskDispatcher } from "#workbench/visual-task/visual-task-dispatcher.ts";
 import type { SendPanelPrompt } from "../app/send-panel-prompt.ts";
+import { ideaPicture } from "./idea-picture.ts";
 
 export interface IdeaSection {
   slug: string;
@@ -54,10 +55,13 @@ export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendP
     goldMarkup.length > 0 && ` · Includes ${goldMarkup.length} gold canvas markup annotation(s)`,
     ".",
   ].filter(Boolean).join("");
+  const picture = card.imageDataUrl && (await ideaPicture(card).catch(() => null));
   await visualTaskDispatcher.dispatchVisualTask({
     instruction,
     sectionTitle: pinnedSectionTitle || title,
     // He has written the idea himself.
-    onNativeDispatch: (prompt) => sendPrompt(prompt, { ownersWords: instruction, label: `Build the idea “${title}”` }),
+    onNativeDispatch: (prompt) => sendPrompt(prompt, {
+      ownersWords: instruction, label: `Build the idea “${title}”`, ...(picture && { attachments: [picture] }),
+    }),
   });
 }

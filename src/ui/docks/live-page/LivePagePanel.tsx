@@ -16,6 +16,7 @@ import type { DockWorkspacePlan } from "../app/workspace-plan.ts";
 import { BrowserToolbar } from "../browser/BrowserToolbar.tsx";
 import { askAboutPicked, keepPickedElement, previewRoleScript, toggleScopeLock } from "./card/card-actions.ts";
 import { filesOfPage } from "./card/files-of-page.ts";
+import { useLastGreenTag } from "./card/use-card-facts.ts";
 import { forgetFault, noteConsoleMessage, noteFailedLoad } from "./fault-capture.ts";
 import { readLiveAddress } from "./live-address.ts";
 import { recordSteps } from "./lens/qa-recorder.ts";
@@ -47,6 +48,7 @@ export function LivePagePanel({ cwd, plan }: LivePagePanelProps) {
   const [status, setStatus] = useState("");
   const [pick, setPick] = useState<AbortController | null>(null);
   const [areDetailsShown, setDetailsShown] = useState(false);
+  const greenTag = useLastGreenTag(cwd, areDetailsShown);
   const [isRecording, setRecording] = useState(false);
   const recording = { isOn: isRecording, turn: setRecording };
   const [productionFault, setProductionFault] = useState("");
@@ -133,7 +135,19 @@ export function LivePagePanel({ cwd, plan }: LivePagePanelProps) {
           <NoPage state={server.state} error={server.error} onStart={startServer} />
         )}
       </div>
-      {areDetailsShown && <PageDrawer cwd={cwd} plan={plan} card={card} view={view} route={URL.parse(page.url)?.pathname ?? "/"} recording={recording} onStatus={setStatus} onFault={setProductionFault} />}
+      {areDetailsShown && (
+        <PageDrawer
+          cwd={cwd}
+          plan={plan}
+          card={card}
+          greenTag={greenTag}
+          view={view}
+          route={URL.parse(page.url)?.pathname ?? "/"}
+          recording={recording}
+          onStatus={setStatus}
+          onFault={setProductionFault}
+        />
+      )}
       {(status || picked || fault) && (
         <footer className="flex min-h-9 items-center gap-2 border-t border-line px-3 py-1">
           <div className="min-w-0 flex-1">

@@ -11,7 +11,8 @@ import { Button } from "../../../kit/controls/Button.tsx";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { Fold } from "../../../kit/layout/Fold.tsx";
 import { Pill } from "../../../kit/signs/Pill.tsx";
-import type { DockWorkspacePlan } from "../../app/workspace-plan.ts";
+import { writtenText, type DockWorkspacePlan } from "../../app/workspace-plan.ts";
+import { PinnedIdeas } from "../../ideas/PinnedIdeas.tsx";
 import { archiveSectionPlan } from "./archive-plan.ts";
 import type { AssignableBot } from "./assign-section.ts";
 import { AssignMenu } from "./AssignMenu.tsx";
@@ -52,7 +53,7 @@ export function SectionDetail({ cwd, plan, map, section, node, notices, thread, 
     cwd,
     sectionSlug: sectionNode.slug,
     sectionTitle: `${section.title} / ${node.title}`,
-    markdown: ownPlan || plan.planMarkdown || `# ${node.title}\n`,
+    markdown: ownPlan || writtenText(plan) || `# ${node.title}\n`,
     summary: `Archived from Stage 3 (${node.route})`,
     exclusiveFiles: node.files,
   });
@@ -89,6 +90,7 @@ export function SectionDetail({ cwd, plan, map, section, node, notices, thread, 
         onArchive={() => void notices.run(archive)}
       />
       <div className="flex flex-col">
+        <PinnedIdeas cwd={cwd} slug={sectionNode.slug} />
         {ownPlan && <Fold label="Plan"><PlanText markdown={ownPlan} /></Fold>}
         <FileNames label="Files" files={node.files} />
         <FileNames label="Planned files" files={node.ghostPlannedFiles} />

@@ -48,7 +48,7 @@ export async function mergeWorktree(cwd: string, worktree: SectionWorktree, huma
     return {
       tone: "failed",
       text: `[🔒 HUMAN-APPROVAL-LOCK] ${(humanGateReason || error).replace(/\.$/, "")}. Click 'Confirm Owner Merge' to authorize.`,
-      confirm: { label: "Confirm Owner Merge", run: () => mergeWorktree(cwd, worktree, true) },
+      offer: { label: "Confirm Owner Merge", run: () => mergeWorktree(cwd, worktree, true) },
     };
   }
   const files = conflictingFiles.filter((file) => !error.includes(file));

@@ -26,6 +26,7 @@ interface LensQaPanelProps {
   view: RefObject<LiveWebviewHandle | null>;
   isRecording: boolean;
   onRecording: (isRecording: boolean) => void;
+  /** "" once the app runs again. */
   onProductionFault: (line: string) => void;
   onStatus: (text: string) => void;
 }
@@ -53,8 +54,9 @@ export function LensQaPanel(props: LensQaPanelProps) {
     const result = await bridge.invoke("v11:prod-smoke-test", { url: address.trim() }).catch(() => null);
     if (!result) return;
     const { ok, statusCode, latencyMs, faultDetected, faultBeacon } = result;
-    if (faultDetected && faultBeacon?.message) {
-      props.onProductionFault(`⚠️ Live Prod Fault (${statusCode}): ${faultBeacon.message}`);
+    const fault = faultDetected && faultBeacon?.message;
+    props.onProductionFault(fault ? `⚠️ Live Prod Fault (${statusCode}): ${fault}` : "");
+    if (fault) {
       onStatus(`⚠️ Production Smoke Test detected fault: HTTP ${statusCode}`);
     } else if (ok) onStatus(`✅ Production Smoke Test healthy: HTTP ${statusCode} in ${latencyMs}ms`);
   }
@@ -73,9 +75,9 @@ export function LensQaPanel(props: LensQaPanelProps) {
 
   async function toggleRecording() {
     const page = view.current;
-    if (!page) return onStatus("Open a live page in Lens 2 before recording a QA flow.");
+    const isReady = page && (isRecording || (await recordSteps(page).then(() => true, () => false)));
+    if (!isReady) return onStatus("Open a live page in Lens 2 before recording a QA flow.");
     if (!isRecording) {
-      await recordSteps(page);
       onRecording(true);
       return onStatus("🔴 Recording Live Page QA Flow (password/OTP inputs automatically scrubbed)...");
     }
