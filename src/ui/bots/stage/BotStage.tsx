@@ -2,6 +2,7 @@ import { defaultStudioBotId } from "#bots/catalogue/official-bot-catalogue.ts";
 import { builtInFaceIdOf, lookOf, portraitOf } from "#bots/faces/face-choice.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { windowId } from "#platform/windows/broadcast.ts";
 import { isPopout } from "#platform/windows/main-window.ts";
 import { useChatBot } from "../../frame/use-chat-bot.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
@@ -23,13 +24,15 @@ export function BotStage({ stageId, heightPx }: BotStageProps) {
   const botId = bot?.id ?? defaultStudioBotId;
   const figure = figureOf(bot);
   const figurePx = heightPx - 24;
+  const isPrimaryWindow = !isPopout();
   return (
     <div className="group/stage relative grid place-items-center overflow-hidden" style={{ height: heightPx }}>
       <PaneErrorBoundary key={botId} paneName="Stage" isWebGlSurface>
         <AvatarStage
-          stageId={stageId}
+          // Each bot's own window has a stage in the same place.
+          stageId={isPrimaryWindow ? stageId : `${stageId}:${windowId}`}
           botId={botId}
-          isPrimaryWindow={!isPopout()}
+          isPrimaryWindow={isPrimaryWindow}
           figure={figure}
           isBusy={isBusy}
           flatFigure={figure && <MiniOrbIcon size={figurePx} />}

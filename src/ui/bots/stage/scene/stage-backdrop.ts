@@ -22,7 +22,7 @@ const fallbackId = "default";
 /** What the owner chooses for these holds for the others too. */
 const leadingIds = ["vyra_cofounder", fallbackId];
 
-export function normalizeStageBackdropPreset(name: string | null = ""): StageBackdropPreset {
+function normalizeStageBackdropPreset(name: string | null = ""): StageBackdropPreset {
   const wanted = name?.trim().toLowerCase() ?? "";
   const presets = Object.keys(namesOfPresets) as StageBackdropPreset[];
   return presets.find((preset) => preset === wanted || namesOfPresets[preset].includes(wanted)) ?? defaultStageBackdropPreset;
