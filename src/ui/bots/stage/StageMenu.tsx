@@ -4,6 +4,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { toDataUrl } from "#platform/data-url.ts";
 import { redrawPicture } from "#platform/redraw-picture.ts";
 import { setWebGlSafeMode, webGlSafeMode } from "#platform/web-gl.ts";
+import { isPopout } from "#platform/windows/main-window.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
@@ -52,13 +53,14 @@ export function StageMenu({ botId }: { botId: string }) {
     isChecked: preset === chosen,
     onSelect: () => (preset === "custom_image" ? picture.current?.click() : setStageBackdropPreset(botId, preset)),
   }));
+  const moves = places.filter(({ place }) => place !== current).map(({ place, label, icon }) => ({ label, icon, onSelect: () => stagePlace.put(place) }));
   const entries: MenuEntry[] = [
     isAlwaysPlain
       ? { label: "Backdrop", icon: Image, hint: "Plain, where the processor has to draw it", isDisabled: true, onSelect: () => {} }
       : { label: "Backdrop", icon: Image, entries: backdrops },
     { label: "Draw in 3D", icon: Box, isChecked: !isSafeMode, onSelect: () => setWebGlSafeMode(!isSafeMode) },
-    "line",
-    ...places.filter(({ place }) => place !== current).map(({ place, label, icon }) => ({ label, icon, onSelect: () => stagePlace.put(place) })),
+    // In a bot's own window it has its place.
+    ...(isPopout() ? [] : ["line" as const, ...moves]),
   ];
   return (
     <span className="absolute top-1 right-1 rounded-control bg-pane/80 opacity-0 transition-opacity group-focus-within/stage:opacity-100 group-hover/stage:opacity-100 has-data-[state=open]:opacity-100 pointer-coarse:opacity-100">

@@ -3,6 +3,7 @@ import { webGlSafeMode } from "#platform/web-gl.ts";
 import { classes } from "../../../kit/classes.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import type { Stage } from "./play-stage.ts";
+import { isLowSpecStage } from "./stage-conditions.ts";
 import { stageContext } from "./stage-context.ts";
 import { startInTurn } from "./start-in-turn.ts";
 
@@ -33,6 +34,8 @@ export function AvatarStage({ stageId, botId, isPrimaryWindow, figure, isBusy = 
     startInTurn(async () => {
       if (!isWanted) return;
       if (!stageContext()) return setDrawing("impossible");
+      // Behind a face, such a machine draws nothing.
+      if (!figure && isLowSpecStage()) return;
       try {
         const { playStage } = await import("./play-stage.ts");
         if (!isWanted || !canvas.current) return;

@@ -74,7 +74,8 @@ export function playStage(canvas: HTMLCanvasElement, { stageId, botId, isPrimary
   }
 
   function drawNext({ pauseToStaticFrame, targetFpsCap }: StageRenderBudget): void {
-    if (wantsStillPicture() || (pauseToStaticFrame && (figure?.isAtRest() ?? true))) return;
+    const isEmpty = !figure && !backdrop;
+    if (isEmpty || wantsStillPicture() || (pauseToStaticFrame && (figure?.isAtRest() ?? true))) return;
     if (targetFpsCap === 60) drawSoon();
     // The picture comes with the screen's next one.
     else timer = setTimeout(drawSoon, 1000 / 24 - 12);
