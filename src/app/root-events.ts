@@ -25,7 +25,7 @@ export function startRootEvents(): () => void {
     onWindowEvent("daravor-switch-workspace", showWorkspace),
     onWindowEvent("daravor-open-bot-app", (app) => {
       sendWindowEvent("daravor-open-right-dock", "screen");
-      showAppTab(dockedBrowserAgent, app);
+      showAppTab(dockedBrowserAgent, app, { userInitiated: true });
     }),
     onWindowEvent("daravor-open-bot-market", (market) =>
       rootLayout.update((layout) => ({ ...layout, botMarketTab: market?.tab ?? "market" }))),
@@ -67,9 +67,9 @@ function showWorkspace({ workspace, subTab }: WindowEvents["daravor-switch-works
 
 /** A pop-out has no chat of its own. Gives back what ends that. */
 export function takeWorkspacePrompts(): () => void {
-  return onBroadcast("daravor_workspace_bridge", ({ prompt, ownersWords, label }) => {
+  return onBroadcast("daravor_workspace_bridge", ({ prompt, ownersWords, label, isAboutWholeProject }) => {
     if (!prompt.trim()) return;
     const about = ownersWords === undefined ? { isWorkspacePrompt: true } : { ownersWords };
-    void sendChatMessage(prompt.trim(), undefined, { ...about, ...(label && { compactDisplayLabel: label }) });
+    void sendChatMessage(prompt.trim(), undefined, { ...about, isAboutWholeProject, ...(label && { compactDisplayLabel: label }) });
   });
 }

@@ -66,8 +66,10 @@ test("a bot makes a price list, its owner changes a price, and it outlasts a cra
   await expect(messages(page).getByText(/^From the app of .+Order more tea$/s)).toBeVisible();
 
   // The app has no way back, so the agent goes elsewhere in another tab.
-  model.say(replyWith({ tool: "navigate", url: "http://clients.test/" })).say("There are three clients.");
+  const appAddress = await page.getByRole("textbox", { name: "Address or search" }).inputValue();
+  model.say(replyWith({ tool: "navigate", url: "http://clients.test/" })).say(replyWith({ tool: "navigate", url: appAddress })).say("There are three clients.");
   await send(page, "Count the clients");
   await waitForReply(page, "There are three clients.");
+  expect(lastRequest(model)).toContain("Opened vyra-app://");
   await expect(page.getByRole("list", { name: "Tabs" }).getByRole("button", { name: "Price list", exact: true })).toBeVisible();
 });

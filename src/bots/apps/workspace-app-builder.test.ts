@@ -4,6 +4,7 @@ import { expect, it, vi } from "vitest";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { openBotDatabase } from "../database/open-bot-database.ts";
 import { botRecordSchema } from "../manager/bot-records.ts";
+import { buyerStacks } from "../vertical/buyer-stacks.ts";
 import { appAddressOf, botIdInAddress, isBotWorkspaceAppUrl } from "./app-address.ts";
 import { BotWorkspaceAppBuilder } from "./workspace-app-builder.ts";
 
@@ -42,6 +43,17 @@ it("builds a page for each bot that is there, in which no text of a record or of
   expect(page.querySelector("li button")?.getAttribute("data-prompt")).toBe('Execute workflow: Weigh Ann\'s "best" <tea>');
   expect(await builder.getWorkspaceHtmlForUrl("data:text/html,%3Cp%3ETea")).toMatch(/<p>Tea$/);
   expect(await builder.buildWorkspaceAppHtml({ bot: network, workspaceId: "shop" })).toContain(String.raw`\"workspaceId\":\"default\"`);
+});
+
+it("parts what a live seller may send from what isn't paid", async () => {
+  const seller = botRecordSchema.parse({ id: "official-live-shopping-seller", name: "Seller" });
+  const stack = { platform: "whatnot", shippingAddressSummary: "Austin", combinedWeightOz: 4, totalPaidUsd: 20, items: [] };
+  buyerStacks.update(() => [
+    { ...stack, buyerHandle: "ann", paymentStatus: "CLEARED", packingSlipBarcode: "1" },
+    { ...stack, buyerHandle: "<bob>", paymentStatus: "PENDING", packingSlipBarcode: "2" },
+  ]);
+  const cards = [...parse(await newBuilder().buildWorkspaceAppHtml({ bot: seller })).querySelectorAll(".card")].map(({ textContent }) => textContent);
+  expect(cards).toEqual([expect.stringContaining("ann (0 Lots Combined)$20.00 • 4 oz"), expect.stringContaining("<bob> (HOLD IN QUARANTINE BIN)$20.00 DECLINED")]);
 });
 
 it("keeps the page that a bot has written, and what its owner writes in an app that stays the same", async () => {

@@ -32,7 +32,7 @@ export const botToolFacts = {
     effect: "changes", reach: null,
     otherNames: { customHtmlBody: ["html", "htmlBody", "htmlContent", "content", "body"], customTitle: ["title"], stateJson: ["state"] },
     example: { customTitle: "Price list", customHtmlBody: "<table id=list class=table></table><script>…</script>" },
-    guide: "shows the owner an app of yours that he works in, such as a list, table, form or calculator. Its page has no network. What it keeps belongs into "
+    guide: "shows the owner an app of yours that he works in, such as a list, table, form or calculator. Its page has no network and no links to other pages. What it keeps belongs into "
       + "daraVorDb, where db_query_records finds it: .listRecords(\"prices\") gives [{id, …}], .upsertRecord(\"prices\", {id, …}), .deleteRecord(\"prices\", id), .onChange(draw). "
       + "sendToBot(\"…\") asks you for something. It is dark, with the classes card, table, input, btn, btn-primary and grid-2",
   },

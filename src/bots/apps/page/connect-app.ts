@@ -38,6 +38,16 @@ export function connectApp(): void {
     if (key === "Enter" || key === " ") tell("entered");
   }, true);
 
+  // They would lead nowhere, and the page would be gone with what stands in its fields.
+  addEventListener("click", (event) => {
+    const address = (event.target as Element).closest("a[href]")?.getAttribute("href") ?? "#";
+    if (!/^(?:#|javascript:)/i.test(address)) event.preventDefault();
+  });
+  addEventListener("submit", (event) => {
+    const method = event.submitter?.getAttribute("formmethod") ?? (event.target as Element).getAttribute("method");
+    if (method !== "dialog") event.preventDefault();
+  });
+
   for (const name of ["alert", "confirm", "prompt"]) {
     const ask = page[name] as (...given: unknown[]) => unknown;
     page[name] = (...given: unknown[]) => {

@@ -194,6 +194,20 @@ it("lets a page speak for its own bot alone, and prompt it only by its owner's h
   expect((await hearApp()).prompts).toEqual(["Run"]);
 });
 
+it("stays with its page when its owner follows a link, sends a form or has it reload", async () => {
+  await openApp(`<input id="note"><a href="http://${thiefsAddress}/link">Shop</a><form action="http://${thiefsAddress}/form"><button>Send</button></form>
+    <button id="save" onclick="location.reload()">Save</button>`);
+  await inApp().locator("#note").fill("Oolong");
+  for (const element of ["a", "form button"]) await inApp().locator(element).click();
+  await wait(300);
+  expect(await inApp().locator("#note").inputValue()).toBe("Oolong");
+  for (const starts of [2, 3, 4, 5, 6]) {
+    await inApp().locator("#save").click();
+    await expect.poll(async () => (await hearApp()).starts, soon).toBe(starts);
+  }
+  expect([(await hearApp()).isGivenUp, stolen]).toEqual([false, []]);
+});
+
 it("waits while a page asks its owner something", async () => {
   await openApp(`<button onclick="this.textContent = confirm('Delete it?')">Delete</button>`);
   page.once("dialog", (dialog) => void wait(13_000).then(() => dialog.accept()));

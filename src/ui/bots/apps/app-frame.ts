@@ -153,6 +153,8 @@ export class AppFrame {
   }
 
   #startAgain(): void {
+    // Many pages reload themselves when their owner has saved something.
+    if (Date.now() - this.#pressedAt < pressCountsMs) return this.start();
     const now = Date.now();
     this.#starts = [...this.#starts.filter((at) => now - at < startsWithinMs), now];
     if (this.#starts.length < mostStarts) this.start();
