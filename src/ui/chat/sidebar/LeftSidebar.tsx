@@ -16,8 +16,9 @@ import { PinnedBots } from "./PinnedBots.tsx";
 
 /** The way between chats and between bots. */
 export function LeftSidebar({ onNewChat }: { onNewChat: () => void }) {
-  const isDesktop = useViewport() === "desktop";
-  const isStageHidden = useServiceState(stagePlace, ({ place }) => place === "hidden");
+  const viewport = useViewport();
+  const isDesktop = viewport === "desktop";
+  const isStageHidden = useServiceState(stagePlace, ({ place }) => place === "hidden") && viewport !== "phone";
   const [query, setQuery] = useState("");
   const [searched, setSearched] = useState("");
   const panel = useRef<HTMLDivElement>(null);
@@ -40,15 +41,17 @@ export function LeftSidebar({ onNewChat }: { onNewChat: () => void }) {
         <div className="flex h-bar shrink-0 items-center gap-2 border-b border-line pr-2 pl-4">
           <Sparkle aria-hidden className="fill-accent text-accent" />
           <span className="flex-1 truncate font-semibold">{BrandConfig.studioName}</span>
-          {isStageHidden && <IconButton icon={Eye} label="Show the stage" onClick={() => stagePlace.put("sidebar")} />}
           <IconButton icon={PanelLeftClose} label="Collapse Left Sidebar" onClick={() => frameLayout.setSidebarCollapsed(true)} />
         </div>
       )}
       {isDesktop && <SidebarStage />}
       <div className="flex flex-col gap-2 p-2">
-        <Button icon={SquarePen} onClick={onNewChat}>
-          New chat
-        </Button>
+        <div className="flex gap-2">
+          <Button icon={SquarePen} onClick={onNewChat} className="flex-1">
+            New chat
+          </Button>
+          {isStageHidden && <IconButton icon={Eye} label="Show the stage" onClick={() => stagePlace.put("sidebar")} />}
+        </div>
         <ChatSearchField
           query={query}
           onChange={search}

@@ -9,15 +9,16 @@ import { stagePlace } from "./stage-place.ts";
 /** The stage over the window: the owner puts it where he likes. */
 export function FloatingStage() {
   const { place, floating, x, y } = useServiceState(stagePlace);
-  const isDesktop = useViewport() === "desktop";
-  if (place !== "window" || !isDesktop) return null;
+  const isPhone = useViewport() === "phone";
+  if (place !== "window" || isPhone) return null;
   const move = dragHandlers(() => (right, down) => stagePlace.moveTo(x + right, y + down));
   const resize = dragHandlers(() => (right, down) => stagePlace.resize("floating", floating + Math.max(right, down)));
   return (
     <section
       aria-label="Stage"
       className="fixed z-dock overflow-hidden rounded-dialog border border-line-strong bg-window shadow-menu"
-      style={{ width: floating, left: x, top: y }}
+      // The window may have become smaller since.
+      style={{ width: floating, left: `min(${x}px, 100vw - ${floating + 8}px)`, top: `min(${y}px, 100vh - ${floating + 40}px)` }}
     >
       <button {...move} type="button" aria-label="Move the stage" className="grid w-full cursor-move touch-none place-items-center text-soft -outline-offset-2 hover:text-strong">
         <GripHorizontal aria-hidden />
