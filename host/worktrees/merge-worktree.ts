@@ -33,6 +33,7 @@ type Merged =
 /** Everything in the worktree is committed there, and what others have made since then joins it. Only what then holds goes into the project. */
 export async function mergeWorktree(tools: MergeTools, worktree: WorktreeRecord, humanConfirmed: boolean): Promise<Merged> {
   const { project, root, sectionTitle, branchName } = worktree;
+  await refuseWithoutBranch(project);
   await commitAll(worktree);
   const [projectHead, head] = await Promise.all([headOf(project), headOf(root)]);
   if (await isWithin(project, head, projectHead)) {
@@ -58,6 +59,13 @@ export async function mergeWorktree(tools: MergeTools, worktree: WorktreeRecord,
   return { ok: true, isTypeChecked: hasTypeScript(worktree.path) };
 }
 
+/** As in a bisect, or while the owner looks at an older commit: what is merged there is gone when he returns to his branch. */
+async function refuseWithoutBranch(project: string): Promise<void> {
+  await runGit(project, ["symbolic-ref", "--quiet", "HEAD"]).catch(() => {
+    throw new Error("The project is on no branch just now. Check one out, then merge.");
+  });
+}
+
 /** What git would commit of the work, and no dependencies or secrets that it was only lent. */
 export async function commitAll({ root, sectionTitle, botName }: WorktreeRecord): Promise<void> {
   const changed = (await readStatus(root)).filter(({ path, staged }) => staged !== "?" || !(isEnvFile(path) || path.split("/").some((name) => madeFolders.has(name))));
@@ -68,7 +76,7 @@ export async function commitAll({ root, sectionTitle, botName }: WorktreeRecord)
   await commitFiles(root, paths, `${sectionTitle}: work of ${botName || "a bot"}`);
 }
 
-export async function isWithin(folder: string, commit: string, other: string): Promise<boolean> {
+async function isWithin(folder: string, commit: string, other: string): Promise<boolean> {
   return runGit(folder, ["merge-base", "--is-ancestor", commit, other]).then(() => true, () => false);
 }
 

@@ -13,13 +13,14 @@ import type { DataFolder } from "../data/data-folder.ts";
 import { headOf } from "../git/repository-state.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
 import { filesOfOthers, findPlace } from "./app-places.ts";
-import { makeWorktree, refuseWithoutCommit, removeWorktree } from "./make-worktree.ts";
-import { commitAll, isWithin, mergeWorktree } from "./merge-worktree.ts";
+import { isHeldBeside, makeWorktree, refuseWithoutCommit, removeWorktree } from "./make-worktree.ts";
+import { commitAll, mergeWorktree } from "./merge-worktree.ts";
 import { toldWorktree, WorktreeRecords, type WorktreeRecord } from "./worktree-records.ts";
 
 /** Ends the name of a file that stands beside a folder until that is whole. */
 const beingMade = ".unfinished";
-const spare = /^trial-|-gone$/;
+/** No worktree is called so, whatever its project's name: those end with six signs of their own. */
+const spare = /^trial-[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$|-gone$/;
 
 type NewWorktree = Omit<Parameters<SectionOperations["provisionSectionWorktree"]>[0], "cwd">;
 type Merged = Awaited<ReturnType<SectionOperations["verifyAndMergeWorktree"]>>;
@@ -94,21 +95,23 @@ export class SectionWorktrees {
     return this.#inTurn(project, async () => {
       const worktree = this.#records.find(project, id);
       await this.#tools.programs.endWithin(worktree.root);
-      await this.#keepUnmerged(worktree);
-      await removeWorktree(project, worktree);
+      const kept = await this.#keepUnmerged(worktree);
+      await removeWorktree(project, worktree, kept);
       this.#records.remove(id);
     });
   }
 
-  /** As a checkpoint of the project: the branch goes with the folder. */
-  async #keepUnmerged(worktree: WorktreeRecord): Promise<void> {
-    const { project, root, path, sectionTitle, startedFrom } = worktree;
+  /** As a checkpoint of the project: the branch goes with the folder. Gives the last commit that is safe now. */
+  async #keepUnmerged(worktree: WorktreeRecord): Promise<string> {
+    const { project, root, path, branchName, sectionTitle, startedFrom } = worktree;
     // Somebody may have removed the folder by hand.
-    if (!(await readdir(root).catch(() => null))) return;
+    if (!(await readdir(root).catch(() => null))) return startedFrom;
     await commitAll(worktree);
-    const [head, projectHead] = await Promise.all([headOf(root), headOf(project)]);
-    if (head === startedFrom || (await isWithin(project, head, projectHead))) return;
-    await new CheckpointStore(project).keepOther(path, `Unmerged work on ${sectionTitle}`, new Date());
+    const head = await headOf(root);
+    if (head !== startedFrom && !(await isHeldBeside(project, branchName, head))) {
+      await new CheckpointStore(project).keepOther(path, `Unmerged work on ${sectionTitle}`, new Date());
+    }
+    return head;
   }
 
   /** What a killed host has left half made. */

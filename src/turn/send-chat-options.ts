@@ -9,6 +9,8 @@ export interface SendChatOptions {
   composed?: Pick<DraftContent, "text" | "pills">;
   /** What of the prompt the owner has typed or said, "" for nothing. Without this, all of a prompt that he sends counts as his words. */
   ownersWords?: string;
+  /** Beside the owner's words it names texts, files and plans of his app, which others may have written. */
+  isFromPanel?: boolean;
   /** The studio itself sends it, not the owner. */
   hiddenSystemTrigger?: boolean;
   /** A task that was cut off, and that the prompt takes up again. */

@@ -22,5 +22,5 @@ export const sendPanelPrompt: SendPanelPrompt = (prompt, { ownersWords, label, a
     sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: text, ownersWords, label });
     return;
   }
-  void sendChatMessage(text, attachments, { ownersWords, ...(label && { compactDisplayLabel: label }) });
+  void sendChatMessage(text, attachments, { ownersWords, isFromPanel: true, ...(label && { compactDisplayLabel: label }) });
 };
