@@ -129,6 +129,18 @@ it("merges nothing while the project is on no branch, where it would be gone wit
   expect(await merge(cart)).toMatchObject({ ok: true });
 });
 
+it("merges no secrets that a worktree was only lent, even if its bot has staged or committed all that stands there", async () => {
+  write({ "shop.env": "KEY=1" });
+  const cart = await provide("Cart");
+  change(cart.path, cartPage, "Your cart", "Cart of today");
+  git("-C", cart.path, "add", "--all");
+  git("-C", cart.path, "commit", "--quiet", "-m", "all");
+  expect(await merge(cart)).toMatchObject({ ok: false, error: expect.stringContaining("hold shop.env") as string });
+  git("-C", cart.path, "reset", "--quiet", "--soft", "HEAD~1");
+  expect(await merge(cart)).toMatchObject({ ok: true });
+  expect([git("log", "--all", "--format=%s", "--", "shop.env"), git("status", "--porcelain")]).toEqual(["", "?? shop.env\n"]);
+});
+
 it.each<[string, (folder: string) => void]>([
   ["is at an older commit", (folder) => git("-C", folder, "checkout", "--quiet", "--detach", "HEAD~1")],
   ["was removed by hand", (folder) => rmSync(folder, { recursive: true })],
