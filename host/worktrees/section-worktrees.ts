@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
 import { mkdir, readdir, rm, writeFile } from "node:fs/promises";
 import { basename, join, resolve } from "node:path";
 import { createId } from "#common/ids.ts";
@@ -9,6 +10,7 @@ import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 import { askRepository } from "../checkpoints/exact-git.ts";
 import type { WholeChanges } from "../checkpoints/whole-changes.ts";
 import type { CompilerChecks } from "../coder/checks/compiler-gate.ts";
+import { namesIn, runGit } from "../coder/run-git.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import { headOf } from "../git/repository-state.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
@@ -49,6 +51,17 @@ export class SectionWorktrees {
 
   list(project: string): SectionWorktree[] {
     return this.#records.ofProject(project).map(toldWorktree);
+  }
+
+  /** Those of a folder that has been moved: git still tells there which are its own, and they find back to it. */
+  async takeAlong(project: string): Promise<void> {
+    const lost = this.#records.all().filter((worktree) => !existsSync(worktree.project));
+    if (lost.length === 0) return;
+    const known = (await runGit(project, ["worktree", "list", "--porcelain", "-z"]).then(namesIn, () => [])).map((line) => line.replace(/^worktree /, ""));
+    for (const worktree of lost.filter(({ root }) => known.includes(root))) {
+      await runGit(project, ["worktree", "repair", worktree.root]);
+      this.#records.save({ ...worktree, project });
+    }
   }
 
   /** The same bot gets the folder that it has there already. */

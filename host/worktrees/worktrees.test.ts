@@ -153,6 +153,17 @@ it.each<[string, (folder: string) => void]>([
   expect(git("show", `${branchName}:${cartPage}`)).toContain("Cart of today");
 });
 
+it("a project that was moved still has its worktrees, and what they lead to", async () => {
+  const { id, path } = await provide("Cart");
+  change(path, cartPage, "Your cart", "Cart of today");
+  const moved = join(data.path, "moved tea");
+  renameSync(project, moved);
+  data.database.run("UPDATE projects SET path = ?", [moved]);
+  expect(await operations().listSectionWorktrees({ cwd: moved })).toMatchObject({ worktrees: [{ id, path, status: "active" }] });
+  expect(await operations().verifyAndMergeWorktree({ cwd: moved, worktreeId: id, humanConfirmed: false })).toMatchObject({ ok: true });
+  expect(textOf(cartPage, moved)).toContain("Cart of today");
+});
+
 it("a start of the studio removes what a kill has left, and no worktree, whatever its project is called", async () => {
   const moved = join(data.path, "trial-shop");
   renameSync(project, moved);
