@@ -69,7 +69,9 @@ export class SectionWorktrees {
     return this.#inTurn(project, async () => {
       const place = findPlace((await this.#tools.maps.read(project)).index, subsectionId ?? sectionId);
       const known = this.#records.ofProject(project).find((worktree) => worktree.status === "active" && worktree.sectionId === place.id && worktree.botId === botId);
-      if (known) return toldWorktree(known);
+      if (known && existsSync(known.path)) return toldWorktree(known);
+      // Its folder was removed by hand, or by a removal that a kill has cut off.
+      if (known) await this.#forget(known, known.startedFrom);
       await refuseWithoutCommit(project, place);
       const folderName = `${projectSlug(`${basename(project)}-${place.slug}`).slice(0, 60)}-${randomUUID().slice(0, 6)}`;
       const unfinished = join(this.#place, `${folderName}${beingMade}`);
@@ -108,10 +110,13 @@ export class SectionWorktrees {
     return this.#inTurn(project, async () => {
       const worktree = this.#records.find(project, id);
       await this.#tools.programs.endWithin(worktree.root);
-      const kept = await this.#keepUnmerged(worktree);
-      await removeWorktree(project, worktree, kept);
-      this.#records.remove(id);
+      await this.#forget(worktree, await this.#keepUnmerged(worktree));
     });
+  }
+
+  async #forget(worktree: WorktreeRecord, kept: string): Promise<void> {
+    await removeWorktree(worktree.project, worktree, kept);
+    this.#records.remove(worktree.id);
   }
 
   /** As a checkpoint of the project: the branch goes with the folder. Gives the last commit that is safe now. */

@@ -153,6 +153,13 @@ it.each<[string, (folder: string) => void]>([
   expect(git("show", `${branchName}:${cartPage}`)).toContain("Cart of today");
 });
 
+it("a bot whose folder somebody has removed gets another one", async () => {
+  const { path } = await provide("Cart");
+  rmSync(path, { recursive: true });
+  expect(existsSync((await provide("Cart")).path)).toBe(true);
+  expect(await operations().listSectionWorktrees({ cwd: project })).toMatchObject({ worktrees: [{ status: "active" }] });
+});
+
 it("a project that was moved still has its worktrees, and what they lead to", async () => {
   const { id, path } = await provide("Cart");
   change(path, cartPage, "Your cart", "Cart of today");
