@@ -11,6 +11,8 @@ export interface SendChatOptions {
   ownersWords?: string;
   /** Beside the owner's words it names texts, files and plans of his app, which others may have written. */
   isFromPanel?: boolean;
+  /** The part of the app that he has chosen has nothing to do with it, nor has that part's lock or folder. */
+  isAboutWholeProject?: boolean | undefined;
   /** The studio itself sends it, not the owner. */
   hiddenSystemTrigger?: boolean;
   /** A task that was cut off, and that the prompt takes up again. */
