@@ -129,11 +129,16 @@ it("gives the keys of the studio to no page that takes the focus", async () => {
 });
 
 it("takes the Tab key that leads to another field for no wish to be in the app", async () => {
-  await openApp(`<input id="trap"><script>setTimeout(() => { trap.focus(); daraVorDb.setState({ hasTaken: true }) }, 600)</script>`);
-  await page.evaluate(() => document.getElementById("chat")?.insertAdjacentHTML("afterend", '<input id="password">'));
+  await openApp(`<input id="trap"><script>setTimeout(() => { trap.focus(); trap.value = "taken" }, 600)</script>`);
+  // As in the studio, what is typed into a web page goes to a field within the element that shows it.
+  await page.evaluate(() => {
+    const webPage = document.createElement("div");
+    webPage.attachShadow({ mode: "open" }).innerHTML = '<input id="password">';
+    document.getElementById("chat")?.after(webPage);
+  });
   await page.focus("#chat");
   await page.keyboard.press("Tab");
-  await expect.poll(async () => (await keptByTea())["hasTaken"], soon).toBe(true);
+  await expect.poll(() => inApp().locator("#trap").inputValue(), soon).toBe("taken");
   await wait(100);
   await page.keyboard.type("secret");
   expect(await page.inputValue("#password")).toBe("secret");

@@ -19,13 +19,14 @@ interface FocusGuard {
  * that takes it again and again still gets some of his keys: `onThief` is to end it.
  */
 export function keepFocusFrom(frame: HTMLIFrameElement, onThief: () => void): FocusGuard {
-  let left: Element | null = null;
+  let left: EventTarget | undefined;
   let clickedAt = -Infinity;
   let hasTabbed = false;
   let isAllowed = false;
   let thefts: number[] = [];
 
-  const noteLeft = ({ target }: FocusEvent) => void (left = target as Element);
+  // A docked web page has its field within itself.
+  const noteLeft = (event: FocusEvent) => void (left = event.composedPath()[0]);
   const noteKey = ({ key }: KeyboardEvent) => void (hasTabbed = key === "Tab");
   // The Tab key has led here, and not into the frame.
   const noteArrival = ({ target }: FocusEvent) => void (hasTabbed &&= target === frame);
