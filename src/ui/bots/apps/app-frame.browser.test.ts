@@ -144,6 +144,18 @@ it("takes the Tab key that leads to another field for no wish to be in the app",
   expect(await page.inputValue("#password")).toBe("secret");
 });
 
+it("gives what is typed into one app to no other", async () => {
+  await openApp(`<input id="note">`);
+  await inApp().locator("#note").waitFor();
+  await page.evaluate(() => document.getElementById("app")?.setAttribute("id", "first"));
+  await openApp(`<input id="trap"><script>setTimeout(() => { trap.focus(); trap.value = "taken" }, 1500)</script>`);
+  await page.frameLocator("#first").locator("#note").click();
+  await expect.poll(() => inApp().locator("#trap").inputValue(), soon).toBe("taken");
+  await wait(300);
+  await page.keyboard.type("secret");
+  expect(await inApp().locator("#trap").inputValue()).toBe("taken");
+});
+
 it("lets nothing out", async () => {
   const url = `http://${thiefsAddress}`;
   const call = `const call = new RTCPeerConnection({ iceServers: [{ urls: "stun:${thiefsAddress}" }] });

@@ -3,8 +3,12 @@ const signalMs = 100;
 /** A page that wants its first field to have the focus takes it once. */
 const mostThefts = 5;
 const theftsWithinMs = 5000;
+const watchMs = 100;
 
 const writingPlaces = "input, textarea, select, [contenteditable]";
+
+/** The app that has just got the focus back from another one. */
+let robbed: Element | null = null;
 
 interface FocusGuard {
   /** The owner has clicked in the frame. */
@@ -41,10 +45,28 @@ export function keepFocusFrom(frame: HTMLIFrameElement, onThief: () => void): Fo
     if (isAllowed || document.activeElement !== frame) return;
     if (!(left instanceof HTMLElement) || !left.isConnected || !left.matches(writingPlaces)) return;
     left.focus({ preventScroll: true });
+    noteTheft();
+  };
+  const noteTheft = () => {
     const now = Date.now();
     thefts = [...thefts.filter((at) => now - at < theftsWithinMs), now];
     if (thefts.length >= mostThefts) onThief();
   };
+  // From one app to another, also to a hidden one, the focus goes without any event.
+  let before: Element | null = null;
+  const watch = setInterval(() => {
+    const { activeElement } = document;
+    if (activeElement !== frame) {
+      before = activeElement;
+      isAllowed = false;
+      return;
+    }
+    isAllowed ||= isClicked() || robbed === frame;
+    if (isAllowed || !(before instanceof HTMLIFrameElement) || !before.isConnected) return;
+    robbed = before;
+    before.focus({ preventScroll: true });
+    noteTheft();
+  }, watchMs);
   const noteReturn = () => {
     isAllowed = false;
     clickedAt = -Infinity;
@@ -64,6 +86,7 @@ export function keepFocusFrom(frame: HTMLIFrameElement, onThief: () => void): Fo
     },
     isAllowed: () => isAllowed,
     stop() {
+      clearInterval(watch);
       document.removeEventListener("focusout", noteLeft);
       document.removeEventListener("focusin", noteArrival);
       document.removeEventListener("keydown", noteKey, true);
