@@ -1,14 +1,14 @@
 import { Suspense, useState } from "react";
 import { resolveFaceDisplayMode, portraitOf, type FaceDisplayMode, type FacedBot } from "#bots/faces/face-choice.ts";
-import { broadcastCustomFramesUpdate } from "#bots/faces/announce-face.ts";
-import { saveCustomFaceBundle } from "#bots/faces/saved-faces.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { usualPoints } from "#common/bots/usual-points.ts";
 import { classes } from "../../kit/classes.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { activeExpression, restingExpression } from "./active-expression.ts";
 import { initialsOf } from "./bot-sign.ts";
 import { CachedFaceFrameCanvas } from "./CachedFaceFrameCanvas.tsx";
-import { closeUp, moveLandmark, pictureOf, usualPoints, type Landmark } from "./face-points.ts";
+import { closeUp, moveLandmark, pictureOf, type Landmark } from "./face-points.ts";
 import { useFace } from "./use-face.ts";
 import { useGaze } from "./use-gaze.ts";
 
@@ -42,11 +42,9 @@ export function BotFace({
 
   function applyCalibrationDrag(landmark: Landmark, x: number, y: number, commit: boolean): void {
     if (!portrait) return;
-    const moved = { ...face, neutral: portrait, calibration: moveLandmark(face.calibration ?? usualPoints, landmark, x, y) };
-    setFace(moved);
-    if (!commit) return;
-    broadcastCustomFramesUpdate(botId, portrait, moved);
-    void saveCustomFaceBundle(botId, portrait, moved);
+    const calibration = moveLandmark(face.calibration ?? usualPoints, landmark, x, y);
+    setFace({ ...face, neutral: portrait, calibration });
+    if (commit) void botManager.moveFacePoints(botId, portrait, calibration);
   }
 
   return (

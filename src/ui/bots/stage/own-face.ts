@@ -1,5 +1,5 @@
-import { getCustomFaceBundle, extractAvatarFacialCalibrationWithAI } from "#bots/faces/saved-faces.ts";
-import { readStudioCharacter } from "#bots/faces/studio-character.ts";
+import { getCustomFaceBundle, loadCustomFaces } from "#bots/database/face-bundles.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import { isStudioAi6FrameBundle, type FaceBundle } from "#common/bots/face-bundle.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
@@ -20,11 +20,12 @@ export function followOwnFace({ botId, portrait, customFrames, needsPoints }: Ow
   async function resolve(): Promise<void> {
     const own = ++question;
     if (isStudioAi6FrameBundle(customFrames) && customFrames) return show(customFrames);
-    const face = (await getCustomFaceBundle(botId, portrait)) ?? customFrames ?? { neutral: portrait };
+    await loadCustomFaces();
+    const face = getCustomFaceBundle(botId, portrait) ?? customFrames ?? { neutral: portrait };
     if (own !== question) return;
     show(face);
     if (!needsPoints || isStudioAi6FrameBundle(face) || face.calibration || customFrames?.calibration) return;
-    const calibration = await extractAvatarFacialCalibrationWithAI(portrait, readStudioCharacter(botId) ?? "realistic_3d");
+    const calibration = await botManager.extractAvatarFacialCalibrationWithAI(portrait);
     if (calibration && own === question) show({ neutral: portrait, calibration });
   }
 
