@@ -50,8 +50,10 @@ export function createBotFaces(core: BotManagerCore, manager: BotManager): FaceO
       const drawn = await drawFace({ picture, isPortrait: false }).catch(() => null);
       if (!drawn) return { ok: false, isFound: false, message: "This picture can't be read. Take a JPEG, PNG or WebP file.", candidates: [] };
       const { face, isFound } = drawn;
-      await manager.addCustomFaceToLibrary({ url: face.neutral, botId, createdAt: Date.now() });
-      await manager.updateBotFacePreset(botId, bot.facePresetId ?? "", face.neutral, "", { customFrames: face });
+      await Promise.all([
+        manager.updateBotFacePreset(botId, bot.facePresetId ?? "", face.neutral, "", { customFrames: face }),
+        manager.addCustomFaceToLibrary({ url: face.neutral, botId, createdAt: Date.now() }),
+      ]);
       const message = isFound ? `${bot.name} has this face now.` : "No face was found in this picture: drag the points to its eyes and mouth.";
       return { ok: true, isFound, message, candidates: [face.neutral] };
     },
@@ -118,8 +120,8 @@ export function createBotFaces(core: BotManagerCore, manager: BotManager): FaceO
     await core.save();
     broadcastCustomFramesUpdate(botId, customAvatarUrl, customFrames);
     const { facePresetId = "", avatarDisplayMode = "", customFacePrompt = "" } = core.find(botId) ?? {};
-    // Its pages show it too.
-    (await openBotDatabase()).setState("default", botId, { facePresetId, avatarDisplayMode, customAvatarUrl: customAvatarUrl ?? "", customFacePrompt });
+    const look = { facePresetId, avatarDisplayMode, customAvatarUrl: customAvatarUrl ?? "", customFacePrompt };
+    void openBotDatabase().then((database) => database.setState("default", botId, look)).catch(() => {});
   }
 }
 

@@ -91,14 +91,21 @@ function uprightFace(shape: FaceShape, width: number, height: number) {
 
 type UprightFace = ReturnType<typeof uprightFace>;
 
+/** Reckoned once for each column, as it is asked for with every pixel. */
 function heightAlong(points: readonly Point[]): Curve {
   const sorted = [...points].sort((one, other) => one[0] - other[0]);
+  const first = sorted[0]?.[0] ?? 0;
+  const heights = Array.from({ length: Math.ceil((sorted.at(-1)?.[0] ?? 0) - first) + 1 }, (_, column) => {
+    const next = Math.max(1, sorted.findIndex(([x]) => x >= first + column));
+    const [[fromX, fromY], [toX, toY]] = [sorted[next - 1] as Point, (sorted[next] ?? sorted.at(-1)) as Point];
+    return toX <= fromX ? toY : fromY + ((toY - fromY) * Math.min(1, (first + column - fromX) / (toX - fromX)));
+  });
+  const last = heights.length - 1;
   return (u) => {
-    const next = sorted.findIndex(([x]) => x >= u);
-    const after = sorted[next < 0 ? sorted.length - 1 : next] as Point;
-    const before = sorted[Math.max(0, next < 0 ? sorted.length - 1 : next - 1)] as Point;
-    const way = after[0] - before[0];
-    return way <= 0 ? after[1] : before[1] + ((after[1] - before[1]) * (u - before[0])) / way;
+    const column = Math.min(last, Math.max(0, u - first));
+    const before = Math.floor(column);
+    const height = heights[before] ?? 0;
+    return height + ((heights[before + 1] ?? height) - height) * (column - before);
   };
 }
 

@@ -26,11 +26,11 @@ export function createImageOperations(core: BotManagerCore, manager: BotManager)
 
     async externalizeFrames(face, botId) {
       const moved: Frames = {};
-      for (const [name, image] of Object.entries(face)) {
-        const isFrame = name !== "calibration" && !name.startsWith("_") && typeof image === "string";
-        const address = isFrame ? await manager.externalizeSingleDataUrlIfPossible(image, botId, name) : image;
+      await Promise.all(Object.entries(face).map(async ([name, image]) => {
+        if (name === "calibration" || name.startsWith("_") || typeof image !== "string") return;
+        const address = await manager.externalizeSingleDataUrlIfPossible(image, botId, name);
         if (address !== image) moved[name] = address;
-      }
+      }));
       return Object.keys(moved).length > 0 ? { ...face, ...moved } : face;
     },
 

@@ -35,14 +35,17 @@ export function BotFace({
   const isLarge = isStage || customSizePx >= 56;
   const [face, setFace] = useFace({ id: botId, ...look }, isLarge);
   const frame = useServiceState(isActiveBot ? activeExpression : restingExpression);
-  const [isAdjusting, setAdjusting] = useState(false);
-  const turned = useGaze({ isTurning: isLarge && !isAdjusting, isActiveBot });
   const portrait = portraitOf(look);
+  const [adjusted, setAdjusted] = useState<{ portrait: string; isOpen: boolean } | null>(null);
+  // Where nobody has found the eyes, the owner is asked.
+  const isAdjusting = adjusted?.portrait === portrait ? adjusted.isOpen : isStage && face.calibration?.gazeConfidenceLow === true;
+  const turned = useGaze({ isTurning: isLarge && !isAdjusting, isActiveBot });
   const mode = resolveFaceDisplayMode(look.avatarDisplayMode, portrait !== "");
 
   function applyCalibrationDrag(landmark: Landmark, x: number, y: number, commit: boolean): void {
     if (!portrait) return;
     const calibration = moveLandmark(face.calibration ?? usualPoints, landmark, x, y);
+    setAdjusted({ portrait, isOpen: true });
     setFace({ ...face, neutral: portrait, calibration });
     if (commit) void botManager.moveFacePoints(botId, portrait, calibration);
   }
@@ -74,7 +77,7 @@ export function BotFace({
           <FaceControls
             calibration={portrait ? face.calibration ?? usualPoints : undefined}
             isAdjusting={isAdjusting}
-            onAdjust={setAdjusting}
+            onAdjust={(isOpen) => setAdjusted({ portrait, isOpen })}
             onMove={applyCalibrationDrag}
             mode={mode}
             // A portrait is always shown as one.

@@ -15,10 +15,16 @@ export function BotStudio({ botId, onClose }: { botId: string; onClose: () => vo
   const [tab, setTab] = useState<(typeof tabs)[number]["id"]>("face");
   const [status, setStatus] = useState("");
   if (!bot) return null;
+
+  function openTab(next: typeof tab) {
+    setTab(next);
+    setStatus("");
+  }
+
   const Studio = { face: FaceStudio, voice: VoiceStudio }[tab];
   return (
     <Dialog isOpen onClose={onClose} title={`Face and voice of ${bot.name}`} size="wide">
-      <Tabs label="Face and voice" tabs={tabs} current={tab} onChange={setTab}>
+      <Tabs label="Face and voice" tabs={tabs} current={tab} onChange={openTab}>
         <div className="flex min-h-96 flex-col gap-3 pt-4">
           {status && <StatusLine>{status}</StatusLine>}
           <Studio bot={bot} onStatus={setStatus} />

@@ -66,10 +66,10 @@ export function FaceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (statu
           <BotFace botId={bot.id} botName={bot.name} {...lookOf(bot)} size="stage" customSizePx={240} isActiveBot />
         </div>
         <div className="flex flex-wrap gap-2">
-          <FileButton accept="image/*" onFiles={([picture]) => void takePhoto(picture)}>Take a photo</FileButton>
+          <FileButton accept="image/*" onFiles={([picture]) => void takePhoto(picture)}>Choose a picture</FileButton>
           <Button icon={Volume2} onClick={() => void auditionBot(bot, `Hello, I'm ${bot.name}.`)}>Listen</Button>
         </div>
-        <p className="text-soft">Or drop a picture here. It stays on this computer.</p>
+        <p className="text-soft">A photo or a drawing; you can drop it here, too. It stays on this computer.</p>
       </div>
       <div className="flex min-w-64 flex-1 flex-col gap-4">
         <FaceGallery bot={bot} description={description} onStatus={onStatus} />

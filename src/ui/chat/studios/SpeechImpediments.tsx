@@ -42,7 +42,7 @@ export function SpeechImpediments({ bot, onStatus }: { bot: BotRecord; onStatus:
 
   return (
     <>
-      <section className="grid gap-x-4 sm:grid-cols-2">
+      <section className="grid gap-x-4 grid-cols-[repeat(auto-fit,minmax(15rem,1fr))]">
         <Resonance label="♀ Feminine" hint={feminineHint} value={femininity} onChange={(value) => change({ femininity: value })} />
         <Resonance label="♂ Masculine" hint={masculineHint} value={masculinity} onChange={(value) => change({ masculinity: value })} />
       </section>
