@@ -36,7 +36,7 @@ test("a bot gets the face of a photo, a drawing whose eyes the owner shows, and 
   await expect(mouth).toBeVisible();
   await page.keyboard.press("Escape");
 
-  model.say("", { picture: photo.toString("base64"), to: "white beard" });
+  model.say("", { picture: photo.toString("base64"), to: "one face from the front" });
   model.say(replyWith({ tool: "generate_bot_face", prompt: "An old captain with a white beard" }), { to: "Draw yourself" }).say("Done.");
   await bot.click();
   await send(page, "Draw yourself as an old captain");

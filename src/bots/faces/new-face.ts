@@ -50,11 +50,14 @@ export async function findAndInstallFaceForBot(
 
 export async function autoFindAndInstallFacesForAllBots(core: BotManagerCore, manager: BotManager, style = "", options: NewFaceOptions = {}): Promise<string> {
   const names: string[] = [];
+  let obstacle = "";
   for (const { id, name, badge } of core.getState().bots) {
     const prompt = style && `${style}, ${name} (${badge}) 3D character model bust portrait, looking at camera`;
-    const { ok } = await manager.findAndInstallFaceForBot(id, prompt, options);
+    const { ok, message } = await manager.findAndInstallFaceForBot(id, prompt, options);
     if (ok) names.push(name);
+    else obstacle ||= message;
   }
+  if (names.length === 0) return obstacle;
   return `Successfully generated and installed 3D/HD character faces for ${names.length} bots: ${names.join(", ")}.`;
 }
 

@@ -15,6 +15,7 @@ import { Menu } from "../../kit/overlays/Menu.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import { botActions } from "../bot-actions.ts";
 import { DeleteBotDialog } from "../DeleteBotDialog.tsx";
+import { FacesForAll } from "./FacesForAll.tsx";
 import { PublishDialog } from "./PublishDialog.tsx";
 
 const BotStudio = lazyPart(() => import("../../chat/studios/BotStudio.tsx").then((module) => module.BotStudio));
@@ -52,6 +53,7 @@ export function BotList({ view, onView, onStatus, onSelect }: BotListProps) {
       <div className="flex flex-wrap items-center gap-2">
         <SegmentedControl<ViewChoice> label="Which bots" options={[{ value: "official", label: "Official" }, { value: "local", label: "My own" }]} value={view} onChange={onView} />
         <TextInput aria-label="Find a bot" placeholder="Find a bot" value={wanted} onChange={setWanted} className="min-w-40 flex-1" />
+        {view === "local" && <FacesForAll onStatus={onStatus} />}
         {view === "local" && <FileButton accept=".daravor" onFiles={(files) => void take(files)}>Sealed bot</FileButton>}
       </div>
       {shown.length === 0 && <EmptyState icon={PackagePlus}>{view === "local" ? "Make a bot of your own, or ask the chat for one." : "No bot is called so."}</EmptyState>}
