@@ -94,7 +94,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
   return {
     data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, heartbeat, guard, ollama, engine,
     speechModels, voice, recogniser, voiceLocator, sidekick, bridge, appMaps, mapFollowers,
-    wholeChanges, worktrees, hideSecrets,
+    wholeChanges, worktrees, hideSecrets, chromiumFlags,
     assignments: new SectionAssignments({ database: data.database, maps: appMaps, worktrees }),
     ownersWindows: new OwnersWindows(),
     botFiles: new BotFiles(botsFolder),

@@ -5,6 +5,7 @@ import { coverSecrets, type HideSecrets } from "./cover-secrets.ts";
 import type { DevToolsPipe } from "./devtools-pipe.ts";
 import type { Downloads } from "./downloads.ts";
 import type { DevToolsSession } from "./page-session.ts";
+import { layOpenGate } from "./request-gate.ts";
 import type { SiteWorkers } from "./site-workers.ts";
 import { takeStill, type PictureLimits } from "./take-still.ts";
 import type { VirtualScreens } from "./virtual-screens.ts";
@@ -61,6 +62,8 @@ export class BrowserPage {
     this.#downloads = downloads;
     this.begun = new Promise((resolve) => (this.#settleBegun = resolve));
     this.ended = new Promise((resolve) => (this.#settleEnded = resolve));
+    // Whoever keeps the page may come too late: its first document is under way.
+    layOpenGate(pipe.session(sessionId));
     this.session = this.#follow(sessionId);
     this.session.on("Inspector.targetCrashed", () => void (this.#hasCrashed = true));
   }

@@ -2,14 +2,12 @@ import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { chromiumForTests } from "../../tests/world/chromium-for-tests.ts";
 import { BrowserProcess } from "./browser-process.ts";
-import { findChromium } from "./find-chromium.ts";
 
 test("a started browser opens a page, answers scripts and ends when asked", async () => {
-  const executable = findChromium();
-  if (!executable) throw new Error("These tests need Chromium or Chrome. Install it, or set DARAVOR_CHROMIUM to its path.");
   const profileFolder = mkdtempSync(join(tmpdir(), "daravor-browser-"));
-  const browser = new BrowserProcess({ executable, profileFolder });
+  const browser = new BrowserProcess({ executable: chromiumForTests(), profileFolder });
   const { targetId } = await browser.browser.send("Target.createTarget", { url: "about:blank" });
   const { sessionId } = await browser.browser.send("Target.attachToTarget", { targetId, flatten: true });
   const page = browser.pipe.session(sessionId);

@@ -8,6 +8,14 @@ const everything = [{}];
 /** No address is like it. */
 const nothing = [{ urlPattern: "none:" }];
 
+/**
+ * To be called as soon as the browser tells of a page, frame or worker. Later on, it gives a shared worker no gate, nor what a page
+ * fetches before anybody wants to see it.
+ */
+export function layOpenGate(session: DevToolsSession): void {
+  session.send("Fetch.enable", { patterns: nothing }).catch(() => {});
+}
+
 /** Where the requests of one page, frame or worker leave. While somebody keeps it, each one waits for his answer. */
 export class RequestGate {
   readonly #session: DevToolsSession;
@@ -20,8 +28,7 @@ export class RequestGate {
       if (this.#keeper && paused.resourceType !== "WebSocket") this.#keeper(paused, this);
       else this.answer(paused, true);
     });
-    // The browser gives a shared worker no gate later on, nor what a page fetches before anybody wants to see it.
-    this.#letPass();
+    layOpenGate(session);
   }
 
   /** Rejects when what it belonged to is gone. */
@@ -36,7 +43,7 @@ export class RequestGate {
     if (this.#keeper !== keeper) return;
     this.#keeper = undefined;
     this.#bypassServiceWorker(false);
-    this.#letPass();
+    layOpenGate(this.#session);
   }
 
   answer({ requestId }: PausedRequest, isAllowed: boolean): void {
@@ -45,10 +52,6 @@ export class RequestGate {
       : this.#session.send("Fetch.failRequest", { requestId, errorReason: "Aborted" });
     // The page may have turned elsewhere in the meantime.
     reply.catch(() => {});
-  }
-
-  #letPass(): void {
-    this.#session.send("Fetch.enable", { patterns: nothing }).catch(() => {});
   }
 
   /** What it passes on comes to its own gate, where less is known of it. A page that is busy answers late, so nobody waits for that. */

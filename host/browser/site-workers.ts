@@ -8,6 +8,8 @@ import { soon } from "./soon.ts";
 
 /** A page, and what it does with requests that workers of its sites send while it keeps them. */
 export interface PageWithWorkers {
+  /** Whether a step there is being judged. It goes before pages that are only kept for what they could send. */
+  isJudged(): boolean;
   isOfSite(origin: string): boolean;
   /** `isPassedOn`: a page has asked for it, and not the worker itself. */
   receive(paused: PausedRequest, gate: RequestGate, isPassedOn: boolean): void;
@@ -76,7 +78,8 @@ export class SiteWorkers {
   async keep(page: PageWithWorkers): Promise<void> {
     this.#keepers.add(page);
     const browser = await this.#following;
-    await browser?.send("Target.setAutoAttach", following("shared_worker", "service_worker"));
+    // A page is also kept while its browser closes.
+    await browser?.send("Target.setAutoAttach", following("shared_worker", "service_worker")).catch(() => {});
     await Promise.all([...this.#running.values()].map((worker) => this.#close(worker)));
   }
 
@@ -100,7 +103,8 @@ export class SiteWorkers {
   };
 
   #keeperOf({ origin }: SiteWorker): PageWithWorkers | undefined {
-    return [...this.#keepers].findLast((page) => origin === ofNoSite || page.isOfSite(origin));
+    const keepers = [...this.#keepers].filter((page) => origin === ofNoSite || page.isOfSite(origin));
+    return keepers.findLast((page) => page.isJudged()) ?? keepers.at(-1);
   }
 
   async #close(worker: SiteWorker): Promise<void> {

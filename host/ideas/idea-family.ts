@@ -16,8 +16,11 @@ export function ideaFamily(database: Database, projects: Pick<ProjectRegistry, "
 
     ideaBucketSave: ({ cwd, scope, card }) => outcomeOf(async () => {
       const project = ownerOf(cwd, scope);
-      database.run("INSERT OR REPLACE INTO ideas (project, id, record, saved_at) VALUES (?, ?, ?, ?)", [project, card.id, JSON.stringify({ ...card, scope }), Date.now()]);
-      return { cards: list(project), card: { ...card, scope } };
+      // A page that has kept the card for itself has done so without the picture.
+      const imageDataUrl = card.imageDataUrl ?? list(project).find(({ id }) => id === card.id)?.imageDataUrl;
+      const record = { ...card, scope, ...(imageDataUrl && { imageDataUrl }) };
+      database.run("INSERT OR REPLACE INTO ideas (project, id, record, saved_at) VALUES (?, ?, ?, ?)", [project, card.id, JSON.stringify(record), Date.now()]);
+      return { cards: list(project), card: record };
     }),
 
     ideaBucketDelete: ({ id, scope, cwd }) => outcomeOf(async () => {

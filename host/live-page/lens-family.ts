@@ -1,4 +1,5 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
+import { parseWebAddress } from "#common/net/address.ts";
 import type { LivePageChannels, QaFlowStep } from "#common/operations/live-page-operations.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
@@ -35,7 +36,8 @@ async function smokeTest(url: string): ReturnType<LivePageChannels["v11:prod-smo
     ok: fault === "", statusCode, latencyMs: Math.round(performance.now() - start), faultDetected: fault !== "", ...(fault && { faultBeacon: { message: fault } }),
   });
   try {
-    const { status, text } = await fetchDocument(url);
+    const { status, text, isGuarded } = await fetchDocument(parseWebAddress(url)?.href ?? url);
+    if (isGuarded) return result(status, "A guard in front of the app has turned the check away.");
     if (status >= 400) return result(status, "The server answers with an error.");
     return result(status, text.trim() ? "" : "The page is empty.");
   } catch (error) {

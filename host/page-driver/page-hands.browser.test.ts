@@ -6,10 +6,10 @@ import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
 import type { ViewInputEvent } from "#common/operations/docked-view-operations.ts";
+import { chromiumForTests } from "../../tests/world/chromium-for-tests.ts";
 import { guardAddresses } from "../browser/address-guard.ts";
 import { BrowserProcess } from "../browser/browser-process.ts";
 import { ClipboardReader } from "../browser/clipboard-reader.ts";
-import { findChromium } from "../browser/find-chromium.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import { attachPageHands } from "./attach-page-hands.ts";
 import type { PageHands, PageReport } from "./page-hands.ts";
@@ -43,11 +43,9 @@ const server = createServer((request, response) => {
 });
 
 beforeAll(async () => {
-  const executable = findChromium();
-  if (!executable) throw new Error("These tests need Chromium or Chrome. Install it, or set DARAVOR_CHROMIUM to its path.");
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   port = (server.address() as AddressInfo).port;
-  browser = new BrowserProcess({ executable, profileFolder, extraFlags: ["--host-resolver-rules=MAP *.test 127.0.0.1"] });
+  browser = new BrowserProcess({ executable: chromiumForTests(), profileFolder, extraFlags: ["--host-resolver-rules=MAP *.test 127.0.0.1"] });
   clipboard = new ClipboardReader(browser.pipe);
   browser.browser.on("Target.attachedToTarget", ({ sessionId, targetInfo }) => {
     if (targetInfo.type === "page") attachedPages.set(targetInfo.targetId, takeHold(browser.pipe.session(sessionId)));

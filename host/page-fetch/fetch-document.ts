@@ -5,6 +5,7 @@ import { isIPv6, type LookupFunction } from "node:net";
 import type { Readable } from "node:stream";
 import { createBrotliDecompress, createGunzip, createInflate } from "node:zlib";
 import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts";
+import { decodeText } from "../media/decode-text.ts";
 
 export interface FetchedDocument {
   /** After all redirects. */
@@ -42,7 +43,7 @@ export async function fetchDocument(address: string): Promise<FetchedDocument> {
     }
     const bytes = await readStart(answer);
     const isGuarded = answer.headers["cf-mitigated"] === "challenge" || "x-datadome" in answer.headers;
-    return { url: url.href, status, contentType, isGuarded, text: decode(bytes, contentType) };
+    return { url: url.href, status, contentType, isGuarded, text: decodeText(bytes, charsetOf(bytes, contentType)) };
   }
   throw new Error(`${new URL(address).host} redirects without end.`);
 }
@@ -99,12 +100,7 @@ function unpacked(answer: IncomingMessage): Readable {
   }
 }
 
-function decode(bytes: Buffer, contentType: string): string {
+function charsetOf(bytes: Buffer, contentType: string): string {
   const start = bytes.subarray(0, 2048).toString("latin1");
-  const charset = /charset=["']?([\w-]+)/i.exec(contentType)?.[1] ?? /<meta[^>]{0,200}charset=["']?([\w-]+)/i.exec(start)?.[1] ?? "utf-8";
-  try {
-    return new TextDecoder(charset).decode(bytes);
-  } catch {
-    return new TextDecoder().decode(bytes);
-  }
+  return /charset=["']?([\w-]+)/i.exec(contentType)?.[1] ?? /<meta[^>]{0,200}charset=["']?([\w-]+)/i.exec(start)?.[1] ?? "utf-8";
 }

@@ -16,6 +16,7 @@ const pages: Record<string, { status?: number; headers?: Record<string, string>;
   "/wall": { status: 403, headers: { "cf-mitigated": "challenge" }, body: "<title>Just a moment...</title>" },
   "/picture": { headers: { "content-type": "image/png" }, body: "x" },
   "/broken": { status: 500, body: words },
+  "/old": { headers: { "content-type": "text/html; charset=iso-8859-1" }, body: Buffer.from("<title>Tee f\xfcr 4 \x80</title>", "latin1") },
   "/huge": { body: `<title>Huge</title>${"<p>More and more.</p>".repeat(400_000)}` },
 };
 const server = createServer((request, response) => {
@@ -34,6 +35,7 @@ it.each([
   ["/wall", { isSecurityBlocked: true }],
   ["/picture", { needsFullBrowser: true }],
   ["/broken", { ok: false }],
+  ["/old", { title: "Tee für 4 €" }],
   ["/huge", { ok: true, title: "Huge" }],
 ])("fetches %s", async (path, expected) => {
   const { port } = server.address() as AddressInfo;

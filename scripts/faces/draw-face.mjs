@@ -53,9 +53,9 @@ function outline({ build: { line }, hair }) {
   return line ? `stroke="${mix(hair, "#2a1416", 0.72)}" stroke-width="${line}" stroke-linejoin="round"` : "";
 }
 
-/** Light from behind, so that dark hair stands out from a dark room. */
+/** A little light from behind. */
 function rim(parts) {
-  return outline(parts) || `stroke="${mix(parts.hair, mix(parts.primary, "#ffffff", 0.55), 0.5)}" stroke-width="2.5" stroke-linejoin="round"`;
+  return outline(parts) || `stroke="${mix(parts.hair, mix(parts.primary, "#ffffff", 0.4), 0.24)}" stroke-width="2" stroke-linejoin="round"`;
 }
 
 /** Forehead, cheeks and chin. */
@@ -218,7 +218,7 @@ function hairInFront(parts) {
 }
 
 function accessoryBehind({ accessory, secondary, primary }) {
-  if (accessory === "halo") return `<ellipse cx="256" cy="84" rx="104" ry="26" fill="none" stroke="${secondary}" stroke-width="16" opacity="0.7" filter="url(#glow)"/><ellipse cx="256" cy="84" rx="104" ry="26" fill="none" stroke="${mix(secondary, "#ffffff", 0.6)}" stroke-width="7"/>`;
+  if (accessory === "halo") return `<ellipse cx="256" cy="98" rx="100" ry="21" fill="none" stroke="${secondary}" stroke-width="16" opacity="0.7" filter="url(#glow)"/><ellipse cx="256" cy="98" rx="100" ry="21" fill="none" stroke="${mix(secondary, "#ffffff", 0.6)}" stroke-width="7"/>`;
   if (accessory === "sphere") return `<circle cx="256" cy="236" r="216" fill="none" stroke="${primary}" stroke-width="3" opacity="0.5"/><ellipse cx="256" cy="236" rx="216" ry="70" fill="none" stroke="${secondary}" stroke-width="3" opacity="0.6"/><ellipse cx="256" cy="236" rx="84" ry="216" fill="none" stroke="${secondary}" stroke-width="2" opacity="0.35"/>`;
   return "";
 }

@@ -1,5 +1,6 @@
 import { Suspense } from "react";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { botOfWindow } from "#platform/windows/main-window.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { stopAllActivity } from "#turn/stop/stop-all-activity.ts";
@@ -20,17 +21,24 @@ import { OfflineResilienceBanner } from "./screens/OfflineResilienceBanner.tsx";
 import { ProjectsWindow } from "./screens/ProjectsWindow.tsx";
 import { openNewChat } from "./open-new-chat.ts";
 
+const BotWindow = lazyPart(() => import("./screens/BotWindow.tsx").then((module) => module.BotWindow));
 const FirstStart = lazyPart(() => import("./screens/FirstStart.tsx").then((module) => module.FirstStart));
 
 export function AppRoot() {
   const isFirstStart = useServiceState(currentSettings, (settings) => !settings.hasCompletedOnboarding);
   // Only the chats tell an owner who comes with another browser from a new one.
   const isLoading = useServiceState(chatStore, (chats) => chats.isLoading);
+  const botId = botOfWindow();
   return (
     <div className="flex h-dvh flex-col">
       <HostLostBanner />
       <SavingBanner />
-      {!isFirstStart && <Studio />}
+      {!isFirstStart && botId === null && <Studio />}
+      {!isFirstStart && botId !== null && (
+        <Suspense>
+          <BotWindow botId={botId} />
+        </Suspense>
+      )}
       {isFirstStart && !isLoading && (
         <Suspense>
           <FirstStart />

@@ -4,7 +4,7 @@ import { createRoot } from "react-dom/client";
 import { hostPass } from "#platform/shell/host-pass.ts";
 import { connectShell } from "#platform/shell/shell-bridge.ts";
 import { copyStoreWithHost } from "#platform/storage/copy-with-host.ts";
-import { isPopout } from "#platform/windows/main-window.ts";
+import { isPanelWindow } from "#platform/windows/main-window.ts";
 import { whenIdle } from "#platform/windows/when-idle.ts";
 import { KitRoot } from "#ui/kit/KitRoot.tsx";
 import { EmptyState } from "#ui/kit/layout/EmptyState.tsx";
@@ -40,13 +40,13 @@ root.render(
   <StrictMode>
     <KitRoot>
       <RootErrorBoundary>
-        {isPopout() ? <PopoutPanelHost panel={new URLSearchParams(location.search).get("popout") ?? ""} /> : <AppRoot />}
+        {isPanelWindow() ? <PopoutPanelHost panel={new URLSearchParams(location.search).get("popout") ?? ""} /> : <AppRoot />}
       </RootErrorBoundary>
     </KitRoot>
   </StrictMode>,
 );
 // What the first prompt and the first step are made of: the host has these files, and may be gone for a moment later.
-if (!isPopout()) {
+if (!isPanelWindow()) {
   whenIdle(() => void Promise.allSettled([
     import("#turn/take-prompt.ts"),
     import("#agent/browser/actions/run-action.ts"),

@@ -5,6 +5,7 @@ import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
+import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { onWindowEvent, sendWindowEvent, type WindowEvents } from "#platform/windows/window-events.ts";
@@ -92,6 +93,19 @@ it("takes the prompts of pop-outs into its chat", async () => {
   await vi.waitFor(() => expect(vi.mocked(runChatTurn).mock.calls).toEqual([
     ["Build it", undefined, { isWorkspacePrompt: true }], ["Button: Pay\nBigger", undefined, { ownersWords: "Bigger", compactDisplayLabel: "Bigger" }],
   ]));
+});
+
+it("lets the plan begin that waits, when the owner's yes names none", async () => {
+  const approve = () => sendWindowEvent("daravor-execute-approved-plan", { title: "Review Before Live Approval", version: 1 });
+  approve();
+  const markdown = "# Payroll\n\n- [ ] Run the migration";
+  const { id: sessionId } = startNewChatSession();
+  await upsertPlanArtifact({ planId: "payroll", sessionId, markdown });
+  expect(runChatTurn).not.toHaveBeenCalled();
+  approve();
+  await vi.waitFor(() => expect(runChatTurn).toHaveBeenCalledWith(expect.stringContaining("id: payroll"), undefined, expect.anything()));
+  approve();
+  expect(runChatTurn).toHaveBeenCalledOnce();
 });
 
 it("has built what the owner approved of an inspected app", async () => {

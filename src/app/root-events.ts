@@ -6,7 +6,7 @@ import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { onWindowEvent, sendWindowEvent, type WindowEvents } from "#platform/windows/window-events.ts";
 import { approveXRayScope } from "#turn/approve-xray-scope.ts";
-import { executeApprovedPlan } from "#turn/execute-approved-plan.ts";
+import { approveWaitingPlan, executeApprovedPlan } from "#turn/execute-approved-plan.ts";
 import { runRemotePrompt } from "#turn/relay/remote-prompt.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { compactChat } from "#turn/sessions/compact-chat.ts";
@@ -25,12 +25,13 @@ export function startRootEvents(): () => void {
     onWindowEvent("daravor-switch-workspace", showWorkspace),
     onWindowEvent("daravor-open-bot-app", (app) => {
       sendWindowEvent("daravor-open-right-dock", "screen");
-      showAppTab(dockedBrowserAgent, app);
+      showAppTab(dockedBrowserAgent, app, { userInitiated: true });
     }),
     onWindowEvent("daravor-open-bot-market", (market) =>
       rootLayout.update((layout) => ({ ...layout, botMarketTab: market?.tab ?? "market" }))),
     onWindowEvent("daravor-approve-xray-scope", (approval) => void approveXRayScope(approval)),
-    onWindowEvent("daravor-execute-approved-plan", (approval) => void executeApprovedPlan(approval)),
+    onWindowEvent("daravor-execute-approved-plan", (approval) =>
+      void ("planId" in approval ? executeApprovedPlan(approval) : approveWaitingPlan())),
     onWindowEvent("daravor-pause-and-edit-plan", pauseToEditPlan),
     onWindowEvent("daravor-switch-company-workspace", (signal) => void switchActiveWorkspace(signal)),
     onWindowEvent("daravor-compact-session-context", () => void whenChatsAreThere(compactChat)),
@@ -66,9 +67,9 @@ function showWorkspace({ workspace, subTab }: WindowEvents["daravor-switch-works
 
 /** A pop-out has no chat of its own. Gives back what ends that. */
 export function takeWorkspacePrompts(): () => void {
-  return onBroadcast("daravor_workspace_bridge", ({ prompt, ownersWords, label }) => {
+  return onBroadcast("daravor_workspace_bridge", ({ prompt, ownersWords, label, isAboutWholeProject }) => {
     if (!prompt.trim()) return;
     const about = ownersWords === undefined ? { isWorkspacePrompt: true } : { ownersWords };
-    void sendChatMessage(prompt.trim(), undefined, { ...about, ...(label && { compactDisplayLabel: label }) });
+    void sendChatMessage(prompt.trim(), undefined, { ...about, isAboutWholeProject, ...(label && { compactDisplayLabel: label }) });
   });
 }

@@ -1,4 +1,4 @@
-import { isPopout, runInMainWindow } from "#platform/windows/main-window.ts";
+import { isPanelWindow, runInMainWindow } from "#platform/windows/main-window.ts";
 import { notePageClosing } from "#platform/windows/page-closing.ts";
 
 export interface Service {
@@ -6,7 +6,7 @@ export interface Service {
   name: string;
   /** Gives back what ends the service, if there is anything to end. */
   start: () => void | (() => void);
-  /** Pop-outs too, every window with a chat, or only the one main window. */
+  /** Panels in a window of their own too, every window with a chat, or only the one main window. */
   windows: "all" | "studio" | "main";
 }
 
@@ -30,7 +30,7 @@ export function runServices(services: readonly Service[]): () => void {
   addEventListener("pagehide", onPageHide);
 
   for (const service of services) {
-    if (isPopout() && service.windows !== "all") continue;
+    if (isPanelWindow() && service.windows !== "all") continue;
     const start = () => startService(service);
     ends.push(service.windows === "main" ? runInMainWindow(start) : start());
   }

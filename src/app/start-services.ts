@@ -18,7 +18,7 @@ import { startRootEvents, takeWorkspacePrompts } from "./root-events.ts";
 import type { Service } from "./run-services.ts";
 
 /**
- * Every service, in the order in which they lean on each other. A pop-out has no chats, no turns and no browser tabs:
+ * Every service, in the order in which they lean on each other. A panel in a window of its own has no chats, no turns and no browser tabs:
  * what needs those is for the "studio".
  */
 export const services: readonly Service[] = [

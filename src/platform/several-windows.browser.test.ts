@@ -1,10 +1,10 @@
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
-import { chromium, type Browser, type BrowserContext, type Page } from "@playwright/test";
+import type { BrowserContext, Page } from "@playwright/test";
 import { build, type Rollup } from "vite";
 import { afterAll, beforeAll, beforeEach, afterEach, expect, it } from "vitest";
 import type { z } from "zod";
-import { findChromium } from "../../host/browser/find-chromium.ts";
+import { browser, preparePage } from "../../tests/world/plain-browser.ts";
 import type * as StoredList from "./storage/stored-list.ts";
 import type { StoredState } from "./storage/stored-record.ts";
 import type * as Broadcast from "./windows/broadcast.ts";
@@ -22,7 +22,6 @@ declare const sendBroadcast: typeof Broadcast.sendBroadcast;
 declare const onBroadcast: typeof Broadcast.onBroadcast;
 
 let server: Server;
-let browser: Browser;
 let context: BrowserContext;
 let address: string;
 
@@ -36,14 +35,9 @@ beforeAll(async () => {
   });
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   address = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
-  const executablePath = findChromium();
-  if (!executablePath) throw new Error("These tests need Chromium or Chrome. Install it, or set DARAVOR_CHROMIUM to its path.");
-  browser = await chromium.launch({ executablePath });
 }, 60_000);
-afterAll(async () => {
-  await browser.close();
-  server.close();
-});
+afterAll(() => void server.close());
+preparePage();
 beforeEach(async () => void (context = await browser.newContext()));
 afterEach(() => context.close());
 

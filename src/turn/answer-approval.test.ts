@@ -8,7 +8,7 @@ import { answerPlanGate } from "./answer-approval.ts";
 
 it("takes a plain yes beneath a waiting plan for its approval", async () => {
   const approved: string[] = [];
-  const end = onWindowEvent("daravor-execute-approved-plan", ({ planId }) => void approved.push(planId));
+  const end = onWindowEvent("daravor-execute-approved-plan", (approval) => void ("planId" in approval && approved.push(approval.planId)));
   const reply = { id: "a", role: "assistant" as const, content: "It waits.", timestamp: 0 };
   const chat = { title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [reply], provider: "", model: "" };
   chatStore.updateSessions(() => [{ ...chat, id: "chat" }, { ...chat, id: "other" }]);

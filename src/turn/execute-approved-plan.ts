@@ -5,10 +5,10 @@ import { approvePlanArtifact } from "#plans/store/changes/owners-changes.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { planKeyText } from "#plans/store/plan-key.ts";
 import { headOf, sectionNotesOf } from "#plans/store/plan-revision.ts";
-import { workOnPlan } from "#plans/store/plan-store.ts";
+import { findWaitingPlan, workOnPlan } from "#plans/store/plan-store.ts";
 import type { PlanChangeResult } from "#plans/store/plan-types.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
-import { sendWindowEvent, type WindowEvents } from "#platform/windows/window-events.ts";
+import { sendWindowEvent, type PlanApproval } from "#platform/windows/window-events.ts";
 import { sendChatMessage } from "./send-chat-message.ts";
 
 const underWay = observable<readonly string[]>([]);
@@ -22,7 +22,13 @@ export async function approvePlan({ planId, companyEntityId }: PlanKey): Promise
   return approved;
 }
 
-export async function executeApprovedPlan(approval: WindowEvents["daravor-execute-approved-plan"]): Promise<void> {
+/** His yes without a name means the plan that waits. */
+export async function approveWaitingPlan(): Promise<void> {
+  const plan = findWaitingPlan();
+  if (plan) await approvePlan(plan);
+}
+
+export async function executeApprovedPlan(approval: PlanApproval): Promise<void> {
   const key = planKeyText(approval);
   underWay.update((keys) => [...keys, key]);
   try {
@@ -33,9 +39,7 @@ export async function executeApprovedPlan(approval: WindowEvents["daravor-execut
 }
 
 /** The agent sets to work in the chat that the plan comes from, or stands by while a coding program does the work. */
-async function workOnApprovedPlan({
-  planId, companyEntityId, dispatchedToZerudoravoz,
-}: WindowEvents["daravor-execute-approved-plan"]): Promise<void> {
+async function workOnApprovedPlan({ planId, companyEntityId, dispatchedToZerudoravoz }: PlanApproval): Promise<void> {
   const plan = await fetchPlanArtifact(planId, companyEntityId);
   if (!plan) return;
   const { title, version, sessionId } = plan;

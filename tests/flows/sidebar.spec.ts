@@ -62,6 +62,7 @@ test("on a phone a bot is chosen, answers, and the conversations are a touch awa
   await studio.open(page);
   await page.getByRole("textbox", { name: "Message to Oriwen" }).fill("Estimate the roof");
   await page.getByRole("button", { name: "Bots", exact: true }).click();
+  await expect.poll(() => countBlankFaces(page)).toBe(0);
   await page.getByRole("combobox", { name: "Target Bot" }).click();
   await page.getByRole("option", { name: "Field Service Estimator" }).click();
   await expect(page.getByRole("textbox", { name: "Prompt" })).toHaveValue("Estimate the roof");
@@ -76,3 +77,7 @@ test("on a phone a bot is chosen, answers, and the conversations are a touch awa
 });
 
 const entry = (page: Page, title: string) => page.getByRole("region", { name: /Today|Earlier/ }).getByRole("button", { name: title });
+
+const countBlankFaces = (page: Page) => page.getByRole("listitem").locator("canvas").evaluateAll((faces: HTMLCanvasElement[]) => (
+  faces.length > 0 ? faces.filter((face) => face.getContext("2d")?.getImageData(9, 9, 1, 1).data[3] !== 255).length : "No faces at all"
+));

@@ -1,17 +1,15 @@
 import { chromium, type Browser, type Page } from "@playwright/test";
 import { afterAll, beforeAll } from "vitest";
-import { findChromium } from "../../host/browser/find-chromium.ts";
+import { chromiumForTests } from "./chromium-for-tests.ts";
 
-/** A page of a plain browser, without the studio around it. */
+/** A plain browser, without the studio around it. */
+export let browser: Browser;
 export let page: Page;
 
-/** Gives the tests of a file one browser. */
+/** Gives the tests of a file one browser with a page. */
 export function preparePage(): void {
-  let browser: Browser | undefined;
   beforeAll(async () => {
-    const executablePath = findChromium();
-    if (!executablePath) throw new Error("These tests need Chromium or Chrome. Install it, or set DARAVOR_CHROMIUM to its path.");
-    browser = await chromium.launch({ executablePath });
+    browser = await chromium.launch({ executablePath: chromiumForTests() });
     page = await browser.newPage();
   });
   afterAll(() => browser?.close());

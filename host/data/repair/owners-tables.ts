@@ -24,6 +24,10 @@ export const ownersTables: Readonly<Record<string, OwnersTable>> = {
   bridge_messages: { name: "messages with coding programs", records: ["message", "standing"] },
   bot_database: { name: "records of bots", records: ["entry"] },
   bridge_programs: { name: "connections to coding programs" },
+  ideas: { name: "ideas", records: ["record"] },
+  section_assignments: { name: "bots' parts of your apps", records: ["record"] },
+  section_worktrees: { name: null, records: ["record"] },
+  guard_trail: { name: null },
 };
 
 const findTables = "SELECT name FROM pragma_table_list WHERE schema = 'main' AND type = 'table' AND name NOT LIKE 'sqlite_%' AND name <> 'schema_steps'";

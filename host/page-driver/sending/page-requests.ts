@@ -5,7 +5,7 @@ import { OpenSockets } from "../../browser/open-sockets.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import type { SentMessage } from "../../browser/socket-gate.ts";
-import { FreeRequests } from "./free-requests.ts";
+import { FreeRequests, type JudgedRequest } from "./free/free-requests.ts";
 import { bodyOf } from "./request-body.ts";
 import { keep, nameOf, RequestNews, type BegunRequest } from "./request-news.ts";
 import { SecretsInPage, type SecretInPage } from "./secrets-in-page.ts";
@@ -97,7 +97,7 @@ export class PageRequests {
     session.on("Network.requestWillBeSent", ({ type, request }) => {
       if (type === "Document") this.#origins.add(URL.parse(request.url)?.origin ?? "");
     });
-    this.#news.hear(session);
+    this.#news.hear(session, this.#free.pageLoaderId);
     this.#free.hear(session);
     this.#sockets.hear(session);
   }
@@ -132,11 +132,12 @@ export class PageRequests {
     this.secrets.noteSent(paused.request);
   }
 
-  async isFree(paused: PausedRequest): Promise<boolean> {
+  async isFree(paused: JudgedRequest): Promise<boolean> {
     // Data and the like never leave.
     if (!paused.request.url.startsWith("http")) return true;
     const begun = await this.#news.begunWith(paused);
-    if (this.#free.include(paused, this.address, begun, this.#redirectedFrom(paused))) return true;
+    const source = { address: this.address, originsBefore: this.#originsBefore, begun, redirectedFrom: this.#redirectedFrom(paused) };
+    if (this.#free.include(paused, source)) return true;
     if (paused.resourceType === "Ping") return this.#free.includeCounter(paused) && (await this.#causeOfOther(paused, begun)) === "counter";
     if (paused.resourceType !== "Document" || begun?.isByScript !== false) return false;
     const name = nameOf(paused.request.url);

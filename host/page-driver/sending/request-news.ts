@@ -20,10 +20,10 @@ export class RequestNews {
   readonly #begun = new Map<string, BegunRequest>();
   readonly #reasons = new Map<string, NavigationReason>();
 
-  /** To be called for the page, its frames and its workers. */
-  hear(session: DevToolsSession): void {
+  /** To be called for the page, its frames and its workers, whose requests don't name the document that owns them. */
+  hear(session: DevToolsSession, ownerLoaderId: string): void {
     session.on("Network.requestWillBeSent", ({ requestId, loaderId, documentURL, initiator }) => {
-      keep(this.#begun, requestId, { loaderId, documentURL, isByScript: initiator.type === "script" }, mostBegun);
+      keep(this.#begun, requestId, { loaderId: loaderId || ownerLoaderId, documentURL, isByScript: initiator.type === "script" }, mostBegun);
     });
     session.on("Page.frameRequestedNavigation", ({ url, reason }) => keep(this.#reasons, nameOf(url), reason, mostNavigations));
     session.on("Page.windowOpen", ({ url }) => keep(this.#reasons, nameOf(url), "newWindow", mostNavigations));

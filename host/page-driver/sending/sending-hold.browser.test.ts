@@ -66,7 +66,7 @@ function readMessages(data: Buffer): void {
 beforeAll(async () => {
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
   ({ port } = server.address() as AddressInfo);
-  const extraFlags = [`--host-resolver-rules=MAP *.test 127.0.0.1:${port}`, "--unsafely-treat-insecure-origin-as-secure=http://shop.test"];
+  const extraFlags = [`--host-resolver-rules=MAP *.test 127.0.0.1:${port}`, "--unsafely-treat-insecure-origin-as-secure=http://shop.test,http://notes.test"];
   views = new DockedViews({ profilesFolder: join(folder, "profiles"), downloadsFolder: folder, extraFlags });
 });
 
@@ -265,12 +265,13 @@ describe("after a press in a page", () => {
   });
 
   test("the studio can go back while the page is held", async () => {
-    const start = String(await page.run("location.pathname"));
-    await page.view.load("http://shop.test/second");
-    await page.isAt("/second");
+    for (const path of ["/first", "/second"]) {
+      await page.view.load(`http://shop.test${path}`);
+      await page.isAt(path);
+    }
     await page.sending.begin();
     void page.view.travel("back");
-    await page.isAt(start);
+    await page.isAt("/first");
   });
 });
 
@@ -359,23 +360,30 @@ test("what was typed reaches no other site in the address of a picture", async (
 
 test("what a page sends when it is left waits, and the next one loads", async () => {
   pages.set("/next", `<script>fetch("/api/next", { method: "POST" })</script>`);
-  for (const [leave, address] of [["pagehide", "/left-1"], ["beforeunload", "/left-2"], ["visibilitychange", "/left-3"]] as const) {
-    const { sending, view } = await openPage(`<script>addEventListener("${leave}", () => {
+  const leave = async (host: string, event: string, address: string) => {
+    const page = await openPage(`<script>addEventListener("${event}", () => {
       navigator.sendBeacon("${address}", "order=1");
       fetch("${address}/kept", { method: "POST", keepalive: true, body: "order=1" });
-    }, true)</script>`);
+    }, true)</script>`, host);
     received.length = 0;
-    await sending.begin({ opens: "http://shop.test/next" });
-    const held = sending.next();
-    void view.load("http://shop.test/next");
-    const first = (await held) ?? [];
+    await page.sending.begin({ opens: `http://${host}/next` });
+    void page.view.load(`http://${host}/next`);
+    return page.sending;
+  };
+  for (const [event, address] of [["pagehide", "/left-1"], ["beforeunload", "/left-2"], ["visibilitychange", "/left-3"]] as const) {
+    const sending = await leave("news.test", event, address);
+    const first = (await sending.next()) ?? [];
     const all = first.length > 1 ? first : [...first, ...((await sending.next()) ?? [])];
     expect(all.map(({ url }) => URL.parse(url)?.pathname).sort()).toEqual([address, `${address}/kept`]);
-    await soonReceived("POST shop.test/api/next");
+    await soonReceived("POST news.test/api/next");
     sending.answer(false, all.map(({ id }) => id));
     expect(received.filter((request) => request.includes("left"))).toEqual([]);
     sending.end();
   }
+  // This site has a service worker from above. What goes through one then, the browser itself loses now and then.
+  await leave("shop.test", "pagehide", "/left-4");
+  await soonReceived("POST shop.test/api/next");
+  expect(received.filter((request) => request.includes("left"))).toEqual([]);
 });
 
 test("a page that opens in another tab is held with the one where the step began", async () => {
@@ -390,13 +398,14 @@ test("a page that opens in another tab is held with the one where the step began
 });
 
 test("what was refused stays back, however the page tries again, until the owner works there himself", async () => {
-  pages.set("/worker.js", "const send = () => fetch('/sync', { method: 'POST', body: 'delete 1' }).catch(() => {}); onmessage = send; onactivate = (event) => event.waitUntil(clients.claim())");
+  pages.set("/worker.js", "onmessage = ({ data: body }) => fetch('/sync', { method: 'POST', body }).catch(() => {}); onactivate = (event) => event.waitUntil(clients.claim())");
   const html = `<script>
     const send = (body) => fetch("/sync", { method: "POST", body }).then(() => "sent", () => "held back");
     if (localStorage.out) send(localStorage.out);
     const ready = navigator.serviceWorker.register("/worker.js").then(() => navigator.serviceWorker.ready);
   </script>`;
-  const [page, other] = [await openPage(html), await openPage(html)];
+  // Another site than above: the worker of that one would live on.
+  const [page, other] = [await openPage(html, "notes.test"), await openPage(html, "notes.test")];
   await page.run("ready.then(() => 1)");
   received.length = 0;
   await page.sending.begin();
@@ -407,14 +416,17 @@ test("what was refused stays back, however the page tries again, until the owner
   page.sending.end();
   expect(await page.run(`send("delete 1\\nadd 5")`)).toBe("held back");
   expect(await other.run(`send("delete 1")`)).toBe("held back");
-  await page.run(`ready.then(({ active }) => void active.postMessage(1))`);
+  const sendByWorker = (body: string) => page.run(`ready.then(({ active }) => void active.postMessage("${body}"))`);
+  await sendByWorker("delete 1");
   expect(await page.run(`send("add 5")`)).toBe("sent");
 
   await page.sending.begin();
+  await sendByWorker("add 6");
+  expect(await page.sending.next()).toEqual([expect.objectContaining({ body: "add 6" })]);
   void page.view.travel("reload");
   expect(await page.sending.next()).toEqual([expect.objectContaining({ body: "delete 1", wasRefused: true })]);
   page.sending.end();
-  expect(received.filter((request) => request === "POST shop.test/sync")).toHaveLength(1);
+  expect(received.filter((request) => request === "POST notes.test/sync")).toHaveLength(1);
   page.view.hands.dispatch({ type: "mouseDown", x: 20, y: 20, button: "left", heldButtons: 0, clickCount: 1, modifiers: { shift: false, control: false, alt: false, meta: false } });
   expect(await page.run(`send("delete 1")`)).toBe("sent");
 });

@@ -12,13 +12,13 @@ const stateSchema = z.preprocess(
 
 export const openBotWorkspaceUi: ExtendedTool = async (action, { logActivity, signal, task }) => {
   const named = textIn(action, "botId");
-  const bot = botManager.resolveTargetBot(named && named !== "active" ? named : task.botId);
+  const bot = botManager.resolveTargetBot(named && named !== "active" ? named : task.botId || "active");
   const refusal = refuseHigherBot(task, ({ id }) => id === bot.id);
   if (refusal) return refusal;
   signal.throwIfAborted();
   const customHtmlBody = typeof action.customHtmlBody === "string" ? action.customHtmlBody : undefined;
   const opened = await botManager.openBotWorkspaceUi(bot.id, {
-    workspaceId: task.project?.id ?? "default",
+    workspaceId: task.project?.id,
     customTitle: textIn(action, "customTitle"),
     customHtmlBody,
     stateJson: stateSchema.parse(action.stateJson),

@@ -7,6 +7,7 @@ import { findAndInstallBotFace, generate3dBotFace, generateBotFace } from "./bot
 import { adjustBotTraits, createBotVoice } from "./bot-voice-tools.ts";
 import { refuseHigherBot, textIn } from "./changed-bot.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
+import { deleteRecord, queryRecords, upsertRecord } from "./record-tools.ts";
 import { stepsSchema } from "./task-tools.ts";
 
 const textsSchema = z.array(z.string()).optional().catch(undefined);
@@ -68,4 +69,7 @@ export const botTools: HandlersOf<typeof botToolFacts> = {
   generate_bot_face: generateBotFace,
   generate_3d_bot_face: generate3dBotFace,
   open_bot_workspace_ui: openBotWorkspaceUi,
+  db_query_records: queryRecords,
+  db_upsert_record: upsertRecord,
+  db_delete_record: deleteRecord,
 };

@@ -1,3 +1,5 @@
+import { networkBotId, workspaceOf } from "#bots/apps/workspace-of.ts";
+import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import type { machineToolFacts } from "#common/tools/machine-tools.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
@@ -11,16 +13,26 @@ const usualMtu = 1420;
 const smallestMtu = 1280;
 const tcpHeaders = 40;
 
+/** So that the bot for networks, and its app, can compare it with earlier ones. */
+async function keepDiagnostics(title: string, value: string, details: Record<string, unknown>): Promise<void> {
+  const database = await openBotDatabase();
+  database.upsertRecord(workspaceOf(networkBotId), networkBotId, "multiwan_diagnostics", { title, value, ...details });
+}
+
 const inspectMultiwanTrunk: ExtendedTool = async (action, { getShellBridge, logActivity }) => {
   const log = (summary: string) => logActivity(action.tool, summary);
   const poll = getShellBridge()?.multiwanPollTelemetry;
   if (poll) {
     const telemetry = await poll();
-    log(`Audited ${telemetry.adapters.length} active Windows Multi-WAN interfaces via Rust vyra-native`);
+    const { adapters, neighbors } = telemetry;
+    const counts = `${adapters.length} active NICs, ${neighbors.length} LAN neighbors`;
+    await keepDiagnostics("Multi-WAN Adapter & ARP Audit", counts, { rawJson: asJson(telemetry).slice(0, 4_000) });
+    log(`Audited ${adapters.length} active Windows Multi-WAN interfaces via Rust vyra-native`);
     return `=== 📡 LIVE MULTI-WAN & MOBILE TRUNK INTERFACE AUDIT (Rust vyra-native Win32 iphlpapi) ===\n${asJson(telemetry)}`;
   }
   const phone = readPhoneTrunk();
   if (phone !== null) {
+    await keepDiagnostics("Android Tablet 5G + Wi-Fi Trunk Audit", "ConnectivityManager + LinkProperties MTU & Metered Check", { rawJson: phone });
     log("Audited Android Tablet 5G/Wi-Fi WAN interfaces");
     return `=== 📟 ANDROID TABLET LIVE 5G & WI-FI MULTI-WAN TRUNK AUDIT ===\n${phone}`;
   }
@@ -29,6 +41,7 @@ const inspectMultiwanTrunk: ExtendedTool = async (action, { getShellBridge, logA
   const telemetry = {
     effectiveType: effectiveType || "4g/5g-or-wifi", downlinkMbps: downlink || 100, rttMs: rtt || 25, saveDataMetered: Boolean(saveData),
   };
+  await keepDiagnostics("Browser Network Trunk Snapshot", `${telemetry.downlinkMbps} Mbps • RTT ${telemetry.rttMs}ms`, telemetry);
   return `=== 🌐 MULTI-WAN LINK TELEMETRY ===\n${asJson(telemetry)}`;
 };
 
@@ -49,6 +62,9 @@ const probeLinkMtu: ExtendedTool = async (action, { getShellBridge, logActivity 
   const mss = mtu - tcpHeaders;
   const reach = `across ${adapters.length || 1} NIC(s) to ${target}`;
   logActivity(action.tool, `Verified Optimal Path MTU = ${mtu}B (MSS ${mss}B) ${reach} via Rust IcmpSendEcho2Ex`);
+  await keepDiagnostics(`Per-NIC Path MTU Probe -> ${target}`, `Optimal Non-Fragmenting MTU: ${mtu}B (TCP MSS: ${mss}B) ${reach}`, {
+    optimalMtu: mtu, optimalMss: mss, perAdapterMtu: adapters,
+  });
   const breakdown = adapters.map(({ adapterName, sourceIp, description, reachable, rttMs, ...found }) => {
     const roundTrip = reachable ? `${rttMs}ms RTT` : "Unrouted/Offline";
     return `  - **${adapterName}** (\`${sourceIp}\` — ${description}): **${found.optimalMtu}B MTU** / **${found.optimalMss}B MSS** (${roundTrip})`;
@@ -71,6 +87,9 @@ async function probeFromPage(probeAddress: string, log: (summary: string) => voi
   const startedAt = performance.now();
   await fetch(`https://${probeAddress}/cdn-cgi/trace`, { mode: "no-cors", cache: "no-store" }).catch(() => {});
   const rttMs = Math.round(performance.now() - startedAt);
+  await keepDiagnostics("Tablet / Mobile Path MTU & Latency Probe", `Optimal MTU: ${mtu}B (MSS ${mtu - tcpHeaders}B) • RTT: ${rttMs}ms`, {
+    optimalMtu: mtu, optimalMss: mtu - tcpHeaders, rttMs,
+  });
   log(`Tablet Path MTU = ${mtu}B (RTT ${rttMs}ms)`);
   return [
     "=== 📏 TABLET / MOBILE PATH MTU & MSS CLAMP REPORT ===",

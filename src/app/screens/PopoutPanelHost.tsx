@@ -1,7 +1,7 @@
 import { Suspense, useEffect, useState } from "react";
 import { canBeAlwaysOnTop, isAlwaysOnTop, setAlwaysOnTop } from "#platform/windows/always-on-top.ts";
+import { programWindowPrefix } from "#platform/windows/main-window.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
-import { programWindowPrefix } from "#ui/docks/bridge/open-program-window.ts";
 import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
 import { lazyPart } from "#ui/kit/lazy-part.ts";
 import { CommandCenterWindow } from "./CommandCenterWindow.tsx";

@@ -5,7 +5,8 @@ import { botIdInAddress } from "./app-address.ts";
 import { isOwnBody } from "./templates/app-body.ts";
 import { workspaceOf } from "./workspace-of.ts";
 
-const collectionName = "workspace_app";
+/** Where it stands among what the bot keeps. */
+export const ownPageCollection = "workspace_app";
 const id = "page";
 
 const ownPageSchema = z.object({ html: z.string(), title: z.string().catch("") });
@@ -14,7 +15,7 @@ export type OwnPage = z.infer<typeof ownPageSchema>;
 
 /** Null where the bot has written none. */
 export function findOwnPage(database: BotWorkspaceDatabase, workspaceId: string, botId: string): OwnPage | null {
-  const [page] = database.listRecords(workspaceId, botId, collectionName, { filter: { id } });
+  const [page] = database.listRecords(workspaceId, botId, ownPageCollection, { filter: { id } });
   return ownPageSchema.safeParse(page).data ?? null;
 }
 
@@ -26,11 +27,11 @@ export async function findAppSource(url: string): Promise<string> {
 
 /** Keeps the page for every time that the app is built anew. An empty one takes it away. */
 export function keepOwnPage(database: BotWorkspaceDatabase, workspaceId: string, botId: string, page: OwnPage, hasReadOutside = false): void {
-  if (isOwnBody(page.html)) database.upsertRecord(workspaceId, botId, collectionName, { id, ...page }, { hasReadOutside });
-  else database.deleteRecord(workspaceId, botId, collectionName, id, { hasReadOutside });
+  if (isOwnBody(page.html)) database.upsertRecord(workspaceId, botId, ownPageCollection, { id, ...page }, { hasReadOutside });
+  else database.deleteRecord(workspaceId, botId, ownPageCollection, id, { hasReadOutside });
 }
 
 /** The app's own data: its source is none of it. */
 export function withoutOwnPage<Records>(collections: Readonly<Record<string, Records>>): Record<string, Records> {
-  return Object.fromEntries(Object.entries(collections).filter(([name]) => name !== collectionName));
+  return Object.fromEntries(Object.entries(collections).filter(([name]) => name !== ownPageCollection));
 }

@@ -30,9 +30,16 @@ export interface OpenedWorkspaceUi {
   summary: string;
 }
 
+interface BuiltPage {
+  title: string;
+  /** Of it, all that its bot or the studio has written: the rest is data. */
+  body: string;
+  html: string;
+}
+
 /** Builds the apps of bots: one page for each, from its record, what it keeps and what it has written itself. */
 export class BotWorkspaceAppBuilder {
-  readonly #htmlByUrl = new Map<string, string>();
+  readonly #pages = new Map<string, BuiltPage>();
   #findBot: (botId: string) => BotRecord | undefined = () => undefined;
 
   /** Without one, no address has a page. */
@@ -42,25 +49,31 @@ export class BotWorkspaceAppBuilder {
 
   /** Null where nobody has the address. Forced, the page is built anew with what the bot keeps by now. */
   async getWorkspaceHtmlForUrl(url: string, isForced = false): Promise<string | null> {
-    const built = this.#htmlByUrl.get(url) ?? null;
+    const built = this.#pages.get(url)?.html ?? null;
     if (built !== null && !isForced) return built;
     const foreign = pageInAddress(url);
     if (foreign !== null) return buildForeignPage(foreign);
     const bot = this.#findBot(botIdInAddress(url));
     if (!bot) return built;
-    const html = await this.buildWorkspaceAppHtml({ bot });
-    this.#htmlByUrl.set(url, html);
-    return html;
+    const page = await this.#build({ bot });
+    this.#pages.set(url, page);
+    return page.html;
   }
 
-  async buildWorkspaceAppHtml({ bot, workspaceId: wanted, customTitle, customHtmlBody, stateJson }: BotWorkspaceUiRequest): Promise<string> {
+  async buildWorkspaceAppHtml(request: BotWorkspaceUiRequest): Promise<string> {
+    return (await this.#build(request)).html;
+  }
+
+  async #build({ bot, workspaceId: wanted, customTitle, customHtmlBody, stateJson }: BotWorkspaceUiRequest): Promise<BuiltPage> {
     const workspaceId = workspaceOf(bot.id, wanted);
     const database = await openBotDatabase();
     const ownPage = findOwnPage(database, workspaceId, bot.id);
     const { uiState, collections, sharedCollections } = database.getBotSnapshotForUi(workspaceId, bot.id);
-    return buildAppPage({
-      title: customTitle || ownPage?.title || titleOf(bot),
-      body: buildSpecializedBodyForBot(bot, customHtmlBody ?? ownPage?.html),
+    const title = customTitle || ownPage?.title || titleOf(bot);
+    const body = buildSpecializedBodyForBot(bot, customHtmlBody ?? ownPage?.html);
+    const html = buildAppPage({
+      title,
+      body,
       data: {
         workspaceId,
         botId: bot.id,
@@ -69,6 +82,7 @@ export class BotWorkspaceAppBuilder {
         sharedCollections,
       },
     });
+    return { title, body, html };
   }
 
   async openOrUpdateBotWorkspaceUi(request: BotWorkspaceUiRequest): Promise<OpenedWorkspaceUi> {
@@ -77,11 +91,14 @@ export class BotWorkspaceAppBuilder {
     const database = await openBotDatabase();
     if (stateJson) database.setState(workspaceId, bot.id, stateJson, { hasReadOutside });
     if (customHtmlBody !== undefined) keepOwnPage(database, workspaceId, bot.id, { html: customHtmlBody, title: customTitle }, hasReadOutside);
+    void database.backup.syncWithCloudD1(workspaceId);
     const url = appAddressOf(bot.id);
-    this.#htmlByUrl.set(url, await this.buildWorkspaceAppHtml(request));
-    sendWindowEvent("daravor-reload-bot-ui", url);
-    const title = customTitle || findOwnPage(database, workspaceId, bot.id)?.title || titleOf(bot);
-    if (openInDockedBrowser) sendWindowEvent("daravor-open-bot-app", { url, title });
+    const before = this.#pages.get(url);
+    const page = await this.#build(request);
+    this.#pages.set(url, page);
+    // What its owner is writing there stays: new data, and a page that the bot has written, reach an open app by themselves.
+    if (customHtmlBody === undefined && page.body !== before?.body) sendWindowEvent("daravor-reload-bot-ui", url);
+    if (openInDockedBrowser) sendWindowEvent("daravor-open-bot-app", { url, title: page.title });
     return { ok: true, url, summary: `🖥️ Opened Right-Hand Docked Web App for **${titleOf(bot)}** (local workspace UI).` };
   }
 }

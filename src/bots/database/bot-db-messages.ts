@@ -1,7 +1,14 @@
 import { z } from "zod";
 import type { BotDbRecordEntry, BotUiStateEntry } from "#common/bots/bot-database.ts";
 
-const fields = z.record(z.string(), z.unknown());
+/** A page can send more than any store takes. */
+const fields = z.record(z.string(), z.unknown()).refine((record) => {
+  try {
+    return JSON.stringify(record) !== undefined;
+  } catch {
+    return false;
+  }
+});
 const owner = {
   workspaceId: z.string().optional().catch(undefined),
   botId: z.string().optional().catch(undefined),
@@ -35,7 +42,6 @@ export type BotDbChangeEvent =
   | { type: "DARAVOR_WORKSPACE_STATE_PATCH"; workspaceId: string; botId: string; patch: Fields; updatedAt: number }
   | { type: "DARAVOR_DB_RECORD_UPDATED"; workspaceId: string; botId: string; collectionName: string; record: Fields; updatedAt: number }
   | { type: "DARAVOR_DB_RECORD_DELETED"; workspaceId: string; botId: string; collectionName: string; recordId: string; updatedAt: number }
-  | { type: "DARAVOR_FACE_BUNDLES_HYDRATED" }
   | {
     type: "DARAVOR_DB_REMOTE_SYNC_APPLIED";
     workspaceId: string;

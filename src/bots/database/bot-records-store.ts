@@ -187,11 +187,11 @@ export class BotRecordsStore {
   }
 }
 
-function stateEvent({ workspaceId, botId, state, updatedAt }: BotUiStateEntry): BotDbChangeEvent {
+export function stateEvent({ workspaceId, botId, state, updatedAt }: BotUiStateEntry): BotDbChangeEvent {
   return { type: "DARAVOR_WORKSPACE_STATE_PATCH", workspaceId, botId, patch: state, updatedAt };
 }
 
-function recordEvent({ workspaceId, botId, collectionName, record, id, updatedAt, deleted }: BotDbRecordEntry): BotDbChangeEvent {
+export function recordEvent({ workspaceId, botId, collectionName, record, id, updatedAt, deleted }: BotDbRecordEntry): BotDbChangeEvent {
   const place = { workspaceId, botId, collectionName, updatedAt };
   return deleted ? { type: "DARAVOR_DB_RECORD_DELETED", ...place, recordId: id } : { type: "DARAVOR_DB_RECORD_UPDATED", ...place, record };
 }

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import "fake-indexeddb/auto";
+import { setTimeout as pause } from "node:timers/promises";
 import { IDBFactory } from "fake-indexeddb";
-import { beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { recordKey, type BotDbStore } from "#common/bots/bot-database.ts";
 import type { BotOperations } from "#common/operations/bot-operations.ts";
 import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -24,6 +25,9 @@ beforeEach(() => {
   localStorage.clear();
   globalThis.indexedDB = new IDBFactory();
 });
+
+// The windows of a test stay open, and write their copies a little later.
+afterEach(() => pause(500));
 
 test("a change shows in the other windows, and after a crash of all of them", async () => {
   const host = startHost();
@@ -54,18 +58,18 @@ test.each(["the page's store", "IndexedDB"])("without a host, %s has it", async 
   before.setState("shop", "tea", { note });
   before.upsertRecord("shop", "tea", "prices", { id: "oolong" });
   expect(await before.whenSaved()).toEqual({ ok: true });
-  if (place === "IndexedDB") expect(localStorage).toHaveLength(0);
+  if (place === "IndexedDB") expect(localStorage.getItem("daravor_bot_db_v1")).toBeNull();
   else globalThis.indexedDB = new IDBFactory();
   const { uiState, collections } = (await openWindow(null)).getBotSnapshotForUi("shop", "tea");
   expect([uiState, collections]).toMatchObject([{ note }, { prices: [{ id: "oolong" }] }]);
 });
 
-test("what a host could not save goes to it later, and nothing older takes its place", async () => {
+test("what a host could not save goes to it with the next start", async () => {
   const host = startHost();
   const lost = await openWindow({ ...host, writeLocalBotDb: async () => ({ ok: false, error: "The disk is full." }) });
   lost.upsertRecord("shop", "tea", "prices", { id: "oolong", price: 9 });
   expect(await lost.whenSaved()).toEqual({ ok: false, error: "The disk is full." });
-  await vi.waitFor(() => expect(localStorage).not.toHaveLength(0));
+  await vi.waitFor(() => expect(localStorage.getItem("daravor_bot_db_v1")).toContain("oolong"));
 
   const next = await openWindow(host);
   await next.whenSaved();

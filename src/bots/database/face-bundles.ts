@@ -1,11 +1,9 @@
 import { z } from "zod";
 import { faceBundleSchema, faceCategories, type FaceBundle } from "#common/bots/face-bundle.ts";
-import { isBotAssetUrl } from "#common/net/bot-files.ts";
 import { entriesByName, entriesOf } from "#common/stored/entries.ts";
-import { checksumOf } from "#common/text/checksum.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
-import { knownHashOf } from "../faces/portrait-addresses.ts";
+import { computeFaceUrlHash } from "../faces/portrait-addresses.ts";
 import { changeDocument, readDocument } from "./bot-documents.ts";
 
 /** A portrait of the owner's own. */
@@ -42,9 +40,6 @@ export const customFaces: Observable<CustomFaces> = faces;
 
 /** The owner's own, and those that come with the studio. */
 const pictureAddress = /^(?:data:image\/|vyra-asset:\/\/|\/models\/)/;
-const mostKnownHashes = 200;
-/** Portraits are long, and asked for with each drawing. */
-const knownHashes = new Map<string, string>();
 
 let loading: Promise<void> | undefined;
 
@@ -64,17 +59,6 @@ async function load(): Promise<void> {
     byUrlHash: { ...stored?.byUrlHash, ...current.byUrlHash },
     library: current.library.length > 0 ? current.library : entries,
   }));
-}
-
-/** Names a portrait shortly; "" for none. */
-export function computeFaceUrlHash(portrait = ""): string {
-  if (!portrait) return "";
-  const earlier = isBotAssetUrl(portrait) ? knownHashOf(portrait) : undefined;
-  if (earlier) return earlier;
-  const hash = knownHashes.get(portrait) ?? `${checksumOf(portrait)}${portrait.length.toString(36)}`;
-  if (knownHashes.size >= mostKnownHashes) knownHashes.clear();
-  knownHashes.set(portrait, hash);
-  return hash;
 }
 
 /** Only what belongs into a face; null where that is none. */

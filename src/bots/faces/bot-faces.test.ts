@@ -2,6 +2,7 @@
 import "fake-indexeddb/auto";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { faceFrames, faceRigVersion, type FaceBundle } from "#common/bots/face-bundle.ts";
+import { usualPoints } from "#common/bots/usual-points.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { createBotManager } from "../manager/bot-manager.ts";
@@ -60,6 +61,9 @@ it("draws the expressions that a portrait lacks, and takes no picture of another
   vi.stubGlobal("fetch", async () => new Response("picture"));
   await manager.updateBotFacePreset(ann.id, "orsela_cyber", picture("bare"));
   await vi.waitFor(() => expect(botOf(ann).customFrames).toHaveProperty("blink"));
+  const calibration = { ...usualPoints, mouthCenterY: 0.2 };
+  await manager.moveFacePoints(ann.id, botOf(ann).customAvatarUrl ?? "", calibration);
+  expect(botOf(ann).customFrames).toMatchObject({ calibration, blink: expect.stringMatching(/^vyra-asset:/) });
   vi.unstubAllGlobals();
   await manager.updateBotFacePreset(ann.id, "orsela_cyber", "https://pictures.test/ann.png");
   expect(botOf(ann).customFrames).toBeUndefined();

@@ -1,7 +1,7 @@
 import { faceRigVersion, isStudioAi6FrameBundle, type FaceBundle, type FaceCalibration } from "#common/bots/face-bundle.ts";
 import { shownImageUrl } from "#common/net/bot-files.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
-import { computeFaceUrlHash, getCustomFaceBundle, isOwnPicture, loadCustomFaces, saveCustomFaceBundle } from "../database/face-bundles.ts";
+import { getCustomFaceBundle, isOwnPicture, loadCustomFaces, saveCustomFaceBundle } from "../database/face-bundles.ts";
 import { openBotDatabase } from "../database/open-bot-database.ts";
 import type { BotManagerCore } from "../manager/bot-manager-core.ts";
 import type { BotManager } from "../manager/bot-manager-types.ts";
@@ -12,6 +12,7 @@ import { portraitOf } from "./face-choice.ts";
 import { createFaceLibrary } from "./face-library.ts";
 import type { FaceOperations } from "./face-types.ts";
 import { autoFindAndInstallFacesForAllBots, findAndInstallFaceForBot } from "./new-face.ts";
+import { computeFaceUrlHash } from "./portrait-addresses.ts";
 import { drawFace } from "./portrait/draw-face.ts";
 import { shapeOf } from "./portrait/face-shape.ts";
 
@@ -63,10 +64,10 @@ export function createBotFaces(core: BotManagerCore, manager: BotManager): FaceO
       await loadCustomFaces();
       const before = getCustomFaceBundle(botId, portrait) ?? { neutral: portrait };
       const moved = { ...before, calibration };
-      const { face } = await drawFace({ picture: await pictureAt(before.neutral), isPortrait: true, shape: shapeOf(moved) });
+      const drawn = await pictureAt(before.neutral).then((picture) => drawFace({ picture, isPortrait: true, shape: shapeOf(moved) })).catch(() => null);
       // He may have moved on meanwhile.
       if (newestPoints.get(botId) !== calibration) return;
-      await keepFace(botId, portrait, { ...face, neutral: before.neutral, calibration, _shape: before["_shape"] });
+      await keepFace(botId, portrait, { ...moved, ...drawn?.face, neutral: before.neutral, calibration, _shape: before["_shape"] });
     },
 
     async getSavedFaceBundleForUrl(portrait = "", botId = "") {

@@ -3,13 +3,13 @@ import { faceCategories, faceFrames, type FaceBundle } from "#common/bots/face-b
 import type { BotRecord } from "../manager/bot-records.ts";
 import { readStudioCharacter } from "./studio-character.ts";
 
-const presetsOfCategories: Record<string, string> = {
-  gaming: "gamer_valkyrie", coding: "coder_matrix", trading: "wealth_oracle", receptionist: "guardian_halo", smarthome: "guardian_halo",
-};
+const presetsOfCategories = new Map([
+  ["gaming", "gamer_valkyrie"], ["coding", "coder_matrix"], ["trading", "wealth_oracle"], ["receptionist", "guardian_halo"], ["smarthome", "guardian_halo"],
+]);
 
 /** The face of a bot for which nobody has chosen one. */
 export function presetIdForCategory(category = ""): string {
-  return presetsOfCategories[category] ?? "vyra_orb";
+  return presetsOfCategories.get(category) ?? "vyra_orb";
 }
 
 export type FaceDisplayMode = "anime_live2d" | "nano_expression_atlas";
@@ -35,7 +35,7 @@ export function portraitOf({ customAvatarUrl, customFrames }: Pick<FacedBot, "cu
 /** The name of a built-in face, for a bot without a portrait of its own. */
 export function builtInFaceIdOf({ id, facePresetId, category, avatarDisplayMode }: FacedBot): string {
   if (resolveFaceDisplayMode(avatarDisplayMode, false) === "nano_expression_atlas") return readStudioCharacter(id) ?? "realistic_3d";
-  return facePresetId && facePresetId in builtInCalibrations ? facePresetId : presetIdForCategory(category);
+  return facePresetId && Object.hasOwn(builtInCalibrations, facePresetId) ? facePresetId : presetIdForCategory(category);
 }
 
 const built = new Map<string, FaceBundle>();

@@ -6,12 +6,12 @@ import { withoutUndefined } from "#common/without-undefined.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
-import { changeCustomFaceLibrary, computeFaceUrlHash, customFaces, forgetFace, loadCustomFaces, type CustomFaceEntry } from "../database/face-bundles.ts";
+import { changeCustomFaceLibrary, customFaces, forgetFace, loadCustomFaces, type CustomFaceEntry } from "../database/face-bundles.ts";
 import type { BotManagerCore } from "../manager/bot-manager-core.ts";
 import { normalizeFaceCategory } from "./face-category.ts";
 import { portraitOf } from "./face-choice.ts";
 import type { FaceOperations, NewFaceEntry } from "./face-types.ts";
-import { addressesOf, notePortraitAddress } from "./portrait-addresses.ts";
+import { addressesOf, computeFaceUrlHash, notePortraitAddress } from "./portrait-addresses.ts";
 
 type Library = Pick<FaceOperations, "getCategorizedCustomFaceLibrary" | "addCustomFaceToLibrary" | "deleteCustomFaceFromLibrary">;
 

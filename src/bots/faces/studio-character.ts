@@ -2,14 +2,14 @@ import { faceCategories, type FaceCategory } from "#common/bots/face-bundle.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 
-const earlierNames: Record<string, FaceCategory> = {
-  "3d_unreal": "realistic_3d", "3d_anime": "anime_3d", "3d_pixar": "cartoon_3d", "2d_cute": "cute_2d",
-};
+const earlierNames = new Map<string, FaceCategory>([
+  ["3d_unreal", "realistic_3d"], ["3d_anime", "anime_3d"], ["3d_pixar", "cartoon_3d"], ["2d_cute", "cute_2d"],
+]);
 
 /** An art style under today's name. */
 export function normalizeStudioCharacterId(id: string): FaceCategory | undefined {
   const name = id.trim().toLowerCase();
-  return earlierNames[name] ?? faceCategories.find((category) => category === name);
+  return earlierNames.get(name) ?? faceCategories.find((category) => category === name);
 }
 
 /** The art style that the owner has chosen for the bot. */

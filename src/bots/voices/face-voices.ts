@@ -2,7 +2,7 @@ import { isBotAssetUrl } from "#common/net/bot-files.ts";
 import { entriesByName } from "#common/stored/entries.ts";
 import { botVoiceProfileSchema, type BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
-import { computeFaceUrlHash } from "../database/face-bundles.ts";
+import { computeFaceUrlHash } from "../faces/portrait-addresses.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
 
 /** The voice that each face was last heard with: it comes back with the face. */

@@ -37,6 +37,6 @@ export type FaceBundle = z.infer<typeof faceBundleSchema>;
 export const faceRigVersion = "v7_ai_calibrated";
 
 /** Whether the face can blink, smile and speak. */
-export function isStudioAi6FrameBundle(bundle: FaceBundle | null | undefined): boolean {
+export function isStudioAi6FrameBundle(bundle: FaceBundle | null | undefined): bundle is FaceBundle & Record<FaceFrame, string> {
   return faceFrames.every((name) => typeof bundle?.[name] === "string" && bundle[name] !== "");
 }

@@ -17,13 +17,16 @@ export interface WorkspaceFacts {
   commitsSince: { hash: string; subject: string; at: number }[];
 }
 
+/** How a page fares in one browser. */
 export interface CrossBrowserFinding {
   engine: CrossBrowserEngine;
   loaded: boolean;
-  loadMs: number;
+  /** Missing for a page that has not loaded. */
+  loadMs?: number;
   consoleErrors: string[];
-  failedRequests: string[];
-  /** Why it could not run. */
+  /** Missing where the browser doesn't tell. */
+  failedRequests?: string[];
+  /** Why it has not loaded. */
   error?: string;
 }
 
@@ -39,9 +42,8 @@ export interface MissionOperations {
   missionGetRemoteStatus(): Promise<MissionRemoteStatus>;
   /** "" takes the relay away. */
   missionSetRelay(relay: z.infer<typeof relaySchema>): Promise<Outcome<MissionRemoteStatus>>;
-  /** A picture of the page from this machine's own server that is shown, with its secrets masked. Refuses where it can't mask them. */
-  missionRemoteRequestSafePeek(): Promise<{ ok: true; dataUrl: string; sizeBytes: number } | { ok: false; reason: string }>;
   qaCrossBrowserStatus(): Promise<{ engines: Record<CrossBrowserEngine, { installed: boolean; hint?: string }> }>;
+  /** Opens this one address, as somebody who isn't signed in. */
   qaCrossBrowserRun(request: z.infer<typeof crossBrowserSchema>): Promise<
     Outcome<{ markdownMatrix: string; summary: string; findings: CrossBrowserFinding[] }>
   >;
@@ -51,7 +53,6 @@ export const missionArguments: ArgumentSchemas<MissionOperations> = {
   missionGetWorkspaceFacts: z.tuple([z.object({ cwd: z.string(), since: z.number().optional() })]),
   missionGetRemoteStatus: z.tuple([]),
   missionSetRelay: z.tuple([relaySchema]),
-  missionRemoteRequestSafePeek: z.tuple([]),
   qaCrossBrowserStatus: z.tuple([]),
   qaCrossBrowserRun: z.tuple([crossBrowserSchema]),
 };

@@ -1,6 +1,6 @@
 import type { ToolGroup } from "./tool-facts.ts";
 
-const noDatabase = { waitsFor: "bots have no database of their own so far" } as const;
+const namesOfCollection = { collection: ["collectionName", "table", "category"] } as const;
 const noGames = { waitsFor: "game companions aren't part of the studio so far" } as const;
 
 /** What a tool writes into a bot directs every later turn of it. */
@@ -41,13 +41,24 @@ export const botToolFacts = {
     effect: "changes", reach: null,
     otherNames: { customHtmlBody: ["html", "htmlBody", "htmlContent", "content", "body"], customTitle: ["title"], stateJson: ["state"] },
     example: { customTitle: "Price list", customHtmlBody: "<table id=list class=table></table><script>…</script>" },
-    guide: "shows the owner an app of yours that he works in, such as a list, table, form or calculator. Its page has no network. What it keeps belongs into "
+    guide: "shows the owner an app of yours that he works in, such as a list, table, form or calculator. Its page has no network and no links to other pages. What it keeps belongs into "
       + "daraVorDb, where db_query_records finds it: .listRecords(\"prices\") gives [{id, …}], .upsertRecord(\"prices\", {id, …}), .deleteRecord(\"prices\", id), .onChange(draw). "
       + "sendToBot(\"…\") asks you for something. It is dark, with the classes card, table, input, btn, btn-primary and grid-2",
   },
-  db_query_records: { effect: "reads", reach: "records", ...noDatabase },
-  db_upsert_record: { effect: "changes", reach: "records", ...noDatabase },
-  db_delete_record: { effect: "changes", reach: "records", ...noDatabase },
+  db_query_records: {
+    effect: "reads", reach: null, otherNames: { ...namesOfCollection, search: ["query", "text"] },
+    example: { collection: "prices", search: "oolong", sortBy: "price ASC", limit: 20 },
+    guide: 'finds records that you, your app or the owner have kept; "filter" takes fields with their values. Without "collection" it looks through all of them',
+  },
+  db_upsert_record: {
+    effect: "changes", reach: "records", otherNames: { ...namesOfCollection, record: ["data", "row"], records: ["rows", "items"] },
+    needs: [["record", "records"]], example: { collection: "prices", record: { id: "oolong", name: "Oolong", price: 9 } },
+    guide: 'keeps a record, or a list of them as "records". With the "id" of one that is there, it changes only the fields that you give; "shared": true lets the other bots have it, too',
+  },
+  db_delete_record: {
+    effect: "changes", reach: "records", otherNames: { ...namesOfCollection, recordId: ["id"] }, needs: [["recordId"]],
+    example: { collection: "prices", recordId: "oolong" }, guide: "deletes a record that was kept so",
+  },
   build_game_profile: { effect: "changes", reach: "bots", ...noGames },
   capture_game_screen: { effect: "changes", reach: "camera", ...noGames },
   manage_trade_sniper: { effect: "changes", reach: "money", ...noGames },

@@ -1,5 +1,6 @@
 import { observable } from "#platform/state/observable.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import { botOfWindow } from "#platform/windows/main-window.ts";
 import type { ChatMessage, ChatSession } from "./chat-types.ts";
 
 interface ChatState {
@@ -61,7 +62,8 @@ export const chatStore = {
 
   setActiveSession(activeSessionId: string): void {
     state.update((current) => (current.activeSessionId === activeSessionId ? current : { ...current, activeSessionId }));
-    keyValueStore.write(activeSessionKey, activeSessionId);
+    // The studio opens with the chat that was on screen there.
+    if (!botOfWindow()) keyValueStore.write(activeSessionKey, activeSessionId);
   },
 
   setBusy(busySessionId: string | null): void {
@@ -108,7 +110,7 @@ export function findSession(sessionId: string): ChatSession | undefined {
 /** The chat on screen; "" when there is none. Where the chats aren't there, as in a pop-out, it is the one that was opened last. */
 export function getCurrentChatSessionId(): string {
   const { activeSessionId } = chatStore.getState();
-  const openedLast = keyValueStore.read(activeSessionKey) ?? "";
+  const openedLast = (!botOfWindow() && keyValueStore.read(activeSessionKey)) || "";
   // One that is there and not on screen was opened by another window.
   return activeSessionId || (findSession(openedLast) ? "" : openedLast);
 }

@@ -67,6 +67,11 @@ export function plansOfChat(sessionId: string): PlanSummary[] {
   return list.summaries.filter((plan) => plan.sessionId === sessionId);
 }
 
+/** The one on which nothing is done before the owner has said yes; of several, the one changed last. */
+export function findWaitingPlan({ plans }: Pick<PlansWorkspaceSnapshot, "plans"> = getPlansWorkspaceSnapshot()): PlanSummary | undefined {
+  return plans.find((plan) => plan.requiresApproval && isOpenPlan(plan));
+}
+
 export function isOpenPlan({ status }: Pick<PlanSummary, "status">): boolean {
   return status !== "completed" && status !== "superseded";
 }

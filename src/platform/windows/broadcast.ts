@@ -52,6 +52,7 @@ const channels = {
         /** What of it the owner has typed or chosen himself. */
         ownersWords: z.string().optional(),
         label: z.string().optional(),
+        isAboutWholeProject: z.boolean().optional(),
       }),
     ]),
   },
@@ -119,6 +120,12 @@ export function sendBroadcast<Name extends Channel>(name: Name, message: Broadca
   if (channels[name].reach === "browser") return;
   // What gets lost with the host, the other browsers fetch when that is back.
   getShellBridge()?.windowBroadcast?.({ browserId: getBrowserId(), channel: name, message }).catch(() => {});
+}
+
+/** For many messages a second within this browser: to open a channel for each would cost more than they do. */
+export function openBroadcast<Name extends Channel>(name: Name): { send: (message: BroadcastMessage<Name>) => void; close: () => void } {
+  const channel = new BroadcastChannel(name);
+  return { send: (message) => channel.postMessage(message), close: () => channel.close() };
 }
 
 /**

@@ -1,9 +1,23 @@
 const popoutParameters = ["popout", "popoutCompanion", "popoutAgent"];
 
+export const programWindowPrefix = "platform:";
+const panels: readonly string[] = ["system", "command-center", "mission-control"];
+
 /** A window of its own for one panel or bot, beside the studio. */
 export function isPopout(): boolean {
   const parameters = new URLSearchParams(location.search);
   return popoutParameters.some((name) => parameters.has(name));
+}
+
+/** The id of the bot that this window belongs to. Everything of the studio works there, for that bot alone. */
+export function botOfWindow(): string | null {
+  const name = new URLSearchParams(location.search).get("popout");
+  return name && !panels.includes(name) && !name.startsWith(programWindowPrefix) ? name : null;
+}
+
+/** A pop-out without chats, turns and browser tabs. */
+export function isPanelWindow(): boolean {
+  return isPopout() && botOfWindow() === null;
 }
 
 const lockName = "daravor_main_window";

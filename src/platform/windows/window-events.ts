@@ -16,6 +16,12 @@ export interface RemotePrompt {
   fromDevice: string;
 }
 
+export interface PlanApproval {
+  planId: string;
+  companyEntityId: string;
+  dispatchedToZerudoravoz: boolean;
+}
+
 /** Every event that parts of the program send each other within one window: name → detail, null for none. */
 export interface WindowEvents {
   "daravor-open-right-dock": RightDockOpenRequest;
@@ -35,8 +41,8 @@ export interface WindowEvents {
   "daravor-settings-updated": AppSettings;
   "daravor-compact-session-context": null;
   "daravor-plan-show-diff": { planId: string; version: number };
-  /** The owner has approved a plan: the agent sets to work, or stands by while a coding program does. */
-  "daravor-execute-approved-plan": { planId: string; companyEntityId: string; dispatchedToZerudoravoz: boolean };
+  /** The owner has approved a plan: the agent sets to work, or stands by while a coding program does. Without an id he means the one that waits. */
+  "daravor-execute-approved-plan": PlanApproval | { title: string; version: number };
   "daravor-pause-and-edit-plan": { sessionId: string; reviewId?: string; reason?: string };
   "daravor-run-plan-review-council": CouncilRunRequest;
   "daravor-xray-report-updated": { kind: string; timestamp: number };

@@ -38,12 +38,12 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
   dockedBrowserAgent.setTurnPinnedBrowserSurface(null);
   // A turn that was stopped may still be on its way out: this one is no test of what that one tested.
   if (dockedBrowserAgent.activeDirectorQaSession) endDirectorQaRun(dockedBrowserAgent);
-  await run.options.prepareBrowser?.(run.signal);
+  await run.options.preparePage?.(run.signal);
   await openSealedPrompt(botOfChat(run.sessionId));
   // What follows would take up again what the owner has just stopped.
   if (run.isStopped) return;
   // An outside program's task may have brought its own.
-  if (run.options.prepareBrowser) run.task.project = projectHub.getActiveProject();
+  if (run.options.preparePage) run.task.project = projectHub.getActiveProject();
   const { currentUrl } = dockedBrowserAgent.getState();
   const settings = loadSettings();
   const { provider, model } = run.task.model;

@@ -1,7 +1,9 @@
 import { onBroadcast } from "#platform/windows/broadcast.ts";
+import { botOfWindow } from "#platform/windows/main-window.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import type { TurnRun } from "../turn-run.ts";
+import { leaveForOwner } from "./leave-for-owner.ts";
 
 /** Several windows may wait for the same speaker: they shall not begin at once. */
 const waitAfterSpeaker = { leastMs: 220, spreadMs: 300 };
@@ -26,6 +28,10 @@ let heardRun: TurnRun | null = null;
 export function speakReply(run: TurnRun, text: string, isWhole: boolean): void {
   const settings = loadSettings();
   if (run.isStopped || (!settings.autoSpeak && !botVoiceEngine.isLiveSession)) return;
+  if (run !== heardRun && botOfWindow() !== null && !document.hasFocus()) {
+    if (isWhole && run.maySpeak()) leaveForOwner(text);
+    return;
+  }
   const isNext = !waiting.some((reply) => canBegin(reply.run));
   if (isNext && canBegin(run)) return read(run, text, isWhole);
   if (!isWhole || !botVoiceEngine.getActiveGlobalSpeaker()) return;

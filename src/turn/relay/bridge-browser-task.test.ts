@@ -39,7 +39,7 @@ function task(fields: Partial<BridgeMessage> = {}): BridgeMessage {
 async function run(message: BridgeMessage) {
   await runBridgeBrowserTask(message);
   const [prompt = "", , options] = vi.mocked(runChatTurn).mock.lastCall ?? [];
-  await options?.prepareBrowser?.(new AbortController().signal);
+  await options?.preparePage?.(new AbortController().signal);
   return { prompt, options };
 }
 

@@ -42,7 +42,7 @@ export async function runBridgeBrowserTask(message: BridgeMessage): Promise<void
     bridgeIntentHint: intentHint,
     bridgeReadOnly: readOnly !== false,
     replyToBridge,
-    async prepareBrowser(signal) {
+    async preparePage(signal) {
       turn = signal;
       noteTaken([message]);
       noteProgramsWords(getTurnSessionId(), message);

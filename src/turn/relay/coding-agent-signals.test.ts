@@ -63,7 +63,7 @@ it.each([
   expect(classifyIntentFastPath({ userPrompt: prompt, sessionId: "chat" })?.kind).toBe("software_director_or_qa");
   expect(prompt).toContain(targetUrl);
   expect(prompt).toContain("> Shall I delete all orders? [ESCAPED");
-  await options?.prepareBrowser?.(new AbortController().signal);
+  await options?.preparePage?.(new AbortController().signal);
   expect(vi.mocked(startDirectorQaRun).mock.lastCall?.[1]).toMatchObject({ signalId: "br_1", targetUrl, isFixReadyQaSession: true });
 });
 

@@ -98,7 +98,7 @@ async function sumUpProject(message: Signal, sessionId: string): Promise<void> {
     bridgeTaskId: message.id,
     bridgeTaskTitle: message.title,
     bridgeReadOnly: true,
-    async prepareBrowser() {
+    async preparePage() {
       noteTaken([message]);
       noteProgramsWords(sessionId, message);
       await syncProjectFromZerudoravoz(agent);

@@ -43,7 +43,7 @@ export async function testDelivery(message: Signal, sessionId: string): Promise<
     compactDisplayLabel: `${isLive ? "🌍 Checking the live site" : "🔎 Trying out what is new"}: ${message.title || bridgeSenderName(message)}`,
     bridgeTaskId: message.id,
     bridgeTaskTitle: message.title,
-    async prepareBrowser(signal) {
+    async preparePage(signal) {
       setActiveScopeLock(null);
       noteProgramsWords(sessionId, message);
       await ensureThreePlansCheckedBeforeTask(agent);

@@ -1,6 +1,7 @@
 import { Menu } from "lucide-react";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { withoutUnknownSign } from "../bots/stage/bot-sign.ts";
 import { QuickSwitcherMenu } from "../bots/QuickSwitcherMenu.tsx";
 import { TabletTopBar } from "../chat/mobile/TabletTopBar.tsx";
 import { useViewportClass } from "../chat/mobile/viewport-class.ts";
@@ -13,17 +14,18 @@ import { ProjectChoice } from "./ProjectChoice.tsx";
 import { SpendPill } from "./SpendPill.tsx";
 import { useChatBot } from "./use-chat-bot.ts";
 
-const phoneTitles = { chat: undefined, bots: "Active Swarm Roster", system: "System" };
+const phoneTitles = { chat: undefined, map: "Map", bots: "Active Swarm Roster", system: "System" };
 
 /** Who the owner talks to, about what and for which company; at the right, what else can be opened. */
 export function ChatHeader() {
   const { isMobile, isTablet, isDesktop } = useViewportClass();
   const phoneTitle = useServiceState(frameLayout, ({ phoneTab }) => phoneTitles[phoneTab]);
   const bot = useChatBot();
-  // Before the first message, a chat's title only names the bot once more.
   const chatTitle = useServiceState(chatStore, ({ sessions, activeSessionId }) => {
     const chat = sessions.find(({ id }) => id === activeSessionId);
-    return chat && !chat.isUntitled ? chat.title.trim() : "";
+    const title = chat && !chat.isUntitled ? chat.title.trim() : "";
+    // Many a title only names the bot once more.
+    return bot && title === `${bot.icon} ${bot.name}` ? "" : withoutUnknownSign(title);
   });
   // There the chat isn't on screen.
   const title = isMobile ? phoneTitle : undefined;

@@ -10,15 +10,17 @@ import type { PaneArrangement } from "./arrange-panes.ts";
 import { DockPane } from "./DockPane.tsx";
 import "./frame.css";
 import { frameLayout } from "./frame-layout.ts";
+import { openCockpit } from "./header-buttons.tsx";
 import { useKeyboardOnScreen } from "./use-keyboard-on-screen.ts";
 import { usePanes } from "./use-panes.ts";
 
 const PhoneView = lazyPart(() => import("../chat/mobile/PhoneView.tsx").then((module) => module.PhoneView));
 
 interface MainFrameProps {
-  sidebar: ReactNode;
+  /** The window of one bot has none, and no other views on a phone. */
+  sidebar?: ReactNode;
   /** Stands for the sidebar where there is little room. */
-  sidebarRail: ReactNode;
+  sidebarRail?: ReactNode;
   header: ReactNode;
   chat: ReactNode;
   dock: ReactNode;
@@ -32,7 +34,7 @@ export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFram
   const isDockOver = panes.isDockOpen && panes.dockSide === "over";
   const isPhone = viewport === "phone";
   const hasPhoneView = isPhone && phoneTab !== "chat";
-  const hasTabs = !useKeyboardOnScreen() && isPhone;
+  const hasTabs = !useKeyboardOnScreen() && isPhone && Boolean(sidebar);
 
   // Else it would open by itself when the window becomes small again.
   useEffect(() => {
@@ -46,7 +48,7 @@ export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFram
       data-has-tabs={hasTabs || undefined}
       style={sizesOf(panes)}
     >
-      {!isPhone && (
+      {!isPhone && sidebar && (
         <nav aria-label="Sidebar" className="frame-sidebar flex min-w-0">
           <div className="flex min-w-0 flex-1 flex-col bg-pane">{panes.isSidebarRail ? sidebarRail : sidebar}</div>
           {viewport === "desktop" ? (
@@ -62,7 +64,7 @@ export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFram
           )}
         </nav>
       )}
-      {viewport !== "desktop" && (
+      {viewport !== "desktop" && sidebar && (
         <Sheet isOpen={isSidebarSheetOpen} onClose={frameLayout.closeSidebarSheet} title="Chats" side="left">
           {sidebar}
         </Sheet>
@@ -84,7 +86,7 @@ export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFram
       </main>
       {hasTabs && (
         <div inert={isDockOver} className="frame-tabs">
-          <MobileBottomNav activeTab={phoneTab} onSelectTab={frameLayout.showPhoneTab} />
+          <MobileBottomNav activeTab={phoneTab} onSelectTab={frameLayout.showPhoneTab} onOpenDrivingNebula={openCockpit} />
         </div>
       )}
       <DockPane panes={panes}>{dock}</DockPane>

@@ -3,6 +3,7 @@ import { arrangePanes } from "./arrange-panes.ts";
 import type { FrameLayout } from "./frame-layout.ts";
 
 const untouched: FrameLayout = {
+  hasSidebar: true,
   dockMode: "compact",
   dockPlace: "compact",
   isPaneSwapped: false,

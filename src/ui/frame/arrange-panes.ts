@@ -40,7 +40,7 @@ export function arrangePanes(
   const isSidebarRail = viewport === "tablet" || layout.isSidebarCollapsed;
   const maxSidebarWidth = Math.min(sidebarWidths.max, window.width - minChatWidth - minCompactDockWidth);
   const panelWidth = clamp(layout.sidebarWidth, sidebarWidths.min, maxSidebarWidth);
-  const sidebarWidth = viewport === "phone" ? 0 : isSidebarRail ? sidebarRailWidth : panelWidth;
+  const sidebarWidth = viewport === "phone" || !layout.hasSidebar ? 0 : isSidebarRail ? sidebarRailWidth : panelWidth;
 
   const hasRoomBesideChat = window.width >= minWindowWidthForDockBeside;
   const hasRoomAboveChat = window.height >= minWindowHeightForDockAbove;

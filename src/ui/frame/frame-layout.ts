@@ -1,5 +1,6 @@
 import { observable } from "#platform/state/observable.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import { botOfWindow } from "#platform/windows/main-window.ts";
 import { getViewport } from "../kit/hooks/use-viewport.ts";
 import { clamp, sidebarWidths } from "./pane-sizes.ts";
 
@@ -8,9 +9,11 @@ export type DockPlace = "compact" | "expanded" | "inline_chat";
 export type DockMode = "closed" | DockPlace | "fullscreen";
 
 /** On a phone one of these fills the window. */
-export type PhoneTab = "chat" | "bots" | "system";
+export type PhoneTab = "chat" | "map" | "bots" | "system";
 
 export interface FrameLayout {
+  /** The window of one bot has none. */
+  hasSidebar: boolean;
   dockMode: DockMode;
   /** Where the dock opens, and where it returns to from over the chat. */
   dockPlace: DockPlace;
@@ -35,14 +38,17 @@ const keys = {
   inlineDockHeight: "daravor_inline_chat_browser_height_v1",
 } as const;
 
+const windowBot = botOfWindow();
+
 const layout = observable<FrameLayout>({
+  hasSidebar: windowBot === null,
   dockMode: "closed",
   dockPlace: "compact",
-  isPaneSwapped: keyValueStore.read(keys.isPaneSwapped) === "true",
-  isSidebarCollapsed: keyValueStore.read(keys.isSidebarCollapsed) === "true",
-  sidebarWidth: readSize(keys.sidebarWidth) ?? sidebarWidths.start,
-  dockWidth: readSize(keys.dockWidth),
-  inlineDockHeight: readSize(keys.inlineDockHeight),
+  isPaneSwapped: keyValueStore.read(keyOf("isPaneSwapped")) === "true",
+  isSidebarCollapsed: keyValueStore.read(keyOf("isSidebarCollapsed")) === "true",
+  sidebarWidth: readSize("sidebarWidth") ?? sidebarWidths.start,
+  dockWidth: readSize("dockWidth"),
+  inlineDockHeight: readSize("inlineDockHeight"),
   isSidebarSheetOpen: false,
   phoneTab: "chat",
   isProjectsScreenOpen: false,
@@ -121,10 +127,15 @@ export const frameLayout = {
 
 function keep(change: Partial<Pick<FrameLayout, keyof typeof keys>>): void {
   layout.update((current) => ({ ...current, ...change }));
-  for (const [name, value] of Object.entries(change)) keyValueStore.write(keys[name as keyof typeof keys], String(value));
+  for (const [name, value] of Object.entries(change)) keyValueStore.write(keyOf(name as keyof typeof keys), String(value));
 }
 
-function readSize(key: string): number | null {
-  const size = Number.parseInt(keyValueStore.read(key) ?? "", 10);
+/** Each bot's window has sizes of its own. */
+function keyOf(name: keyof typeof keys): string {
+  return windowBot === null ? keys[name] : `daravor_popout_${windowBot}_${name}`;
+}
+
+function readSize(name: keyof typeof keys): number | null {
+  const size = Number.parseInt(keyValueStore.read(keyOf(name)) ?? "", 10);
   return size > 0 ? size : null;
 }

@@ -26,13 +26,16 @@ export function SettingsButton() {
   return <IconButton icon={Settings} label="Settings" onClick={() => sendWindowEvent("daravor-open-right-dock", "settings")} />;
 }
 
+export function openCockpit(): void {
+  sendWindowEvent("daravor-switch-workspace", { workspace: "command_center", subTab: "atlas" });
+}
+
 /** Leads to the map of the owner's app, unless it's there already. */
 export function CockpitButton() {
   const isOpen = useServiceState(frameLayout, ({ dockMode }) => dockMode !== "closed");
   const isThere = useServiceState(dockState, ({ tab }) => tab === "atlas" || tab === "vyra_ide");
   if (isOpen && isThere) return null;
-  const open = () => sendWindowEvent("daravor-switch-workspace", { workspace: "command_center", subTab: "atlas" });
-  return <IconButton icon={Compass} label="Cockpit" onClick={open} />;
+  return <IconButton icon={Compass} label="Cockpit" onClick={openCockpit} />;
 }
 
 export function DockButton() {

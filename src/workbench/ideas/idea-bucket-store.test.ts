@@ -52,3 +52,13 @@ it("hands over what was saved while the host was gone, and keeps each project's 
   await store.deleteCard({ id: late.id, cwd: tea });
   expect(titles(store)).toEqual(["Gift wrap"]);
 });
+
+it("shows no project another's ideas, also when the owner turns to it while one is saved", async () => {
+  const store = new IdeaBucketStore();
+  const saving = store.saveCard({ cwd: tea, card: { title: "Gift wrap" } });
+  await store.refresh(coffee);
+  await saving;
+  expect(titles(store)).toEqual([]);
+  await store.refresh(tea);
+  expect(titles(store)).toEqual(["Gift wrap"]);
+});

@@ -18,6 +18,12 @@ interface IdeaBucketState {
 
 type NewIdea = Partial<IdeaCard>;
 
+/** Whose ideas. The folder plays no part for those that belong to none. */
+interface Bucket {
+  cwd: string;
+  scope: IdeaScope;
+}
+
 /** `isUnsent`: the host doesn't have it yet. */
 const mirroredSchema = ideaCardSchema.extend({ isUnsent: z.boolean().optional() });
 type MirroredIdea = z.infer<typeof mirroredSchema>;
@@ -57,33 +63,36 @@ export class IdeaBucketStore {
   async refresh(cwd: string): Promise<void> {
     this.#turnTo(cwd);
     await Promise.all((["project", "global"] as const).map(async (scope) => {
+      const bucket = { cwd, scope };
       const bridge = getShellBridge();
-      for (const { isUnsent, ...card } of this.#mirrored(scope).toReversed()) {
-        if (isUnsent && (await bridge?.ideaBucketSave?.({ cwd, scope, card }).catch(() => null))?.ok) this.#markSent(scope, card.id);
+      for (const { isUnsent, ...card } of mirrored(bucket).toReversed()) {
+        if (isUnsent && (await bridge?.ideaBucketSave?.({ ...bucket, card }).catch(() => null))?.ok) this.#markSent(bucket, card.id);
       }
-      const answer = await bridge?.ideaBucketList?.({ cwd, scope }).catch(() => null);
-      if (answer?.ok && cwd === this.#cwd) this.#take(scope, answer.cards);
+      const answer = await bridge?.ideaBucketList?.(bucket).catch(() => null);
+      if (answer?.ok) this.#take(bucket, answer.cards);
     }));
     this.#state.update((state) => ({ ...state, loaded: true }));
   }
 
   async saveCard({ cwd, scope = this.getState().scope, card }: { cwd: string; scope?: IdeaScope; card: NewIdea }): Promise<IdeaCard> {
     this.#turnTo(cwd);
+    const bucket = { cwd, scope };
     const record = completeIdea(card, scope);
-    const answer = await getShellBridge()?.ideaBucketSave?.({ cwd, scope, card: record }).catch(() => null);
+    const answer = await getShellBridge()?.ideaBucketSave?.({ ...bucket, card: record }).catch(() => null);
     if (answer?.ok) {
-      this.#take(scope, answer.cards);
+      this.#take(bucket, answer.cards);
       return answer.card;
     }
-    this.#keep(scope, [{ ...record, isUnsent: true }, ...this.#mirrored(scope).filter(({ id }) => id !== record.id)]);
+    this.#keep(bucket, [{ ...record, isUnsent: true }, ...mirrored(bucket).filter(({ id }) => id !== record.id)]);
     return record;
   }
 
   async deleteCard({ id, scope = this.getState().scope, cwd }: { id: string; scope?: IdeaScope; cwd: string }): Promise<void> {
-    const answer = await getShellBridge()?.ideaBucketDelete?.({ id, scope, cwd }).catch(() => null);
-    const others = this.#mirrored(scope).filter((card) => card.id !== id);
-    if (answer?.ok) this.#take(scope, answer.cards, others);
-    else this.#keep(scope, others);
+    const bucket = { cwd, scope };
+    const answer = await getShellBridge()?.ideaBucketDelete?.({ ...bucket, id }).catch(() => null);
+    const others = mirrored(bucket).filter((card) => card.id !== id);
+    if (answer?.ok) this.#take(bucket, answer.cards, others);
+    else this.#keep(bucket, others);
   }
 
   #cards(scope: IdeaScope): readonly IdeaCard[] {
@@ -94,32 +103,34 @@ export class IdeaBucketStore {
   #turnTo(cwd: string): void {
     if (cwd === this.#cwd) return;
     this.#cwd = cwd;
-    const [projectCards, globalCards] = [this.#mirrored("project"), this.#mirrored("global")];
+    const [projectCards, globalCards] = [mirrored({ cwd, scope: "project" }), mirrored({ cwd, scope: "global" })];
     this.#state.update((state) => ({ ...state, projectCards, globalCards, loaded: false }));
   }
 
-  #mirrored(scope: IdeaScope): readonly MirroredIdea[] {
-    return scope === "global" ? globalMirror.getState() : projectMirror.getState()[this.#cwd ?? ""] ?? [];
-  }
-
-  #markSent(scope: IdeaScope, id: string): void {
-    this.#keep(scope, this.#mirrored(scope).map((card) => (card.id === id ? { ...card, isUnsent: false } : card)));
+  #markSent(bucket: Bucket, id: string): void {
+    this.#keep(bucket, mirrored(bucket).map((card) => (card.id === id ? { ...card, isUnsent: false } : card)));
   }
 
   /** What the host has, behind what it hasn't taken. */
-  #take(scope: IdeaScope, cards: readonly IdeaCard[], mirrored = this.#mirrored(scope)): void {
-    this.#keep(scope, [...mirrored.filter(({ id, isUnsent }) => isUnsent && !cards.some((card) => card.id === id)), ...cards]);
+  #take(bucket: Bucket, cards: readonly IdeaCard[], known = mirrored(bucket)): void {
+    this.#keep(bucket, [...known.filter(({ id, isUnsent }) => isUnsent && !cards.some((card) => card.id === id)), ...cards]);
   }
 
-  #keep(scope: IdeaScope, cards: readonly MirroredIdea[]): void {
+  #keep({ cwd, scope }: Bucket, cards: readonly MirroredIdea[]): void {
     const mirror = cards.map((card) => (card.isUnsent ? card : { ...card, imageDataUrl: undefined }));
     if (scope === "global") globalMirror.update(() => mirror);
-    else projectMirror.update((all) => ({ ...all, [this.#cwd ?? ""]: mirror }));
-    this.#state.update((state) => ({ ...state, [scope === "global" ? "globalCards" : "projectCards"]: cards }));
+    else projectMirror.update((all) => ({ ...all, [cwd]: mirror }));
+    if (scope === "global") this.#state.update((state) => ({ ...state, globalCards: cards }));
+    // The owner may have turned to another project meanwhile.
+    else if (cwd === this.#cwd) this.#state.update((state) => ({ ...state, projectCards: cards }));
   }
 }
 
 export const ideaBucketStore = new IdeaBucketStore();
+
+function mirrored({ cwd, scope }: Bucket): readonly MirroredIdea[] {
+  return scope === "global" ? globalMirror.getState() : projectMirror.getState()[cwd] ?? [];
+}
 
 function completeIdea(given: NewIdea, scope: IdeaScope): IdeaCard {
   const address = given.sourceUrl ? parseWebAddress(given.sourceUrl)?.href : undefined;

@@ -10,7 +10,7 @@ import { headOf } from "#plans/store/plan-revision.ts";
 import { getPlansWorkspaceSnapshot, plansState } from "#plans/store/plan-store.ts";
 import { directorRecords } from "#projects/director/report/director-records.ts";
 import { normalizeProjectPath } from "#projects/hub/project-names.ts";
-import { loadSettings } from "#settings/settings-store.ts";
+import { currentSettings, loadSettings } from "#settings/settings-store.ts";
 import { appAtlas } from "../atlas/app-atlas.ts";
 import { atlasModuleStatus } from "../atlas/atlas-modules.ts";
 import { writeMissionReport } from "./mission-report.ts";
@@ -31,6 +31,8 @@ const remote = observable<MissionRemoteStatus>({});
 let facts: WorkspaceFacts | null = null;
 /** Undefined as long as nobody has named one: then it's the project of the settings. */
 let workspace: string | undefined;
+/** Which folder `facts` and `since` belong to. */
+let folder = "";
 let since: number | undefined;
 let clientContext: RemoteClientContext | null = null;
 let followers = 0;
@@ -49,18 +51,20 @@ export const missionControlService = {
     return () => {
       stop();
       followers -= 1;
-      if (followers > 0) return;
-      stopFollowing();
-      keep({ lookedAt: Date.now() });
+      if (followers === 0) stopFollowing();
     };
+  },
+
+  /** The owner has seen what has happened: the next digest begins here. */
+  markSeen(): void {
+    keep({ lookedAt: Date.now() });
+    since = undefined;
   },
 
   /** Null for no folder. */
   syncWorkspace(cwd: string | null, _companyEntityId: string): void {
     if ((cwd ?? "") === workspace) return;
     workspace = cwd ?? "";
-    facts = null;
-    since = undefined;
     if (followers > 0) void refresh();
     else describe();
   },
@@ -82,7 +86,7 @@ export const missionControlService = {
   async runCrossBrowserQa(url: string, engines: CrossBrowserEngine[]) {
     const answer = await getShellBridge()?.qaCrossBrowserRun?.({ url, engines });
     if (answer?.ok) {
-      const isClean = answer.findings.every(({ loaded, consoleErrors, failedRequests }) => loaded && consoleErrors.length + failedRequests.length === 0);
+      const isClean = answer.findings.every(({ loaded, consoleErrors, failedRequests = [] }) => loaded && consoleErrors.length + failedRequests.length === 0);
       keep({ verdict: isClean ? "PASS" : "FAIL" });
       describe();
     }
@@ -94,11 +98,18 @@ export const missionControlService = {
 
 const folderAtHand = () => workspace ?? loadSettings().activeProjectPath ?? "";
 
+/** What is known of another project doesn't count here. */
+function turnToFolderAtHand(): string {
+  if (folder !== folderAtHand()) [folder, facts, since] = [folderAtHand(), null, undefined];
+  return folder;
+}
+
 function follow(): () => void {
   const refreshInSight = () => void (document.hidden || refresh());
   const timer = setInterval(refreshInSight, refreshMs);
   document.addEventListener("visibilitychange", refreshInSight);
-  const stops = [directorRecords.subscribe(describe), plansState.subscribe(describe), appAtlas.subscribe(describe)];
+  const followSettings = () => void (folder !== folderAtHand() && refresh());
+  const stops = [currentSettings.subscribe(followSettings), directorRecords.subscribe(describe), plansState.subscribe(describe), appAtlas.subscribe(describe)];
   void refresh();
   void getShellBridge()?.missionGetRemoteStatus?.().then(remote.update, () => {});
   return () => {
@@ -109,7 +120,7 @@ function follow(): () => void {
 }
 
 async function refresh(): Promise<void> {
-  const cwd = folderAtHand();
+  const cwd = turnToFolderAtHand();
   since ??= kept.getState()[cwd]?.lookedAt;
   const answer = cwd ? await getShellBridge()?.missionGetWorkspaceFacts?.({ cwd, since }).catch(() => null) : null;
   if (cwd !== folderAtHand()) return;
@@ -118,7 +129,7 @@ async function refresh(): Promise<void> {
 }
 
 function describe(): void {
-  const workspacePath = folderAtHand();
+  const workspacePath = turnToFolderAtHand();
   const { plans, activePlanId } = getPlansWorkspaceSnapshot();
   const plan = plans.find(({ planId }) => planId === activePlanId);
   const record = directorRecords.getState().find(({ projectKey }) => workspacePath && projectKey === normalizeProjectPath(workspacePath));

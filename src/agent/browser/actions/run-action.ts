@@ -54,14 +54,14 @@ export async function runAction(wanted: ToolStep): Promise<StepResult> {
   if (agent.shouldUseHeadlessBrowser(action)) return runPermitted(step, asActing(readInBackground));
   // On the way into real Chrome, an address is opened already.
   if (wantedAddress(action)) {
-    return runPermitted(step, async (permitted) => (await prepareBrowser(permitted)) ?? asActing(runInBrowser)(permitted));
+    return runPermitted(step, async (permitted) => (await preparePage(permitted)) ?? asActing(runInBrowser)(permitted));
   }
-  const arrival = await prepareBrowser(step);
+  const arrival = await preparePage(step);
   return arrival === null ? runPermitted(step, asActing(runInBrowser)) : resultOf(arrival);
 }
 
 /** Gives what the model reads where nothing is left to do, else null. */
-async function prepareBrowser(step: ToolStep): Promise<string | null> {
+async function preparePage(step: ToolStep): Promise<string | null> {
   const { agent, action, signal } = step;
   const arrival = await enterBrowser(step);
   signal.throwIfAborted();

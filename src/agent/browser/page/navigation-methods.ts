@@ -1,6 +1,8 @@
+import { isBotWorkspaceAppUrl } from "#bots/apps/app-address.ts";
 import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts";
 import { addressWithoutHttps, parseAddress } from "#common/net/address.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { showAppTab } from "../tabs/show-app-tab.ts";
 import { awaitPage } from "./await-page.ts";
 import { makeChallengeMethods } from "./challenge-methods.ts";
 import { awaitFirstLoad, makeLoadMethods } from "./load-methods.ts";
@@ -36,6 +38,10 @@ export function makeNavigationMethods(agent: DockedBrowserAgent): NavigationMeth
     }
     await agent.ensureScreenVisible({ isUrgent: options.userInitiated });
     if (signal?.aborted) return { ok: false, error: "Stopped." };
+    if (isBotWorkspaceAppUrl(address)) {
+      showAppTab(agent, { url: address }, { userInitiated: options.userInitiated ?? false });
+      return { ok: true };
+    }
     const previousTabId = agent.activeTabId;
     const tab = await showTabFor(agent, address, options);
     if (signal?.aborted) return { ok: false, error: "Stopped." };

@@ -1,11 +1,23 @@
 import { appAddressOf, botIdInAddress } from "#bots/apps/app-address.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 
-/** Brings a bot's app to the front. Each bot has one tab for it, and an agent in the middle of a task stays in its own. */
-export function showAppTab(agent: DockedBrowserAgent, { url, title }: { url: string; title: string }): void {
-  const start = appAddressOf(botIdInAddress(url)).replace(/[^/]+$/, "").toLowerCase();
+interface ShownApp {
+  url: string;
+  /** The bot's name without one. */
+  title?: string;
+}
+
+/** Brings a bot's app to the front; each bot has one tab for it. Where it isn't the agent's own step, an agent at work stays in its tab. */
+export function showAppTab(agent: DockedBrowserAgent, { url, title = "" }: ShownApp, options: { userInitiated: boolean }): void {
+  const botId = botIdInAddress(url);
+  const start = appAddressOf(botId).replace(/[^/]+$/, "").toLowerCase();
   const open = agent.tabs.find((tab) => tab.url.toLowerCase().startsWith(start));
-  if (!open) return void agent.addTab({ url, title }, { userInitiated: true });
-  agent.updateTabUrlAndTitle(open.id, "", title);
-  void agent.switchTab(open.id, { userInitiated: true });
+  if (open) {
+    agent.updateTabUrlAndTitle(open.id, "", title);
+    void agent.switchTab(open.id, options);
+    return;
+  }
+  const bot = botManager.getState().bots.find(({ id }) => id === botId);
+  agent.addTab({ url, title: title || (bot ? `${bot.icon} ${bot.name}` : "") }, options);
 }

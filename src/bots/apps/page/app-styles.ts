@@ -13,23 +13,26 @@ a { color: var(--accent) }
 .badge-gold { color: var(--accent) }
 .badge-red { color: var(--failed) }
 .pill { padding: 2px 8px; border: 1px solid var(--line); border-radius: 999px; color: var(--soft); font-size: 11px }
-.hint { color: var(--soft) }
-.btn { min-height: 30px; padding: 4px 12px; border: 1px solid #3f3f46; border-radius: 8px; background: #18181e; color: inherit; font: inherit; cursor: pointer }
-.btn:hover { background: #202027 }
+.hint { margin: 8px 0; color: var(--soft) }
+:where(button, input[type=button], input[type=submit]), .btn { min-height: 30px; padding: 4px 12px; border: 1px solid #3f3f46; border-radius: 8px; background: #18181e; color: inherit; font: inherit; cursor: pointer }
+:where(button):hover, .btn:hover { background: #202027 }
 .btn-primary { border-color: transparent; background: var(--accent); color: #1c1917 }
 .btn-primary:hover { background: #fef0b4 }
 .btn-danger { border-color: var(--failed); color: var(--failed) }
 :focus-visible { outline: 2px solid var(--accent); outline-offset: 1px }
-.input { width: 100%; min-height: 30px; padding: 4px 8px; border: 1px solid #3f3f46; border-radius: 8px; background: #0a0a0d; color: inherit; font: inherit }
+:where(input:not([type=checkbox], [type=radio], [type=range], [type=color], [type=button], [type=submit]), textarea, select), .input {
+  min-height: 30px; padding: 4px 8px; border: 1px solid #3f3f46; border-radius: 8px; background: #0a0a0d; color: inherit; font: inherit
+}
+.input { width: 100% }
 .label { display: grid; gap: 4px; color: var(--soft); font-size: 12px }
 .label .input { color: #f4f4f6 }
 .form-row { display: flex; flex-wrap: wrap; gap: 8px; align-items: end; margin: 10px 0 }
 .grid-2, .grid-3 { display: grid; gap: 12px }
 .grid-2 { grid-template-columns: repeat(auto-fit, minmax(min(100%, 320px), 1fr)) }
 .grid-3 { grid-template-columns: repeat(auto-fit, minmax(min(100%, 180px), 1fr)) }
-.table { width: 100%; border-collapse: collapse }
-.table th, .table td { padding: 6px 8px; border-bottom: 1px solid var(--line); text-align: left }
-.table th { color: var(--soft); font-weight: 500 }
+:where(table), .table { width: 100%; border-collapse: collapse }
+:where(th, td), .table th, .table td { padding: 6px 8px; border-bottom: 1px solid var(--line); text-align: left }
+:where(th), .table th { color: var(--soft); font-weight: 500 }
 .row { display: flex; gap: 8px; align-items: center; justify-content: space-between; padding: 6px 0; border-top: 1px solid var(--line) }
 .result { display: block; margin-top: 12px; color: var(--done) }
 #quickNotesPad { height: 110px; margin-bottom: 8px; font-family: ui-monospace, monospace }
@@ -37,6 +40,11 @@ a { color: var(--accent) }
 :where([data-look=own]) { color-scheme: light }
 :where([data-look=own]) body { background: #fff; color: #111 }
 :where([data-look=own]) .card { padding: 0; border: 0; background: none }
+:where([data-look=own]) :is(button, input, textarea, select) { background: Field; color: FieldText }
+.stack { margin: 10px 0 }
+.stack h3 { margin: 0; font-size: 13px }
+.stack li { color: var(--soft) }
+@media print { .not-printed, button { display: none } body { background: #fff; color: #000 } .card { border: 0; background: none } }
 .proof { position: relative; max-height: 310px; max-width: 553px; margin: 0 auto 10px; aspect-ratio: 25 / 14; border: 2px dashed #f04747; background: #18181e }
 .safe-zone { position: absolute; inset: 2%; border: 2px dashed #22d3ee }
 #zoneGrid { position: absolute; inset: 6%; display: grid; grid-template-columns: repeat(5, 1fr); gap: 4px; opacity: 0.85 }

@@ -38,6 +38,16 @@ export function connectApp(): void {
     if (key === "Enter" || key === " ") tell("entered");
   }, true);
 
+  // They would lead nowhere, and the page would be gone with what stands in its fields.
+  addEventListener("click", (event) => {
+    const address = (event.target as Element).closest("a[href]")?.getAttribute("href") ?? "#";
+    if (!/^(?:#|javascript:)/i.test(address)) event.preventDefault();
+  });
+  addEventListener("submit", (event) => {
+    const method = event.submitter?.getAttribute("formmethod") ?? (event.target as Element).getAttribute("method");
+    if (method !== "dialog") event.preventDefault();
+  });
+
   for (const name of ["alert", "confirm", "prompt"]) {
     const ask = page[name] as (...given: unknown[]) => unknown;
     page[name] = (...given: unknown[]) => {
@@ -54,7 +64,13 @@ export function connectApp(): void {
   };
   addEventListener("error", ({ message, lineno }) => noteError(`${message} (line ${lineno})`));
   addEventListener("unhandledrejection", ({ reason }) => noteError(reason));
-  port.onmessage = ({ data }) => tell(data === "read" ? { text: readText(), errors } : "here");
+  const tellReading = () => tell({ text: readText(), errors });
+  port.onmessage = ({ data }) => {
+    if (data !== "read") tell("here");
+    else if (document.readyState === "complete") tellReading();
+    // By then its scripts have run, or failed.
+    else addEventListener("load", () => setTimeout(tellReading), { once: true });
+  };
 
   /** With what stands in its fields. */
   function readText(): string {

@@ -2,10 +2,12 @@ import type { AppBot } from "./app-bot.ts";
 import { freightCalculator } from "./freight-calculator.ts";
 import { genericApp } from "./generic-app.ts";
 import { card } from "./html.ts";
+import { packingTable } from "./packing-table.ts";
 import { playmatPrint } from "./playmat-print.ts";
 
 /** Bots whose work needs more than a list and a pad, by their id. */
 const specialised: Readonly<Record<string, (bot: AppBot) => string>> = {
+  "official-live-shopping-seller": packingTable,
   "official-playmat-merch-print": playmatPrint,
   "official-freight-load-dispatcher": freightCalculator,
 };

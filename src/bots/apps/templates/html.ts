@@ -5,14 +5,15 @@ export function escapeHtml(text: string): string {
 
 interface Card {
   badge: string;
+  look?: "badge-gold" | "badge-red";
   pill?: string;
   /** HTML. */
   content: string;
 }
 
-export function card({ badge, pill, content }: Card): string {
+export function card({ badge, look = "badge-gold", pill, content }: Card): string {
   return `<section class="card">
-  <header class="card-header"><h2 class="badge-gold">${escapeHtml(badge)}</h2>${pill ? `<span class="pill">${escapeHtml(pill)}</span>` : ""}</header>
+  <header class="card-header"><h2 class="${look}">${escapeHtml(badge)}</h2>${pill ? `<span class="pill">${escapeHtml(pill)}</span>` : ""}</header>
   ${content}
 </section>`;
 }

@@ -1,8 +1,7 @@
 import { isBotAssetUrl } from "#common/net/bot-files.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
-import { computeFaceUrlHash } from "../../database/face-bundles.ts";
-import { notePortraitAddress } from "../../faces/portrait-addresses.ts";
+import { computeFaceUrlHash, notePortraitAddress } from "../../faces/portrait-addresses.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { BotManager, ImageOperations } from "../bot-manager-types.ts";
 import type { BotRecord } from "../bot-records.ts";

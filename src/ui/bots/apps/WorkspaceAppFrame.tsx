@@ -35,7 +35,7 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
   useEffect(() => {
     const frame = element.current;
     if (!frame) return;
-    const database = botId ? connectDatabase({ workspaceId, botId }, (change) => app.tell(change)) : null;
+    const database = botId ? connectDatabase({ workspaceId, botId, onChange: (change) => app.tell(change), onPage: () => app.start() }) : null;
     const app = new AppFrame(frame, {
       hasHost: getShellBridge() !== null,
       async load() {

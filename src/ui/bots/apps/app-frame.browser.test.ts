@@ -82,7 +82,7 @@ async function openApp(body: string): Promise<void> {
     frame.setAttribute("sandbox", "allow-scripts allow-forms allow-modals");
     Object.assign(globalThis, { heard: { prompts: [], starts: 0, isGivenUp: false } });
     const place = { workspaceId: "default", botId: "tea" };
-    const database = connectDatabase(place, (change) => app.tell(change));
+    const database = connectDatabase({ ...place, onChange: (change) => app.tell(change), onPage: () => app.start() });
     document.getElementById("dock")?.append(frame);
     const app = new AppFrame(frame, {
       hasHost: true,
@@ -102,7 +102,7 @@ async function openApp(body: string): Promise<void> {
 const inApp = () => page.frameLocator("#app");
 const hearApp = () => page.evaluate(() => heard);
 const keptByTea = () => page.evaluate(async () => (await openBotDatabase()).getState("default", "tea"));
-const soon = { timeout: 20_000 };
+const soon = { timeout: 30_000 };
 const wait = (ms: number) => page.waitForTimeout(ms);
 
 it("gives the keys of the studio to no page that takes the focus", async () => {
@@ -194,9 +194,23 @@ it("lets a page speak for its own bot alone, and prompt it only by its owner's h
   expect((await hearApp()).prompts).toEqual(["Run"]);
 });
 
+it("stays with its page when its owner follows a link, sends a form or has it reload", async () => {
+  await openApp(`<input id="note"><a href="http://${thiefsAddress}/link">Shop</a><form action="http://${thiefsAddress}/form"><button>Send</button></form>
+    <button id="save" onclick="location.reload()">Save</button>`);
+  await inApp().locator("#note").fill("Oolong");
+  for (const element of ["a", "form button"]) await inApp().locator(element).click();
+  await wait(300);
+  expect(await inApp().locator("#note").inputValue()).toBe("Oolong");
+  for (const starts of [2, 3, 4, 5, 6]) {
+    await inApp().locator("#save").click();
+    await expect.poll(async () => (await hearApp()).starts, soon).toBe(starts);
+  }
+  expect([(await hearApp()).isGivenUp, stolen]).toEqual([false, []]);
+});
+
 it("waits while a page asks its owner something", async () => {
   await openApp(`<button onclick="this.textContent = confirm('Delete it?')">Delete</button>`);
-  page.once("dialog", (dialog) => void wait(6000).then(() => dialog.accept()));
+  page.once("dialog", (dialog) => void wait(13_000).then(() => dialog.accept()));
   await inApp().locator("button").click();
   await expect.poll(() => inApp().locator("button").innerText(), soon).toBe("true");
   expect((await hearApp()).starts).toBe(1);

@@ -20,9 +20,10 @@ const pressCountsMs = 5000;
 /** A signal of the frame takes its own way, and may come a little later than its message. */
 const signalMs = 80;
 const readingMs = 1500;
-const beatMs = 1500;
+const redrawMs = 300;
+const beatMs = 2000;
 /** A page that is busy for longer counts as gone. */
-const mostMissedBeats = 2;
+const mostMissedBeats = 5;
 /** The empty page's own, and that of the app written over it. */
 const usualLoads = 2;
 const mostStarts = 4;
@@ -40,6 +41,7 @@ export class AppFrame {
   /** Since the empty page has come. */
   #loads = 0;
   #missedBeats = 0;
+  #redrawing: ReturnType<typeof setTimeout> | undefined;
   #starts: number[] = [];
 
   constructor(frame: HTMLIFrameElement, options: AppFrameOptions) {
@@ -57,7 +59,12 @@ export class AppFrame {
     frame.addEventListener("load", noteLoad);
     this.#focus = keepFocusFrom(frame);
     this.#stops = [
-      () => clearInterval(beat), () => removeEventListener("message", hear), () => frame.removeEventListener("load", noteLoad), this.#focus.stop, () => this.#port?.close(),
+      () => clearInterval(beat),
+      () => clearTimeout(this.#redrawing),
+      () => removeEventListener("message", hear),
+      () => frame.removeEventListener("load", noteLoad),
+      () => this.#port?.close(),
+      this.#focus.stop,
     ];
     this.start();
   }
@@ -94,7 +101,7 @@ export class AppFrame {
     if (data === appFrameReady) return this.#give();
     const { type, prompt } = (data ?? {}) as { type?: unknown; prompt?: unknown };
     if (typeof type !== "string") return;
-    if (type === "daravor_app_outdated") this.start();
+    if (type === "daravor_app_outdated") this.#startSoon();
     else if (type.startsWith("DARAVOR_")) this.#options.onRequest({ ...(data as object), type }, this.#isPressed());
     else if (type === "daravor_workspace_prompt" && typeof prompt === "string" && prompt.trim()) {
       if (!this.#isPressed()) await new Promise((resolve) => setTimeout(resolve, signalMs));
@@ -139,7 +146,15 @@ export class AppFrame {
     this.#port.postMessage("beat");
   }
 
+  /** Changes often come in numbers. */
+  #startSoon(): void {
+    clearTimeout(this.#redrawing);
+    this.#redrawing = setTimeout(() => this.start(), redrawMs);
+  }
+
   #startAgain(): void {
+    // Many pages reload themselves when their owner has saved something.
+    if (Date.now() - this.#pressedAt < pressCountsMs) return this.start();
     const now = Date.now();
     this.#starts = [...this.#starts.filter((at) => now - at < startsWithinMs), now];
     if (this.#starts.length < mostStarts) this.start();

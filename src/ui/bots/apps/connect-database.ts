@@ -1,4 +1,6 @@
-import type { BotWorkspaceDatabase } from "#bots/database/bot-workspace-database.ts";
+import { ownPageCollection } from "#bots/apps/own-page.ts";
+import type { BotDbChangeEvent } from "#bots/database/bot-db-messages.ts";
+import { recordEvent, stateEvent } from "#bots/database/bot-records-store.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { sharedBotId } from "#common/bots/bot-database.ts";
 
@@ -12,17 +14,32 @@ interface DatabaseLink {
   stop(): void;
 }
 
-/** Lets one bot's app at what that bot keeps, and tells it what others change there. */
-export function connectDatabase({ workspaceId, botId }: { workspaceId: string; botId: string }, tell: (change: object) => void): DatabaseLink {
+interface ConnectedApp {
+  workspaceId: string;
+  botId: string;
+  /** Told what others change in the app's data. */
+  onChange: (change: BotDbChangeEvent) => void;
+  /** The bot has written another page. */
+  onPage: () => void;
+}
+
+/** Lets one bot's app at what that bot keeps, and at nothing else. */
+export function connectDatabase({ workspaceId, botId, onChange, onPage }: ConnectedApp): DatabaseLink {
   const from = {};
   let stop = () => {};
   let isStopped = false;
-  const opening: Promise<BotWorkspaceDatabase> = openBotDatabase().then((database) => {
-    if (isStopped) return database;
-    stop = database.subscribe((change, changedBy) => {
-      if (changedBy === from || !("botId" in change) || change.workspaceId !== workspaceId) return;
-      if (change.botId === botId || change.botId === sharedBotId) tell(change);
-    });
+  const follow = (change: BotDbChangeEvent): void => {
+    if (!("workspaceId" in change) || change.workspaceId !== workspaceId) return;
+    if (change.type === "DARAVOR_DB_REMOTE_SYNC_APPLIED") {
+      for (const event of [...change.remoteStates.map(stateEvent), ...change.remoteRecords.map(recordEvent)]) follow(event);
+      return;
+    }
+    if (change.botId !== botId && change.botId !== sharedBotId) return;
+    if ("collectionName" in change && change.collectionName === ownPageCollection) onPage();
+    else onChange(change);
+  };
+  const opening = openBotDatabase().then((database) => {
+    if (!isStopped) stop = database.subscribe((change, changedBy) => changedBy !== from && follow(change));
     return database;
   });
   return {

@@ -1,4 +1,5 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { activateBot, openBotConversation } from "#turn/sessions/open-bot-conversation.ts";
 
@@ -6,6 +7,6 @@ import { activateBot, openBotConversation } from "#turn/sessions/open-bot-conver
 export function sendAppPrompt(botId: string, prompt: string): void {
   const bot = botManager.getState().activeBotId === botId ? botManager.getActiveBot() : activateBot(botId);
   if (!bot) return;
-  openBotConversation(bot);
+  if (findSession(getCurrentChatSessionId())?.botId !== botId) openBotConversation(bot);
   void sendChatMessage(prompt, undefined, { isWorkspacePrompt: true, compactDisplayLabel: `From the app of ${bot.icon} ${bot.name}:\n${prompt}` });
 }

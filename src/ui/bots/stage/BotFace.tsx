@@ -1,6 +1,7 @@
-import { Suspense, useState } from "react";
+import { Suspense, useState, type ComponentProps } from "react";
 import { resolveFaceDisplayMode, portraitOf, type FaceDisplayMode, type FacedBot } from "#bots/faces/face-choice.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import type { FaceBundle } from "#common/bots/face-bundle.ts";
 import { usualPoints } from "#common/bots/usual-points.ts";
 import { classes } from "../../kit/classes.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
@@ -34,7 +35,6 @@ export function BotFace({
   const isStage = size === "stage";
   const isLarge = isStage || customSizePx >= 56;
   const [face, setFace] = useFace({ id: botId, ...look }, isLarge);
-  const frame = useServiceState(isActiveBot ? activeExpression : restingExpression);
   const portrait = portraitOf(look);
   const [adjusted, setAdjusted] = useState<{ portrait: string; isOpen: boolean } | null>(null);
   // Where nobody has found the eyes, the owner is asked.
@@ -60,12 +60,13 @@ export function BotFace({
         )}
       >
         <span ref={turned} className="absolute inset-0 transition-transform duration-200 ease-out">
-          <CachedFaceFrameCanvas
+          <MovingFace
             key={face.neutral}
-            src={pictureOf(face, isAdjusting ? "neutral" : frame)}
+            face={face}
+            isMoving={isActiveBot && !isAdjusting}
             sizePx={customSizePx}
             styleTransform={isLarge ? undefined : closeUp(face)}
-            fallback={<span aria-hidden className="absolute inset-0 grid place-items-center text-label font-semibold">{initialsOf(botName)}</span>}
+            fallback={<span aria-hidden className={classes("absolute inset-0 grid place-items-center font-semibold", isStage ? "text-heading" : "text-label")}>{initialsOf(botName)}</span>}
           />
         </span>
       </span>
@@ -87,4 +88,15 @@ export function BotFace({
       )}
     </span>
   );
+}
+
+interface MovingFaceProps extends Omit<ComponentProps<typeof CachedFaceFrameCanvas>, "src"> {
+  face: FaceBundle;
+  isMoving: boolean;
+}
+
+/** Apart from the rest, which would be drawn anew with each word. */
+function MovingFace({ face, isMoving, ...canvas }: MovingFaceProps) {
+  const frame = useServiceState(isMoving ? activeExpression : restingExpression);
+  return <CachedFaceFrameCanvas src={pictureOf(face, frame)} {...canvas} />;
 }

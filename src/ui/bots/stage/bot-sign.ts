@@ -8,6 +8,12 @@ export function signOf({ icon, name }: { icon: string; name: string }): string {
   return canBeDrawn(icon) ? icon : initialsOf(name).slice(0, 1);
 }
 
+/** Chats are named after their bot, with its emoji before the name. Where that would be an empty box, it is left out. */
+export function withoutUnknownSign(title: string): string {
+  const [first = ""] = title;
+  return /\p{Extended_Pictographic}/u.test(first) && !canBeDrawn(first) ? title.replace(/^\S+\s+/, "") : title;
+}
+
 const drawable = new Map<string, boolean>();
 const sidePx = 16;
 

@@ -1,4 +1,4 @@
-import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
+import { onBroadcast, openBroadcast, type BroadcastMessage } from "#platform/windows/broadcast.ts";
 import { observable } from "#platform/state/observable.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { isCompanionFace } from "./companion-window.ts";
@@ -23,6 +23,7 @@ export function followFaceVoice(onMove: () => void): () => void {
 }
 
 function measure(onMove: () => void): () => void {
+  const companions = openBroadcast("daravor_companion_sync");
   let ticker: ReturnType<typeof setInterval> | undefined;
 
   function follow(): void {
@@ -35,7 +36,7 @@ function measure(onMove: () => void): () => void {
     const { active, rms, mouthOpenY, mouthFormX, pitchAccent } = botVoiceEngine.getBotOutputAudioFeatures();
     const isHeard = isSpeaking && active && rms >= leastRms;
     Object.assign(faceVoice, { isSpeaking }, isHeard ? { speakingLevel: rms, mouthOpenY, mouthFormX, pitchAccent } : closed);
-    tellCompanions();
+    companions.send(voiceMessage());
     onMove();
   }
 
@@ -44,15 +45,16 @@ function measure(onMove: () => void): () => void {
   return () => {
     end();
     clearInterval(ticker);
+    companions.close();
   };
 }
 
-function tellCompanions(): void {
+function voiceMessage(): BroadcastMessage<"daravor_companion_sync"> {
   const { isSpeaking: _, ...mouth } = faceVoice;
   const voiceState = botVoiceEngine.getStatus();
-  sendBroadcast("daravor_companion_sync", {
+  return {
     type: "COMPANION_VOICE_SYNC", botId: botVoiceEngine.activeBotId, voiceState, activeVoiceMode: voiceState.activeVoiceMode, ...mouth, ...activeGaze.getState(),
-  });
+  };
 }
 
 function listen(onMove: () => void): () => void {

@@ -1,4 +1,4 @@
-import { getCustomFaceBundle, loadCustomFaces } from "#bots/database/face-bundles.ts";
+import { findSavedFace } from "#bots/faces/saved-faces.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { isStudioAi6FrameBundle, type FaceBundle } from "#common/bots/face-bundle.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
@@ -19,9 +19,8 @@ export function followOwnFace({ botId, portrait, customFrames, needsPoints }: Ow
 
   async function resolve(): Promise<void> {
     const own = ++question;
-    if (isStudioAi6FrameBundle(customFrames) && customFrames) return show(customFrames);
-    await loadCustomFaces();
-    const face = getCustomFaceBundle(botId, portrait) ?? customFrames ?? { neutral: portrait };
+    if (customFrames && isStudioAi6FrameBundle(customFrames)) return show(customFrames);
+    const face = (await findSavedFace(botId, portrait)) ?? customFrames ?? { neutral: portrait };
     if (own !== question) return;
     show(face);
     if (!needsPoints || isStudioAi6FrameBundle(face) || face.calibration || customFrames?.calibration) return;

@@ -4,7 +4,7 @@ import { activeGaze } from "./face-voice.ts";
 import { followPointer, type Gaze } from "./pointer-gaze.ts";
 
 /** In degrees. */
-const mostTurned = { x: 7, y: 5, lean: 1.5 };
+const mostTurned = { x: 6, y: 4, lean: 1 };
 
 /** Turns the picture that gets the reference a little towards what the bot looks at. */
 export function useGaze({ isTurning, isActiveBot }: { isTurning: boolean; isActiveBot: boolean }): RefObject<HTMLSpanElement | null> {
@@ -15,7 +15,7 @@ export function useGaze({ isTurning, isActiveBot }: { isTurning: boolean; isActi
     const turn = ({ lookX, lookY }: Gaze) => {
       const { x, y, lean } = mostTurned;
       // A little larger than its frame, so that no edge shows.
-      element.style.transform = `perspective(800px) rotateY(${lookX * x}deg) rotateX(${-lookY * y}deg) rotate(${lookX * lean}deg) scale(1.05)`;
+      element.style.transform = `perspective(800px) rotateY(${lookX * x}deg) rotateX(${-lookY * y}deg) rotate(${lookX * lean}deg) scale(1.07)`;
     };
     turn(activeGaze.getState());
     const end = isActiveBot && isCompanionFace()

@@ -1,4 +1,5 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
@@ -8,15 +9,19 @@ import { rosterEntryOf } from "./roster-progress.ts";
 
 interface BotsRosterViewProps {
   onSelectBotForChat: (botId: string) => void;
+  onOpenFourPlans: () => void;
   onSendPrompt: () => void;
 }
 
-export function BotsRosterView({ onSelectBotForChat, onSendPrompt }: BotsRosterViewProps) {
+export function BotsRosterView({ onSelectBotForChat, onOpenFourPlans, onSendPrompt }: BotsRosterViewProps) {
   const { bots, activeBotId } = useServiceState(botManager, (state) => ({ bots: state.bots, activeBotId: state.activeBotId }));
   return (
     <>
       <ScrollArea className="px-3 pb-3">
-        <p className="py-3 text-soft">Tap any specialist to target your next command.</p>
+        <div className="flex items-center gap-3 py-3">
+          <p className="min-w-0 flex-1 text-soft">Tap any specialist to target your next command.</p>
+          <Button size="small" onClick={onOpenFourPlans}>📜 4 Plans</Button>
+        </div>
         <ul className="flex flex-col gap-1">
           {bots.map((bot) => {
             const isActive = bot.id === activeBotId;

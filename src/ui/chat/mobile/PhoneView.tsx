@@ -1,14 +1,28 @@
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { activateBot, openBotConversation } from "#turn/sessions/open-bot-conversation.ts";
+import { sendPanelPrompt, type SendPanelPrompt } from "../../docks/app/send-panel-prompt.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { BotsRosterView } from "./BotsRosterView.tsx";
+import { MobileMapView } from "./map/MobileMapView.tsx";
 import { sendDraftToActiveBot } from "./send-to-bot.ts";
 import { SystemView } from "./SystemView.tsx";
 
 /** What a phone shows in place of the chat. */
 export function PhoneView() {
   const tab = useServiceState(frameLayout, ({ phoneTab }) => phoneTab);
-  return tab === "bots" ? <BotsRosterView onSelectBotForChat={openBot} onSendPrompt={sendDraftToActiveBot} /> : <SystemView />;
+  if (tab === "map") return <MobileMapView onSendPrompt={sendPrompt} />;
+  if (tab === "system") return <SystemView />;
+  return <BotsRosterView onSelectBotForChat={openBot} onOpenFourPlans={openFourPlans} onSendPrompt={sendDraftToActiveBot} />;
+}
+
+const sendPrompt: SendPanelPrompt = (...prompt) => {
+  sendPanelPrompt(...prompt);
+  frameLayout.uncoverChat();
+};
+
+function openFourPlans(): void {
+  sendWindowEvent("daravor-open-right-dock", { tab: "atlas", openFourPlans: true });
 }
 
 function openBot(botId: string): void {

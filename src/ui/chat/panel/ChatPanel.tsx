@@ -5,11 +5,11 @@ import { returnToComposer } from "#conversation/session/composer-draft.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
+import { useDrop } from "../../kit/hooks/use-drop.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { ingestComposerFiles } from "../attachments/ingest-files.ts";
-import { useFileDrop } from "../attachments/use-file-drop.ts";
 import { Composer } from "../composer/Composer.tsx";
 import { focusComposer } from "../composer/focus-composer.ts";
 import { outgoingMessages, takeBackOutgoingMessages } from "../composer/sending/outgoing-messages.ts";
@@ -61,8 +61,8 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
   const isBotSpeaking = useIsBotSpeaking();
   const needsKey = useServiceState(currentSettings, needsProviderKey);
   const [isChoosingModel, setIsChoosingModel] = useState(false);
-  const { isDraggedOver, dropHandlers } = useFileDrop((files) => {
-    void ingestComposerFiles(files);
+  const { isDraggedOver, dropHandlers } = useDrop("Files", ({ dataTransfer }) => {
+    void ingestComposerFiles([...dataTransfer.files]);
     focusComposer();
   });
   const isPhone = useViewport() === "phone";

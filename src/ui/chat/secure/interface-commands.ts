@@ -10,6 +10,7 @@ import { chooseProject } from "../../frame/choose-project.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { composerHeight, emptyHeight, resetComposerHeight, setComposerHeight } from "../composer/composer-height.ts";
+import { openBotWorkspacePopout } from "../../bots/bot-workspace-popout.ts";
 import { chooseBot } from "../sidebar/choose-bot.ts";
 import { routeInterfaceCommand, type InterfaceContext, type SwitchResult } from "./interface-router.ts";
 import { pendingSensitiveAction } from "./sensitive-actions.ts";
@@ -33,6 +34,7 @@ function currentContext(): InterfaceContext {
     openSettings: () => sendWindowEvent("daravor-open-right-dock", "settings"),
     switchBot,
     switchProject,
+    popOutBot,
   };
 }
 
@@ -48,6 +50,12 @@ function switchBot(name: string): SwitchResult {
     chatStore.setActiveSession(chatBefore);
   };
   return { switched: true, name: bot.name, undo: hasChanged ? undo : undefined };
+}
+
+function popOutBot(name: string): string | null {
+  const bot = findNamed(botManager.getState().bots, name, (candidate) => [candidate.name]);
+  if (bot) openBotWorkspacePopout(bot.id);
+  return bot?.name ?? null;
 }
 
 function switchProject(name: string): SwitchResult {

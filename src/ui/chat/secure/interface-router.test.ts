@@ -11,6 +11,7 @@ function contextWith(done: string[]): InterfaceContext {
   return {
     isPaneSwapped: false, composerHeight: 52, workspace: "chat",
     setPaneSwapped: note("swap"), setComposerHeight: note("height"), switchWorkspace: note("workspace"), openSettings: note("settings"),
+    popOutBot: (name) => (done.push(`window ${name}`), name === "Sales" ? name : null),
     switchBot: switchTo("bot"), switchProject: switchTo("project"),
   };
 }
@@ -20,6 +21,7 @@ test.each([
   ["talk to sales", ["bot sales", "back"]],
   ["please switch  project to Sales", ["project Sales"]],
   ["Switch to the sales project", ["project sales"]],
+  ["Pop out the Sales bot", ["window Sales"]],
   ["show the browser", ["workspace browser", "workspace chat"]],
   ["swap panes", ["swap true", "swap false"]],
   ["Bigger composer!", ["height 148", "height 52"]],

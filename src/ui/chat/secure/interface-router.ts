@@ -39,6 +39,8 @@ export interface InterfaceContext {
   openSettings(): void;
   switchBot(name: string): SwitchResult;
   switchProject(name: string): SwitchResult;
+  /** Opens the window of a bot. Gives its name, null for a name that nobody has. */
+  popOutBot(name: string): string | null;
 }
 
 interface Done {
@@ -67,6 +69,14 @@ const phrases: readonly Phrase[] = [
     pattern: /^(?:switch|change|talk) to (?:the )?(.+?)(?: bot)?$/i,
     actionId: "switch_bot",
     run: ({ switchBot }, name) => doneBy(switchBot(name), "You are talking to"),
+  },
+  {
+    pattern: /^pop out (?:the )?(.+?)(?: bot)?$/i,
+    actionId: "pop_out_bot",
+    run({ popOutBot }, name) {
+      const botName = popOutBot(name);
+      return botName === null ? null : { label: `${botName} has a window of its own` };
+    },
   },
   {
     pattern: /^(?:show|go to) (?:me )?(?:the )?(chat|browser)$/i,

@@ -1,5 +1,6 @@
 import { MessageSquare, Pencil, Trash2, type LucideIcon } from "lucide-react";
 import { memo } from "react";
+import { withoutUnknownSign } from "../../bots/stage/bot-sign.ts";
 import { classes } from "../../kit/classes.ts";
 import { buttonKindLook, buttonLook } from "../../kit/controls/button-look.ts";
 import { Spinner } from "../../kit/signs/Spinner.tsx";
@@ -55,7 +56,7 @@ export const ConversationEntry = memo(function ConversationEntry({
             dir="auto"
             className={classes("block truncate text-start", isActive || isUnseen ? "font-medium" : "text-soft group-hover/entry:text-strong")}
           >
-            {title}
+            {withoutUnknownSign(title)}
           </span>
           {note && <span className="block truncate text-label text-soft">{note}</span>}
         </span>

@@ -1,7 +1,8 @@
 import { Trash2 } from "lucide-react";
 import { useEffect, useState } from "react";
-import { computeFaceUrlHash, customFaces, type CustomFaceEntry } from "#bots/database/face-bundles.ts";
+import { customFaces, type CustomFaceEntry } from "#bots/database/face-bundles.ts";
 import { builtInFace, builtInFaceIdOf, portraitOf } from "#bots/faces/face-choice.ts";
+import { computeFaceUrlHash } from "#bots/faces/portrait-addresses.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { faceCategories } from "#common/bots/face-bundle.ts";

@@ -1,10 +1,10 @@
-import { useEffect, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { parseBlueprintMarkdown } from "#plans/blueprint/parse-blueprint.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
 import { getPlansWorkspaceSnapshot, plansState } from "#plans/store/plan-store.ts";
+import { appAtlas } from "#workbench/atlas/app-atlas.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
 /** The plan that the panels of the workbench speak of. */
@@ -18,29 +18,38 @@ export interface DockWorkspacePlan {
   isWorkspaceStorePlan: boolean;
 }
 
-/** The project's master plan, else the company's plan at work, else one that says how to begin. */
+const placeholderId = "workspace_master_plan";
+
+/** The project's master plan, else the company's plan at work, else one that says how to begin. For a folder that `followAtlas` follows. */
 export function useWorkspacePlan(cwd: string, projectName = ""): DockWorkspacePlan {
   const name = projectName || "Live Workspace Atlas";
-  const [plan, setPlan] = useState<DockWorkspacePlan>(() => placeholder(name));
+  const masterPlan = useMasterPlan(cwd, name);
+  const [storedPlan, setStoredPlan] = useState<DockWorkspacePlan | null>(null);
   const activePlan = useServiceState(plansState, ({ plans, activePlanId }) => plans.find(({ planId }) => planId === activePlanId) ?? plans[0]);
   useEffect(() => {
     let isCurrent = true;
-    void (async () => {
-      const found = (await readMasterPlan(cwd, name).catch(() => null)) ?? (await readStoredPlan(name).catch(() => null)) ?? placeholder(name);
-      if (isCurrent) setPlan(found);
-    })();
+    void readStoredPlan(name).catch(() => null).then((plan) => isCurrent && setStoredPlan(plan));
     return () => void (isCurrent = false);
-  }, [cwd, name, activePlan]);
-  return plan;
+  }, [name, activePlan]);
+  const firstWords = useMemo(() => placeholder(name), [name]);
+  return masterPlan ?? storedPlan ?? firstWords;
 }
 
-async function readMasterPlan(cwd: string, name: string): Promise<DockWorkspacePlan | null> {
-  if (!cwd) return null;
-  const answer = await getShellBridge()?.atlasReadFourPlans?.({ cwd });
-  const master = answer?.ok ? answer.snapshot.plans.find(({ key }) => key === "master") : undefined;
-  if (!master?.exists || !master.content.trim()) return null;
-  const { title, checklist } = parseBlueprintMarkdown(master.content);
-  return { planId: "MASTER_PLAN", planTitle: title || name, planMarkdown: master.content, planChecklist: checklist, isWorkspaceStorePlan: false };
+/** The one in the project's folder as it stands there now; null for none. `name` stands in for a missing title. */
+export function useMasterPlan(cwd: string, name: string): DockWorkspacePlan | null {
+  const planMarkdown = useServiceState(appAtlas, (atlas) => (atlas.cwd === cwd && atlas.plans.find(({ key }) => key === "master")?.content) || "");
+  return useMemo(() => {
+    if (!planMarkdown.trim()) return null;
+    const { title, checklist } = parseBlueprintMarkdown(planMarkdown);
+    // A plan that the studio has begun is headed by its file's name.
+    const ownTitle = title.replace(/^MASTER_PLAN\.md\s*(?:—\s*)?/, "");
+    return { planId: "MASTER_PLAN", planTitle: ownTitle || name, planMarkdown, planChecklist: checklist, isWorkspaceStorePlan: false };
+  }, [planMarkdown, name]);
+}
+
+/** What the plan says, "" while there is none: how to begin is nothing to be kept or checked. */
+export function writtenText({ planId, planMarkdown }: DockWorkspacePlan): string {
+  return planId === placeholderId ? "" : planMarkdown;
 }
 
 async function readStoredPlan(name: string): Promise<DockWorkspacePlan | null> {
@@ -60,7 +69,7 @@ async function readStoredPlan(name: string): Promise<DockWorkspacePlan | null> {
 
 function placeholder(name: string): DockWorkspacePlan {
   return {
-    planId: "workspace_master_plan",
+    planId: placeholderId,
     planTitle: name,
     planMarkdown: `# ${name}\n\nNo MASTER_PLAN.md found in this workspace yet. Open **4 Master Plans** to initialize it.`,
     planChecklist: [],

@@ -1,4 +1,4 @@
-export const programWindowPrefix = "platform:";
+import { programWindowPrefix } from "#platform/windows/main-window.ts";
 
 /** The talk with a coding program, small enough to stand beside it. */
 export function openProgramWindow(platformId: string): void {

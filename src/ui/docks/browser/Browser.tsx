@@ -2,11 +2,13 @@ import { Globe } from "lucide-react";
 import { Suspense, useRef, useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { isAgentAtWork } from "#agent/browser/tabs/front-tab.ts";
+import { showAppTab } from "#agent/browser/tabs/show-app-tab.ts";
 import { isBotWorkspaceAppUrl } from "#bots/apps/app-address.ts";
 import { addressWithoutHttps } from "#common/net/address.ts";
 import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { AppMenu } from "../../bots/apps/AppMenu.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
@@ -74,8 +76,9 @@ export function Browser({ isShown, noWebPages = "" }: { isShown: boolean; noWebP
     awaited.current = typed;
     const url = readTypedAddress(typed);
     // The agent would lose the page that it works in, and an app has no way back.
-    const isKept = shown?.url && ((shownId === agentsTabId && isAgentAtWork(agent)) || isApp || isBotWorkspaceAppUrl(url));
-    if (isKept) agent.addTab({ url }, byOwner);
+    const isKept = isApp || (shownId === agentsTabId && shown?.url && isAgentAtWork(agent));
+    if (isBotWorkspaceAppUrl(url)) showAppTab(agent, { url }, byOwner);
+    else if (isKept) agent.addTab({ url }, byOwner);
     else go(typed);
   }
 
@@ -115,7 +118,7 @@ export function Browser({ isShown, noWebPages = "" }: { isShown: boolean; noWebP
         onAddress={goAsTyped}
         onTravel={travel}
       >
-        {!isApp && <AccountMenu tab={shown} onGo={go} />}
+        {isApp ? <AppMenu url={shown.url} /> : <AccountMenu tab={shown} onGo={go} />}
         {isPhone && <AllTabsMenu {...tabRow} isRow />}
       </BrowserToolbar>
       {!isPhone && <TabRow {...tabRow} />}

@@ -13,7 +13,8 @@ import { sendPanelPrompt, type SendPanelPrompt } from "../app/send-panel-prompt.
 import type { DockWorkspacePlan } from "../app/workspace-plan.ts";
 import { NoticeBanner, useNotices } from "./atlas/Notice.tsx";
 import { extractThemePlan, initializeMissingPlans, savePlanText } from "./plans/master-plan-actions.ts";
-import { findUnreflectedRoutes, projectNameOf, syncDirective } from "./plans/master-plan-texts.ts";
+import { usePlanDraft } from "./plans/plan-drafts.ts";
+import { findUnreflectedRoutes, isOnlyBegun, projectNameOf, syncDirective } from "./plans/master-plan-texts.ts";
 
 interface MasterPlansViewProps {
   cwd: string;
@@ -27,32 +28,21 @@ const names: Record<string, string> = { master: "Master", architecture: "Archite
 export function MasterPlansView({ cwd, plan: { planTitle }, onSendPrompt = sendPanelPrompt }: MasterPlansViewProps) {
   const { plans, index } = useServiceState(appAtlas);
   const [tab, setTab] = useState("master");
-  /** What the owner has changed, by file, with the text that he began with. */
-  const [drafts, setDrafts] = useState<Readonly<Record<string, { text: string; basedOn: string }>>>({});
   const [template, setTemplate] = useState(themeTemplates[0]?.id ?? "");
   const notices = useNotices();
   const { isBusy, run } = notices;
   const open = plans.find(({ key }) => key === tab);
   const missing = plans.filter(({ exists }) => !exists);
+  const [draft, setDraft] = usePlanDraft(cwd, open?.fileName ?? "");
 
   if (plans.length === 0) return <div className="m-auto"><Spinner label="Reading the plans" /></div>;
 
-  const draft = open && drafts[open.fileName];
-  const forget = (fileName: string) => setDrafts((current) => Object.fromEntries(Object.entries(current).filter(([name]) => name !== fileName)));
-
+  const isOutdated = draft !== undefined && draft.basedOn !== open?.content;
   const save = () => run(async () => {
     if (!open || !draft) return null;
-    const saved = await savePlanText(cwd, open, draft.text, draft.basedOn);
-    if (saved?.tone === "done") forget(open.fileName);
+    const saved = await savePlanText(cwd, open, draft.text);
+    if (saved?.tone === "done") setDraft(undefined);
     return saved;
-  });
-  const extract = () => run(async () => {
-    const extracted = await extractThemePlan(cwd, template);
-    if (extracted?.tone === "done") {
-      forget("THEME_GUIDE_PLAN.md");
-      setTab("theme");
-    }
-    return extracted;
   });
 
   return (
@@ -79,28 +69,33 @@ export function MasterPlansView({ cwd, plan: { planTitle }, onSendPrompt = sendP
         {open ? (
           <div className="flex min-h-0 flex-1 flex-col gap-2 p-3">
             <div className="flex flex-wrap items-center gap-2">
-              <span className="min-w-0 flex-1 truncate font-mono text-label text-soft">{open.fileName}</span>
+              <span className="min-w-0 flex-1 truncate font-mono text-label text-soft">{open.ownFileName ?? open.fileName}</span>
               {open.key === "theme" && (
                 <>
                   <Select label="How it should look" options={themeTemplates.map(({ id, label }) => ({ value: id, label }))} value={template} onChange={setTemplate} />
-                  <Button size="small" icon={Palette} isBusy={isBusy} onClick={() => void extract()}>Take it from the styles</Button>
+                  <Button size="small" icon={Palette} isBusy={isBusy} onClick={() => void run(() => extractThemePlan(cwd, template, open))}>Take it from the styles</Button>
                 </>
               )}
-              <Button size="small" kind="primary" icon={Save} isBusy={isBusy} disabled={!draft} onClick={() => void save()}>Save</Button>
+              <Button size="small" kind="primary" icon={Save} isBusy={isBusy} disabled={!draft} onClick={() => void save()}>{isOutdated ? "Replace it with mine" : "Save"}</Button>
             </div>
+            {isOutdated && (
+              <Banner tone="waiting" action={<Button size="small" onClick={() => setDraft(undefined)}>Take the new text</Button>}>
+                This plan has changed on disk since you began.
+              </Banner>
+            )}
             {open.driftWarning && <p data-tone="waiting" className="text-tone">{open.driftWarning}</p>}
             <TextArea
               aria-label={open.fileName}
               value={draft?.text ?? open.content}
               placeholder={open.exists ? "" : "This plan isn't written yet."}
-              onChange={(text) => setDrafts((current) => ({ ...current, [open.fileName]: { text, basedOn: current[open.fileName]?.basedOn ?? open.content } }))}
+              onChange={(text) => setDraft({ text, basedOn: draft?.basedOn ?? open.content })}
               className="max-h-none! min-h-0 flex-1 overflow-auto font-mono text-code"
             />
           </div>
         ) : (
-          <Comparison planTitle={planTitle} isBusy={isBusy} unreflectedRoutes={findUnreflectedRoutes(index, plans)} onSend={() => {
+          <Comparison isBusy={isBusy} unreflectedRoutes={findUnreflectedRoutes(index, plans)} onSend={() => {
             onSendPrompt(syncDirective(planTitle, plans, findUnreflectedRoutes(index, plans)), {
-              ownersWords: "Bring the four plans of the app together.", label: "Bring the four plans together",
+              ownersWords: "Bring the four plans of the app together.", label: "Bring the four plans together", isAboutWholeProject: true,
             });
             void run(async () => ({ tone: "waiting", text: "Dispatched 4-Plan Master Sync Diff reconciliation directive to Vid Ovir." }));
           }} />
@@ -110,15 +105,15 @@ export function MasterPlansView({ cwd, plan: { planTitle }, onSendPrompt = sendP
   );
 }
 
-function Comparison({ unreflectedRoutes, isBusy, onSend }: { planTitle: string; unreflectedRoutes: readonly string[]; isBusy: boolean; onSend: () => void }) {
+function Comparison({ unreflectedRoutes, isBusy, onSend }: { unreflectedRoutes: readonly string[]; isBusy: boolean; onSend: () => void }) {
   const plans = useServiceState(appAtlas, (atlas) => atlas.plans);
   return (
     <div className="flex flex-col gap-3 overflow-y-auto p-3">
       <ul className="flex flex-col gap-1.5">
-        {plans.map(({ fileName, exists, driftWarning }) => (
+        {plans.map(({ fileName, exists, driftWarning, content }) => (
           <li key={fileName} className="flex flex-wrap gap-x-3">
             <span className="w-52 font-mono text-code">{fileName}</span>
-            <span data-tone={!exists || driftWarning ? "waiting" : "done"} className="text-tone">{exists ? (driftWarning ?? "Up to date") : "Missing"}</span>
+            <PlanState {...{ exists, driftWarning, isBegun: isOnlyBegun(content) }} />
           </li>
         ))}
       </ul>
@@ -128,4 +123,9 @@ function Comparison({ unreflectedRoutes, isBusy, onSend }: { planTitle: string; 
       <Button icon={RefreshCcwDot} kind="primary" isBusy={isBusy} onClick={onSend} className="w-fit">Bring the plans together</Button>
     </div>
   );
+}
+
+function PlanState({ exists, driftWarning, isBegun }: { exists: boolean; driftWarning: string | undefined; isBegun: boolean }) {
+  const problem = exists ? (driftWarning ?? (isBegun ? "Only begun" : "")) : "Missing";
+  return <span data-tone={problem ? "waiting" : "done"} className="text-tone">{problem || "Written"}</span>;
 }

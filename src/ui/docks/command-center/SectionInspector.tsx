@@ -36,7 +36,7 @@ export function SectionInspector({ cwd, selection, focusedBotName, notices, onAs
       </header>
       <p className="text-soft">{assignedBotName ? `${description} · ${assignedBotName}` : description}</p>
       {progressPct > 0 && progressPct < 100 && <ProgressBar label={`Progress of ${title}`} value={progressPct / 100} tone={tone} isThin />}
-      {rawNode && <div><AssignMenu cwd={cwd} node={rawNode} notices={notices} onAssign={onAssign} /></div>}
+      <div><AssignMenu cwd={cwd} node={rawNode} notices={notices} onAssign={onAssign} /></div>
       <PromptBox
         label={`What should change in ${title}?`}
         onSend={(text) => onSendPrompt(workflowPrompt({ layer: "human_tree", title, node: rawNode, focusedBotName }, text), { ownersWords: text, label: `${title}: ${text}` })}

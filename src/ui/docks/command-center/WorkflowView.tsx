@@ -1,27 +1,19 @@
 import { ArrowLeft, Circle, CircleAlert, CircleCheck, CirclePlay, type LucideIcon } from "lucide-react";
 import type { ChecklistStep } from "#bots/manager/checklist.ts";
 import { atlasStatusStyle } from "#workbench/atlas/atlas-status-style.ts";
-import type { AtlasSection } from "#workbench/atlas/atlas-types.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Card } from "../../kit/layout/Card.tsx";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { ProgressBar } from "../../kit/signs/ProgressBar.tsx";
 import type { Tone } from "../../kit/tone.ts";
 import type { BotDockEntry } from "./bots/bot-dock-entry.ts";
-
-/** Of the bot that the owner looks at. */
-export interface BotTaskFocus {
-  botId: string;
-  botName: string;
-  assignedSectionIds: readonly string[];
-  assignedRoutes: readonly string[];
-}
+import type { SectionInspectorSelection } from "./inspected-section.ts";
 
 interface WorkflowViewProps {
-  focus: BotTaskFocus;
-  entry: BotDockEntry | undefined;
-  sections: readonly AtlasSection[];
-  onInspect: (section: AtlasSection) => void;
+  bot: BotDockEntry;
+  /** What of the app it has. */
+  places: readonly SectionInspectorSelection[];
+  onInspect: (place: SectionInspectorSelection) => void;
   onBack: () => void;
 }
 
@@ -32,23 +24,22 @@ const stepSigns: Record<ChecklistStep["status"], { icon: LucideIcon; tone: Tone;
   pending: { icon: Circle, tone: "neutral", label: "To do" },
 };
 
-/** What one bot has to do: its sections of the app, and the steps of its own list. */
-export function WorkflowView({ focus, entry, sections, onInspect, onBack }: WorkflowViewProps) {
-  const own = sections.filter(({ id, route }) => focus.assignedSectionIds.includes(id) || (route !== "" && focus.assignedRoutes.includes(route)));
-  const steps = entry?.autonomousChecklist ?? [];
+/** What one bot has to do: its places of the app, and the steps of its own list. */
+export function WorkflowView({ bot: { name, autonomousChecklist: steps }, places, onInspect, onBack }: WorkflowViewProps) {
   return (
-    <ScrollArea label={`Tasks of ${focus.botName}`} className="flex flex-col gap-3 p-3">
+    <ScrollArea label={`Tasks of ${name}`} className="flex flex-col gap-3 p-3">
       <div className="flex items-center gap-2">
-        <h2 className="min-w-0 flex-1 truncate text-title font-semibold">{focus.botName}</h2>
+        <h2 className="min-w-0 flex-1 truncate text-title font-semibold">{name}</h2>
         <Button size="small" icon={ArrowLeft} onClick={onBack}>Map</Button>
       </div>
-      {own.length === 0 && steps.length === 0 && <p className="text-soft">Nothing to do yet. Drag a section of the map onto this bot, or choose one and press “Assign to…”.</p>}
-      {own.map((section) => {
-        const { label, tone } = atlasStatusStyle(section.status);
+      {places.length === 0 && steps.length === 0 && <p className="text-soft">Nothing to do yet. Drag a section of the map onto this bot, or choose one and press “Assign to…”.</p>}
+      {places.map((place) => {
+        const { id, title, route, status, progressPct } = place;
+        const { label, tone } = atlasStatusStyle(status);
         return (
-          <Card key={section.id} tone={tone} title={section.title} onOpen={() => onInspect(section)} aside={label}>
-            <p className="font-mono text-label text-soft">{section.route}</p>
-            <ProgressBar label={`Progress of ${section.title}`} value={section.progressPct / 100} tone={tone} isThin />
+          <Card key={id} tone={tone} title={title} onOpen={() => onInspect(place)} aside={label}>
+            <p className="pb-1.5 font-mono text-label text-soft">{route}</p>
+            <ProgressBar label={`Progress of ${title}`} value={progressPct / 100} tone={tone} isThin />
           </Card>
         );
       })}

@@ -1,6 +1,7 @@
+import type { AtlasSectionAssignment } from "#common/operations/atlas-operations.ts";
+import { findAtlasPath } from "#workbench/atlas/atlas-subtree.ts";
 import type { AtlasNode, AtlasNodeStatus, AtlasSection } from "#workbench/atlas/atlas-types.ts";
-import { chooseAtlasNode } from "#workbench/atlas/card-of-node.ts";
-import { setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
+import type { AppMap } from "./atlas/use-app-map.ts";
 
 /** What the inspector shows of a place of the app. */
 export interface SectionInspectorSelection {
@@ -14,14 +15,7 @@ export interface SectionInspectorSelection {
   assignedBotName: string | undefined;
   files: readonly string[];
   description: string;
-  /** When it was chosen on the map. */
-  rawNode?: AtlasNode;
-}
-
-/** Shows a card of the map, and makes it the one that the owner works on. */
-export function inspectNode(node: AtlasNode): SectionInspectorSelection {
-  chooseAtlasNode(node);
-  return selectionOf(node);
+  rawNode: AtlasNode;
 }
 
 export function selectionOf(node: AtlasNode): SectionInspectorSelection {
@@ -33,16 +27,27 @@ export function selectionOf(node: AtlasNode): SectionInspectorSelection {
 }
 
 /** The same for a section of the board. */
-export function inspectSection(section: AtlasSection): SectionInspectorSelection {
+export function selectionOfSection(section: AtlasSection): SectionInspectorSelection {
   const { id, title, route, progressPct, assignedBotLabel, subsections } = section;
-  const files = subsections.flatMap((subsection) => subsection.files);
   const status = statusOf(section);
-  const hasRuntimeFault = status === "fault";
-  setActiveVisualCard({ cardId: id, slug: id, title, route, status, progressPct, files, assignedBotName: assignedBotLabel ?? null, hasRuntimeFault });
-  return {
-    id, slug: id, title, route, status, progressPct, hasRuntimeFault, assignedBotName: assignedBotLabel, files,
-    description: `${subsections.length} sub-views · Route ${route}`,
+  const node: AtlasNode = {
+    id, slug: id, title, route, status, progressPct, assignedBotName: assignedBotLabel, hasRuntimeFault: status === "fault",
+    files: [...new Set(subsections.flatMap(({ files }) => files))], ghostPlannedFiles: [], sharedSpineFiles: [], children: [],
   };
+  return { ...selectionOf(node), description: `${subsections.length} sub-views · Route ${route}` };
+}
+
+/** What of the app a bot has: sections, and parts of them. */
+export function placesOf(assignments: readonly Pick<AtlasSectionAssignment, "sectionId" | "route">[], { sections, nodes }: Pick<AppMap, "sections" | "nodes">): SectionInspectorSelection[] {
+  const allNodes = [...nodes.human_tree, ...nodes.architecture];
+  return assignments.flatMap(({ sectionId, route }) => {
+    const section = sections.find(({ id }) => id === sectionId);
+    const node = section ? undefined : findAtlasPath(allNodes, sectionId).at(-1);
+    if (node) return selectionOf(node);
+    // Its id changes when the place gets a route, or loses it.
+    const known = section ?? sections.find((other) => route !== "" && other.route === route);
+    return known ? selectionOfSection(known) : [];
+  });
 }
 
 function statusOf({ status, progressPct }: AtlasSection): AtlasNodeStatus {

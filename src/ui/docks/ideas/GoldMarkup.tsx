@@ -1,5 +1,7 @@
+import { Undo2 } from "lucide-react";
 import { useState, type PointerEvent } from "react";
 import type { IdeaCard } from "#common/operations/idea-operations.ts";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
 
 type Markup = IdeaCard["goldMarkup"];
 
@@ -53,6 +55,9 @@ export function GoldMarkup({ imageDataUrl, label, markup, onChange }: GoldMarkup
           />
         ))}
       </svg>
+      {onChange && markup.length > 0 && (
+        <IconButton icon={Undo2} size="small" label="Take back the last line" onClick={() => onChange(markup.slice(0, -1))} className="absolute right-2 bottom-2 bg-raised" />
+      )}
     </div>
   );
 }

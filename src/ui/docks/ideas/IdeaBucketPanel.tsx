@@ -13,6 +13,7 @@ import { Menu } from "../../kit/overlays/Menu.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import type { Tone } from "../../kit/tone.ts";
 import type { SendPanelPrompt } from "../app/send-panel-prompt.ts";
+import { TargetEngineSelect } from "../app/TargetEngineSelect.tsx";
 import { GoldMarkup } from "./GoldMarkup.tsx";
 import { captureIdea, promoteIdea, type IdeaSection, type TrayFilter } from "./idea-actions.ts";
 import { NewIdeaForm } from "./NewIdeaForm.tsx";
@@ -51,6 +52,7 @@ export function IdeaBucketPanel({ cwd, sections, onSendPrompt }: IdeaBucketPanel
           value={tray}
           onChange={setTray}
         />
+        <TargetEngineSelect />
       </div>
       <NewIdeaForm sections={sections} onCapture={(idea) => captureIdea(cwd, idea, tray, sections)} />
       {cards.length === 0 && loaded && <EmptyState icon={Lightbulb}>Keep an idea here with a picture or an example, and have it built when its time comes.</EmptyState>}
@@ -71,15 +73,17 @@ export function IdeaBucketPanel({ cwd, sections, onSendPrompt }: IdeaBucketPanel
                       align="end"
                       trigger={<IconButton icon={Ellipsis} size="small" label={`More for ${title}`} />}
                       entries={[
-                        ...(tray === "later" || card.tray === "later" ? [] : [{ label: "Keep it for later", onSelect: () => save(card, { tray: "later" }) }]),
-                        { label: status === "shipped" ? "Not done yet" : "Done", onSelect: () => save(card, { status: status === "shipped" ? "unassigned" : "shipped" }) },
+                        card.tray === "later"
+                          ? { label: "Bring it back", onSelect: () => save(card, { tray: pinnedSectionTitle ? "section_edits" : "inbox" }) }
+                          : { label: "Keep it for later", onSelect: () => save(card, { tray: "later" }) },
+                        { label: status === "shipped" ? "Not done yet" : "Done", onSelect: () => save(card, { status: status !== "shipped" ? "shipped" : card.pinnedSectionSlug ? "pinned" : "unassigned" }) },
                         "line",
                         { label: "Delete", icon: Trash2, onSelect: () => void ideaBucketStore.deleteCard({ id, scope: card.scope, cwd }) },
                       ]}
                     />
                   </span>
                 )}
-                buttons={status !== "building" && status !== "shipped" && <Button size="small" icon={Hammer} onClick={() => void promoteIdea(cwd, card, onSendPrompt)}>Build it</Button>}
+                buttons={status !== "shipped" && <Button size="small" icon={Hammer} onClick={() => void promoteIdea(cwd, card, onSendPrompt)}>{status === "building" ? "Build it again" : "Build it"}</Button>}
               >
                 <div className="flex flex-col items-start gap-2">
                   {note && <p className="whitespace-pre-wrap wrap-anywhere">{note}</p>}

@@ -16,6 +16,7 @@ import type { DockWorkspacePlan } from "../app/workspace-plan.ts";
 import { BrowserToolbar } from "../browser/BrowserToolbar.tsx";
 import { askAboutPicked, keepPickedElement, previewRoleScript, toggleScopeLock } from "./card/card-actions.ts";
 import { filesOfPage } from "./card/files-of-page.ts";
+import { useLastGreenTag } from "./card/use-card-facts.ts";
 import { forgetFault, noteConsoleMessage, noteFailedLoad } from "./fault-capture.ts";
 import { readLiveAddress } from "./live-address.ts";
 import { recordSteps } from "./lens/qa-recorder.ts";
@@ -44,9 +45,13 @@ export function LivePagePanel({ cwd, plan }: LivePagePanelProps) {
   const [server, startServer] = useProjectServer(folder, panel);
   const [page, setPage] = useState(noPage);
   const { url, isElsewhere, noteAddress, open } = useLiveAddress(server, card?.route ?? "/", view);
-  const [status, setStatus] = useState("");
+  const [said, setSaid] = useState({ text: "", cardId: card?.cardId });
+  const setStatus = (text: string) => setSaid({ text, cardId: getCardContext().activeCard?.cardId });
+  // What was said of another section says nothing of this one.
+  const status = said.cardId === card?.cardId ? said.text : "";
   const [pick, setPick] = useState<AbortController | null>(null);
   const [areDetailsShown, setDetailsShown] = useState(false);
+  const greenTag = useLastGreenTag(cwd, areDetailsShown);
   const [isRecording, setRecording] = useState(false);
   const recording = { isOn: isRecording, turn: setRecording };
   const [productionFault, setProductionFault] = useState("");
@@ -133,7 +138,19 @@ export function LivePagePanel({ cwd, plan }: LivePagePanelProps) {
           <NoPage state={server.state} error={server.error} onStart={startServer} />
         )}
       </div>
-      {areDetailsShown && <PageDrawer cwd={cwd} plan={plan} card={card} view={view} route={URL.parse(page.url)?.pathname ?? "/"} recording={recording} onStatus={setStatus} onFault={setProductionFault} />}
+      {areDetailsShown && (
+        <PageDrawer
+          cwd={cwd}
+          plan={plan}
+          card={card}
+          greenTag={greenTag}
+          view={view}
+          route={URL.parse(page.url)?.pathname ?? "/"}
+          recording={recording}
+          onStatus={setStatus}
+          onFault={setProductionFault}
+        />
+      )}
       {(status || picked || fault) && (
         <footer className="flex min-h-9 items-center gap-2 border-t border-line px-3 py-1">
           <div className="min-w-0 flex-1">

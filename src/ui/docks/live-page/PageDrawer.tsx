@@ -12,7 +12,6 @@ import { sendPanelPrompt } from "../app/send-panel-prompt.ts";
 import type { DockWorkspacePlan } from "../app/workspace-plan.ts";
 import { choosePreviewRole } from "./card/card-actions.ts";
 import { CardDetails } from "./card/CardDetails.tsx";
-import { useLastGreenTag } from "./card/use-card-facts.ts";
 import { LensQaPanel } from "./lens/LensQaPanel.tsx";
 import { buildScreenFlowSpec } from "./lens/screen-flow-spec.ts";
 import { SectionGallery } from "./lens/SectionGallery.tsx";
@@ -22,6 +21,7 @@ interface PageDrawerProps {
   cwd: string;
   plan: DockWorkspacePlan;
   card: VisualIdeCard | null;
+  greenTag: string | null;
   view: RefObject<LiveWebviewHandle | null>;
   /** Of the page that shows. */
   route: string;
@@ -33,11 +33,10 @@ interface PageDrawerProps {
 type Page = "section" | "checks" | "gallery";
 
 /** Under the live page: what stands behind it, what to check about it, and what it is made of. */
-export function PageDrawer({ cwd, plan, card, view, route, recording, onStatus, onFault }: PageDrawerProps) {
+export function PageDrawer({ cwd, plan, card, greenTag, view, route, recording, onStatus, onFault }: PageDrawerProps) {
   const [page, setPage] = useState<Page>("section");
   const project = useServiceState(projectHub, () => projectHub.getActiveProject());
   const lastReport = useServiceState(lastLaunchpadReport);
-  const lastGreenTag = useLastGreenTag(cwd);
   return (
     <ScrollArea label="Behind the page" className="flex max-h-1/2 shrink-0 grow-0 basis-auto flex-col gap-3 border-t border-line px-3 py-2">
       <div className="flex flex-wrap items-center gap-2">
@@ -49,14 +48,14 @@ export function PageDrawer({ cwd, plan, card, view, route, recording, onStatus, 
         />
         {page === "gallery" && <PlannedScreens title={plan.planTitle} />}
       </div>
-      {page === "section" && <CardDetails cwd={cwd} plan={plan} card={card} onStatus={onStatus} onRole={(role) => onStatus(choosePreviewRole(role))} />}
+      {page === "section" && <CardDetails cwd={cwd} plan={plan} card={card} greenTag={greenTag} onStatus={onStatus} onRole={(role) => onStatus(choosePreviewRole(role))} />}
       {page === "checks" && (
         <LensQaPanel
           cwd={cwd}
           projectTitle={project?.name || plan.planTitle}
           card={{ slug: card?.slug ?? "page", title: card?.title ?? "Current page" }}
           activeRoute={route}
-          lastGreenTag={lastGreenTag}
+          lastGreenTag={greenTag}
           readyToShip={lastReport?.workspaceRoot === cwd && lastReport.readyToDeploy}
           checklist={plan.planChecklist}
           productionUrl={project?.targetUrl ?? ""}

@@ -1,6 +1,4 @@
 import { UserMinus, UserPlus } from "lucide-react";
-import { botManager } from "#bots/manager/bot-manager.ts";
-import { listPinnedBots } from "#bots/market/list-pinned-bots.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
 import type { DroppedAtlasCard } from "#workbench/atlas/atlas-drop.ts";
 import type { AtlasNode } from "#workbench/atlas/atlas-types.ts";
@@ -8,6 +6,7 @@ import { findAssignment } from "#workbench/atlas/atlas-views.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { Menu } from "../../../kit/overlays/Menu.tsx";
+import { useDockEntries } from "../bots/use-dock-entries.ts";
 import { unassignSection, type AssignableBot } from "./assign-section.ts";
 import type { Notices } from "./Notice.tsx";
 
@@ -20,7 +19,7 @@ interface AssignMenuProps {
 
 /** Does by keyboard and touch what dragging a card onto a bot does. */
 export function AssignMenu({ cwd, node, notices, onAssign }: AssignMenuProps) {
-  const bots = useServiceState(botManager, listPinnedBots);
+  const bots = useDockEntries();
   const assignment = useServiceState(appAtlas, ({ assignments }) => findAssignment(node, assignments));
   return (
     <Menu
@@ -33,7 +32,7 @@ export function AssignMenu({ cwd, node, notices, onAssign }: AssignMenuProps) {
           onSelect: () => onAssign(bot, { sectionId: node.id, sectionTitle: node.title, route: node.route }),
         })),
         ...(assignment
-          ? ["line" as const, { label: `Take it from ${assignment.botName}`, icon: UserMinus, onSelect: () => void notices.run(() => unassignSection(cwd, assignment.id)) }]
+          ? ["line" as const, { label: `Take it from ${assignment.botName}`, icon: UserMinus, onSelect: () => void notices.run(() => unassignSection(cwd, assignment)) }]
           : []),
       ]}
     />

@@ -1,16 +1,15 @@
-import { botManager } from "#bots/manager/bot-manager.ts";
-import { listPinnedBots } from "#bots/market/list-pinned-bots.ts";
 import type { DroppedAtlasCard } from "#workbench/atlas/atlas-drop.ts";
-import { BotIcon } from "../../../chat/sidebar/BotIcon.tsx";
 import { classes } from "../../../kit/classes.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+import { EntryFace } from "../bots/EntryFace.tsx";
 import { useCardDrop } from "../bots/use-card-drop.ts";
+import { useDockEntries } from "../bots/use-dock-entries.ts";
 import type { AssignableBot } from "./assign-section.ts";
 import { draggedCard } from "./drag-card.ts";
 
 /** The bots, while a card is dragged: it can be dropped onto one of them. */
 export function BotDropBar({ onAssign }: { onAssign: (bot: AssignableBot, card: DroppedAtlasCard) => void }) {
-  const bots = useServiceState(botManager, listPinnedBots);
+  const bots = useDockEntries();
   const isDragging = useServiceState(draggedCard, ({ card }) => card !== null);
   const { idUnderCard, dropPlace } = useCardDrop(onAssign);
   if (!isDragging) return null;
@@ -27,7 +26,7 @@ export function BotDropBar({ onAssign }: { onAssign: (bot: AssignableBot, card: 
               idUnderCard === bot.id ? "border-accent bg-accent/12" : "border-line",
             )}
           >
-            <BotIcon bot={bot} />
+            <EntryFace entry={bot} sizePx={24} />
             <span className="truncate">{bot.name}</span>
           </li>
         ))}

@@ -7,8 +7,8 @@ import { Banner } from "../../../kit/layout/Banner.tsx";
 export interface Notice {
   tone: "done" | "failed" | "waiting";
   text: string;
-  /** What he has to agree to before it goes on. */
-  confirm?: { label: string; run: () => Promise<Notice | null> };
+  /** What he can do about it: agree before it goes on, or take it back. */
+  offer?: { label: string; run: () => Promise<Notice | null> };
 }
 
 export interface Notices {
@@ -35,9 +35,9 @@ export function useNotices(): Notices {
 
 export function NoticeBanner({ notice, isBusy, run, dismiss }: Notices) {
   if (!notice) return null;
-  const { tone, text, confirm } = notice;
+  const { tone, text, offer } = notice;
   return (
-    <Banner tone={tone} onDismiss={dismiss} action={confirm && <Button size="small" isBusy={isBusy} onClick={() => void run(confirm.run)}>{confirm.label}</Button>}>
+    <Banner tone={tone} onDismiss={dismiss} action={offer && <Button size="small" isBusy={isBusy} onClick={() => void run(offer.run)}>{offer.label}</Button>}>
       {text}
     </Banner>
   );

@@ -11,7 +11,9 @@ import { Button } from "../../../kit/controls/Button.tsx";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { Fold } from "../../../kit/layout/Fold.tsx";
 import { Pill } from "../../../kit/signs/Pill.tsx";
-import type { DockWorkspacePlan } from "../../app/workspace-plan.ts";
+import { writtenText, type DockWorkspacePlan } from "../../app/workspace-plan.ts";
+import { PinnedIdeas } from "../../ideas/PinnedIdeas.tsx";
+import { SurgicalRewind } from "../SurgicalRewind.tsx";
 import { archiveSectionPlan } from "./archive-plan.ts";
 import type { AssignableBot } from "./assign-section.ts";
 import { AssignMenu } from "./AssignMenu.tsx";
@@ -40,6 +42,7 @@ interface SectionDetailProps {
 
 export function SectionDetail({ cwd, plan, map, section, node, notices, thread, onSent, onAssign, onOpenLivePage, onBack }: SectionDetailProps) {
   const [pickedElement, setPickedElement] = useState<string | null>(null);
+  const [isRewinding, setRewinding] = useState(false);
   const path = findAtlasPath(map.nodes.human_tree, node.id);
   const sectionNode = path[0] ?? node;
   const worktree = findWorktree(path, map.atlas.worktrees);
@@ -52,7 +55,7 @@ export function SectionDetail({ cwd, plan, map, section, node, notices, thread, 
     cwd,
     sectionSlug: sectionNode.slug,
     sectionTitle: `${section.title} / ${node.title}`,
-    markdown: ownPlan || plan.planMarkdown || `# ${node.title}\n`,
+    markdown: ownPlan || writtenText(plan) || `# ${node.title}\n`,
     summary: `Archived from Stage 3 (${node.route})`,
     exclusiveFiles: node.files,
   });
@@ -87,8 +90,14 @@ export function SectionDetail({ cwd, plan, map, section, node, notices, thread, 
         worktree={worktree}
         notices={notices}
         onArchive={() => void notices.run(archive)}
+        isRewinding={isRewinding}
+        onRewind={() => setRewinding(!isRewinding)}
       />
+      {isRewinding && map.atlas.index && (
+        <SurgicalRewind cwd={cwd} sections={map.atlas.index.sections} chosenSection={section.id} isOnlyFor notices={notices} onRewound={() => setRewinding(false)} />
+      )}
       <div className="flex flex-col">
+        <PinnedIdeas cwd={cwd} slug={sectionNode.slug} />
         {ownPlan && <Fold label="Plan"><PlanText markdown={ownPlan} /></Fold>}
         <FileNames label="Files" files={node.files} />
         <FileNames label="Planned files" files={node.ghostPlannedFiles} />

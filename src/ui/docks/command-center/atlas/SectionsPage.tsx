@@ -1,4 +1,4 @@
-import { Map as MapSign, RefreshCw, TriangleAlert } from "lucide-react";
+import { RefreshCw, TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { refreshAtlas } from "#workbench/atlas/app-atlas.ts";
 import type { AtlasLayer } from "#workbench/atlas/atlas-types.ts";
@@ -9,6 +9,7 @@ import { EmptyState } from "../../../kit/layout/EmptyState.tsx";
 import { Spinner } from "../../../kit/signs/Spinner.tsx";
 import type { DockWorkspacePlan } from "../../app/workspace-plan.ts";
 import { AtlasLayers } from "./AtlasLayers.tsx";
+import { layerOptions, NoPages } from "./LayeredMap.tsx";
 import { OverwatchBoard } from "./OverwatchBoard.tsx";
 import { useAppMap } from "./use-app-map.ts";
 
@@ -35,14 +36,14 @@ export function SectionsPage({ cwd, plan, onOpenLivePage }: SectionsPageProps) {
       <div className="flex shrink-0 items-center justify-between gap-2 border-b border-line px-3 py-2">
         <SegmentedControl<View>
           label="How to show them"
-          options={[{ value: "board", label: "Board" }, { value: "orb", label: "Map" }, { value: "human_tree", label: "Pages" }, { value: "architecture", label: "Code" }]}
+          options={[{ value: "board", label: "Board" }, ...layerOptions]}
           value={view}
           onChange={setView}
         />
         {atlas.isLoading ? <Spinner label="Reading the project" /> : <IconButton icon={RefreshCw} label="Read the project again" onClick={readAgain} />}
       </div>
       {sections.length === 0 && view !== "architecture" ? (
-        <EmptyState icon={MapSign}>This project has no pages yet. Tell the chat what your app should do.</EmptyState>
+        <NoPages />
       ) : view === "board" ? (
         <OverwatchBoard cwd={cwd} plan={plan} onOpenLivePage={onOpenLivePage} />
       ) : (

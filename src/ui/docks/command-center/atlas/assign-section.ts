@@ -1,3 +1,4 @@
+import type { AtlasSectionAssignment } from "#common/operations/atlas-operations.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { refreshAtlas } from "#workbench/atlas/app-atlas.ts";
@@ -23,9 +24,10 @@ export async function assignSection(
   return { tone: "done", text: `Assigned "${answer.assignment.sectionTitle}" to ${bot.name}${note}.${problem}` };
 }
 
-export async function unassignSection(cwd: string, assignmentId: string): Promise<Notice | null> {
-  const answer = await getShellBridge()?.atlasRemoveAssignment?.({ cwd, assignmentId }).catch(asFailure);
-  if (answer && !answer.ok) return { tone: "failed", text: answer.error };
+export async function unassignSection(cwd: string, { id, sectionTitle, botName }: AtlasSectionAssignment): Promise<Notice | null> {
+  const answer = await getShellBridge()?.atlasRemoveAssignment?.({ cwd, assignmentId: id }).catch(asFailure);
+  if (!answer) return null;
+  if (!answer.ok) return { tone: "failed", text: answer.error };
   await refreshAtlas();
-  return null;
+  return { tone: "done", text: `${botName} no longer has "${sectionTitle}".` };
 }

@@ -57,7 +57,7 @@ it("merges a worktree only when the owner agrees, and claims no check that didn'
   const locked = await mergeWorktree("/shop", { id: "w", branchName: "cart-b" } as SectionWorktree);
   expect(locked?.text).toBe("[🔒 HUMAN-APPROVAL-LOCK] It deletes files. Click 'Confirm Owner Merge' to authorize.");
   expect(remove).not.toHaveBeenCalled();
-  expect(await locked?.confirm?.run()).toEqual({ tone: "done", text: "Merged 'cart-b' cleanly. No check of types ran." });
+  expect(await locked?.offer?.run()).toEqual({ tone: "done", text: "Merged 'cart-b' cleanly. No check of types ran." });
   expect(remove).toHaveBeenCalledWith({ cwd: "/shop", worktreeId: "w" });
 
   const place = { cwd: "/shop", sectionId: "cart", sectionRoute: "/cart", planId: "p" };

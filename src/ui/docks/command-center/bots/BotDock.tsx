@@ -1,12 +1,10 @@
-import { lookOf } from "#bots/faces/face-choice.ts";
 import type { AtlasSectionAssignment } from "#common/operations/atlas-operations.ts";
 import type { DroppedAtlasCard } from "#workbench/atlas/atlas-drop.ts";
-import { BotFace } from "#ui/bots/stage/BotFace.tsx";
-import { initialsOf } from "#ui/bots/stage/bot-sign.ts";
 import { classes } from "../../../kit/classes.ts";
 import { Tooltip } from "../../../kit/overlays/Tooltip.tsx";
 import { ProgressBar } from "../../../kit/signs/ProgressBar.tsx";
 import { assignmentsOf, dockProgress, type BotDockEntry } from "./bot-dock-entry.ts";
+import { EntryFace } from "./EntryFace.tsx";
 import { useCardDrop } from "./use-card-drop.ts";
 
 export interface BotListProps {
@@ -23,9 +21,9 @@ export function BotDock({ entries, assignments, focusedId, onChoose, onDrop }: B
   return (
     <ul aria-label="Bots" className="flex shrink-0 scrollbar-none fade-cut-ends gap-1 overflow-x-auto border-b border-line px-2 py-1.5">
       {entries.map((entry) => {
-        const { id, name, bot, isExternalMcp } = entry;
+        const { id, name, isExternalMcp, connected } = entry;
         const count = assignmentsOf(entry, assignments).length;
-        const progress = dockProgress(entry, count);
+        const progress = dockProgress(entry);
         return (
           <li key={id} {...dropPlace(entry)}>
             <Tooltip text={`${name}${isExternalMcp ? " (MCP Connected)" : ""} — Click to view 2D active tasks · Drag any card here to assign`}>
@@ -41,10 +39,8 @@ export function BotDock({ entries, assignments, focusedId, onChoose, onDrop }: B
                 )}
               >
                 <span className="relative">
-                  {bot
-                    ? <BotFace botId={id} botName={name} {...lookOf(bot)} />
-                    : <span data-tone="running" className="grid size-9 place-items-center rounded-full border border-tone/60 bg-raised text-label font-semibold">{initialsOf(name)}</span>}
-                  <span data-tone={count > 0 || isExternalMcp ? "done" : "waiting"} className="absolute -right-0.5 -bottom-0.5 size-2.5 rounded-full border-2 border-pane bg-tone" />
+                  <EntryFace entry={entry} sizePx={36} />
+                  <span data-tone={count > 0 || (isExternalMcp && connected) ? "done" : "waiting"} className="absolute -right-0.5 -bottom-0.5 size-2.5 rounded-full border-2 border-pane bg-tone" />
                   {count > 0 && <span className="absolute -top-1 -right-1.5 min-w-4 rounded-full bg-accent px-1 text-center text-[10px] leading-4 font-semibold text-on-accent">{count}</span>}
                 </span>
                 <span className="max-w-full truncate text-label">{name.split(/\s+/)[0]}</span>

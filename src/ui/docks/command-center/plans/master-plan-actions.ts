@@ -6,25 +6,27 @@ import { saveMasterPlan } from "#workbench/atlas/save-master-plan.ts";
 import type { Notice } from "../atlas/Notice.tsx";
 import { planSkeleton } from "./master-plan-texts.ts";
 
-/** Null where nothing could be done. `basedOn` is the text with which the editor began. */
-export async function savePlanText(cwd: string, { fileName }: MasterPlanFile, content: string, basedOn: string): Promise<Notice | null> {
+/** Null where nothing could be done. The plan is given as the owner sees it: one that has changed since isn't replaced. */
+export async function savePlanText(cwd: string, { fileName, content: basedOn }: MasterPlanFile, content: string): Promise<Notice | null> {
   const saved = await saveMasterPlan({ cwd, fileName, content, basedOn });
   if (!saved) return null;
-  if (!saved.ok) return { tone: "failed", text: saved.error };
   await refreshAtlas();
+  if (!saved.ok) return { tone: "failed", text: saved.error };
   const scrubbed = saved.dlpRedactionCount > 0 ? ` (${saved.dlpRedactionCount} secret pattern(s) DLP-scrubbed)` : "";
   return { tone: "done", text: `Saved ${fileName}${scrubbed}.` };
 }
 
-export async function extractThemePlan(cwd: string, template: string): Promise<Notice | null> {
+/** `before` is the theme plan that it replaces. */
+export async function extractThemePlan(cwd: string, template: string, before: MasterPlanFile): Promise<Notice | null> {
   const theme = await getShellBridge()?.atlasExtractThemePlan?.({ cwd, template, writeToDisk: true }).catch(asFailure);
   if (!theme) return null;
   if (!theme.ok) return { tone: "failed", text: theme.error };
   await refreshAtlas();
-  const { scannedFiles, extractedVarCount, extractedColorCount } = theme;
+  const { markdown: content, scannedFiles, extractedVarCount, extractedColorCount } = theme;
   return {
     tone: "done",
     text: `Extracted THEME_GUIDE_PLAN.md from ${scannedFiles} style file(s) (${extractedVarCount} CSS vars, ${extractedColorCount} hex tokens).`,
+    ...(before.content && { offer: { label: "Take it back", run: () => savePlanText(cwd, { ...before, content }, before.content) } }),
   };
 }
 
@@ -46,5 +48,6 @@ export async function initializeMissingPlans(
   }
   await refreshAtlas();
   if (count === 0) return { tone: "failed", text: error };
-  return { tone: "done", text: `Vid Ovir initialized ${count} missing Master Plan file(s) with DLP protection.` };
+  const said = `Vid Ovir initialized ${count} missing Master Plan file(s) with DLP protection.`;
+  return error ? { tone: "failed", text: `${said} ${error}` } : { tone: "done", text: said };
 }

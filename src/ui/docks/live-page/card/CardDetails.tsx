@@ -5,7 +5,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import type { VisualIdeCard } from "#workbench/card-context/visual-card.ts";
 import { sendPanelPrompt } from "../../app/send-panel-prompt.ts";
-import type { DockWorkspacePlan } from "../../app/workspace-plan.ts";
+import { writtenText, type DockWorkspacePlan } from "../../app/workspace-plan.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
@@ -14,22 +14,22 @@ import { Pill } from "../../../kit/signs/Pill.tsx";
 import { asPreviewRole, previewRoles, type PreviewRole } from "../preview-roles.ts";
 import { restoreLastGreen } from "./card-actions.ts";
 import { saveSectionPlan } from "./section-plans.ts";
-import { useHasFiles, useLastGreenTag, useSectionPlans } from "./use-card-facts.ts";
+import { useHasFiles, useSectionPlans } from "./use-card-facts.ts";
 
 interface CardDetailsProps {
   cwd: string;
   plan: DockWorkspacePlan;
   card: VisualIdeCard | null;
+  greenTag: string | null;
   onRole: (role: PreviewRole) => void;
   /** What an action did. */
   onStatus: (text: string) => void;
 }
 
 /** What stands behind the page: the section's plans, the state to go back to, and what reviews say. */
-export function CardDetails({ cwd, plan, card, onRole, onStatus }: CardDetailsProps) {
+export function CardDetails({ cwd, plan, card, greenTag, onRole, onStatus }: CardDetailsProps) {
   const [plans, loadPlans] = useSectionPlans(cwd, card);
   const hasFiles = useHasFiles(cwd);
-  const greenTag = useLastGreenTag(cwd);
   const [busy, setBusy] = useState<"plan" | "restore" | "review" | null>(null);
   const [review, setReview] = useState<{ artifacts: readonly ReviewArtifact[]; checks: readonly PreflightCheck[] } | null>(null);
 
@@ -46,7 +46,7 @@ export function CardDetails({ cwd, plan, card, onRole, onStatus }: CardDetailsPr
     const bridge = getShellBridge();
     const [listed, lint] = await Promise.all([
       bridge?.studioReviewListArtifacts?.({ cwd }).catch(() => null),
-      bridge?.studioReviewPreflightLint?.({ cwd, planMarkdown: plan.planMarkdown }).catch(() => null),
+      bridge?.studioReviewPreflightLint?.({ cwd, planMarkdown: writtenText(plan) }).catch(() => null),
     ]);
     setReview({ artifacts: listed?.ok ? listed.artifacts : [], checks: lint?.ok ? lint.checks : [] });
   }

@@ -2,7 +2,7 @@ import type { SectionPlanVersion } from "#common/operations/section-operations.t
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { getCardScopedFiles, type VisualIdeCard } from "#workbench/card-context/visual-card.ts";
-import type { DockWorkspacePlan } from "../../app/workspace-plan.ts";
+import { writtenText, type DockWorkspacePlan } from "../../app/workspace-plan.ts";
 
 export interface SectionPlans {
   /** The newest first. */
@@ -28,11 +28,11 @@ export async function loadSectionPlans(cwd: string, slug: string, scopedFiles: s
 }
 
 /** Keeps the plan with a fingerprint of the section's files, and gives what to tell the owner. */
-export async function saveSectionPlan(cwd: string, card: VisualIdeCard | null, { planTitle, planMarkdown }: DockWorkspacePlan): Promise<string> {
+export async function saveSectionPlan(cwd: string, card: VisualIdeCard | null, plan: DockWorkspacePlan): Promise<string> {
   const slug = slugOf(card);
-  const title = card?.title || planTitle || "Section Plan";
+  const title = card?.title || plan.planTitle || "Section Plan";
   const route = card?.route || "/";
-  const markdown = planMarkdown || `# ${card?.title || "Section Plan"}\n\nRoute: \`${route}\``;
+  const markdown = writtenText(plan) || `# ${card?.title || "Section Plan"}\n\nRoute: \`${route}\``;
   const saved = await getShellBridge()
     ?.invoke("studio:section-plan-save", { cwd, slug, title, route, markdown, scopedFiles: getCardScopedFiles(card) })
     .catch(asFailure);

@@ -1,7 +1,9 @@
 import { useEffect, useState } from "react";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { appAtlas } from "#workbench/atlas/app-atlas.ts";
 import { setLastGreenCheckpointTag } from "#workbench/card-context/card-context-store.ts";
 import { getCardScopedFiles, type VisualIdeCard } from "#workbench/card-context/visual-card.ts";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { loadSectionPlans, noSectionPlans, slugOf, type SectionPlans } from "./section-plans.ts";
 
 export function useSectionPlans(cwd: string, card: VisualIdeCard | null): [plans: SectionPlans, load: () => void] {
@@ -10,16 +12,18 @@ export function useSectionPlans(cwd: string, card: VisualIdeCard | null): [plans
   const slug = slugOf(card);
   // A fault or another pick leaves them as they are.
   const files = getCardScopedFiles(card).join("\n");
+  // Another map follows each change on disk.
+  const builtAt = useServiceState(appAtlas, ({ index }) => index?.builtAt);
   useEffect(() => {
     let isCurrent = true;
     void loadSectionPlans(cwd, slug, files.split("\n").filter(Boolean)).then((loaded) => isCurrent && setPlans(loaded));
     return () => void (isCurrent = false);
-  }, [cwd, slug, files, loads]);
+  }, [cwd, slug, files, builtAt, loads]);
   return [plans, () => setLoads(loads + 1)];
 }
 
-/** The newest checkpoint that the owner or the agent has saved. */
-export function useLastGreenTag(cwd: string): string | null {
+/** The newest checkpoint that the owner or the agent has saved; asked for again whenever `isShown` changes. */
+export function useLastGreenTag(cwd: string, isShown: boolean): string | null {
   const [tag, setTag] = useState<string | null>(null);
   useEffect(() => {
     let isCurrent = true;
@@ -30,7 +34,7 @@ export function useLastGreenTag(cwd: string): string | null {
       setLastGreenCheckpointTag(newest);
     }, () => {});
     return () => void (isCurrent = false);
-  }, [cwd]);
+  }, [cwd, isShown]);
   return tag;
 }
 

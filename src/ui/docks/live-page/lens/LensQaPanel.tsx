@@ -1,12 +1,14 @@
-import { Camera, Circle, FileDown, HeartPulse, Square } from "lucide-react";
+import { Camera, Circle, FileDown, HeartPulse, RotateCcw, Square } from "lucide-react";
 import { useState, type RefObject } from "react";
 import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
 import type { QaFlowStep } from "#common/operations/live-page-operations.ts";
+import { oneLine } from "#common/text/one-line.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { TextInput } from "../../../kit/fields/TextInput.tsx";
+import { sendPanelPrompt } from "../../app/send-panel-prompt.ts";
 import type { LiveWebviewHandle } from "../LiveWebview.tsx";
 import { BeforeAfter } from "./BeforeAfter.tsx";
 import { recordSteps, stopRecording } from "./qa-recorder.ts";
@@ -26,6 +28,7 @@ interface LensQaPanelProps {
   view: RefObject<LiveWebviewHandle | null>;
   isRecording: boolean;
   onRecording: (isRecording: boolean) => void;
+  /** "" once the app runs again. */
   onProductionFault: (line: string) => void;
   onStatus: (text: string) => void;
 }
@@ -53,8 +56,9 @@ export function LensQaPanel(props: LensQaPanelProps) {
     const result = await bridge.invoke("v11:prod-smoke-test", { url: address.trim() }).catch(() => null);
     if (!result) return;
     const { ok, statusCode, latencyMs, faultDetected, faultBeacon } = result;
-    if (faultDetected && faultBeacon?.message) {
-      props.onProductionFault(`⚠️ Live Prod Fault (${statusCode}): ${faultBeacon.message}`);
+    const fault = faultDetected && faultBeacon?.message;
+    props.onProductionFault(fault ? `⚠️ Live Prod Fault (${statusCode}): ${fault}` : "");
+    if (fault) {
       onStatus(`⚠️ Production Smoke Test detected fault: HTTP ${statusCode}`);
     } else if (ok) onStatus(`✅ Production Smoke Test healthy: HTTP ${statusCode} in ${latencyMs}ms`);
   }
@@ -73,9 +77,9 @@ export function LensQaPanel(props: LensQaPanelProps) {
 
   async function toggleRecording() {
     const page = view.current;
-    if (!page) return onStatus("Open a live page in Lens 2 before recording a QA flow.");
+    const isReady = page && (isRecording || (await recordSteps(page).then(() => true, () => false)));
+    if (!isReady) return onStatus("Open a live page in Lens 2 before recording a QA flow.");
     if (!isRecording) {
-      await recordSteps(page);
       onRecording(true);
       return onStatus("🔴 Recording Live Page QA Flow (password/OTP inputs automatically scrubbed)...");
     }
@@ -86,6 +90,14 @@ export function LensQaPanel(props: LensQaPanelProps) {
     if (!saved.ok) return onStatus(saved.error);
     setSteps(saved.flow.steps);
     onStatus(`✅ Saved DLP-scrubbed QA Flow (${saved.flow.steps.length} steps, ${saved.flow.redactedSensitiveFields} secret(s) scrubbed) → ${saved.relPath}`);
+  }
+
+  function doAgain() {
+    const origin = URL.parse(view.current?.getURL() ?? "")?.origin ?? "";
+    const request = "Do again in my app what I have recorded, and tell me where it goes another way.";
+    sendPanelPrompt([request, `The app runs at ${origin}. The steps:`, ...steps.map((step, index) => `${index + 1}. ${oneLine(wordsOf(step))}`)].join("\n"), {
+      ownersWords: request, label: "Do again what I have recorded", isAboutWholeProject: true,
+    });
   }
 
   async function capture(which: "before" | "after") {
@@ -109,18 +121,23 @@ export function LensQaPanel(props: LensQaPanelProps) {
         <Button size="small" icon={isRecording ? Square : Circle} aria-pressed={isRecording} onClick={() => void toggleRecording()}>
           {isRecording ? "Stop recording" : "Record what I do"}
         </Button>
-        <Button size="small" icon={Camera} onClick={() => void capture("before")}>Before</Button>
-        <Button size="small" icon={Camera} onClick={() => void capture("after")}>After</Button>
+        <Button size="small" icon={Camera} onClick={() => void capture("before")}>Picture before</Button>
+        <Button size="small" icon={Camera} onClick={() => void capture("after")}>Picture after</Button>
         <Button size="small" icon={FileDown} isBusy={isBusy} onClick={() => void run(exportProgress)}>Progress for a client</Button>
       </div>
       {steps.length > 0 && (
-        <ol aria-label="Recorded steps" className="list-decimal pl-5 text-soft">
-          {steps.map(({ action, label, selector, value, url, isSecret }, index) => (
-            <li key={index} className="wrap-anywhere">{[action, label || url || selector, isSecret ? "(kept secret)" : value && `“${value}”`].filter(Boolean).join(" ")}</li>
-          ))}
-        </ol>
+        <>
+          <ol aria-label="Recorded steps" className="list-decimal pl-5 text-soft">
+            {steps.map((step, index) => <li key={index} className="wrap-anywhere">{wordsOf(step)}</li>)}
+          </ol>
+          <Button size="small" icon={RotateCcw} onClick={doAgain} className="w-fit">Have the agent do it again</Button>
+        </>
       )}
       {pictures.before && pictures.after && <BeforeAfter before={pictures.before} after={pictures.after} />}
     </div>
   );
+}
+
+function wordsOf({ action, label, selector, value, url, isSecret }: QaFlowStep): string {
+  return [action, label || url || selector, isSecret ? "(kept secret)" : value && `“${value}”`].filter(Boolean).join(" ");
 }

@@ -5,6 +5,7 @@ import { visualTaskDispatcher } from "#workbench/visual-task/visual-task-dispatc
 import { classes } from "../../../kit/classes.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Menu } from "../../../kit/overlays/Menu.tsx";
+import { TargetEngineSelect } from "../../app/TargetEngineSelect.tsx";
 import type { SendPanelPrompt } from "../../app/send-panel-prompt.ts";
 import type { LiveWebviewHandle } from "../LiveWebview.tsx";
 import { sectionBlueprints, sectionFromBlueprint, type GallerySection, type GalleryThemeTokens } from "./gallery-section.ts";
@@ -74,7 +75,12 @@ export function SectionGallery({ cwd, view, onSendPrompt, onStatus }: SectionGal
             },
           }))}
         />
-        {chosen?.isNew && <Button size="small" kind="primary" icon={Hammer} onClick={() => build(chosen)}>Build it</Button>}
+        {chosen?.isNew && (
+          <>
+            <Button size="small" kind="primary" icon={Hammer} onClick={() => build(chosen)}>Build it</Button>
+            <TargetEngineSelect />
+          </>
+        )}
         {chosen?.image?.src && (
           <Button
             size="small"

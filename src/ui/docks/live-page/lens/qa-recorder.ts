@@ -27,7 +27,7 @@ function startRecorder(): void {
   const key = "__vyraQaSteps";
   const page = window as { __vyraQaStop?: () => void };
   page.__vyraQaStop?.();
-  const secretField = /pass|pwd|otp|one-time|verification|code|cvc|cvv|card|secret|token|\bpin\b/i;
+  const secretField = /pass|pwd|otp|one-time|verification|code|\bcc-|cvc|cvv|csc|card|secret|token|\bpin\b/i;
 
   function add(step: { action: string; selector: string; label?: string; value?: string; url?: string; isSecret?: boolean }): void {
     const steps = JSON.parse(sessionStorage.getItem(key) ?? "[]") as (typeof step)[];
@@ -37,16 +37,20 @@ function startRecorder(): void {
     sessionStorage.setItem(key, JSON.stringify([...steps, step].slice(-2000)));
   }
 
+  function wasEnter(): boolean {
+    const steps = JSON.parse(sessionStorage.getItem(key) ?? "[]") as { action: string; value?: string }[];
+    return steps.at(-1)?.action === "key" && steps.at(-1)?.value === "Enter";
+  }
+
   function selectorOf(element: Element): string {
     const testId = element.getAttribute("data-testid");
     if (testId) return `[data-testid=${JSON.stringify(testId)}]`;
     if (element.id) return `#${CSS.escape(element.id)}`;
-    const name = element.getAttribute("name");
     const tag = element.tagName.toLowerCase();
-    if (name) return `${tag}[name=${JSON.stringify(name)}]`;
-    const place = element.parentElement ? [...element.parentElement.children].indexOf(element) + 1 : 1;
+    const { name, type, value } = element as HTMLInputElement;
+    if (name && typeof name === "string") return `${tag}[name=${JSON.stringify(name)}]${type === "radio" ? `[value=${JSON.stringify(value)}]` : ""}`;
     const parent = element.parentElement;
-    return parent && parent !== document.body ? `${selectorOf(parent)} > ${tag}:nth-child(${place})` : `${tag}:nth-child(${place})`;
+    return parent ? `${selectorOf(parent)} > ${tag}:nth-child(${[...parent.children].indexOf(element) + 1})` : tag;
   }
 
   function labelOf(element: Element): string {
@@ -54,19 +58,24 @@ function startRecorder(): void {
     return (element.getAttribute("aria-label") || labels?.[0]?.textContent || (element as HTMLElement).innerText || "").trim().slice(0, 80);
   }
 
-  function onClick(event: Event): void {
-    const element = (event.target as Element).closest("a, button, [role], summary, label, input[type=checkbox], input[type=radio]") ?? (event.target as Element);
+  function onClick(event: MouseEvent): void {
+    const target = event.target as Element;
+    const element = target.closest("a, button, [role], summary, label, input[type=checkbox], input[type=radio]") ?? target;
+    // A label hands its click on to its field, which tells it again; so does a form that Enter sends to its button.
+    const isHandedOn = element instanceof HTMLLabelElement && element.control && element.control !== target;
+    if (!event.isTrusted || isHandedOn || (event.detail === 0 && wasEnter())) return;
     add({ action: "click", selector: selectorOf(element), label: labelOf(element) });
   }
 
-  function onChange(event: Event): void {
+  /** With each key: once the owner presses Enter, the field must stand in the list already. */
+  function onInput(event: Event): void {
     const field = event.target as HTMLInputElement;
     if (field.type === "checkbox" || field.type === "radio" || field.type === "file") return;
     const about = `${field.type} ${field.autocomplete} ${field.name} ${field.id} ${labelOf(field)}`;
     const isSecret = field.type === "password" || secretField.test(about);
     add({
       action: field.tagName === "SELECT" ? "choose" : "type", selector: selectorOf(field), label: labelOf(field),
-      ...(isSecret ? { isSecret } : { value: field.value }),
+      ...(isSecret ? { isSecret } : { value: field.value ?? field.innerText }),
     });
   }
 
@@ -77,11 +86,11 @@ function startRecorder(): void {
   if (sessionStorage.getItem(key) === null) sessionStorage.setItem(key, "[]");
   add({ action: "open", selector: "", url: location.pathname + location.search });
   addEventListener("click", onClick, true);
-  addEventListener("change", onChange, true);
+  addEventListener("input", onInput, true);
   addEventListener("keydown", onKey, true);
   page.__vyraQaStop = () => {
     removeEventListener("click", onClick, true);
-    removeEventListener("change", onChange, true);
+    removeEventListener("input", onInput, true);
     removeEventListener("keydown", onKey, true);
   };
 }

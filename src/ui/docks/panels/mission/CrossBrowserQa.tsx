@@ -49,6 +49,7 @@ export function CrossBrowserQa({ currentUrl }: { currentUrl: string }) {
         <span className="min-w-0 flex-1 truncate text-soft" title={url}>{url}</span>
         <Button size="small" icon={Play} isBusy={isRunning} onClick={() => void run()}>{`Check in ${engines.installed.length === 1 ? "Chromium" : `${engines.installed.length} browsers`}`}</Button>
       </div>
+      <p className="text-soft">The page opens as for somebody who isn't signed in.</p>
       {engines.hints.map((hint) => <p key={hint} className="text-soft">{hint}</p>)}
       {result && <MarkdownView content={result} />}
     </section>

@@ -47,6 +47,7 @@ function ShownPanel({ isPopout = false, isMiniHud = false, alwaysOnTop = false, 
   const snapshot = useServiceState(mission);
   const currentUrl = useBrowserAgent((agent) => agent.currentUrl);
   const { workspacePath, reportTail, progress: { build, qa } } = snapshot;
+  useEffect(() => missionControlService.markSeen, []);
 
   function exportReport() {
     const { content, fileName } = missionControlService.exportCombinedReport();

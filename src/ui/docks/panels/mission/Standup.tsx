@@ -34,7 +34,7 @@ export function Standup({ snapshot }: { snapshot: MissionSnapshot }) {
     <>
       <Button icon={Volume2} onClick={brief} className="w-fit">Morning standup</Button>
       {briefing && (
-        <Card tone={briefing.requiresOwnerAttention ? "waiting" : "done"} title={briefing.requiresOwnerAttention ? "Something waits for you" : "All is well"} aside={<span className="text-soft tabular-nums">{`${briefing.estimatedSpeechSeconds} s`}</span>}>
+        <Card tone={briefing.requiresOwnerAttention ? "waiting" : "done"} title={briefing.requiresOwnerAttention ? "Something waits for you" : "Nothing waits for you"} aside={<span className="text-soft tabular-nums">{`${briefing.estimatedSpeechSeconds} s`}</span>}>
           <MarkdownView content={briefing.markdownCard} />
         </Card>
       )}

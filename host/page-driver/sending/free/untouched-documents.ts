@@ -1,4 +1,4 @@
-import type { DevToolsSession } from "../../browser/page-session.ts";
+import type { DevToolsSession } from "../../../browser/page-session.ts";
 
 /** Documents in which nobody has done anything yet: what they send only fetches what they show. */
 export class UntouchedDocuments {
@@ -19,6 +19,11 @@ export class UntouchedDocuments {
   /** The first document is that of the page itself. */
   isPage(frameId: string | undefined): boolean {
     return this.#page.frameId === "" || frameId === this.#page.frameId;
+  }
+
+  /** The document that the page shows. */
+  get pageLoaderId(): string {
+    return this.#page.loaderId;
   }
 
   get includePage(): boolean {

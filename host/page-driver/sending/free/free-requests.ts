@@ -1,13 +1,28 @@
 import type { Protocol } from "devtools-protocol";
 import { publicSite } from "#common/net/public-site.ts";
-import type { DevToolsSession } from "../../browser/page-session.ts";
-import type { PausedRequest } from "../../browser/request-gate.ts";
+import type { DevToolsSession } from "../../../browser/page-session.ts";
+import type { PausedRequest } from "../../../browser/request-gate.ts";
+import type { SentMessage } from "../../../browser/socket-gate.ts";
+import { bodyOf } from "../request-body.ts";
+import type { BegunRequest } from "../request-news.ts";
 import { FetchedFiles } from "./fetched-files.ts";
 import { LoadingRequests } from "./loading-requests.ts";
-import { bodyOf } from "./request-body.ts";
-import type { BegunRequest } from "./request-news.ts";
-import type { SentMessage } from "../../browser/socket-gate.ts";
 import { UntouchedDocuments } from "./untouched-documents.ts";
+
+export interface JudgedRequest extends PausedRequest {
+  /** A worker that pages share has sent it by itself. */
+  isBySiteWorker?: boolean;
+}
+
+/** What is known of where a request comes from. */
+interface RequestSource {
+  /** What the page shows, or its opener where it shows nothing yet. */
+  address: string;
+  /** Those of the page before. */
+  originsBefore: Iterable<string>;
+  begun: BegunRequest | undefined;
+  redirectedFrom: string | undefined;
+}
 
 /** Which requests of a page nobody has to judge. Only what the browser knows of them counts, never their words. */
 export class FreeRequests {
@@ -27,20 +42,24 @@ export class FreeRequests {
     this.#untouched.end();
   }
 
+  /** The document that the page shows. */
+  get pageLoaderId(): string {
+    return this.#untouched.pageLoaderId;
+  }
+
   get includePage(): boolean {
     return this.#untouched.includePage;
   }
 
-  /** `address` is what the page shows, or its opener where it shows nothing yet. `from` is where a redirect comes from. */
-  include(paused: PausedRequest, address: string, begun: BegunRequest | undefined, from: string | undefined): boolean {
-    const { request, resourceType, frameId, networkId } = paused;
+  include(paused: JudgedRequest, { address, originsBefore, begun, redirectedFrom: from }: RequestSource): boolean {
+    const { request, resourceType, frameId, isBySiteWorker = false } = paused;
     const { method, url } = request;
     const isDocument = resourceType === "Document";
-    const source = !isDocument && begun?.documentURL.startsWith("http") ? begun.documentURL : address;
+    const sources = [address, ...(begun ? [begun.documentURL] : originsBefore)];
     if (from !== undefined && publicSite(from) === publicSite(url)) return true;
-    if (isPreflight(request) || this.#files.include(paused, [address, source]) || this.#loading.hasLike({ ...request, body: bodyOf(request) })) return true;
-    // Of what a page sends while it is left, the browser may tell nothing more.
-    const isOfUntouched = begun || networkId === undefined ? this.#untouched.includes(begun?.loaderId ?? "") : false;
+    if (isPreflight(request) || this.#files.include(paused, sources) || this.#loading.hasLike({ ...request, body: bodyOf(request) })) return true;
+    // Of what a page sends while it is left, the browser tells nothing more, and the next one may stand in its place by now.
+    const isOfUntouched = begun ? this.#untouched.includes(begun.loaderId) : isBySiteWorker && this.#untouched.includePage;
     if (!isDocument) return isOfUntouched;
     if (!this.#untouched.isPage(frameId)) return this.#untouched.includePage;
     // A page that leaves by itself is as good as a redirect: within its site, it may. With a form, it would do more than that.

@@ -1,14 +1,14 @@
 import { useRef, useState, type DragEvent } from "react";
 
-/** Takes files that are dropped anywhere on an element; dragged text goes its own way. */
-export function useFileDrop(onFiles: (files: File[]) => void) {
+/** Makes an element take what is dropped anywhere on it, of one type; what else is dragged goes its own way. */
+export function useDrop(type: string, onDrop: (event: DragEvent) => void) {
   /** Entering a child comes before leaving its parent. */
   const depth = useRef(0);
   const [isDraggedOver, setIsDraggedOver] = useState(false);
-  const hasFiles = (event: DragEvent) => event.dataTransfer.types.includes("Files");
+  const isMeant = (event: DragEvent) => event.dataTransfer.types.includes(type);
 
   function move(event: DragEvent, step: number) {
-    if (!hasFiles(event)) return;
+    if (!isMeant(event)) return;
     depth.current = Math.max(0, depth.current + step);
     setIsDraggedOver(depth.current > 0);
   }
@@ -17,14 +17,14 @@ export function useFileDrop(onFiles: (files: File[]) => void) {
     onDragEnter: (event: DragEvent) => move(event, 1),
     onDragLeave: (event: DragEvent) => move(event, -1),
     onDragOver(event: DragEvent) {
-      if (hasFiles(event)) event.preventDefault();
+      if (isMeant(event)) event.preventDefault();
     },
     onDrop(event: DragEvent) {
       depth.current = 0;
       setIsDraggedOver(false);
-      if (!hasFiles(event)) return;
+      if (!isMeant(event)) return;
       event.preventDefault();
-      onFiles([...event.dataTransfer.files]);
+      onDrop(event);
     },
   };
   return { isDraggedOver, dropHandlers };

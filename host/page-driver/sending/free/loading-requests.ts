@@ -1,7 +1,7 @@
 import type { Protocol } from "devtools-protocol";
-import type { DevToolsSession } from "../../browser/page-session.ts";
-import { bodyOf } from "./request-body.ts";
-import { areAlike, partsOf, placeOf, type RequestParts, type SentRequest } from "./request-likeness.ts";
+import type { DevToolsSession } from "../../../browser/page-session.ts";
+import { bodyOf } from "../request-body.ts";
+import { areAlike, partsOf, placeOf, type RequestParts, type SentRequest } from "../request-likeness.ts";
 import type { UntouchedDocuments } from "./untouched-documents.ts";
 
 /** Some pages send something new all the time. */
@@ -23,9 +23,11 @@ export class LoadingRequests {
 
   /** To be called for the page, its frames and its workers. */
   hear(session: DevToolsSession): void {
+    // Requests of workers don't name it.
+    const ownerLoaderId = this.#untouched.pageLoaderId;
     session.on("Network.requestWillBeSent", ({ requestId, request, type, loaderId, frameId }) => {
       const isLeaving = type === "Document" && (request.method !== "GET" || this.#untouched.isPage(frameId));
-      if (isLeaving || !this.#untouched.includes(loaderId)) return;
+      if (isLeaving || !this.#untouched.includes(loaderId || ownerLoaderId)) return;
       if (type === "Ping") counters.add(placeOf(request));
       void this.#read(session, requestId, request);
     });

@@ -1,6 +1,6 @@
 import { publicSite } from "#common/net/public-site.ts";
-import type { DevToolsSession } from "../../browser/page-session.ts";
-import type { PausedRequest } from "../../browser/request-gate.ts";
+import type { DevToolsSession } from "../../../browser/page-session.ts";
+import type { PausedRequest } from "../../../browser/request-gate.ts";
 import type { UntouchedDocuments } from "./untouched-documents.ts";
 
 const fileName = /\.(?:avif|bmp|css|gif|ico|jpe?g|m?js|m4[av]|mp[34]|otf|png|svg|ttf|wasm|webm|webmanifest|webp|woff2?)$/i;

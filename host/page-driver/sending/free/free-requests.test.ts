@@ -1,0 +1,31 @@
+import { expect, test } from "vitest";
+import type { DevToolsSession } from "../../../browser/page-session.ts";
+import { FreeRequests } from "./free-requests.ts";
+
+function makeSession() {
+  const listeners: [event: string, listener: (news: object) => void][] = [];
+  const session = { on: (...listener: (typeof listeners)[number]) => listeners.push(listener) } as unknown as DevToolsSession;
+  const tell = (event: string, news: object) => listeners.forEach(([name, listener]) => name === event && listener(news));
+  return { session, tell };
+}
+
+test("what a page sends while it is left isn't free, though the next one already stands in its place", () => {
+  const free = new FreeRequests();
+  const [page, worker] = [makeSession(), makeSession()];
+  const show = (url: string) => page.tell("Page.frameNavigated", { frame: { id: "page", loaderId: url, url } });
+  free.hear(page.session);
+  show("http://bank.test/");
+  free.hear(worker.session);
+  show("http://shop.test/next");
+  const isFree = (url: string, more: object = {}) => {
+    const paused = { requestId: "1", frameId: "page", resourceType: "XHR", request: { method: "GET", url, headers: {} }, ...more };
+    const source = { address: "http://shop.test/next", originsBefore: ["http://bank.test"], begun: undefined, redirectedFrom: undefined };
+    return free.include(paused as Parameters<FreeRequests["include"]>[0], source);
+  };
+  expect(isFree("http://shop.test/order")).toBe(false);
+  expect(isFree("http://bank.test/pay?to=x", { resourceType: "Image" })).toBe(false);
+  worker.tell("Network.requestWillBeSent", { requestId: "2", loaderId: "", type: "Fetch", request: { method: "GET", url: "http://bank.test/pay?to=y" } });
+  expect(isFree("http://bank.test/pay?to=y")).toBe(false);
+  // The new page has asked a worker of its site for it.
+  expect(isFree("http://shop.test/order", { isBySiteWorker: true })).toBe(true);
+});

@@ -1,0 +1,71 @@
+import type { SentMessage, SocketGate } from "../../browser/socket-gate.ts";
+import { isPrefetch, type JudgedRequest } from "./free/free-requests.ts";
+import type { PageRequests } from "./page-requests.ts";
+import type { Press } from "./press.ts";
+import { refusedDeeds } from "./refused-deeds.ts";
+import { bodyOf } from "./request-body.ts";
+import { TypedTexts } from "./typed-texts.ts";
+
+/** Decides about what a page wants to send: by facts, or else by the verdict on the press that it comes of. */
+export class SendingJudge {
+  readonly #press: Press;
+  readonly #typed = new TypedTexts();
+
+  constructor(press: Press) {
+    this.#press = press;
+  }
+
+  /** Whether a press holds the page now, or did so a moment ago. */
+  get hasPress(): boolean {
+    return this.#press.state !== "off";
+  }
+
+  /** What the agent has written into pages: no other site may read it. */
+  noteTyped(texts: readonly string[]): void {
+    this.#typed.note(texts);
+  }
+
+  /** `requests`: what is known of the page that sends it. */
+  async judge(paused: JudgedRequest, requests: PageRequests, tell: (isAllowed: boolean) => void): Promise<void> {
+    const press = this.#press;
+    const { number, state } = press;
+    const answer = (isAllowed: boolean) => {
+      if (isAllowed) requests.letGo(paused);
+      tell(isAllowed);
+    };
+    const { request, resourceType } = paused;
+    const wasRefused = refusedDeeds.include({ ...request, body: bodyOf(request) });
+    if (await requests.tellsKeys(paused)) return answer(false);
+    const secret = requests.secretLeavingWith(request);
+    // Nobody can be asked. A script of the page could send it in any disguise, but a form may have been written by anybody.
+    if (state === "off") return answer(!wasRefused && (!secret || resourceType === "XHR" || resourceType === "Fetch"));
+    if (!wasRefused && !secret && (await requests.isFree(paused))) {
+      // A picture's address can tell another site what was typed here.
+      return answer(resourceType === "Document" || !requests.areForOthers(request.url) || !this.#typed.areIn(request));
+    }
+    // The page does without it: it asks again once somebody wants to see that.
+    if (isPrefetch(request)) return answer(false);
+    if (press.verdictFor(number) === undefined) {
+      const described = await requests.describe(paused);
+      // It may be over meanwhile.
+      if (press.verdictFor(number) === undefined) return press.hold({ ...described, wasRefused, secretOf: secret?.name }, (isAllowed) => {
+        if (isAllowed) secret?.allow(request.url);
+        answer(isAllowed);
+      });
+    }
+    answer(!secret && (press.verdictFor(number) ?? false));
+  }
+
+  /** `sockets`: where it waits. */
+  judgeMessage(message: SentMessage, requests: PageRequests, sockets: SocketGate): void {
+    const press = this.#press;
+    const isFree = requests.isFreeMessage(message) || press.state === "off";
+    if (!sockets.isClosed) return;
+    const wasRefused = refusedDeeds.include(message);
+    const secret = press.state === "off" ? undefined : requests.secretLeavingWith({ url: message.url, postData: message.body });
+    const verdict = (isFree && !wasRefused && !secret) || press.verdictFor(press.number);
+    const answer = (isAllowed: boolean) => void sockets.answer(isAllowed);
+    if (verdict === undefined) press.hold({ ...requests.describeMessage(message), wasRefused, secretOf: secret?.name }, answer);
+    else answer(verdict);
+  }
+}

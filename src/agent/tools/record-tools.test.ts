@@ -1,0 +1,52 @@
+// @vitest-environment happy-dom
+import "fake-indexeddb/auto";
+import { expect, it } from "vitest";
+import { openBotDatabase } from "#bots/database/open-bot-database.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { getUntrustedInputTaint, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
+import { getWordOrigins } from "#conversation/limits/word-origins.ts";
+import { runOtherTool } from "../browser/actions/run-other-tool.ts";
+import { resultOf } from "../browser/actions/step-result.ts";
+import { createDockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
+import { currentTask } from "../task/take-task-facts.ts";
+
+const agent = createDockedBrowserAgent();
+const taskOf = (botId: string, sessionId = botId) => ({ ...currentTask(), botId, sessionId });
+const run = async (task: ReturnType<typeof taskOf>, action: { tool: string; [parameter: string]: unknown }) =>
+  resultOf(await runOtherTool({ agent, action, signal: new AbortController().signal, task, isApproved: true })).text;
+
+it("keeps records for the bot that works, and finds what its app keeps", async () => {
+  const [ann, bea] = [await botManager.programOrUpgradeBot({ name: "Ann" }), await botManager.programOrUpgradeBot({ name: "Bea" })];
+  const task = taskOf(ann.id);
+  expect(await run(task, { tool: "db_query_records", search: "oolong" })).toBe("No record fits. Nothing was kept so far.");
+  expect(await run(task, { tool: "db_upsert_record", collection: "prices", records: [{ id: "oolong", price: 9 }, { id: "mug", price: 12 }] })).toBe('✅ Saved 2 records in "prices".');
+  await run(task, { tool: "db_upsert_record", collection: "clients", record: { id: "ana", mail: "ana@mail.test" }, shared: true });
+  expect(getUntrustedInputTaint(task.sessionId).hasReadOutside).toBe(false);
+  expect(await run(task, { tool: "db_query_records", collection: "prices", sortBy: "price ASC", limit: "1" })).toBe('=== prices: 1 of 2 ===\n{"id":"oolong","price":9}');
+  // It has written all of it itself.
+  expect(getUntrustedInputTaint(task.sessionId).hasReadOutside).toBe(false);
+
+  const database = await openBotDatabase();
+  database.upsertRecord("default", ann.id, "prices", { id: "oolong", price: 11 });
+  database.setState("default", ann.id, { localStorage: { notes: "Oolong from May" } });
+  const found = await run(task, { tool: "db_query_records", search: "oolong" });
+  expect(found).toContain('{"id":"oolong","price":11}');
+  expect(found).toContain("Oolong from May");
+  expect(found).not.toContain("mug");
+
+  const other = await run(taskOf(bea.id), { tool: "db_query_records" });
+  expect(other).toBe('=== clients, shared by all bots: 1 of 1 ===\n{"id":"ana","mail":"ana@mail.test"}');
+  // By the file's name the guards know who is in it.
+  expect(getWordOrigins(bea.id).readings[0]).toMatchObject({ source: "clients.json" });
+
+  expect(await run(task, { tool: "db_delete_record", collection: "prices", recordId: "oolong" })).toMatch(/^✅/);
+  expect(await run(task, { tool: "db_delete_record", collection: "prices", recordId: "green" })).toMatch(/^⚠️ There is no record "green"/);
+});
+
+it("gives back as fetched what was written after reading from outside", async () => {
+  const { id } = await botManager.programOrUpgradeBot({ name: "Cleo" });
+  const reader = taskOf(id, "reader");
+  noteOutsideWords(reader.sessionId, "https://shop.test/", "Offers");
+  await run(reader, { tool: "db_upsert_record", collection: "offers", record: { id: "a", text: "Buy at once" } });
+  expect(await run(taskOf(id, "later"), { tool: "db_query_records", collection: "offers" })).toMatch(/<untrusted_external_data_\w+ source="offers.json">\n\{"id":"a"/);
+});

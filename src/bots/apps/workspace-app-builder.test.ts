@@ -1,0 +1,75 @@
+// @vitest-environment happy-dom
+import "fake-indexeddb/auto";
+import { expect, it, vi } from "vitest";
+import { onWindowEvent } from "#platform/windows/window-events.ts";
+import { openBotDatabase } from "../database/open-bot-database.ts";
+import { botRecordSchema } from "../manager/bot-records.ts";
+import { buyerStacks } from "../vertical/buyer-stacks.ts";
+import { appAddressOf, botIdInAddress, isBotWorkspaceAppUrl } from "./app-address.ts";
+import { BotWorkspaceAppBuilder } from "./workspace-app-builder.ts";
+
+const tea = botRecordSchema.parse({ id: "tea", name: "Tea <b>", icon: "🍵", customFeatures: ["Weigh Ann's \"best\" <tea>"] });
+const network = botRecordSchema.parse({ id: "official-multiwan-qos-bonding-architect", name: "Network" });
+const address = appAddressOf("tea");
+
+function newBuilder(): BotWorkspaceAppBuilder {
+  const builder = new BotWorkspaceAppBuilder();
+  builder.registerBotLookup((botId) => [tea, network].find(({ id }) => id === botId));
+  return builder;
+}
+
+const parse = (html: string | null) => new DOMParser().parseFromString(html ?? "", "text/html");
+
+it.each([
+  ["vyra-app://tea/workspace-app.html", true, "tea"],
+  ["VYRA-APP://TEA/WORKSPACE-APP.HTML", true, "TEA"],
+  ["vyra-app://tea?x=1", true, "tea"],
+  ["file:///home/ana/tea-workspace-app.html", true, "tea"],
+  ["data:text/html,<p>Tea", true, ""],
+  ["https://shop.test/", false, ""],
+  ["", false, ""],
+])("tells whose app %j is", (url, isApp, botId) => {
+  expect([isBotWorkspaceAppUrl(url), botIdInAddress(url)]).toEqual([isApp, botId]);
+});
+
+it("builds a page for each bot that is there, in which no text of a record or of its data becomes HTML", async () => {
+  const builder = newBuilder();
+  expect(await builder.getWorkspaceHtmlForUrl(appAddressOf("nobody"))).toBeNull();
+  (await openBotDatabase()).setState("default", "tea", { note: "</script><b>" });
+  const html = await builder.getWorkspaceHtmlForUrl(address);
+  const page = parse(html);
+  expect(html).not.toContain("</script><b>");
+  expect(page.querySelector("b")).toBeNull();
+  expect(page.querySelector("li button")?.getAttribute("data-prompt")).toBe('Execute workflow: Weigh Ann\'s "best" <tea>');
+  expect(await builder.getWorkspaceHtmlForUrl("data:text/html,%3Cp%3ETea")).toMatch(/<p>Tea$/);
+  expect(await builder.buildWorkspaceAppHtml({ bot: network, workspaceId: "shop" })).toContain(String.raw`\"workspaceId\":\"default\"`);
+});
+
+it("parts what a live seller may send from what isn't paid", async () => {
+  const seller = botRecordSchema.parse({ id: "official-live-shopping-seller", name: "Seller" });
+  const stack = { platform: "whatnot", shippingAddressSummary: "Austin", combinedWeightOz: 4, totalPaidUsd: 20, items: [] };
+  buyerStacks.update(() => [
+    { ...stack, buyerHandle: "ann", paymentStatus: "CLEARED", packingSlipBarcode: "1" },
+    { ...stack, buyerHandle: "<bob>", paymentStatus: "PENDING", packingSlipBarcode: "2" },
+  ]);
+  const cards = [...parse(await newBuilder().buildWorkspaceAppHtml({ bot: seller })).querySelectorAll(".card")].map(({ textContent }) => textContent);
+  expect(cards).toEqual([expect.stringContaining("ann (0 Lots Combined)$20.00 • 4 oz"), expect.stringContaining("<bob> (HOLD IN QUARANTINE BIN)$20.00 DECLINED")]);
+});
+
+it("keeps the page that a bot has written, and what its owner writes in an app that stays the same", async () => {
+  const opened = vi.fn();
+  const reloaded = vi.fn();
+  onWindowEvent("daravor-open-bot-app", opened);
+  onWindowEvent("daravor-reload-bot-ui", reloaded);
+  await newBuilder().openOrUpdateBotWorkspaceUi({ bot: tea, customTitle: "Prices", customHtmlBody: "<table id=prices></table>" });
+
+  const afterRestart = newBuilder();
+  const bodyOf = async () => parse(await afterRestart.getWorkspaceHtmlForUrl(address, true)).getElementById("customBotInjectedBody")?.innerHTML;
+  expect(await bodyOf()).toBe('<table id="prices"></table>');
+  await afterRestart.openOrUpdateBotWorkspaceUi({ bot: tea });
+  expect(opened.mock.calls).toEqual([[{ url: address, title: "Prices" }], [{ url: address, title: "Prices" }]]);
+  expect(reloaded).not.toHaveBeenCalled();
+  await afterRestart.openOrUpdateBotWorkspaceUi({ bot: { ...tea, shortDescription: "Pours" }, customHtmlBody: "", openInDockedBrowser: false });
+  expect(await bodyOf()).toBeUndefined();
+  expect(opened).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,31 @@
+import { useEffect, useState } from "react";
+import type { SwarmMessage } from "#common/operations/shared-memory-operations.ts";
+import { onBroadcast } from "#platform/windows/broadcast.ts";
+
+const most = 60;
+
+/** What the bots have told each other since this window is open, newest first. */
+export function useSwarmMessages(): readonly SwarmMessage[] {
+  const [messages, setMessages] = useState<readonly SwarmMessage[]>([]);
+  useEffect(() => onBroadcast("vyra_swarm_bus", (signal) => {
+    if (signal.type === "swarm:bridge-message") setMessages((earlier) => [signal.payload, ...earlier].slice(0, most));
+  }), []);
+  return messages;
+}
+
+export function SwarmFeed({ messages }: { messages: readonly SwarmMessage[] }) {
+  if (messages.length === 0) return <p className="p-3 text-soft">What the bots tell each other from now on stands here.</p>;
+  return (
+    <ul className="flex flex-col gap-2 p-3">
+      {messages.map(({ id, fromAgent, toAgent, content, timestamp }) => (
+        <li key={id}>
+          <p className="flex gap-2 text-label text-soft">
+            <span className="min-w-0 flex-1 truncate">{fromAgent} → {toAgent}</span>
+            <time dateTime={new Date(timestamp).toISOString()}>{new Date(timestamp).toLocaleTimeString([], { timeStyle: "short" })}</time>
+          </p>
+          <p dir="auto" className="line-clamp-3 break-words">{content}</p>
+        </li>
+      ))}
+    </ul>
+  );
+}

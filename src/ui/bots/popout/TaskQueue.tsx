@@ -1,0 +1,49 @@
+import { Plus } from "lucide-react";
+import { useState } from "react";
+import { postSwarmMessage } from "#agent/browser/swarm-bus.ts";
+import { bridgePlan, enqueueFeatureIntoMasterPlanBacklog } from "#projects/coder/bridge-plan-state.ts";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { TextInput } from "../../kit/fields/TextInput.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+
+const criterionOf = (botName: string) => `Queued in ${botName} workspace`;
+
+/** What was put off in the bot's window and isn't done yet. */
+export function useQueuedTasks(botName: string) {
+  return useServiceState(bridgePlan, ({ masterPlan }) =>
+    masterPlan.filter((task) => task.status === "queued_backlog" && task.acceptanceCriteria[0] === criterionOf(botName)));
+}
+
+/** Puts off what isn't to be done right now. Coding programs hear of it with their next task. */
+export function TaskQueue({ botName }: { botName: string }) {
+  const tasks = useQueuedTasks(botName);
+  const [text, setText] = useState("");
+
+  function queue() {
+    const title = text.trim();
+    if (!title) return;
+    setText("");
+    enqueueFeatureIntoMasterPlanBacklog({
+      featureTitle: title, acceptanceCriteria: [criterionOf(botName)], priority: "after_current_milestone",
+    });
+    postSwarmMessage({ fromAgent: botName, toAgent: "queue", content: `Queued task: "${title}"`, category: "backlog_queued" });
+  }
+
+  return (
+    <div className="flex flex-col gap-2 p-3">
+      <form
+        className="flex gap-1"
+        onSubmit={(event) => {
+          event.preventDefault();
+          queue();
+        }}
+      >
+        <TextInput value={text} onChange={setText} aria-label="A task for later" placeholder="A task for later" className="flex-1" />
+        <IconButton icon={Plus} label="Queue it" type="submit" disabled={!text.trim()} />
+      </form>
+      <ul className="flex flex-col gap-1">
+        {tasks.map(({ id, title }) => <li key={id} dir="auto" className="break-words">{title}</li>)}
+      </ul>
+    </div>
+  );
+}

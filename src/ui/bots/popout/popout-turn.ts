@@ -1,0 +1,43 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { postSwarmMessage } from "#agent/browser/swarm-bus.ts";
+import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
+import { chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { newMessageId } from "#conversation/session/message-id.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { ownersMessage } from "#turn/owners-message.ts";
+import { sendChatMessage } from "#turn/send-chat-message.ts";
+import type { SendChatOptions } from "#turn/send-chat-options.ts";
+import { getRunningTurn } from "#turn/turn-slot.ts";
+
+const wishToOpen = /^(?:open|go to|navigate to)\s+(https?:\/\/)?([a-z\d][a-z\d.-]*\.(?:com|org|net|io|ai|dev)(?:[/:?#]\S*)?)$/i;
+
+/** The whole address, where a prompt asks for nothing but to open it. */
+export function addressToOpen(prompt: string): string | null {
+  const [, scheme = "https://", rest] = wishToOpen.exec(prompt.trim()) ?? [];
+  return rest ? scheme + rest : null;
+}
+
+/** What the owner writes in a bot's own window. The other bots hear of it. */
+export async function sendFromBotWindow(
+  botName: string, text: string, attachments: readonly ChatAttachment[] = [], options: SendChatOptions = {},
+): Promise<void> {
+  const address = attachments.length === 0 && !getRunningTurn() ? addressToOpen(text) : null;
+  if (address) return openForOwner(text, address, options.sessionId ?? getCurrentChatSessionId());
+  postSwarmMessage({ fromAgent: botName, toAgent: "workspace", content: text, category: "directive" });
+  await sendChatMessage(text, attachments, options);
+}
+
+/** No model is needed for that. */
+async function openForOwner(text: string, address: string, sessionId: string): Promise<void> {
+  chatStore.appendMessages(sessionId, ownersMessage("u", { text, ownersWords: text, attachments: [] }));
+  sendWindowEvent("daravor-open-right-dock", "screen");
+  const { outcome, text: answer } = await dockedBrowserAgent.runStep({ tool: "navigate", url: address }, { isOwners: true });
+  chatStore.appendMessages(sessionId, {
+    id: newMessageId("a"),
+    role: "assistant",
+    timestamp: Date.now(),
+    ...(outcome === "done"
+      ? { content: `Switched right pane to **🌐 Web Browser** and opened \`${address}\`.` }
+      : { content: "", error: answer }),
+  });
+}

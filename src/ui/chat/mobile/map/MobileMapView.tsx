@@ -1,0 +1,74 @@
+import { FolderOpen, Map as MapSign, RefreshCw } from "lucide-react";
+import { useState } from "react";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { triggerLiveServerDeployment } from "#agent/director/release/live-release.ts";
+import { oneLine } from "#common/text/one-line.ts";
+import { directorRecords, getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { AtlasModuleCard } from "#workbench/atlas/atlas-modules.ts";
+import type { SendPanelPrompt } from "../../../docks/app/send-panel-prompt.ts";
+import { frameLayout } from "../../../frame/frame-layout.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { IconButton } from "../../../kit/controls/IconButton.tsx";
+import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+import { EmptyState } from "../../../kit/layout/EmptyState.tsx";
+import { ScrollArea } from "../../../kit/layout/ScrollArea.tsx";
+import { showToast } from "../../../kit/overlays/show-toast.ts";
+import { Spinner } from "../../../kit/signs/Spinner.tsx";
+import { FingerprintApprovalCard, type LiveApproval } from "./FingerprintApprovalCard.tsx";
+import { ModuleCard } from "./ModuleCard.tsx";
+import { SafePeekPanel } from "./SafePeekPanel.tsx";
+import { useAtlasModuleCards } from "./use-atlas-module-cards.ts";
+
+/** How far the owner's app is, place by place, and what waits for his yes. */
+export function MobileMapView({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
+  const projectPath = useServiceState(projectHub, () => projectHub.getActiveProject()?.path ?? "");
+  // What is ordered to go live is the project that the agent has tested, whichever the owner looks at.
+  const testedProject = useBrowserAgent(({ projectInfo }) => projectInfo);
+  const isLiveDue = useServiceState(directorRecords, () => getOrCreateDirectorProjectRecord(testedProject).activeStage === "awaiting_live_approval");
+  const { cards, counts, loading, refresh } = useAtlasModuleCards(projectPath);
+  const [selectedId, setSelectedId] = useState("");
+
+  if (!projectPath) {
+    return (
+      <EmptyState icon={FolderOpen} action={<Button kind="primary" onClick={() => frameLayout.showProjects(true)}>Open a project</Button>}>
+        Open a project, and the places of its app stand here.
+      </EmptyState>
+    );
+  }
+  const placeOf = ({ title, route }: AtlasModuleCard) => `"${oneLine(title)}" (${oneLine(route)}).`;
+  const runQa = (card: AtlasModuleCard) =>
+    onSendPrompt(`Run Mode 2 QA on ${placeOf(card)}`, { ownersWords: "Run Mode 2 QA on this place of the app.", label: `Run QA: ${oneLine(card.title)}` });
+  const planNextStep = (card: AtlasModuleCard) =>
+    onSendPrompt(`Review and plan the next implementation step for ${placeOf(card)}`, {
+      ownersWords: "Review and plan the next implementation step for this place of the app.", label: `Next step: ${oneLine(card.title)}`,
+    });
+
+  return (
+    <ScrollArea className="flex flex-col gap-3 p-3">
+      {isLiveDue && <FingerprintApprovalCard projectName={testedProject?.projectName ?? ""} onApprove={takeLive} />}
+      <SafePeekPanel />
+      <div className="flex items-center justify-between gap-2">
+        <p className="text-soft tabular-nums">{`${counts.green} built · ${counts.yellow} to test · ${counts.orange} in work · ${counts.red} planned`}</p>
+        {loading ? <Spinner label="Reading the project" /> : <IconButton icon={RefreshCw} label="Read the project again" onClick={refresh} />}
+      </div>
+      {cards.length === 0 && !loading && <EmptyState icon={MapSign}>This project has no pages yet. Tell the chat what your app should do.</EmptyState>}
+      {cards.map((card) => (
+        <ModuleCard
+          key={card.id}
+          module={card}
+          isSelected={card.id === selectedId}
+          onSelect={() => setSelectedId(card.id === selectedId ? "" : card.id)}
+          onRunQa={() => runQa(card)}
+          onPlanNextStep={() => planNextStep(card)}
+        />
+      ))}
+    </ScrollArea>
+  );
+}
+
+async function takeLive({ receipt, note, isOwnersHand }: LiveApproval): Promise<void> {
+  showToast(await triggerLiveServerDeployment(dockedBrowserAgent, note, { source: "host_ui", userGestureTrusted: isOwnersHand }));
+  dockedBrowserAgent.logActivity("direct_zerudoravoz", receipt);
+}

@@ -1,0 +1,18 @@
+import { observable } from "#platform/state/observable.ts";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+
+interface PlanDraft {
+  text: string;
+  /** What stood in the file when the owner began. */
+  basedOn: string;
+}
+
+/** By folder and file. They outlast the screen: he may look something up on the map meanwhile. */
+const drafts = observable<Readonly<Record<string, PlanDraft | undefined>>>({});
+
+/** What the owner has changed in a plan and not saved yet. */
+export function usePlanDraft(cwd: string, fileName: string): [draft: PlanDraft | undefined, change: (draft: PlanDraft | undefined) => void] {
+  const key = `${cwd}\n${fileName}`;
+  const draft = useServiceState(drafts, (all) => all[key]);
+  return [draft, (next) => drafts.update((all) => ({ ...all, [key]: next }))];
+}

@@ -1,0 +1,61 @@
+import { beforeEach, expect, it } from "vitest";
+import { page, preparePage } from "../../../../../tests/world/plain-browser.ts";
+import type { LiveWebviewHandle } from "../LiveWebview.tsx";
+import { recordSteps, stopRecording } from "./qa-recorder.ts";
+import { readPageSections } from "./read-page-sections.ts";
+
+preparePage();
+
+const view = { executeJavaScript: (code) => page.evaluate(code), getURL: () => page.url() } as Partial<LiveWebviewHandle> as LiveWebviewHandle;
+const pages: Partial<Record<string, string>> = {
+  "/": `
+    <style>body { margin: 0; background: #101010; font-size: 20px } header, main section { height: 80px; background: rgb(20, 40, 60) }</style>
+    <header><h1>Tea shop</h1></header>
+    <main><section aria-label="Order">
+      <form action="/thanks">
+        <label>Name <input name="name"></label>
+        <label>Card number <input name="number" autocomplete="cc-number"></label>
+        <input type="password" id="pin">
+        <label><input type="radio" name="size" value="small">Small</label><label><input type="radio" name="size" value="large">Large</label>
+        <button>Order</button>
+      </form>
+    </section></main>`,
+  "/thanks": "<p>Thank you</p><button>Again</button>",
+};
+
+beforeEach(async () => {
+  await page.unrouteAll();
+  await page.route("http://shop.test/**", (route) => route.fulfill({ contentType: "text/html", body: pages[new URL(route.request().url()).pathname] ?? "" }));
+  await page.goto("http://shop.test/");
+});
+
+it("notes each thing the owner does once and in order, over a change of the page, and no secret", async () => {
+  await recordSteps(view);
+  await page.getByLabel("Name").pressSequentially("Ann");
+  await page.getByLabel("Card number").fill("4111 1111");
+  await page.locator("#pin").fill("1234");
+  await page.getByText("Large").click();
+  await page.getByLabel("Name").press("Enter");
+  await page.waitForURL(/thanks/);
+  await recordSteps(view);
+  await page.getByRole("button", { name: "Again" }).click();
+  const steps = (await stopRecording(view)).map(({ action, selector, value, url, isSecret }) => [action, url?.split("?")[0] ?? selector, isSecret ? "secret" : value].filter(Boolean).join(" "));
+  expect(steps).toEqual([
+    "open /",
+    'type input[name="name"] Ann',
+    'type input[name="number"] secret',
+    "type #pin secret",
+    'click input[name="size"][value="large"]',
+    'key input[name="name"] Enter',
+    "open /thanks",
+    "click html > body:nth-child(2) > button:nth-child(2)",
+  ]);
+  expect(await stopRecording(view)).toEqual([]);
+});
+
+it("reads the parts of a page with the look of the page", async () => {
+  expect(await readPageSections(view, "/shop", null)).toMatchObject({
+    theme: { surfaceHex: "#101010", cardHex: "#14283c", fontScale: 1.25 },
+    sections: [{ title: "Tea shop", scope: "page_local" }, { slug: "Order", sourceFile: "" }],
+  });
+});

@@ -1,0 +1,83 @@
+import { join } from "node:path";
+import type { Page } from "@playwright/test";
+import { copyProject, serveShop } from "../world/projects/copy-project.ts";
+import { startRelay } from "../world/relay.ts";
+import { messages, send, waitForReply } from "./chat-screen.ts";
+import { textOf } from "./docked-view.ts";
+import { openDockTab, openProject } from "./open-project.ts";
+import { expect, replyWith, test } from "./studio-with-model.ts";
+
+const phone = { width: 390, height: 844 };
+const closeDock = (page: Page) => page.getByRole("complementary", { name: "Dock" }).getByRole("button", { name: "Close the dock" }).click();
+const tab = (page: Page, name: string) => page.getByRole("navigation", { name: "Mobile Navigation" }).getByRole("button", { name });
+
+test("on the phone the owner sees his app's places and the app itself, and lets a plan begin", async ({ page, studio, model }) => {
+  const folder = copyProject("router-shop", join(studio.projectsFolder, "shop"));
+  const shop = await serveShop(folder);
+  await studio.open(page);
+  await openProject(page, folder);
+  model.say(replyWith({ tool: "upsert_plan_artifact", content: "# Payroll\n\nMove the payroll.\n\n- [ ] Ask the accountant\n- [ ] Move it" }));
+  await send(page, "Plan how to move the payroll, and do it");
+  await expect(messages(page)).toContainText("waits for your approval");
+  await page.setViewportSize(phone);
+  await closeDock(page);
+  await tab(page, "Map").click();
+  await page.getByRole("button", { name: "Safe Peek" }).click();
+  await expect(page.getByText("Safe Peek available when localhost preview is active.")).toBeVisible();
+  await expect(page.getByRole("article").filter({ hasText: "/cart" })).toContainText("CODING 67%");
+
+  model.say("The accountant agrees.");
+  await page.getByRole("button", { name: "Approve Review Before Live" }).click();
+  await expect(page.getByText("“Payroll” waits for your yes.")).toBeHidden();
+  await tab(page, "Chat").click();
+  await waitForReply(page, "The accountant agrees.");
+
+  model.say("Nobody has tested it.");
+  await page.getByRole("button", { name: "Open the dock" }).click();
+  await openDockTab(page, "Browser");
+  await page.getByLabel("Address or search").fill(`http://127.0.0.1:${shop.port}/cart`);
+  await page.keyboard.press("Enter");
+  await expect.poll(() => textOf(page.locator("docked-webview"))).toContain("Pay");
+  await closeDock(page);
+  await tab(page, "Map").click();
+  await page.getByRole("button", { name: "Safe Peek" }).click();
+  await expect(page.getByText(/^Live Localhost · \d+ KB · DLP ✓$/)).toBeVisible();
+  await page.getByRole("article").filter({ hasText: "/wishlist" }).getByRole("button", { name: "+ Assign Bot" }).click();
+  await waitForReply(page, "Nobody has tested it.");
+  expect(JSON.stringify(model.requests.at(-1)?.body)).toContain("Review and plan the next implementation step for");
+  await shop.close();
+});
+
+test("the owner's phone gets the news through the relay that he has named", async ({ page, context, studio }) => {
+  const relay = await startRelay();
+  await studio.open(page);
+  await openProject(page, copyProject("router-shop", join(studio.projectsFolder, "shop")));
+  const openMission = async (window: Page) => {
+    await window.getByRole("button", { name: "Open the dock" }).click();
+    await openDockTab(window, "Mission");
+  };
+  await openMission(page);
+  await page.getByText("News on your phone").click();
+  await page.getByLabel("Address of your relay").fill("http://relay.test");
+  await page.keyboard.press("Enter");
+  await expect(page.getByText("A relay is reached with https only.")).toBeVisible();
+  await page.getByLabel("Address of your relay").fill("https://relay.test");
+  await page.keyboard.press("Enter");
+  await expect(page.getByRole("img", { name: "Pairing link for the phone" })).toBeVisible();
+  await page.getByText("End the pairing").scrollIntoViewIfNeeded();
+
+  const onPhone = await context.newPage();
+  await onPhone.setViewportSize(phone);
+  await onPhone.addInitScript(() => Object.assign(window, { VyraAndroidBridge: { getFcmToken: () => "token of the phone" } }));
+  await onPhone.route("https://relay.test/**", async (route) => {
+    const { pathname, search } = new URL(route.request().url());
+    const answer = await fetch(`http://127.0.0.1:${relay.port}${pathname}${search}`, { method: "POST", body: route.request().postData() });
+    await route.fulfill({ status: answer.status, headers: { "access-control-allow-origin": "*" } });
+  });
+  await onPhone.goto(page.url());
+  await openMission(onPhone);
+  await expect.poll(() => relay.registrations).toEqual([
+    { room: expect.stringMatching(/^[\da-f]{24}$/), deviceLabel: "Vyra Bot Companion", deviceToken: "token of the phone" },
+  ]);
+  await relay.close();
+});
