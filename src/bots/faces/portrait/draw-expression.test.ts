@@ -5,7 +5,7 @@ import { calibrationOf, shapeOf, usualShape, type Point } from "./face-shape.ts"
 
 const size = 200;
 const shape = usualShape(usualPoints);
-const [eye, otherEye] = [shape.eyes[0].iris, shape.eyes[1].iris];
+const [eye, otherEye] = [usualPoints.leftSocket, usualPoints.rightSocket].map(([x, y]): Point => [x, 1 - y]) as [Point, Point];
 const mouth: Point = [usualPoints.mouthCenterX, 1 - usualPoints.mouthCenterY];
 
 /** Skin with two dark eyes. */

@@ -12,7 +12,7 @@ let lastRequestId = 0;
 let idle: ReturnType<typeof setTimeout> | undefined;
 
 /** Gives a portrait its expressions. `isFound` is false where it shows no face: then eyes and mouth are where they mostly are. */
-export async function drawFace(request: Omit<FaceRequest, "requestId">): Promise<{ face: FaceBundle; isFound: boolean }> {
+export async function drawFace(request: Omit<FaceRequest, "requestId"> & { picture: Blob }): Promise<{ face: FaceBundle; isFound: boolean }> {
   const { frames, shape } = await ask(request);
   const pictures = await Promise.all(faceFrames.map(async (name) => [name, await toDataUrl(frames[name])] as const));
   const face = {
@@ -24,13 +24,15 @@ export async function drawFace(request: Omit<FaceRequest, "requestId">): Promise
   return { face, isFound: shape !== undefined };
 }
 
-/** Loads what finds faces, so that the first picture needn't wait for it. */
+/** Loads what finds faces, and tries it, so that the first picture needn't wait. */
 export function prepareToDrawFaces(): void {
-  worker ??= start();
+  if (worker) return;
+  worker = start();
+  worker.postMessage({ requestId: 0, picture: null, isPortrait: false } satisfies FaceRequest);
   endWhenIdle();
 }
 
-async function ask(request: Omit<FaceRequest, "requestId">): Promise<DrawnFace> {
+async function ask(request: Omit<FaceRequest, "requestId"> & { picture: Blob }): Promise<DrawnFace> {
   clearTimeout(idle);
   const requestId = ++lastRequestId;
   const running = (worker ??= start());

@@ -3,7 +3,8 @@ import type { FaceShape } from "./face-shape.ts";
 
 export interface FaceRequest {
   requestId: number;
-  picture: Blob;
+  /** Null only gets ready for the first one. */
+  picture: Blob | null;
   /** It is a portrait already, of which nothing is cut away. */
   isPortrait: boolean;
   /** Where eyes and mouth are known, nobody looks for them. */

@@ -10,8 +10,8 @@ const curveSchema = z.array(pointSchema).min(2);
 const faceShapeSchema = z.object({
   /** The one at the left of the picture first. */
   eyes: z.tuple([
-    z.object({ upperLid: curveSchema, lowerLid: curveSchema, brow: curveSchema, iris: pointSchema }),
-    z.object({ upperLid: curveSchema, lowerLid: curveSchema, brow: curveSchema, iris: pointSchema }),
+    z.object({ upperLid: curveSchema, lowerLid: curveSchema, brow: curveSchema }),
+    z.object({ upperLid: curveSchema, lowerLid: curveSchema, brow: curveSchema }),
   ]),
   /** Where the lips meet, or the edges of the open mouth. */
   mouth: z.object({ upperLip: curveSchema, lowerLip: curveSchema, top: pointSchema, bottom: pointSchema }),
@@ -29,7 +29,6 @@ const net = {
     { upperLid: [33, 246, 161, 160, 159, 158, 157, 173, 133], lowerLid: [33, 7, 163, 144, 145, 153, 154, 155, 133], brow: [46, 53, 52, 65, 55] },
     { upperLid: [362, 398, 384, 385, 386, 387, 388, 466, 263], lowerLid: [362, 382, 381, 380, 374, 373, 390, 249, 263], brow: [285, 295, 282, 283, 276] },
   ],
-  irises: [468, 473],
   upperLip: [78, 191, 80, 81, 82, 13, 312, 311, 310, 415, 308],
   lowerLip: [78, 95, 88, 178, 87, 14, 317, 402, 318, 324, 308],
   mouthTop: 0, mouthBottom: 17, noseBridge: 168, noseBase: 2, chin: 152,
@@ -38,13 +37,7 @@ const net = {
 export function shapeFromNet(points: readonly Point[]): FaceShape {
   const at = (number: number): Point => points[number] ?? [0.5, 0.5];
   const along = (numbers: readonly number[]) => numbers.map(at);
-  const eye = ({ upperLid, lowerLid, brow }: (typeof net.eyes)[number]): Eye => {
-    const middle = middleOf(along([...upperLid, ...lowerLid]));
-    const far = (point: Point) => Math.hypot(point[0] - middle[0], point[1] - middle[1]);
-    // Which of the two is which isn't always the same.
-    const [iris = middle] = net.irises.flatMap((number) => (points[number] ? [points[number]] : [])).sort((one, other) => far(one) - far(other));
-    return { upperLid: along(upperLid), lowerLid: along(lowerLid), brow: along(brow), iris };
-  };
+  const eye = ({ upperLid, lowerLid, brow }: (typeof net.eyes)[number]): Eye => ({ upperLid: along(upperLid), lowerLid: along(lowerLid), brow: along(brow) });
   return {
     eyes: [eye(net.eyes[0]), eye(net.eyes[1])],
     mouth: { upperLip: along(net.upperLip), lowerLip: along(net.lowerLip), top: at(net.mouthTop), bottom: at(net.mouthBottom) },
@@ -53,23 +46,23 @@ export function shapeFromNet(points: readonly Point[]): FaceShape {
 }
 
 /** The owner has said where eyes and mouth are: the rest is as in most faces. */
-export function usualShape({ leftSocket, rightSocket, leftIris, rightIris, noseBridgeY, mouthCenterX, mouthCenterY }: FaceCalibration): FaceShape {
+export function usualShape({ leftSocket, rightSocket, noseBridgeY, mouthCenterX, mouthCenterY }: FaceCalibration): FaceShape {
   const apart = Math.max(0.05, rightSocket[0] - leftSocket[0]);
   const middleX = (leftSocket[0] + rightSocket[0]) / 2;
   const mouthY = 1 - mouthCenterY;
   const arch = (x: number, y: number, width: number, height: number): Point[] =>
     [-1, -0.75, -0.5, -0.25, 0, 0.25, 0.5, 0.75, 1].map((step) => [x + (step * width) / 2, y - height * (1 - step * step)]);
-  const eye = ([x, fromBelow]: readonly [number, number], [irisX, irisFromBelow]: readonly [number, number]): Eye => {
+  const eye = ([x, fromBelow]: Point): Eye => {
     const y = 1 - fromBelow;
     const width = apart * 0.48;
     return {
       upperLid: arch(x, y, width, apart * 0.1), lowerLid: arch(x, y, width, apart * -0.07),
-      brow: arch(x, y - apart * 0.22, width, apart * 0.05), iris: [irisX, 1 - irisFromBelow],
+      brow: arch(x, y - apart * 0.22, width, apart * 0.05),
     };
   };
   const lips = arch(mouthCenterX, mouthY, apart * 0.72, 0);
   return {
-    eyes: [eye(leftSocket, leftIris), eye(rightSocket, rightIris)],
+    eyes: [eye(leftSocket), eye(rightSocket)],
     mouth: { upperLip: lips, lowerLip: lips, top: [mouthCenterX, mouthY - apart * 0.11], bottom: [mouthCenterX, mouthY + apart * 0.15] },
     noseBridge: [middleX, 1 - noseBridgeY],
     noseBase: [mouthCenterX, mouthY - apart * 0.3],
@@ -79,12 +72,10 @@ export function usualShape({ leftSocket, rightSocket, leftIris, rightIris, noseB
 
 export function calibrationOf({ eyes: [left, right], mouth, noseBridge }: FaceShape): FaceCalibration {
   const fromBelow = ([x, y]: Point): Point => [x, 1 - y];
+  const middle = ({ upperLid, lowerLid }: Eye) => fromBelow(middleOf([...upperLid, ...lowerLid]));
+  const [leftSocket, rightSocket] = [middle(left), middle(right)];
   const [mouthCenterX, mouthCenterY] = fromBelow(middleOf([...mouth.upperLip, ...mouth.lowerLip]));
-  return {
-    leftSocket: fromBelow(middleOf([...left.upperLid, ...left.lowerLid])), leftIris: fromBelow(left.iris),
-    rightSocket: fromBelow(middleOf([...right.upperLid, ...right.lowerLid])), rightIris: fromBelow(right.iris),
-    noseBridgeY: 1 - noseBridge[1], mouthCenterX, mouthCenterY,
-  };
+  return { leftSocket, leftIris: leftSocket, rightSocket, rightIris: rightSocket, noseBridgeY: 1 - noseBridge[1], mouthCenterX, mouthCenterY };
 }
 
 /** The shape that was found in the portrait, brought to where the owner has put eyes and mouth since. */

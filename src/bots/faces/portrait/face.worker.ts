@@ -12,7 +12,7 @@ const side = { least: 320, most: 640 };
 const portraitSize = 1.9;
 const leastSure = 0.5;
 
-const models = import.meta.glob<string>("../../../../node_modules/@vladmandic/human/models/{blazeface,facemesh,iris}.{json,bin}", {
+const models = import.meta.glob<string>("../../../../node_modules/@vladmandic/human/models/{blazeface,facemesh}.{json,bin}", {
   query: "?url", import: "default", eager: true,
 });
 const addresses = new Map(Object.entries(models).map(([path, address]) => [path.slice(path.lastIndexOf("/") + 1), address]));
@@ -36,15 +36,14 @@ const finder = new Human({
   object: { enabled: false },
   segmentation: { enabled: false },
   face: {
-    enabled: true, detector: { rotation: true, maxDetected: 1 }, mesh: { enabled: true }, iris: { enabled: true },
+    enabled: true, detector: { rotation: true, maxDetected: 1 }, mesh: { enabled: true }, iris: { enabled: false },
     description: { enabled: false }, emotion: { enabled: false }, antispoof: { enabled: false }, liveness: { enabled: false },
   },
 });
 
-const ready = finder.load().catch(() => {});
-
 self.addEventListener("message", async ({ data: { requestId, picture, isPortrait, shape } }: MessageEvent<FaceRequest>) => {
   try {
+    if (!picture) return void (await finder.warmup());
     const bitmap = await createImageBitmap(picture);
     const points = shape ? null : await findPoints(bitmap);
     const cut = isPortrait ? { x: 0, y: 0, width: bitmap.width, height: bitmap.height } : portraitIn(bitmap, points);
@@ -81,7 +80,6 @@ async function findPoints(picture: ImageBitmap): Promise<Point[] | null> {
   const scale = Math.min(1, sideWhileLooking / Math.max(picture.width, picture.height));
   const small = new OffscreenCanvas(Math.round(picture.width * scale), Math.round(picture.height * scale));
   small.getContext("2d")?.drawImage(picture, 0, 0, small.width, small.height);
-  await ready;
   const { face: [found], error } = await finder.detect(small);
   if (error) throw new Error(error);
   if (!found || found.mesh.length < 468 || found.score < leastSure) return null;
