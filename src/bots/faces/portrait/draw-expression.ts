@@ -28,20 +28,26 @@ type Pixels = Pick<ImageData, "data" | "width" | "height">;
 /** The portrait with another expression: what moves takes the picture around it along. */
 export function drawExpression({ data, width, height }: Pixels, shape: FaceShape, frame: FaceFrame): Uint8ClampedArray<ArrayBuffer> {
   const drawn = new Uint8ClampedArray(data);
-  const expression = expressions[frame];
+  if (frame === "neutral") return drawn;
   const face = uprightFace(shape, width, height);
-  const bend = bendOf(face, expression);
+  const bend = bendOf(face, expressions[frame]);
   const reach = face.mouthWidth * 1.6;
   const corners = [[face.left - reach, face.top], [face.right + reach, face.top], [face.left - reach, face.bottom], [face.right + reach, face.bottom]].map(([u = 0, v = 0]) => face.toPicture(u, v));
   const from = (axis: 0 | 1) => Math.max(0, Math.floor(Math.min(...corners.map((corner) => corner[axis]))));
   const to = (axis: 0 | 1, end: number) => Math.min(end - 1, Math.ceil(Math.max(...corners.map((corner) => corner[axis]))));
-  for (let y = from(1); y <= to(1, height); y++) {
-    for (let x = from(0); x <= to(0, width); x++) {
-      const [u, v] = face.fromPicture(x, y);
-      const source = bend(u, v);
+  const [left, right, top, bottom] = [from(0), to(0, width), from(1), to(1, height)];
+  const { cos, sin } = face;
+  // One object for all: there are hundreds of thousands of pixels.
+  const source: Source = { u: 0, v: 0, depth: 0, fall: 0 };
+  for (let y = top; y <= bottom; y++) {
+    for (let x = left; x <= right; x++) {
+      const [u, v] = [x * cos + y * sin, y * cos - x * sin];
+      source.u = u;
+      source.v = v;
+      source.depth = 0;
+      bend(source);
       if (source.u === u && source.v === v && source.depth === 0) continue;
-      const [sourceX, sourceY] = face.toPicture(source.u, source.v);
-      paint(drawn, (y * width + x) * 4, { data, width, height }, sourceX, sourceY, source);
+      paint(drawn, (y * width + x) * 4, { data, width, height }, source.u * cos - source.v * sin, source.u * sin + source.v * cos, source);
     }
   }
   return drawn;
@@ -64,9 +70,11 @@ function uprightFace(shape: FaceShape, width: number, height: number) {
   const [left, right] = [pixels(middleOf(shape.eyes[0].upperLid)), pixels(middleOf(shape.eyes[1].upperLid))];
   const lean = Math.atan2(right[1] - left[1], right[0] - left[0]);
   const [cos, sin] = [Math.cos(lean), Math.sin(lean)];
-  const fromPicture = (x: number, y: number): Point => [x * cos + y * sin, y * cos - x * sin];
   const toPicture = (u: number, v: number): Point => [u * cos - v * sin, u * sin + v * cos];
-  const place = (point: Point): Point => fromPicture(...pixels(point));
+  const place = (point: Point): Point => {
+    const [x, y] = pixels(point);
+    return [x * cos + y * sin, y * cos - x * sin];
+  };
   const curve = (points: readonly Point[]) => heightAlong(points.map(place));
 
   const eyes = shape.eyes.map(({ upperLid, lowerLid, brow }) => {
@@ -76,11 +84,13 @@ function uprightFace(shape: FaceShape, width: number, height: number) {
   const lips = shape.mouth.upperLip.map((point) => place(point)[0]);
   const [from, to] = [Math.min(...lips), Math.max(...lips)];
   const chin = place(shape.chin)[1];
+  const [upper, lower] = [curve(shape.mouth.upperLip), curve(shape.mouth.lowerLip)];
+  const middle = (from + to) / 2;
   return {
-    fromPicture, toPicture, eyes,
+    cos, sin, toPicture, eyes,
     mouth: {
-      from, to, upper: curve(shape.mouth.upperLip), lower: curve(shape.mouth.lowerLip),
-      top: place(shape.mouth.top)[1], bottom: place(shape.mouth.bottom)[1],
+      from, to, upper, lower,
+      upperLip: Math.max(1, upper(middle) - place(shape.mouth.top)[1]), lowerLip: Math.max(1, place(shape.mouth.bottom)[1] - lower(middle)),
     },
     noseBase: place(shape.noseBase)[1], chin, mouthWidth: to - from,
     left: Math.min(from, ...eyes.map((eye) => eye.from)), right: Math.max(to, ...eyes.map((eye) => eye.to)),
@@ -115,8 +125,7 @@ function bendOf(face: UprightFace, { eyesClosed = 0, mouthOpen = 0, cornersOut =
   const corners = [{ u: mouth.from, side: -1 }, { u: mouth.to, side: 1 }].map(({ u, side }) => ({ u, v: mouth.upper(u), side }));
   const softness = 2 * (mouthWidth * 0.34) ** 2;
 
-  return (u: number, v: number): Source => {
-    const source: Source = { u, v, depth: 0, fall: 0 };
+  return (source: Source): void => {
     if (mouthOpen > 0) openMouth(face, mouthOpen * mouthWidth, source);
     if (cornersOut !== 0 || cornersUp !== 0) {
       const { u: beforeU, v: beforeV } = source;
@@ -127,7 +136,6 @@ function bendOf(face: UprightFace, { eyesClosed = 0, mouthOpen = 0, cornersOut =
       }
     }
     if (eyesClosed > 0) closeEyes(face, eyesClosed, source);
-    return source;
   };
 }
 
@@ -142,8 +150,10 @@ function closeEyes({ eyes }: UprightFace, closed: number, source: Source): void 
   const lashes = (eye.to - eye.from) * 0.07;
   const brow = Math.min(eye.brow(u), upper - lashes * 2);
   const cheek = lower + (eye.to - eye.from) * 0.5;
-  if (v <= upperNow) source.v = along(v, [brow, upperNow - lashes, upperNow], [brow, upper - lashes, upper]);
-  else if (v >= lowerNow) source.v = along(v, [lowerNow, cheek], [lower, cheek]);
+  if (v < brow || v > cheek) return;
+  if (v < upperNow - lashes) source.v = stretched(v, brow, upperNow - lashes, brow, upper - lashes);
+  else if (v <= upperNow) source.v = v - upperNow + upper;
+  else if (v >= lowerNow) source.v = stretched(v, lowerNow, cheek, lower, cheek);
 }
 
 function openMouth({ mouth, noseBase, chin, mouthWidth }: UprightFace, gap: number, source: Source): void {
@@ -155,14 +165,18 @@ function openMouth({ mouth, noseBase, chin, mouthWidth }: UprightFace, gap: numb
   const [upper, lower] = [mouth.upper(u), Math.max(mouth.upper(u), mouth.lower(u))];
   const [rise, fall] = [0.14 * gap * inside, 0.86 * gap * inside];
   const [upperNow, lowerNow] = [upper - rise, lower + fall];
-  const upperLip = Math.min(upper - 1, upper - (mouth.upper((mouth.from + mouth.to) / 2) - mouth.top));
-  const lowerLip = Math.max(lower + 1, lower + (mouth.bottom - mouth.lower((mouth.from + mouth.to) / 2)));
-  if (v <= upperNow) source.v = along(v, [Math.min(noseBase, upperLip - rise - 1), upperLip - rise, upperNow], [Math.min(noseBase, upperLip - 1), upperLip, upper]);
-  else if (v >= lowerNow) {
-    const chinBefore = Math.max(chin, lowerLip + 2);
-    const chinNow = Math.max(chinBefore + jaw * 0.4, lowerLip + fall + 1);
-    source.v = along(v, [lowerNow, lowerLip + fall, chinNow, chinNow + mouthWidth], [lower, lowerLip, chinBefore, chinNow + mouthWidth]);
-  } else {
+  const [upperLip, lowerLip] = [upper - mouth.upperLip, lower + mouth.lowerLip];
+  const nose = Math.min(noseBase, upperLip - rise - 1);
+  const chinBefore = Math.max(chin, lowerLip + 2);
+  const chinNow = Math.max(chinBefore + jaw * 0.4, lowerLip + fall + 1);
+  const neck = chinNow + mouthWidth;
+  if (v < nose || v > neck) return;
+  if (v < upperLip - rise) source.v = stretched(v, nose, upperLip - rise, nose, upperLip);
+  else if (v <= upperNow) source.v = v + rise;
+  else if (v >= chinNow) source.v = stretched(v, chinNow, neck, chinBefore, neck);
+  else if (v >= lowerLip + fall) source.v = stretched(v, lowerLip + fall, chinNow, lowerLip, chinBefore);
+  else if (v >= lowerNow) source.v = v - fall;
+  else {
     // The upper teeth stay with the upper lip.
     source.v = Math.min(v + rise, lower);
     source.fall = (v - upperNow) / Math.max(1, lowerNow - upperNow);
@@ -171,12 +185,9 @@ function openMouth({ mouth, noseBase, chin, mouthWidth }: UprightFace, gap: numb
   }
 }
 
-/** Carries a height from one row of marks to another; outside of them nothing moves. */
-function along(v: number, from: readonly number[], to: readonly number[]): number {
-  const next = from.findIndex((mark) => mark >= v);
-  if (next < 1) return v <= (from[0] ?? v) ? v + (to[0] ?? 0) - (from[0] ?? 0) : v;
-  const [start = 0, end = 0, startTo = 0, endTo = 0] = [from[next - 1], from[next], to[next - 1], to[next]];
-  return end === start ? endTo : startTo + ((endTo - startTo) * (v - start)) / (end - start);
+/** Carries a height from one stretch of the face to another. */
+function stretched(v: number, from: number, to: number, newFrom: number, newTo: number): number {
+  return newFrom + ((newTo - newFrom) * (v - from)) / Math.max(0.001, to - from);
 }
 
 function paint(drawn: Uint8ClampedArray, at: number, { data, width, height }: Pixels, x: number, y: number, { depth, fall }: Source): void {
@@ -185,9 +196,9 @@ function paint(drawn: Uint8ClampedArray, at: number, { data, width, height }: Pi
   const [partX, partY] = [Math.min(1, Math.max(0, x - left)), Math.min(1, Math.max(0, y - top))];
   const corner = (top * width + left) * 4;
   for (let channel = 0; channel < 3; channel++) {
-    const pixel = (offset: number) => data[corner + offset + channel] ?? 0;
-    const above = pixel(0) * (1 - partX) + pixel(4) * partX;
-    const below = pixel(width * 4) * (1 - partX) + pixel(width * 4 + 4) * partX;
+    const pixel = corner + channel;
+    const above = (data[pixel] ?? 0) * (1 - partX) + (data[pixel + 4] ?? 0) * partX;
+    const below = (data[pixel + width * 4] ?? 0) * (1 - partX) + (data[pixel + width * 4 + 4] ?? 0) * partX;
     const outside = above * (1 - partY) + below * partY;
     const inside = (roof[channel] ?? 0) + ((tongue[channel] ?? 0) - (roof[channel] ?? 0)) * fall ** 2;
     drawn[at + channel] = outside * (1 - depth) + inside * depth;
