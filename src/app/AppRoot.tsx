@@ -4,6 +4,8 @@ import { botOfWindow } from "#platform/windows/main-window.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { stopAllActivity } from "#turn/stop/stop-all-activity.ts";
+import { ChatStage } from "#ui/bots/stage/place/ChatStage.tsx";
+import { FloatingStage } from "#ui/bots/stage/place/FloatingStage.tsx";
 import { ChatPanel } from "#ui/chat/panel/ChatPanel.tsx";
 import { LeftSidebar } from "#ui/chat/sidebar/LeftSidebar.tsx";
 import { SidebarRail } from "#ui/chat/sidebar/SidebarRail.tsx";
@@ -59,6 +61,7 @@ function Studio() {
         chat={
           <>
             <TaskNotices />
+            <ChatStage />
             <ChatPanel onSend={(...message) => void sendChatMessage(...message)} onStop={stopAllActivity}>
               <QuestionCards />
             </ChatPanel>
@@ -66,6 +69,7 @@ function Studio() {
         }
         dock={<RightDock />}
       />
+      <FloatingStage />
       <KeyboardShortcuts />
       <ProjectsWindow />
       <BotMarketWindow />

@@ -12,6 +12,7 @@ const last = observable<HeartbeatSample | null>(null);
 /** The newest sample; null before the first, and where there is no shell or it has fallen silent. */
 export const lastHeartbeat: Observable<HeartbeatSample | null> = last;
 let hasGpuFigures = false;
+let isThrottled = false;
 let isListening = false;
 let silence: ReturnType<typeof setTimeout> | undefined;
 
@@ -21,11 +22,12 @@ export function registerThermalStreamConsumer(consumer: Consumer): void {
   const listen = getShellBridge()?.onSystemHeartbeat;
   if (isListening || !listen) return;
   isListening = true;
-  listen(({ sample }) => {
+  listen(({ sample, circuitBreaker }) => {
     clearTimeout(silence);
     silence = setTimeout(forget, longestSilenceMs);
     last.update(sample);
     hasGpuFigures = sample.gpuAvailable ?? false;
+    isThrottled = circuitBreaker.throttled;
     for (const take of [...consumers]) take(sample);
   });
 }
@@ -33,6 +35,12 @@ export function registerThermalStreamConsumer(consumer: Consumer): void {
 function forget(): void {
   last.update(null);
   hasGpuFigures = false;
+  isThrottled = false;
+}
+
+/** The machine is too busy or too hot: what can wait, waits. */
+export function isMachineThrottled(): boolean {
+  return isThrottled;
 }
 
 /** Whether the samples tell of the graphics processor, so that nobody else needs to ask it. */

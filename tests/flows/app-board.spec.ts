@@ -44,7 +44,8 @@ test("the owner points at a button of his running app, gives its section a folde
   await expect(dock(page).getByText(/HUMAN-APPROVAL-LOCK/)).toBeVisible();
   expect(readFileSync(join(folder, shared), "utf8")).not.toContain("Green");
   await button(page, "Confirm Owner Merge").click();
-  await expect(dock(page).getByText(/merged '.*' cleanly/i)).toBeVisible();
+  // It checks the types of the whole project first.
+  await expect(dock(page).getByText(/merged '.*' cleanly/i)).toBeVisible({ timeout: 90_000 });
   expect(readFileSync(join(folder, shared), "utf8")).toContain("Green");
   await expect(button(page, "New worktree")).toBeVisible();
 

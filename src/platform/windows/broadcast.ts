@@ -77,8 +77,15 @@ const channels = {
   },
   /** What the overlay over a live stream is to show. */
   daravor_obs_overlay: { reach: "browser", schema: z.looseObject({ type: z.string() }) },
-  /** Which window's stage may draw. */
-  daravor_avatar_stage: { reach: "browser", schema: z.looseObject({ type: z.string(), windowId: z.string() }) },
+  /** Which windows draw a stage of their own, and before what a bot stands there. */
+  daravor_avatar_stage: {
+    reach: "browser",
+    schema: z.discriminatedUnion("type", [
+      z.object({ type: z.literal("SECONDARY_STAGE_CLAIM"), stageId: z.string(), focused: z.boolean(), speaking: z.boolean() }),
+      z.object({ type: z.literal("SECONDARY_STAGE_RELEASE"), stageId: z.string() }),
+      z.object({ type: z.literal("STAGE_PRESET_CHANGED"), botId: z.string(), preset: z.string() }),
+    ]),
+  },
   /** What a window has saved of the chats. */
   daravor_chats: { reach: "all browsers", schema: z.object({ from: z.string(), changes: z.array(chatChangeSchema) }) },
   /** A window has saved a plan, or removed it. */

@@ -48,8 +48,8 @@ export interface WindowEvents {
   "daravor-xray-report-updated": { kind: string; timestamp: number };
   "daravor-studio-char-change": null;
   "daravor-custom-frames-updated": { botId: string; neutralUrl: string; frames?: FaceBundle | undefined };
-  /** The id of the bot whose stage has another backdrop. */
-  "daravor-stage-backdrop-changed": { botId: string };
+  /** A bot stands before something else; the same change may be told twice. */
+  "daravor-stage-backdrop-changed": { botId: string; preset?: string; customBgUrl?: string };
   /** The address of the bot app that was built anew. */
   "daravor-reload-bot-ui": string;
   /** A tab of the docked browser is to show a bot's app. */

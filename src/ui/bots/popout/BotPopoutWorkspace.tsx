@@ -1,6 +1,5 @@
 import { BotOff } from "lucide-react";
-import { useEffect, type ReactNode } from "react";
-import { lookOf } from "#bots/faces/face-choice.ts";
+import { Suspense, useEffect, type ReactNode } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
@@ -17,7 +16,7 @@ import { useDrop } from "../../kit/hooks/use-drop.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { PaneStrip } from "../../kit/layout/PaneStrip.tsx";
-import { BotFace } from "../stage/BotFace.tsx";
+import { LaterBotStage } from "../stage/place/later-bot-stage.ts";
 import { assignDroppedSection } from "./assign-dropped-section.ts";
 import { BotWindowHeader } from "./BotWindowHeader.tsx";
 import { Drawer } from "./Drawer.tsx";
@@ -70,8 +69,10 @@ function BotWorkspace({ bot, notices, questions }: { bot: BotRecord } & Omit<Bot
       chat={
         <div {...dropHandlers} className="relative flex min-h-0 flex-1 flex-col">
           <div className="flex shrink-0 flex-col max-tablet:hidden [@media(height<700px)]:hidden">
-            <div style={{ height: stage.size }} className="grid place-items-center bg-window">
-              <BotFace botId={id} botName={name} {...lookOf(bot)} size="stage" customSizePx={stage.size - 16} isActiveBot />
+            <div style={{ height: stage.size }} className="bg-window">
+              <Suspense>
+                <LaterBotStage stageId="bot_window" heightPx={stage.size} />
+              </Suspense>
             </div>
             <PaneStrip label="Height of the stage" grows="down" {...stage} />
           </div>

@@ -1,10 +1,13 @@
-import { PanelLeftClose, SquarePen, Sparkle } from "lucide-react";
+import { Eye, PanelLeftClose, SquarePen, Sparkle } from "lucide-react";
 import { startTransition, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { SidebarStage } from "../../bots/stage/place/SidebarStage.tsx";
+import { stagePlace } from "../../bots/stage/place/stage-place.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { ChatSearchField } from "./ChatSearchField.tsx";
 import { chooseBot, chooseConversation } from "./choose-bot.ts";
@@ -13,7 +16,9 @@ import { PinnedBots } from "./PinnedBots.tsx";
 
 /** The way between chats and between bots. */
 export function LeftSidebar({ onNewChat }: { onNewChat: () => void }) {
-  const isDesktop = useViewport() === "desktop";
+  const viewport = useViewport();
+  const isDesktop = viewport === "desktop";
+  const isStageHidden = useServiceState(stagePlace, ({ place }) => place === "hidden") && viewport !== "phone";
   const [query, setQuery] = useState("");
   const [searched, setSearched] = useState("");
   const panel = useRef<HTMLDivElement>(null);
@@ -39,10 +44,14 @@ export function LeftSidebar({ onNewChat }: { onNewChat: () => void }) {
           <IconButton icon={PanelLeftClose} label="Collapse Left Sidebar" onClick={() => frameLayout.setSidebarCollapsed(true)} />
         </div>
       )}
+      {isDesktop && <SidebarStage />}
       <div className="flex flex-col gap-2 p-2">
-        <Button icon={SquarePen} onClick={onNewChat}>
-          New chat
-        </Button>
+        <div className="flex gap-2">
+          <Button icon={SquarePen} onClick={onNewChat} className="flex-1">
+            New chat
+          </Button>
+          {isStageHidden && <IconButton icon={Eye} label="Show the stage" onClick={() => stagePlace.put("sidebar")} />}
+        </div>
         <ChatSearchField
           query={query}
           onChange={search}

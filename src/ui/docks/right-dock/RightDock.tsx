@@ -63,10 +63,10 @@ export function RightDock() {
           </div>
         )}
         {[...dockPanels].map(
-          ([id, { Panel }]) =>
+          ([id, { label, Panel }]) =>
             Panel && openedTabs.has(id) && (
               <div key={id} hidden={id !== tab} className="absolute inset-0 z-1 flex flex-col bg-pane">
-                <PaneErrorBoundary>
+                <PaneErrorBoundary paneName={label}>
                   <Suspense fallback={<HostLostNote />}>
                     <Panel />
                   </Suspense>

@@ -1,0 +1,59 @@
+import { observable } from "#platform/state/observable.ts";
+import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import { clamp } from "../../../frame/pane-sizes.ts";
+
+const places = ["sidebar", "window", "hidden"] as const;
+/** At the head of the sidebar, over the whole window, or nowhere. */
+export type StagePlace = (typeof places)[number];
+
+/** In pixels. */
+export const stageSizes = {
+  docked: { key: "daravor_docked_stage_size_px", min: 110, max: 360, start: 150 },
+  floating: { key: "daravor_floating_stage_size_px", min: 140, max: 520, start: 240 },
+  inChat: { key: "daravor_inchat_platform_face_h", min: 84, max: 280, start: 120 },
+};
+type SizeName = keyof typeof stageSizes;
+
+const placeKey = "daravor_stage_place";
+
+const layout = observable({
+  place: places.find((place) => place === keyValueStore.read(placeKey)) ?? "sidebar",
+  docked: storedSize("docked"),
+  floating: storedSize("floating"),
+  inChat: storedSize("inChat"),
+  x: 320,
+  y: 60,
+});
+
+/** Where the owner has put the stage. */
+export const stagePlace = {
+  getState: layout.getState,
+  subscribe: layout.subscribe,
+
+  put(place: StagePlace): void {
+    layout.update((current) => ({ ...current, place }));
+    keyValueStore.write(placeKey, place);
+  },
+
+  resize(name: SizeName, px: number): void {
+    const { key, min, max } = stageSizes[name];
+    const size = clamp(px, min, max);
+    layout.update((current) => ({ ...current, [name]: size }));
+    keyValueStore.write(key, String(size));
+  },
+
+  /** Over the window, and never out of it. */
+  moveTo(x: number, y: number): void {
+    layout.update((current) => ({
+      ...current,
+      x: clamp(x, 8, Math.max(24, innerWidth - (current.floating + 82))),
+      y: clamp(y, 8, Math.max(24, innerHeight - (current.floating + 132))),
+    }));
+  },
+};
+
+function storedSize(name: SizeName): number {
+  const { key, min, max, start } = stageSizes[name];
+  const px = Number.parseInt(keyValueStore.read(key) ?? "", 10);
+  return px > 0 ? clamp(px, min, max) : start;
+}
