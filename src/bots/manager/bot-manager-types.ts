@@ -6,6 +6,7 @@ import type { Checklist, ChecklistStep } from "./checklist.ts";
 import type { BotPersonalityTraits } from "./personality-traits.ts";
 import type { MarketPublishResult } from "../market/market-publishing.ts";
 import type { BotWorkspaceUiRequest, OpenedWorkspaceUi } from "../apps/workspace-app-builder.ts";
+import type { FaceOperations } from "../faces/face-types.ts";
 import type { GameState } from "../game/game-state.ts";
 import type { SavedCustomVoice } from "../voices/saved-voices.ts";
 
@@ -20,6 +21,7 @@ export interface BotManager
     RefreshOperations,
     BotAppOperations,
     ImageOperations,
+    FaceOperations,
     ProgrammingOperations,
     ToolSandboxOperations,
     AlertOperations,
@@ -93,6 +95,8 @@ export interface MarketOperations {
 export interface ImageOperations {
   /** Hands a large inline image to the shell and answers its address there; any other text comes back as it is. */
   externalizeSingleDataUrlIfPossible(image: string, botId: string, slotKey: string): Promise<string>;
+  /** The same for all pictures of a face. */
+  externalizeFrames<Face extends Readonly<Record<string, unknown>>>(face: Face, botId: string): Promise<Face>;
   migrateResidualBase64AvatarsToVyraAssetScheme(): Promise<void>;
 }
 
