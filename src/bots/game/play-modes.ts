@@ -63,7 +63,7 @@ export function createPlayModes(core: BotManagerCore, titleOfGame: () => string)
   }
 
   async function look(choice: number, notify: Notify): Promise<void> {
-    const before = core.getState().liveDps.activeBossHpPct;
+    const { activeBossHpPct: before, lastHazardDetected } = core.getState().liveDps;
     const seen = await captureLiveGameScreenAndAnalyze(core);
     if (choice !== lastChoice) return;
     if (!seen.ok) {
@@ -74,7 +74,7 @@ export function createPlayModes(core: BotManagerCore, titleOfGame: () => string)
     const now = seen.estimatedBossHpPercent;
     const passed = before === null || now === undefined ? undefined : toldPercents.findLast((percent) => before > percent && now <= percent);
     if (passed) notify(`Boss down to ${passed}%.`);
-    if (seen.hazardDetected) notify(hazardWarning(seen));
+    if (seen.hazardDetected && seen.hazardType !== lastHazardDetected) notify(hazardWarning(seen));
   }
 
   function hazardWarning({ hazardType, safeDodgeDirection }: { hazardType?: string; safeDodgeDirection?: string }): string {
