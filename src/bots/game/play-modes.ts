@@ -36,7 +36,7 @@ export function createPlayModes(core: BotManagerCore, titleOfGame: () => string)
     core.change(() => ({ playMode, playedWindow }));
     if (playMode !== "manual_copilot") stops.push(every(reflexMs, reflexes(playMode, notify)));
     stops.push(every(visionMs, () => look(choice, notify)));
-    notify(greeting(playMode, titleOfGame()));
+    notify(playMode === "manual_copilot" ? `Watching ${playedWindow.title}. I press no keys.` : greeting(playMode, titleOfGame()));
     core.emit();
   }
 
@@ -77,10 +77,11 @@ export function createPlayModes(core: BotManagerCore, titleOfGame: () => string)
     if (seen.hazardDetected && seen.hazardType !== lastHazardDetected) notify(hazardWarning(seen));
   }
 
-  function hazardWarning({ hazardType, safeDodgeDirection }: { hazardType?: string; safeDodgeDirection?: string }): string {
+  function hazardWarning({ hazardType, safeDodgeDirection = "topRight" }: { hazardType?: string; safeDodgeDirection?: string }): string {
     const { playMode, autoDodgeGroundHazards } = core.getState();
     const dodges = playMode !== "manual_copilot" && autoDodgeGroundHazards;
-    return `Ground hazard detected (${hazardType}) — ${dodges ? "auto-dodging" : "move"} to ${safeDodgeDirection}!`;
+    const corner = safeDodgeDirection.replace(/[A-Z]/, (letter) => ` ${letter.toLowerCase()}`);
+    return `Ground hazard detected (${hazardType}) — ${dodges ? "auto-dodging" : "move"} to ${corner}!`;
   }
 
   return { setPlayMode, stopLoops };
@@ -99,7 +100,6 @@ export function keysOfTick(tick: number, playMode: PlayMode): string[] {
 }
 
 function greeting(playMode: PlayMode, title: string): string {
-  if (playMode === "manual_copilot") return `Watching ${title}. I press no keys.`;
   return playMode === "full_autoplay"
     ? `Full Auto-Play Bot Mode engaged for ${title}. Switch to another window at any time to take back the controller.`
     : `Skill Rotation & Ground-Hazard Auto-Dodge Assist active for ${title}.`;

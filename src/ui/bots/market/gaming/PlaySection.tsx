@@ -6,7 +6,6 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import type { GameWindow } from "#common/operations/game-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
-import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { SegmentedControl } from "../../../kit/fields/SegmentedControl.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
@@ -52,7 +51,7 @@ export function PlaySection({ companion, callouts, onCallOut }: PlaySectionProps
   if (playedWindow) {
     const health = seen.activeBossHpPct;
     return (
-      <section aria-label="Play" className="grid gap-4 sm:grid-cols-2">
+      <section aria-label="Play" className="grid grid-cols-[repeat(auto-fit,minmax(18rem,1fr))] items-start gap-4">
         <div className="flex min-w-0 flex-col gap-3">
           <StatusLine tone="running">{`${playMode === "manual_copilot" ? "Watching" : "Playing along in"} ${playedWindow.title}`}</StatusLine>
           <p className="tabular-nums">
@@ -69,21 +68,19 @@ export function PlaySection({ companion, callouts, onCallOut }: PlaySectionProps
   }
   return (
     <section aria-label="Play" className="flex flex-col gap-3">
-      <div className="flex items-end gap-2">
-        <div className="min-w-0 flex-1">
-          <Field label="The game's window" error={error} hint={windows.length > 0 ? "It sees this window and no other." : "Start the game, then look again."}>
-            <Select
-              options={windows.map(({ id, title }) => ({ value: String(id), label: title }))}
-              value={chosen ? String(chosen.id) : null}
-              onChange={setChosenId}
-            />
-          </Field>
-        </div>
-        <IconButton icon={RefreshCw} label="Look for windows again" onClick={refresh} />
-      </div>
+      <Field label="The game's window" error={error} hint={windows.length > 0 ? "It sees this window and no other." : "Start the game, then look again."}>
+        <Select
+          options={windows.map(({ id, title }) => ({ value: String(id), label: title }))}
+          value={chosen ? String(chosen.id) : null}
+          onChange={setChosenId}
+        />
+      </Field>
       <SegmentedControl label="What it does" options={modes} value={mode} onChange={setMode} />
       <p className="text-soft">{notes[mode]}</p>
-      <Button kind="primary" icon={Play} className="w-fit" disabled={!chosen} isBusy={isStarting} onClick={() => void start()}>Start</Button>
+      <div className="flex gap-2">
+        <Button kind="primary" icon={Play} disabled={!chosen} isBusy={isStarting} onClick={() => void start()}>Start</Button>
+        <Button icon={RefreshCw} onClick={refresh}>Look for windows again</Button>
+      </div>
       <Callouts callouts={callouts} />
     </section>
   );
