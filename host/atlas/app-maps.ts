@@ -21,6 +21,12 @@ export class AppMaps {
     known.last = map.catch(() => {});
     return map;
   }
+
+  /** The app's own files that one of its files imports, as of now. */
+  async importsOf(folder: string, file: string): Promise<readonly string[]> {
+    await this.read(folder);
+    return this.#known.get(folder)?.modules.importsOf(file) ?? [];
+  }
 }
 
 async function bringUpToDate(known: Known): Promise<AppMap> {

@@ -8,7 +8,7 @@ import { ProjectRegistry } from "../projects/project-registry.ts";
 import { commitFiles } from "./commit-work.ts";
 import { lookForRest } from "./quiet-repository.ts";
 import { cloneRepository, createBranch, findPushTarget, pushBranch, readCloneAddress } from "./remote-work.ts";
-import { headOf } from "./repository-state.ts";
+import { headOf, listVersions } from "./repository-state.ts";
 
 export function gitFamily({ path, database }: Pick<DataFolder, "path" | "database">): () => GitOperations {
   const registry = new ProjectRegistry(database, path);
@@ -35,6 +35,8 @@ export function gitFamily({ path, database }: Pick<DataFolder, "path" | "databas
       const { restoredFrom, undoRef } = await new CheckpointStore(folder).rewind(targetTag, {}, new Date());
       return { targetRef: restoredFrom, headHash, undoRef };
     }),
+
+    gitListVersions: ({ cwd, files }) => outcomeOf(async () => ({ versions: await listVersions(registry.folderWithin(cwd), files) })),
 
     gitCloneRepo: ({ url: written, name: wanted }) => outcomeOf(async () => {
       const { url, name } = readCloneAddress(written);

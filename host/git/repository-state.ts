@@ -1,3 +1,4 @@
+import type { FileVersion } from "#common/operations/git-operations.ts";
 import { askRepository } from "../checkpoints/exact-git.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
 
@@ -21,4 +22,16 @@ export async function readStatus(folder: string): Promise<FileStatus[]> {
 /** The last commit, "" before the first one. */
 export async function headOf(folder: string): Promise<string> {
   return runGit(folder, ["rev-parse", "--verify", "--quiet", "HEAD"]).then((head) => head.trim(), () => "");
+}
+
+const mostVersions = 40;
+
+/** The commits that have changed any of the files, the newest first. */
+export async function listVersions(folder: string, files: readonly string[]): Promise<FileVersion[]> {
+  if (files.length === 0 || !(await headOf(folder))) return [];
+  const listed = await runGit(folder, ["log", `--max-count=${mostVersions}`, "-z", "--format=%h%x09%ct%x09%s", "--", ...files], { env: { GIT_LITERAL_PATHSPECS: "1" } });
+  return namesIn(listed).map((entry) => {
+    const [commitShort = "", seconds = "0", ...subject] = entry.split("\t");
+    return { commitShort, subject: subject.join("\t"), at: Number(seconds) * 1000 };
+  });
 }

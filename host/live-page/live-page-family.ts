@@ -10,12 +10,18 @@ import type { ProjectRegistry } from "../projects/project-registry.ts";
 import { lintPlan } from "./preflight-lint.ts";
 import { findSourcePosition } from "./source-position.ts";
 
+const stylesheet = /\.(?:css|scss|sass|less|styl|pcss)$/i;
 const reviewsFolder = ".daravor/reviews";
 
 /** What the panels around the owner's running app ask of its project. */
 export function livePageFamily({ maps, projects }: { maps: AppMaps; projects: ProjectRegistry }): OperationFamily {
   return () => ({
     livePageFindSource: ({ cwd, ...stack }) => outcomeOf(async () => ({ source: await findSourcePosition(projects.folderWithin(cwd), stack) })),
+
+    livePageFindStyles: ({ cwd, filePath }) => outcomeOf(async () => {
+      const imports = await maps.importsOf(projects.folderWithin(cwd), filePath);
+      return { styleFiles: imports.filter((file) => stylesheet.test(file)) };
+    }),
 
     studioListFiles: ({ cwd, maxFiles }) => outcomeOf(async () => {
       const files = await listRepoFiles(projects.folderWithin(cwd));

@@ -32,7 +32,7 @@ export function readPlans(folder: string): MasterPlanFile[] {
   const plans = fourPlans.map(({ key, fileName }) => {
     const found = findPlan(folder, key);
     const changedAt = found ? (statSync(join(folder, found.file), { throwIfNoEntry: false })?.mtimeMs ?? 0) : 0;
-    return { key, fileName, exists: found !== undefined, content: found?.text ?? "", changedAt };
+    return { key, fileName, ...(found && found.file !== fileName && { ownFileName: found.file }), exists: found !== undefined, content: found?.text ?? "", changedAt };
   });
   const newest = plans.toSorted((one, other) => other.changedAt - one.changedAt)[0];
   return plans.map(({ changedAt, ...plan }) => {

@@ -67,9 +67,9 @@ function showWorkspace({ workspace, subTab }: WindowEvents["daravor-switch-works
 
 /** A pop-out has no chat of its own. Gives back what ends that. */
 export function takeWorkspacePrompts(): () => void {
-  return onBroadcast("daravor_workspace_bridge", ({ prompt, ownersWords, label }) => {
+  return onBroadcast("daravor_workspace_bridge", ({ prompt, ownersWords, label, isAboutWholeProject }) => {
     if (!prompt.trim()) return;
     const about = ownersWords === undefined ? { isWorkspacePrompt: true } : { ownersWords };
-    void sendChatMessage(prompt.trim(), undefined, { ...about, ...(label && { compactDisplayLabel: label }) });
+    void sendChatMessage(prompt.trim(), undefined, { ...about, isAboutWholeProject, ...(label && { compactDisplayLabel: label }) });
   });
 }

@@ -9,6 +9,8 @@ export interface SendChatOptions {
   composed?: Pick<DraftContent, "text" | "pills">;
   /** What of the prompt the owner has typed or said, "" for nothing. Without this, all of a prompt that he sends counts as his words. */
   ownersWords?: string;
+  /** The part of the app that he has chosen has nothing to do with it, nor has that part's lock or folder. */
+  isAboutWholeProject?: boolean | undefined;
   /** The studio itself sends it, not the owner. */
   hiddenSystemTrigger?: boolean;
   /** A task that was cut off, and that the prompt takes up again. */

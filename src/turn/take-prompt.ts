@@ -1,4 +1,4 @@
-import { takePlace } from "#agent/task/take-task-facts.ts";
+import { takePlace, wholeProject } from "#agent/task/take-task-facts.ts";
 import { isStopCommand } from "#common/prompts/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
@@ -28,7 +28,7 @@ export async function takePrompt(
   attachments: readonly ChatAttachment[] = [],
   options: SendChatOptions = {},
 ): Promise<string> {
-  const place = takePlace();
+  const place = options.isAboutWholeProject ? wholeProject : takePlace();
   completeBotVoiceEngine();
   // One of the first moments belongs to a stored chat as well.
   await chatsAreThere();

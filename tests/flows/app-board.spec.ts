@@ -37,7 +37,7 @@ test("the owner points at a button of his running app, gives its section a folde
   await button(page, "New worktree").click();
   await page.getByRole("menuitem", { name: "CODER-1" }).click();
   await expect(dock(page).getByText(/^Provisioned isolated worktree/)).toBeVisible();
-  const worktree = (await dock(page).getByText(/^CODER-1 works in/).locator("..").getAttribute("title")) ?? "";
+  const worktree = (await dock(page).getByText(/^Its work goes to the branch/).locator("..").getAttribute("title")) ?? "";
   const shared = "src/components/Button.tsx";
   writeFileSync(join(worktree, shared), `// Green\n${readFileSync(join(worktree, shared), "utf8")}`);
   await button(page, "Verify and merge").click();

@@ -18,7 +18,7 @@ test("the agent goes on in the folder of the section that it was sent for, while
   await dock.getByRole("button", { name: "New worktree" }).click();
   await page.getByRole("menuitem", { name: "CODER-1" }).click();
   await expect(dock.getByText(/^Provisioned isolated worktree/)).toBeVisible();
-  const worktree = (await dock.getByText(/^CODER-1 works in/).locator("..").getAttribute("title")) ?? "";
+  const worktree = (await dock.getByText(/^Its work goes to the branch/).locator("..").getAttribute("title")) ?? "";
 
   const edit = (searchBlock: string, replaceBlock: string) => ({ tool: "apply_surgical_edit", filePath: cart, searchBlock, replaceBlock });
   model.say(replyWith({ tool: "run_local_script", command: "sleep 4; pwd" }, edit("Your cart", "Your basket"), { tool: "list_project_files" })).say("It is a basket now.");

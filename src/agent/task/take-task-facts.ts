@@ -17,6 +17,9 @@ export function takePlace(): TaskPlace {
   return { card: getCardContext().activeCard, cardLock: getCardScopeLock() };
 }
 
+/** Of a prompt that no part of the app is meant with, whichever the owner looks at. */
+export const wholeProject: TaskPlace = { card: null, cardLock: null };
+
 interface TaskStart extends Pick<TaskFacts, "sessionId" | "ownersWords"> {
   place?: TaskPlace;
 }

@@ -94,6 +94,8 @@ export interface AtlasSectionAssignment {
 export interface MasterPlanFile {
   key: string;
   fileName: string;
+  /** The name that it has in this project, where that is another. */
+  ownFileName?: string;
   exists: boolean;
   content: string;
   /** The others were changed long after it. */

@@ -10,6 +10,7 @@ const syncSchema = z.object({
   /** The checkpoint of the hand-over: only what has changed since then is committed. Without one, nothing is. */
   sinceTag: z.string().optional(),
 });
+const historySchema = z.object({ ...inFolder, files: z.array(z.string()).max(2000) });
 const rollbackSchema = z.object({ ...inFolder, targetTag: z.string().min(1) });
 const cloneSchema = z.object({ url: z.string(), name: z.string().optional() });
 const branchSchema = z.object({ ...inFolder, name: z.string() });
@@ -29,6 +30,13 @@ interface SyncedWork {
   greenTag?: string;
 }
 
+/** A commit that has changed some files. */
+export interface FileVersion {
+  commitShort: string;
+  subject: string;
+  at: number;
+}
+
 /** Who shares a repository with the owner and with coding programs. Nothing here touches what the owner has staged. */
 export interface GitOperations {
   coderCheckRepoQuiescence(request: z.infer<typeof quietSchema>): Promise<{ quiescent: boolean; gitLockPresent: boolean; headHash: string }>;
@@ -36,6 +44,8 @@ export interface GitOperations {
   coderSmartGitSync(request: z.infer<typeof syncSchema>): Promise<Outcome<SyncedWork>>;
   /** Puts the folder's files back to a checkpoint, and first keeps what stands there. Only in a quiet folder. */
   coderGitRollback(request: z.infer<typeof rollbackSchema>): Promise<Outcome<{ targetRef: string; headHash: string; undoRef: string }>>;
+  /** The newest first. */
+  gitListVersions(request: z.infer<typeof historySchema>): Promise<Outcome<{ versions: FileVersion[] }>>;
   /** Answers the new folder; the caller makes it a project. */
   gitCloneRepo(request: z.infer<typeof cloneSchema>): Promise<Outcome<{ path: string; name: string }>>;
   gitCreateBranch(request: z.infer<typeof branchSchema>): Promise<Outcome<{ branch: string }>>;
@@ -49,6 +59,7 @@ export const gitArguments: ArgumentSchemas<GitOperations> = {
   coderCheckRepoQuiescence: z.tuple([quietSchema]),
   coderSmartGitSync: z.tuple([syncSchema]),
   coderGitRollback: z.tuple([rollbackSchema]),
+  gitListVersions: z.tuple([historySchema]),
   gitCloneRepo: z.tuple([cloneSchema]),
   gitCreateBranch: z.tuple([branchSchema]),
   gitFindPushTarget: z.tuple([z.object(inFolder)]),

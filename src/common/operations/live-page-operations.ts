@@ -51,6 +51,8 @@ export interface PreflightCheck {
 export interface LivePageOperations {
   /** The first place in the project's own code, and which frame led there; null where no source map does. Relative to the project. */
   livePageFindSource(request: z.infer<typeof positionSchema>): Promise<Outcome<{ source: { filePath: string; line: number; frame: number } | null }>>;
+  /** The stylesheets that a file brings with it. */
+  livePageFindStyles(request: { cwd: string; filePath: string }): Promise<Outcome<{ styleFiles: string[] }>>;
   studioListFiles(request: { cwd: string; maxFiles: number }): Promise<Outcome<{ files: { path: string }[] }>>;
   /** The reviews that lie in the project. */
   studioReviewListArtifacts(request: { cwd: string }): Promise<Outcome<{ artifacts: ReviewArtifact[] }>>;
@@ -75,6 +77,7 @@ export interface LivePageChannels {
 
 export const livePageArguments: ArgumentSchemas<LivePageOperations & LivePageChannels> = {
   livePageFindSource: z.tuple([positionSchema]),
+  livePageFindStyles: z.tuple([z.object({ ...inFolder, filePath: z.string() })]),
   studioListFiles: z.tuple([z.object({ ...inFolder, maxFiles: z.number().int().min(1).max(10_000) })]),
   studioReviewListArtifacts: z.tuple([z.object(inFolder)]),
   studioReviewPreflightLint: z.tuple([lintSchema]),

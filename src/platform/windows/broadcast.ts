@@ -52,6 +52,7 @@ const channels = {
         /** What of it the owner has typed or chosen himself. */
         ownersWords: z.string().optional(),
         label: z.string().optional(),
+        isAboutWholeProject: z.boolean().optional(),
       }),
     ]),
   },

@@ -9,6 +9,8 @@ const pickedElementSchema = z.object({
   /** With forward slashes only. */
   filePath: z.string().nullable(),
   line: z.number().nullable(),
+  /** The stylesheets that the file brings with it. */
+  styleFiles: z.array(z.string()).optional(),
   /** 1: the page named the file, 2: a component's name led to it, 3: words of the address or the test id did. */
   resolutionTier: z.literal([1, 2, 3]),
   apiEndpoints: z.array(z.string()),
@@ -83,11 +85,11 @@ export function completeCard(given: Partial<VisualIdeCard>, before: CardContextS
   };
 }
 
-/** The files that the AI may write while it works on the card. What the owner points at is among them, also where others share it. */
+/** The files that the AI may write while it works on the card. What the owner points at is among them with its looks, also where others share it. */
 export function getCardScopedFiles(card: VisualIdeCard | null): string[] {
   const files = card ? distinct([...card.files, ...card.ghostPlannedFiles]) : [];
   // A card that knows no files confines nothing.
-  return files.length > 0 ? distinct([...files, pickedFileOf(card)]) : files;
+  return files.length > 0 ? distinct([...files, pickedFileOf(card), ...(card?.pickedElement?.styleFiles ?? [])]) : files;
 }
 
 /** "" unless the page itself has named it: a guess by words is none. */

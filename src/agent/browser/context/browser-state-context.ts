@@ -25,6 +25,8 @@ export interface BrowserStateContextInput {
   vaultEntries: readonly VaultEntry[];
   memories: readonly AgentMemory[];
   projectInfo: ProjectServers | null;
+  /** Where the project's app runs before the owner's eyes. */
+  runningApp?: string;
   recentSecurityTelemetry: readonly string[];
   directorQaEnabled: boolean;
 }
@@ -47,6 +49,7 @@ export function composeBrowserStateContext(input: BrowserStateContextInput): str
   const lines = [
     "=== BROWSER ===",
     [`Company: ${companyName}`, projectName ? `Project: ${projectName}` : "No project is open", liveHost && `Live site: ${liveHost}`].filter(Boolean).join(" | "),
+    input.runningApp && `The project's app runs at ${input.runningApp}, where the owner watches it. It shows your edits by itself: start no other server.`,
     !currentUrl && "No page is open.",
     // The list of tabs marks the one in front.
     currentUrl && !isInFront && `Current page: ${describePage(currentTitle, currentUrl)}`,

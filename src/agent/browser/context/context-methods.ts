@@ -1,6 +1,7 @@
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { getLastRecordedUserPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { runningAppOf } from "#workbench/card-context/running-apps.ts";
 import { isProjectOpen } from "../accounts/active-workspace.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { composeBrowserStateContext } from "./browser-state-context.ts";
@@ -28,6 +29,7 @@ export function makeContextMethods(agent: DockedBrowserAgent): ContextMethods {
         vaultEntries: agent.vaultEntries,
         memories: agent.memories,
         projectInfo: agent.projectInfo ?? projectAtWork() ?? null,
+        runningApp: runningAppOf(projectAtWork()?.path),
         recentSecurityTelemetry: recentSecurityLines(agent.activityLog, Date.now()),
         directorQaEnabled,
       });

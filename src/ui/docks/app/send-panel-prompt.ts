@@ -8,6 +8,8 @@ export interface PanelPrompt {
   ownersWords: string;
   /** Shown in the chat in place of the prompt. */
   label?: string;
+  /** It isn't about the section that he has chosen: that section's lock and folder don't hold for it. */
+  isAboutWholeProject?: boolean;
   /** Only beside the chat: a window of its own sends none. */
   attachments?: readonly ChatAttachment[];
 }
@@ -15,12 +17,12 @@ export interface PanelPrompt {
 export type SendPanelPrompt = (prompt: string, about: PanelPrompt) => void;
 
 /** Sends what a panel has written to the chat on screen; from a window of its own, to the main window's. */
-export const sendPanelPrompt: SendPanelPrompt = (prompt, { ownersWords, label, attachments }) => {
+export const sendPanelPrompt: SendPanelPrompt = (prompt, { ownersWords, label, isAboutWholeProject, attachments }) => {
   const text = prompt.trim();
   if (!text) return;
   if (isPopout()) {
-    sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: text, ownersWords, label });
+    sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: text, ownersWords, label, isAboutWholeProject });
     return;
   }
-  void sendChatMessage(text, attachments, { ownersWords, ...(label && { compactDisplayLabel: label }) });
+  void sendChatMessage(text, attachments, { ownersWords, isAboutWholeProject, ...(label && { compactDisplayLabel: label }) });
 };

@@ -41,7 +41,9 @@ export function useMasterPlan(cwd: string, name: string): DockWorkspacePlan | nu
   return useMemo(() => {
     if (!planMarkdown.trim()) return null;
     const { title, checklist } = parseBlueprintMarkdown(planMarkdown);
-    return { planId: "MASTER_PLAN", planTitle: title || name, planMarkdown, planChecklist: checklist, isWorkspaceStorePlan: false };
+    // A plan that the studio has begun is headed by its file's name.
+    const ownTitle = title.replace(/^MASTER_PLAN\.md\s*(?:—\s*)?/, "");
+    return { planId: "MASTER_PLAN", planTitle: ownTitle || name, planMarkdown, planChecklist: checklist, isWorkspaceStorePlan: false };
   }, [planMarkdown, name]);
 }
 

@@ -14,7 +14,7 @@ import type { DockWorkspacePlan } from "../app/workspace-plan.ts";
 import { NoticeBanner, useNotices } from "./atlas/Notice.tsx";
 import { extractThemePlan, initializeMissingPlans, savePlanText } from "./plans/master-plan-actions.ts";
 import { usePlanDraft } from "./plans/plan-drafts.ts";
-import { findUnreflectedRoutes, projectNameOf, syncDirective } from "./plans/master-plan-texts.ts";
+import { findUnreflectedRoutes, isOnlyBegun, projectNameOf, syncDirective } from "./plans/master-plan-texts.ts";
 
 interface MasterPlansViewProps {
   cwd: string;
@@ -69,7 +69,7 @@ export function MasterPlansView({ cwd, plan: { planTitle }, onSendPrompt = sendP
         {open ? (
           <div className="flex min-h-0 flex-1 flex-col gap-2 p-3">
             <div className="flex flex-wrap items-center gap-2">
-              <span className="min-w-0 flex-1 truncate font-mono text-label text-soft">{open.fileName}</span>
+              <span className="min-w-0 flex-1 truncate font-mono text-label text-soft">{open.ownFileName ?? open.fileName}</span>
               {open.key === "theme" && (
                 <>
                   <Select label="How it should look" options={themeTemplates.map(({ id, label }) => ({ value: id, label }))} value={template} onChange={setTemplate} />
@@ -95,7 +95,7 @@ export function MasterPlansView({ cwd, plan: { planTitle }, onSendPrompt = sendP
         ) : (
           <Comparison isBusy={isBusy} unreflectedRoutes={findUnreflectedRoutes(index, plans)} onSend={() => {
             onSendPrompt(syncDirective(planTitle, plans, findUnreflectedRoutes(index, plans)), {
-              ownersWords: "Bring the four plans of the app together.", label: "Bring the four plans together",
+              ownersWords: "Bring the four plans of the app together.", label: "Bring the four plans together", isAboutWholeProject: true,
             });
             void run(async () => ({ tone: "waiting", text: "Dispatched 4-Plan Master Sync Diff reconciliation directive to Vid Ovir." }));
           }} />
@@ -110,10 +110,10 @@ function Comparison({ unreflectedRoutes, isBusy, onSend }: { unreflectedRoutes: 
   return (
     <div className="flex flex-col gap-3 overflow-y-auto p-3">
       <ul className="flex flex-col gap-1.5">
-        {plans.map(({ fileName, exists, driftWarning }) => (
+        {plans.map(({ fileName, exists, driftWarning, content }) => (
           <li key={fileName} className="flex flex-wrap gap-x-3">
             <span className="w-52 font-mono text-code">{fileName}</span>
-            <span data-tone={!exists || driftWarning ? "waiting" : "done"} className="text-tone">{exists ? (driftWarning ?? "Up to date") : "Missing"}</span>
+            <PlanState {...{ exists, driftWarning, isBegun: isOnlyBegun(content) }} />
           </li>
         ))}
       </ul>
@@ -123,4 +123,9 @@ function Comparison({ unreflectedRoutes, isBusy, onSend }: { unreflectedRoutes: 
       <Button icon={RefreshCcwDot} kind="primary" isBusy={isBusy} onClick={onSend} className="w-fit">Bring the plans together</Button>
     </div>
   );
+}
+
+function PlanState({ exists, driftWarning, isBegun }: { exists: boolean; driftWarning: string | undefined; isBegun: boolean }) {
+  const problem = exists ? (driftWarning ?? (isBegun ? "Only begun" : "")) : "Missing";
+  return <span data-tone={problem ? "waiting" : "done"} className="text-tone">{problem || "Written"}</span>;
 }

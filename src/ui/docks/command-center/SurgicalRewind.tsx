@@ -1,11 +1,13 @@
 import { History } from "lucide-react";
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import type { AtlasIndexSection } from "#common/operations/atlas-operations.ts";
+import type { FileVersion } from "#common/operations/git-operations.ts";
 import type { SectionRewindPreview } from "#common/operations/section-operations.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { refreshAtlas } from "#workbench/atlas/app-atlas.ts";
 import { Button } from "../../kit/controls/Button.tsx";
+import { shortMoment } from "../../kit/dates.ts";
 import { Checkbox } from "../../kit/fields/Checkbox.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
 import { Form } from "../../kit/fields/Form.tsx";
@@ -18,22 +20,40 @@ interface SurgicalRewindProps {
   sections: readonly AtlasIndexSection[];
   /** The id or slug of the section that the owner looks at. */
   chosenSection: string | null;
+  /** He takes back this one or none. */
+  isOnlyFor?: boolean;
   notices: Notices;
   onRewound: () => void;
 }
 
+/** In place of a version: what the owner names himself. */
+const other = "other";
+
 const changeWords = { restored: "put back", removed: "removed: it didn't exist then", recreated: "comes back" };
 
 /** Takes the files of one section back to an earlier state; the others stay as they are. */
-export function SurgicalRewind({ cwd, sections, chosenSection, notices: { isBusy, run }, onRewound }: SurgicalRewindProps) {
+export function SurgicalRewind({ cwd, sections, chosenSection, isOnlyFor = false, notices: { isBusy, run }, onRewound }: SurgicalRewindProps) {
   const [chosen, setChosen] = useState(chosenSection);
-  const [targetRef, setTargetRef] = useState("");
+  const [versions, setVersions] = useState<readonly FileVersion[]>([]);
+  const [version, setVersion] = useState<string | null>(null);
+  const [named, setNamed] = useState("");
   const [preview, setPreview] = useState<SectionRewindPreview | null>(null);
   const [includeSharedFiles, setIncludeSharedFiles] = useState(false);
   const [confirmSharedFiles, setConfirmSharedFiles] = useState(false);
   const section = sections.find(({ id, slug }) => id === chosen || slug === chosen) ?? sections[0];
+  const ownFiles = section?.files.join("\n") ?? "";
+  useEffect(() => {
+    let isCurrent = true;
+    void getShellBridge()?.gitListVersions?.({ cwd, files: ownFiles.split("\n").filter(Boolean) }).catch(asFailure).then((answer) => {
+      if (isCurrent) setVersions(answer.ok ? answer.versions : []);
+    });
+    return () => void (isCurrent = false);
+  }, [cwd, ownFiles]);
   if (!section) return <p className="p-3 text-soft">The app has no sections yet.</p>;
 
+  // The newest is what stands there, but for what isn't committed.
+  const chosenVersion = version ?? (versions[1] ?? versions[0])?.commitShort ?? other;
+  const targetRef = chosenVersion === other ? named.trim() || "HEAD~1" : chosenVersion;
   const files = {
     cwd,
     sectionSlug: section.slug,
@@ -43,7 +63,7 @@ export function SurgicalRewind({ cwd, sections, chosenSection, notices: { isBusy
   };
 
   async function show(): Promise<Notice | null> {
-    const answer = await getShellBridge()?.atlasPreviewSurgicalRewind?.({ ...files, targetRef: targetRef.trim() || "HEAD~1" }).catch(asFailure);
+    const answer = await getShellBridge()?.atlasPreviewSurgicalRewind?.({ ...files, targetRef }).catch(asFailure);
     setPreview(answer?.ok ? answer : null);
     return answer && !answer.ok ? { tone: "failed", text: answer.error } : null;
   }
@@ -66,22 +86,40 @@ export function SurgicalRewind({ cwd, sections, chosenSection, notices: { isBusy
   const canRewind = own.length > 0 || (includeSharedFiles && confirmSharedFiles && shared.length > 0);
   return (
     <Form onSubmit={() => void run(show)} className="flex flex-col gap-3 overflow-y-auto p-3">
-      <Field label="Section">
+      {!isOnlyFor && (
+        <Field label="Section">
+          <Select
+            options={sections.map(({ id, title, route }) => ({ value: id, label: title, hint: route }))}
+            value={section.id}
+            onChange={(id) => {
+              setChosen(id);
+              setVersion(null);
+              setPreview(null);
+            }}
+          />
+        </Field>
+      )}
+      <Field label="Back to">
         <Select
-          options={sections.map(({ id, title, route }) => ({ value: id, label: title, hint: route }))}
-          value={section.id}
-          onChange={(id) => {
-            setChosen(id);
+          options={[
+            ...versions.map(({ commitShort, subject, at }) => ({ value: commitShort, label: subject, hint: shortMoment(at) })),
+            { value: other, label: "Another commit, tag or checkpoint" },
+          ]}
+          value={chosenVersion}
+          onChange={(next) => {
+            setVersion(next);
             setPreview(null);
           }}
         />
       </Field>
-      <Field label="Back to" hint="A commit, a tag or a checkpoint. HEAD~1 is the commit before the last.">
-        <TextInput value={targetRef} placeholder="HEAD~1" onChange={(ref) => {
-          setTargetRef(ref);
-          setPreview(null);
-        }} />
-      </Field>
+      {chosenVersion === other && (
+        <Field label="Its name" hint="HEAD~1 is the commit before the last.">
+          <TextInput value={named} placeholder="HEAD~1" onChange={(ref) => {
+            setNamed(ref);
+            setPreview(null);
+          }} />
+        </Field>
+      )}
       <Button type="submit" isBusy={isBusy} className="w-fit">Show what would change</Button>
       {preview && (
         <>

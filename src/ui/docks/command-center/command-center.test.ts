@@ -70,8 +70,8 @@ it("shows bots and the coding programs that are there, with how far each is", ()
   const program = (platform: string, isConnected: boolean) => ({ platform, isConnected, label: `${platform} IDE` }) as BridgeProgram;
   const entries = listDockEntries([{ id: "ann", name: "Ann", icon: "🍵" } as BotRecord], [program("cursor", true), program("cursor", true), program("vscode", false)]);
   expect(entries.map(({ id, isExternalMcp }) => [id, isExternalMcp])).toEqual([["ann", false], ["cursor", true]]);
-  const progress = (statuses: string[], count: number) => dockProgress({ autonomousChecklist: statuses.map((status) => ({ status })) } as unknown as BotDockEntry, count);
-  expect([progress(["done", "done", "done", "pending"], 0), progress([], 2), progress([], 0)]).toEqual([75, 65, 0]);
+  const progress = (...statuses: string[]) => dockProgress({ autonomousChecklist: statuses.map((status) => ({ status })) } as unknown as BotDockEntry);
+  expect([progress("done", "done", "done", "pending"), progress()]).toEqual([75, 0]);
   expect([initialsOf("vyra  bot extra"), initialsOf("")]).toEqual(["VB", ""]);
 });
 

@@ -53,7 +53,7 @@ export function NewIdeaForm({ sections, onCapture }: NewIdeaFormProps) {
       {imageDataUrl && (
         <div className="relative max-w-80">
           <GoldMarkup imageDataUrl={imageDataUrl} label="Picture of the idea" markup={goldMarkup} onChange={(markup) => change({ goldMarkup: markup })} />
-          <Button size="small" icon={X} onClick={() => change({ imageDataUrl: "", goldMarkup: [] })} className="absolute top-2 right-2 bg-raised">Remove</Button>
+          <Button size="small" icon={X} onClick={() => change({ imageDataUrl: "", goldMarkup: [] })} className="absolute top-2 right-2 bg-raised!">Remove</Button>
         </div>
       )}
       <div className="flex flex-wrap items-center gap-2">

@@ -1,5 +1,8 @@
 import { parseWebAddress } from "#common/net/address.ts";
 import type { IdeaCard } from "#common/operations/idea-operations.ts";
+import { appAtlas } from "#workbench/atlas/app-atlas.ts";
+import { atlasTree } from "#workbench/atlas/atlas-views.ts";
+import { chooseAtlasNode } from "#workbench/atlas/card-of-node.ts";
 import { ideaBucketStore } from "#workbench/ideas/idea-bucket-store.ts";
 import { visualTaskDispatcher } from "#workbench/visual-task/visual-task-dispatcher.ts";
 import type { SendPanelPrompt } from "../app/send-panel-prompt.ts";
@@ -49,6 +52,7 @@ export async function captureIdea(cwd: string, idea: NewIdea, tray: TrayFilter, 
 export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendPanelPrompt): Promise<void> {
   await ideaBucketStore.saveCard({ cwd, scope: card.scope, card: { ...card, status: "building" } });
   const { title, note, sourceUrl, goldMarkup, pinnedSectionTitle } = card;
+  const isForSection = turnToSection(card.pinnedSectionSlug);
   const instruction = [
     `Promote Idea Bucket card "${title}" into a new 🔴 PLANNING section planet. Notes: ${note || "None"}`,
     sourceUrl && ` · Reference: ${sourceUrl}`,
@@ -59,9 +63,20 @@ export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendP
   await visualTaskDispatcher.dispatchVisualTask({
     instruction,
     sectionTitle: pinnedSectionTitle || title,
-    // He has written the idea himself.
-    onNativeDispatch: (prompt) => sendPrompt(prompt, {
-      ownersWords: instruction, label: `Build the idea “${title}”`, ...(picture && { attachments: [picture] }),
+    onNativeDispatch: (prompt) => sendPrompt(`${prompt}\nBuild it into the app now${picture ? ". The picture shows what the owner means; the golden lines on it are his" : ""}.`, {
+      // He has written the idea himself.
+      ownersWords: `Build my idea "${title}" into the app${pinnedSectionTitle ? `, in ${pinnedSectionTitle}` : ""}. ${note}`,
+      label: `Build the idea “${title}”`,
+      isAboutWholeProject: !isForSection,
+      ...(picture && { attachments: [picture] }),
     }),
   });
+}
+
+/** What is built for a section is built where that section is worked on. False where there is none. */
+function turnToSection(slug: string | null): boolean {
+  const { index, assignments } = appAtlas.getState();
+  const node = slug && index ? atlasTree({ index, assignments }, "human_tree").find((section) => section.slug === slug) : undefined;
+  if (node) chooseAtlasNode(node);
+  return node !== undefined;
 }

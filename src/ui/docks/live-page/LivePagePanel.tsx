@@ -45,7 +45,10 @@ export function LivePagePanel({ cwd, plan }: LivePagePanelProps) {
   const [server, startServer] = useProjectServer(folder, panel);
   const [page, setPage] = useState(noPage);
   const { url, isElsewhere, noteAddress, open } = useLiveAddress(server, card?.route ?? "/", view);
-  const [status, setStatus] = useState("");
+  const [said, setSaid] = useState({ text: "", cardId: card?.cardId });
+  const setStatus = (text: string) => setSaid({ text, cardId: getCardContext().activeCard?.cardId });
+  // What was said of another section says nothing of this one.
+  const status = said.cardId === card?.cardId ? said.text : "";
   const [pick, setPick] = useState<AbortController | null>(null);
   const [areDetailsShown, setDetailsShown] = useState(false);
   const greenTag = useLastGreenTag(cwd, areDetailsShown);

@@ -3,6 +3,7 @@ import type { DevServerReply } from "#common/operations/coder-operations.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { noteRunningApp } from "#workbench/card-context/running-apps.ts";
 
 export interface ProjectServer {
   folder: string;
@@ -16,11 +17,13 @@ export interface ProjectServer {
 }
 
 const lookEveryMs = 2000;
+/** By folder, for the next screen that shows it: it looks again at once. */
+const lastSeen = new Map<string, ProjectServer>();
 const unknownIn = (folder: string): ProjectServer => ({ folder, state: "unknown", url: "", pid: undefined, error: "" });
 
 /** The development server of a folder, whoever starts it, for as long as `place` is seen. */
 export function useProjectServer(folder: string, place: RefObject<HTMLElement | null>): [server: ProjectServer, start: () => void] {
-  const [known, setServer] = useState(() => unknownIn(folder));
+  const [known, setServer] = useState(() => lastSeen.get(folder) ?? unknownIn(folder));
   /** Only the answer to the last question counts. */
   const lastQuestion = useRef(0);
   const isStarting = useRef(false);
@@ -58,7 +61,11 @@ export function useProjectServer(folder: string, place: RefObject<HTMLElement | 
     };
   }, [ask, place]);
 
-  const server = useMemo(() => (known.folder === folder ? known : unknownIn(folder)), [known, folder]);
+  const server = useMemo(() => (known.folder === folder ? known : (lastSeen.get(folder) ?? unknownIn(folder))), [known, folder]);
+  useEffect(() => {
+    if (known.state === "running" || known.state === "stopped") lastSeen.set(known.folder, known);
+    if (known.state !== "unknown") noteRunningApp(known.folder, known.url);
+  }, [known]);
   return [server, () => void ask("start")];
 }
 

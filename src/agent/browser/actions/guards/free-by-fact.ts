@@ -49,11 +49,13 @@ function isFreeInPage(action: AgentAction, facts: StepFacts): boolean {
 }
 
 /** Whether opening an address does nothing and tells nobody anything. `linkText` is what the page calls it. */
-export function isFreeAddress(address: string, facts: ToldFacts & { knownAddresses: ReadonlySet<string> }, linkText = ""): boolean {
+export function isFreeAddress(address: string, facts: ToldFacts & Pick<StepFacts, "knownAddresses" | "runningApp">, linkText = ""): boolean {
   const target = unwrapRedirectUrl(address);
   const url = parseWebAddress(target);
   if (!url) return true;
   if (mayAct(url.href, linkText)) return false;
+  // The owner has it open himself, and it learns nothing that leaves this computer.
+  if (facts.runningApp && URL.parse(facts.runningApp)?.origin === url.origin) return true;
   return isNamed(target, facts.ownersChat) || isKnownAddress(target, facts) || tellsNothing(wordsSentBy(target), target, facts);
 }
 

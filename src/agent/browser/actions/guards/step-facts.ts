@@ -6,6 +6,7 @@ import { getWordOrigins } from "#conversation/limits/word-origins.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getOwnersChat } from "#conversation/session/session-prompts.ts";
 import { currentSettings } from "#settings/settings-store.ts";
+import { runningAppOf } from "#workbench/card-context/running-apps.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { copiedText, isPaste } from "../../page/copied-text.ts";
 import { vaultHandleIn } from "../../vault/vault-handle.ts";
@@ -62,6 +63,7 @@ export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim
     hasSuspectInput: suspectedPromptInjection,
     wordOrigins: getWordOrigins(sessionId),
     knownAddresses: agent.discoveredPageHrefs,
+    runningApp: runningAppOf(task.project?.path),
     testsOwnApp: isTesting,
     isTestRecord: isTesting && testTag.test(`${label} ${button} ${beside}`),
     holdsSending: canHoldSending(agent),

@@ -72,6 +72,9 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [go("https://ana:pw@far.test/x/7"), free, "look"],
   // Old sites do things so.
   [go("https://far.test/x?id=7"), free, "look"],
+  [go("http://localhost:5173/basket"), { ...free, runningApp: "http://localhost:5173/" }, "run"],
+  [go("http://localhost:5173/basket?empty=1"), { ...free, runningApp: "http://localhost:5173/" }, "look"],
+  [go("http://localhost:5174/basket"), { ...free, runningApp: "http://localhost:5173/" }, "look"],
   [go("https://shop.test/desk"), free, "run"],
   [go("https://shop.test/bluebird"), free, "look"],
   [go("https://bluebird.shop.test/"), free, "look"],

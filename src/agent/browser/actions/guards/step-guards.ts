@@ -54,6 +54,8 @@ export interface StepFacts {
   wordOrigins: WordOrigins;
   /** Addresses that stood in pages, each as `normalizeUrlForComparison` writes it. */
   knownAddresses: ReadonlySet<string>;
+  /** Where the project's own app runs before the owner's eyes. */
+  runningApp?: string;
   /** A functional test runs in the owner's own app on this computer. */
   testsOwnApp: boolean;
   /** The agent has entered it to test the owner's own app on this computer, and has to remove it again. */

@@ -26,6 +26,7 @@ interface BranchBarProps {
 export function BranchBar({ cwd, layer, title, node, notices, onAssign, onOpenLivePage }: BranchBarProps) {
   const branch = { layer, title, node };
   const name = node?.title ?? title;
+  const isAboutWholeProject = !node;
   const isCode = layer === "architecture";
   const audit = isCode ? "Check its security" : "Test it end to end";
   const fileCount = node ? summarizeSubtree(node).files.length : 0;
@@ -38,13 +39,13 @@ export function BranchBar({ cwd, layer, title, node, notices, onAssign, onOpenLi
       <div className="flex flex-wrap gap-2">
         {node && !isCode && <Button size="small" icon={MonitorPlay} onClick={onOpenLivePage}>Open live page</Button>}
         {node && <AssignMenu cwd={cwd} node={node} notices={notices} onAssign={onAssign} />}
-        <Button size="small" icon={ShieldCheck} onClick={() => sendPanelPrompt(auditPrompt(branch), { ownersWords: audit, label: `${audit}: ${oneLine(name)}` })}>
+        <Button size="small" icon={ShieldCheck} onClick={() => sendPanelPrompt(auditPrompt(branch), { ownersWords: audit, label: `${audit}: ${oneLine(name)}`, isAboutWholeProject })}>
           {audit}
         </Button>
       </div>
       <PromptBox
         label={`What should change in ${name}?`}
-        onSend={(text) => sendPanelPrompt(workflowPrompt(branch, text), { ownersWords: text, label: `${oneLine(name)}: ${text}` })}
+        onSend={(text) => sendPanelPrompt(workflowPrompt(branch, text), { ownersWords: text, label: `${oneLine(name)}: ${text}`, isAboutWholeProject })}
       />
     </footer>
   );

@@ -43,6 +43,8 @@ export function OverwatchBoard({ cwd, plan, onOpenLivePage, onDropAssign }: Over
 
   function choose(chosen: AtlasNode) {
     chooseAtlasNode(chosen);
+    // It was about the section before.
+    if (!notices.isBusy) notices.dismiss();
     setIsListCovered(true);
   }
 

@@ -13,6 +13,7 @@ import { Fold } from "../../../kit/layout/Fold.tsx";
 import { Pill } from "../../../kit/signs/Pill.tsx";
 import { writtenText, type DockWorkspacePlan } from "../../app/workspace-plan.ts";
 import { PinnedIdeas } from "../../ideas/PinnedIdeas.tsx";
+import { SurgicalRewind } from "../SurgicalRewind.tsx";
 import { archiveSectionPlan } from "./archive-plan.ts";
 import type { AssignableBot } from "./assign-section.ts";
 import { AssignMenu } from "./AssignMenu.tsx";
@@ -41,6 +42,7 @@ interface SectionDetailProps {
 
 export function SectionDetail({ cwd, plan, map, section, node, notices, thread, onSent, onAssign, onOpenLivePage, onBack }: SectionDetailProps) {
   const [pickedElement, setPickedElement] = useState<string | null>(null);
+  const [isRewinding, setRewinding] = useState(false);
   const path = findAtlasPath(map.nodes.human_tree, node.id);
   const sectionNode = path[0] ?? node;
   const worktree = findWorktree(path, map.atlas.worktrees);
@@ -88,7 +90,12 @@ export function SectionDetail({ cwd, plan, map, section, node, notices, thread, 
         worktree={worktree}
         notices={notices}
         onArchive={() => void notices.run(archive)}
+        isRewinding={isRewinding}
+        onRewind={() => setRewinding(!isRewinding)}
       />
+      {isRewinding && map.atlas.index && (
+        <SurgicalRewind cwd={cwd} sections={map.atlas.index.sections} chosenSection={section.id} isOnlyFor notices={notices} onRewound={() => setRewinding(false)} />
+      )}
       <div className="flex flex-col">
         <PinnedIdeas cwd={cwd} slug={sectionNode.slug} />
         {ownPlan && <Fold label="Plan"><PlanText markdown={ownPlan} /></Fold>}

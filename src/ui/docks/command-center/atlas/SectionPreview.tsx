@@ -20,7 +20,9 @@ export function SectionPreview({ folder, title, route, onPick }: SectionPreviewP
   const view = useRef<LiveWebviewHandle>(null);
   const [server, startServer] = useProjectServer(folder, place);
   const [isPicking, setIsPicking] = useState(false);
+  const [isLoading, setIsLoading] = useState(true);
   const isRunning = server.state === "running";
+  const said = isPicking ? "Click what should change." : isRunning ? (isLoading ? "Loading" : "As it runs now") : server.error || (server.state === "unknown" ? "" : "Start your app to see this section as it runs.");
 
   function togglePicker() {
     setIsPicking(!isPicking);
@@ -42,15 +44,14 @@ export function SectionPreview({ folder, title, route, onPick }: SectionPreviewP
             ref={view}
             label={`Preview of ${title}`}
             url={addressOfRoute(server.url, route)}
+            onState={(page) => setIsLoading(page.isLoading)}
             onConsole={hear}
             onNavigate={(_, isNewPage) => isNewPage && setIsPicking(false)}
           />
         </div>
       )}
       <div className="flex min-h-9 items-center gap-2 py-1 pr-1 pl-3">
-        <output className="min-w-0 flex-1 text-soft">
-          {isPicking ? "Click what should change." : isRunning ? "As it runs now" : server.error || "Start your app to see this section as it runs."}
-        </output>
+        <output className="min-w-0 flex-1 text-soft">{said}</output>
         {isRunning ? (
           <Button size="small" icon={Crosshair} aria-pressed={isPicking} onClick={togglePicker}>{isPicking ? "Stop pointing" : "Point at it"}</Button>
         ) : (

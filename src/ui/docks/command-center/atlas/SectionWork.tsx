@@ -1,4 +1,4 @@
-import { Archive, GitBranch, GitMerge, Trash2 } from "lucide-react";
+import { Archive, GitBranch, GitMerge, History, Trash2 } from "lucide-react";
 import { useState } from "react";
 import type { SectionWorktree } from "#common/operations/section-operations.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
@@ -13,19 +13,21 @@ interface SectionWorkProps {
   worktree: SectionWorktree | undefined;
   notices: Notices;
   onArchive: () => void;
+  isRewinding: boolean;
+  onRewind: () => void;
 }
 
 /** The section's own folder, in which a coder leaves the rest of the app alone, and its plan. */
-export function SectionWork({ place, worktree, notices, onArchive }: SectionWorkProps) {
+export function SectionWork({ place, worktree, notices, onArchive, isRewinding, onRewind }: SectionWorkProps) {
   const { isBusy, run } = notices;
   const [isDiscarding, setIsDiscarding] = useState(false);
   return (
     <div className="flex flex-wrap items-center gap-2">
       {worktree ? (
         <>
-          <p title={worktree.path} className="flex min-w-0 flex-1 basis-48 items-center gap-1.5 text-soft">
+          <p title={worktree.path} className="flex min-w-0 basis-full items-center gap-1.5 text-soft">
             <GitBranch aria-hidden className="shrink-0" />
-            <span className="truncate">{`${worktree.botName} works in ${worktree.branchName}`}</span>
+            <span className="truncate">{`Its work goes to the branch ${worktree.branchName}`}</span>
           </p>
           <Button size="small" icon={GitMerge} isBusy={isBusy} onClick={() => void run(() => mergeWorktree(place.cwd, worktree))}>Verify and merge</Button>
           <IconButton size="small" icon={Trash2} label="Discard the worktree" disabled={isBusy} onClick={() => setIsDiscarding(true)} />
@@ -44,11 +46,12 @@ export function SectionWork({ place, worktree, notices, onArchive }: SectionWork
           trigger={<Button size="small" icon={GitBranch} isBusy={isBusy}>New worktree</Button>}
           entries={[
             { heading: "Who works on it apart from the rest?" },
-            ...coderTargets.map((target) => ({ label: target.botName, hint: target.place, onSelect: () => void run(() => provisionWorktree(place, target)) })),
+            ...coderTargets.map((target) => ({ label: target.botName, onSelect: () => void run(() => provisionWorktree(place, target)) })),
           ]}
         />
       )}
       <Button size="small" icon={Archive} isBusy={isBusy} onClick={onArchive}>Archive plan</Button>
+      <Button size="small" icon={History} aria-pressed={isRewinding} onClick={onRewind}>Take back…</Button>
     </div>
   );
 }

@@ -3,13 +3,14 @@ import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { markInPlanReviewsAppliedLive } from "#plans/reviews/records/review-application.ts";
 import { refreshAtlas } from "#workbench/atlas/app-atlas.ts";
+import { sendPanelPrompt } from "../../app/send-panel-prompt.ts";
 import type { Notice } from "./Notice.tsx";
 
 /** Who can work on a section in a folder of its own. */
 export const coderTargets = [
-  { id: "gpu_0", botId: "coder-gpu0", botName: "CODER-1", place: "On the first graphics card" },
-  { id: "gpu_1", botId: "coder-gpu1", botName: "CODER-2", place: "On the second graphics card" },
-  { id: "cloud", botId: "coder-cloud", botName: "CLOUD-ARCHITECT", place: "In the cloud" },
+  { id: "gpu_0", botId: "coder-gpu0", botName: "CODER-1" },
+  { id: "gpu_1", botId: "coder-gpu1", botName: "CODER-2" },
+  { id: "cloud", botId: "coder-cloud", botName: "CLOUD-ARCHITECT" },
 ] as const;
 
 type MergeAnswer = Awaited<ReturnType<SectionOperations["verifyAndMergeWorktree"]>>;
@@ -22,10 +23,32 @@ export interface WorktreePlace {
   planId: string;
 }
 
+/** Who has never used git can't get past the gate by himself. */
+const haveCommitted: Notice["offer"] = {
+  label: "Have them committed",
+  run: async () => {
+    const request = "Commit what has changed in my project.";
+    sendPanelPrompt(`${request} Say in the message what it is about, and leave out files that don't belong into a commit.`, { ownersWords: request, label: request, isAboutWholeProject: true });
+    return { tone: "waiting", text: "The agent commits the changes. Then make the worktree." };
+  },
+};
+
+function haveSettled(branch: string, files: readonly string[]): Notice["offer"] {
+  return {
+    label: "Have it settled",
+    run: async () => {
+      const request = `Bring the project's changes into the branch ${branch}, and settle the conflicts.`;
+      const how = "Merge the branch that the project's own folder is on (the first of `git worktree list`) into this folder's, keep what both sides wanted, and commit. This folder's own work is committed already.";
+      sendPanelPrompt(`${request} ${how} Both have changed ${files.join(", ")}.`, { ownersWords: request, label: request });
+      return { tone: "waiting", text: "The agent settles the conflict. Then merge again." };
+    },
+  };
+}
+
 export async function provisionWorktree(place: WorktreePlace, { id: gpuTarget, botId, botName }: (typeof coderTargets)[number]): Promise<Notice | null> {
   const answer = await getShellBridge()?.provisionSectionWorktree?.({ ...place, botId, botName, gpuTarget }).catch(asFailure);
   if (!answer) return null;
-  if (!answer.ok) return { tone: "failed", text: answer.error || "Worktree provisioning blocked by Spine-First gate." };
+  if (!answer.ok) return { tone: "failed", text: answer.error || "Worktree provisioning blocked by Spine-First gate.", ...(/\bcommit\b/i.test(answer.error) && { offer: haveCommitted }) };
   await refreshAtlas();
   return { tone: "done", text: `Provisioned isolated worktree '${answer.worktree.branchName}' (${gpuTarget.toUpperCase()}).` };
 }
@@ -52,7 +75,11 @@ export async function mergeWorktree(cwd: string, worktree: SectionWorktree, huma
     };
   }
   const files = conflictingFiles.filter((file) => !error.includes(file));
-  return { tone: "failed", text: [error || "Worktree verification/merge failed.", files.join(", ")].filter(Boolean).join(" ") };
+  return {
+    tone: "failed",
+    text: [error || "Worktree verification/merge failed.", files.join(", ")].filter(Boolean).join(" "),
+    ...(conflictingFiles.length > 0 && { offer: haveSettled(worktree.branchName, conflictingFiles) }),
+  };
 }
 
 /** The host keeps what was never merged as a checkpoint. */

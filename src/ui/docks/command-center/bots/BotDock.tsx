@@ -23,7 +23,7 @@ export function BotDock({ entries, assignments, focusedId, onChoose, onDrop }: B
       {entries.map((entry) => {
         const { id, name, isExternalMcp, connected } = entry;
         const count = assignmentsOf(entry, assignments).length;
-        const progress = dockProgress(entry, count);
+        const progress = dockProgress(entry);
         return (
           <li key={id} {...dropPlace(entry)}>
             <Tooltip text={`${name}${isExternalMcp ? " (MCP Connected)" : ""} — Click to view 2D active tasks · Drag any card here to assign`}>

@@ -29,10 +29,9 @@ export function listDockEntries(bots: readonly BotRecord[], programs: readonly B
   ];
 }
 
-/** In percent. Without a checklist nobody can tell how far the bot is, only that it has something to do. */
-export function dockProgress({ autonomousChecklist }: BotDockEntry, assignmentCount: number): number {
-  if (autonomousChecklist.length > 0) return Math.round((countDone(autonomousChecklist) / autonomousChecklist.length) * 100);
-  return assignmentCount > 0 ? 65 : 0;
+/** In percent. Without a checklist nobody can tell how far the bot is. */
+export function dockProgress({ autonomousChecklist }: BotDockEntry): number {
+  return autonomousChecklist.length > 0 ? Math.round((countDone(autonomousChecklist) / autonomousChecklist.length) * 100) : 0;
 }
 
 export function assignmentsOf(entry: Pick<BotDockEntry, "id">, assignments: readonly AtlasSectionAssignment[]): AtlasSectionAssignment[] {

@@ -1,5 +1,7 @@
 import type { AtlasIndex, MasterPlanFile } from "#common/operations/atlas-operations.ts";
 
+const firstStep = "- [ ] Document active routes, invariants, and verification gates here.";
+
 /** What a plan file begins with. */
 export function planSkeleton(fileName: string, projectName: string, now = new Date()): string {
   return [
@@ -8,9 +10,14 @@ export function planSkeleton(fileName: string, projectName: string, now = new Da
     `> Initialized by Vid Ovir (4-Plan Supervisor) on ${now.toISOString().slice(0, 10)}.`,
     "",
     "## Authoritative Scope",
-    "- [ ] Document active routes, invariants, and verification gates here.",
+    firstStep,
     "",
   ].join("\n");
+}
+
+/** Nobody has written into it yet. */
+export function isOnlyBegun(content: string): boolean {
+  return content.includes(firstStep);
 }
 
 export function projectNameOf(planTitle: string, cwd: string): string {
@@ -36,6 +43,7 @@ const mostRoutes = 8;
 export function syncDirective(planTitle: string, plans: readonly MasterPlanFile[], unreflectedRoutes: readonly string[]): string {
   const missing = plans.filter(({ exists }) => !exists).map(({ fileName }) => fileName);
   const drifting = plans.filter(({ driftWarning }) => driftWarning).map(({ fileName, driftWarning }) => `- ${fileName}: ${driftWarning}`);
+  const renamed = plans.filter(({ ownFileName }) => ownFileName).map(({ fileName, ownFileName }) => `In this project, ${fileName} is called ${ownFileName}.`);
   return [
     "[THE BOSS — 4-PLAN SUPERVISOR RECONCILIATION]",
     `Audit and synchronize all 4 Master Plans (MASTER_PLAN.md, ARCHITECTURE_PLAN.md, TRUTH_PLAN.md, THEME_GUIDE_PLAN.md) for "${planTitle}".`,
@@ -44,5 +52,6 @@ export function syncDirective(planTitle: string, plans: readonly MasterPlanFile[
     unreflectedRoutes.length > 0
       ? `Routes discovered in 3D Atlas not yet referenced in MASTER_PLAN.md: ${unreflectedRoutes.slice(0, mostRoutes).join(", ")}`
       : "All top-level Atlas routes are reflected in MASTER_PLAN.md.",
+    ...renamed,
   ].join("\n");
 }

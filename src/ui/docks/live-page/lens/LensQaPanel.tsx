@@ -1,12 +1,14 @@
-import { Camera, Circle, FileDown, HeartPulse, Square } from "lucide-react";
+import { Camera, Circle, FileDown, HeartPulse, RotateCcw, Square } from "lucide-react";
 import { useState, type RefObject } from "react";
 import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
 import type { QaFlowStep } from "#common/operations/live-page-operations.ts";
+import { oneLine } from "#common/text/one-line.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { TextInput } from "../../../kit/fields/TextInput.tsx";
+import { sendPanelPrompt } from "../../app/send-panel-prompt.ts";
 import type { LiveWebviewHandle } from "../LiveWebview.tsx";
 import { BeforeAfter } from "./BeforeAfter.tsx";
 import { recordSteps, stopRecording } from "./qa-recorder.ts";
@@ -90,6 +92,14 @@ export function LensQaPanel(props: LensQaPanelProps) {
     onStatus(`✅ Saved DLP-scrubbed QA Flow (${saved.flow.steps.length} steps, ${saved.flow.redactedSensitiveFields} secret(s) scrubbed) → ${saved.relPath}`);
   }
 
+  function doAgain() {
+    const origin = URL.parse(view.current?.getURL() ?? "")?.origin ?? "";
+    const request = "Do again in my app what I have recorded, and tell me where it goes another way.";
+    sendPanelPrompt([request, `The app runs at ${origin}. The steps:`, ...steps.map((step, index) => `${index + 1}. ${oneLine(wordsOf(step))}`)].join("\n"), {
+      ownersWords: request, label: "Do again what I have recorded", isAboutWholeProject: true,
+    });
+  }
+
   async function capture(which: "before" | "after") {
     if (!view.current) return onStatus("Open Lens 2 Live Page first to capture visual A/B screenshots.");
     try {
@@ -111,18 +121,23 @@ export function LensQaPanel(props: LensQaPanelProps) {
         <Button size="small" icon={isRecording ? Square : Circle} aria-pressed={isRecording} onClick={() => void toggleRecording()}>
           {isRecording ? "Stop recording" : "Record what I do"}
         </Button>
-        <Button size="small" icon={Camera} onClick={() => void capture("before")}>Before</Button>
-        <Button size="small" icon={Camera} onClick={() => void capture("after")}>After</Button>
+        <Button size="small" icon={Camera} onClick={() => void capture("before")}>Picture before</Button>
+        <Button size="small" icon={Camera} onClick={() => void capture("after")}>Picture after</Button>
         <Button size="small" icon={FileDown} isBusy={isBusy} onClick={() => void run(exportProgress)}>Progress for a client</Button>
       </div>
       {steps.length > 0 && (
-        <ol aria-label="Recorded steps" className="list-decimal pl-5 text-soft">
-          {steps.map(({ action, label, selector, value, url, isSecret }, index) => (
-            <li key={index} className="wrap-anywhere">{[action, label || url || selector, isSecret ? "(kept secret)" : value && `“${value}”`].filter(Boolean).join(" ")}</li>
-          ))}
-        </ol>
+        <>
+          <ol aria-label="Recorded steps" className="list-decimal pl-5 text-soft">
+            {steps.map((step, index) => <li key={index} className="wrap-anywhere">{wordsOf(step)}</li>)}
+          </ol>
+          <Button size="small" icon={RotateCcw} onClick={doAgain} className="w-fit">Have the agent do it again</Button>
+        </>
       )}
       {pictures.before && pictures.after && <BeforeAfter before={pictures.before} after={pictures.after} />}
     </div>
   );
+}
+
+function wordsOf({ action, label, selector, value, url, isSecret }: QaFlowStep): string {
+  return [action, label || url || selector, isSecret ? "(kept secret)" : value && `“${value}”`].filter(Boolean).join(" ");
 }

@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { pageLeftError } from "#common/operations/docked-view-operations.ts";
 import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { setShellBridge } from "#platform/shell/shell-bridge.ts";
+import { completeCard, getCardScopedFiles } from "#workbench/card-context/visual-card.ts";
 import type { LiveWebviewHandle } from "../LiveWebview.tsx";
 import { elementPickerScript, endPickerScript } from "./element-picker-script.ts";
 import { pickElement } from "./pick-element.ts";
@@ -57,13 +58,18 @@ test.each([
   ["a file outside the project", { dataVyraSource: "../../.ssh/id:1" }, { filePath: "src/Button.tsx", line: null, resolutionTier: 2 }],
 ])("the source is named as the project names it: %s", async (_, told, source) => {
   const livePageFindSource = vi.fn<ShellBridge["livePageFindSource"] & object>(async () => ({ ok: true, source: { filePath: "app/(shop)/page.tsx", line: 3, frame: 1 } }));
-  setShellBridge({ livePageFindSource } as Partial<ShellBridge> as ShellBridge);
+  const livePageFindStyles = async ({ filePath }: { filePath: string }) => ({ ok: true as const, styleFiles: [`${filePath}.css`] });
+  setShellBridge({ livePageFindSource, livePageFindStyles } as Partial<ShellBridge> as ShellBridge);
   const executeJavaScript = vi.fn<LiveWebviewHandle["executeJavaScript"]>()
     .mockRejectedValueOnce(new Error(pageLeftError))
     .mockResolvedValue({ ok: true, value: { ...inPage, ...told } });
   const page = { executeJavaScript, focus: vi.fn(), getURL: () => "http://localhost:5173/cart" } as Partial<LiveWebviewHandle> as LiveWebviewHandle;
   const request = { cwd: "/home/ana/shop", files: ["src/Button.tsx"], signal: new AbortController().signal };
-  expect(await pickElement(page, request)).toMatchObject({ route: "/cart", ...source });
+  const picked = await pickElement(page, request);
+  expect(picked).toMatchObject({ route: "/cart", ...source });
+  // He may say "bigger" while the agent is held to his section: the button's looks belong to the button.
+  const locked = completeCard({ files: ["src/Cart.tsx"], pickedElement: picked }, { activeCard: null, lastGreenCheckpointTag: null });
+  expect(getCardScopedFiles(locked)).toEqual(picked?.resolutionTier === 1 ? ["src/Cart.tsx", picked.filePath, `${picked.filePath}.css`] : ["src/Cart.tsx"]);
   const [asked] = livePageFindSource.mock.calls;
   if (asked) expect(asked[0].frames).toHaveLength(2);
 });

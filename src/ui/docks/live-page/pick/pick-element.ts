@@ -44,7 +44,11 @@ export async function pickElement(page: LiveWebviewHandle, { cwd, files, signal 
     resolve(null);
   }));
   const picked = await Promise.race([askPage(page, signal), given]);
-  return picked && findSource(picked, { cwd, files, pageUrl: page.getURL() });
+  if (!picked) return null;
+  const element = await findSource(picked, { cwd, files, pageUrl: page.getURL() });
+  const { filePath, resolutionTier } = element;
+  const looks = filePath && resolutionTier === 1 && (await getShellBridge()?.livePageFindStyles?.({ cwd, filePath }).catch(asFailure));
+  return looks && looks.ok ? { ...element, styleFiles: looks.styleFiles } : element;
 }
 
 async function askPage(page: LiveWebviewHandle, signal: AbortSignal): Promise<PickedInPage | null> {
