@@ -9,6 +9,7 @@ interface RunningTitle {
 const question = "SRCH * HTTP/1.1\ndevice-discovery-protocol-version:00030010\n";
 const everybody = "255.255.255.255";
 const waitMs = 2000;
+const longestTitle = 80;
 
 /** Consoles answer this question about themselves in the local network, also in standby. */
 export function findRunningTitle(address = everybody, port = 9302): Promise<RunningTitle> {
@@ -19,7 +20,7 @@ export function findRunningTitle(address = everybody, port = 9302): Promise<Runn
     socket.on("message", (answer, { address: ps5Ip }) => {
       const text = answer.toString("utf8");
       if (!/^HTTP\/1\.1 \d/.test(text)) return;
-      resolve({ ps5Ip, runningTitleName: /^running-app-name:(.*)$/m.exec(text)?.[1]?.trim() ?? "" });
+      resolve({ ps5Ip, runningTitleName: /^running-app-name:(.*)$/m.exec(text)?.[1]?.trim().slice(0, longestTitle) ?? "" });
     });
     socket.bind(() => {
       socket.setBroadcast(address === everybody);

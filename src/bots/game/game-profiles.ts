@@ -1,6 +1,6 @@
 import { webSearchAddress } from "#common/net/web-search.ts";
 import type { BotManagerCore } from "../manager/bot-manager-core.ts";
-import { diabloProfile, usualBossTimer, usualRotationKeys, type GameProfile } from "./game-state.ts";
+import { activeGameProfile, usualBossTimer, usualRotationKeys, type GameProfile } from "./game-state.ts";
 
 export const gameCopilotBotId = "ps5_gaming_copilot";
 
@@ -9,10 +9,7 @@ export type GameProfileInput = Pick<GameProfile, "gameTitle"> &
 
 /** What the co-pilot knows about each of the owner's games. */
 export function createGameProfiles(core: BotManagerCore) {
-  const getActiveGameProfile = (): GameProfile => {
-    const { gameProfiles, activeGameProfileId } = core.getState();
-    return gameProfiles.find(({ id }) => id === activeGameProfileId) ?? gameProfiles[0] ?? diabloProfile;
-  };
+  const getActiveGameProfile = () => activeGameProfile(core.getState());
 
   async function selectGameProfile(activeGameProfileId: string): Promise<void> {
     if (!core.getState().gameProfiles.some(({ id }) => id === activeGameProfileId)) return;

@@ -110,7 +110,7 @@ export function usualBossTimer(id: string, gameTitle: string): BossTimer {
   };
 }
 
-export const diabloProfile: GameProfile = {
+const diabloProfile: GameProfile = {
   id: "diablo4",
   gameTitle: "Diablo IV",
   platform: "PS5 & PC",
@@ -170,4 +170,8 @@ export function initialGameState(): GameState {
       },
     ],
   };
+}
+
+export function activeGameProfile({ gameProfiles, activeGameProfileId }: Pick<GameState, "gameProfiles" | "activeGameProfileId">): GameProfile {
+  return gameProfiles.find(({ id }) => id === activeGameProfileId) ?? gameProfiles[0] ?? diabloProfile;
 }

@@ -43,7 +43,7 @@ export function createTradeChat(core: BotManagerCore) {
   };
 }
 
-/** A line break would send what follows as a command of its own. */
+/** A line break would send what follows as a command of its own. Few keyboards have a long dash. */
 function inOneLine(text: string): string {
-  return text.replace(/\p{Cc}+/gu, " ").trim();
+  return text.replace(/\p{Cc}+/gu, " ").replace(/[–—]/g, "-").trim();
 }
