@@ -35,10 +35,7 @@ export class GamePlay {
   }
 
   async listWindows(): Promise<GameWindow[]> {
-    const windows = await this.#process.ask({ do: "list" }).catch((error: unknown) => {
-      throw new Error("The studio sees no screen on this computer. It can only play along where the game's window is.", { cause: error });
-    });
-    return windows as GameWindow[];
+    return (await this.#process.ask({ do: "list" })) as GameWindow[];
   }
 
   async start(page: PageWindow, play: Play): Promise<object> {

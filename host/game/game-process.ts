@@ -28,7 +28,11 @@ answerHost(async (request: GameRequest): Promise<GameAnswer> => {
 });
 
 function ownersWindows(): Window[] {
-  return Window.all().filter((window) => window.title().trim() !== "");
+  try {
+    return Window.all().filter((window) => window.title().trim() !== "");
+  } catch (cause) {
+    throw new Error("The studio sees no screen on this computer. It can only play along where the game's window is.", { cause });
+  }
 }
 
 async function look(window: Window): Promise<GamePicture> {

@@ -16,6 +16,8 @@ const toldPercents = [75, 50, 25, 10];
 export function createPlayModes(core: BotManagerCore, titleOfGame: () => string) {
   let stops: (() => void)[] = [];
   let lastChoice = 0;
+  /** Another window's play is not this one's to end. */
+  let hasSession = false;
 
   function stopLoops(): void {
     for (const stop of stops.splice(0)) stop();
@@ -26,6 +28,7 @@ export function createPlayModes(core: BotManagerCore, titleOfGame: () => string)
     const choice = ++lastChoice;
     stopLoops();
     const shell = getShellBridge();
+    hasSession ||= playedWindow !== null;
     const started = playedWindow && await shell?.gameStartPlay?.({ windowId: playedWindow.id, mayPressKeys: playMode !== "manual_copilot" });
     if (choice !== lastChoice) return;
     if (!playedWindow || !started?.ok) {
@@ -47,7 +50,10 @@ export function createPlayModes(core: BotManagerCore, titleOfGame: () => string)
       liveDps: { ...liveDps, activeBossHpPct: null, estimatedBossTtkSec: null, lastHazardDetected: null, lastCapturedFrameDataUrl: null },
     }));
     core.emit();
-    await getShellBridge()?.gameEmergencyStop?.();
+    const isOwn = hasSession;
+    // Another session may begin while the host answers.
+    hasSession = false;
+    if (isOwn) await getShellBridge()?.gameEmergencyStop?.();
   }
 
   function reflexes(playMode: PlayMode, notify: Notify): () => Promise<void> {
