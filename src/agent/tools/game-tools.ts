@@ -14,6 +14,8 @@ const timersSchema = z.array(z.object({
 const guidesSchema = z.array(z.object({ name: z.string(), url: z.url({ protocol: /^https?$/ }) })).optional();
 
 export const buildGameProfile: ExtendedTool = async (action, { logActivity, signal, task }) => {
+  const title = textIn(action, "gameTitle")?.trim();
+  if (!title) return '⚠️ build_game_profile needs a "gameTitle".';
   const { data: timers, error } = timersSchema.safeParse(action.bossTimers);
   if (error) return `⚠️ build_game_profile can't read the "bossTimers": ${z.prettifyError(error)}`;
   const refusal = refuseHigherBot(task, ({ category }) => category === "gaming");
@@ -21,7 +23,7 @@ export const buildGameProfile: ExtendedTool = async (action, { logActivity, sign
   const { buildOrUpdateGameProfile } = await botManager.openGameCompanion();
   signal.throwIfAborted();
   const { gameTitle } = await buildOrUpdateGameProfile({
-    gameTitle: textIn(action, "gameTitle") ?? "",
+    gameTitle: title,
     characterBuildName: textIn(action, "characterBuildName"),
     damageFormulaRules: textIn(action, "damageFormulaRules"),
     tooltipOcrRules: textIn(action, "tooltipOcrRules"),

@@ -22,7 +22,9 @@ export function createGameProfiles(core: BotManagerCore) {
     const { gameProfiles } = core.getState();
     const title = input.gameTitle.trim();
     const wanted = title.toLowerCase();
+    // Each title holds the empty one.
     const id = input.id
+      || (wanted === "" && getActiveGameProfile().id)
       || gameProfiles.find(({ gameTitle }) => gameTitle.toLowerCase().includes(wanted))?.id
       || `game_${wanted.replace(/[^a-z0-9]+/g, "_")}`;
     const known = gameProfiles.find((profile) => profile.id === id);
