@@ -52,7 +52,9 @@ export async function putBack(
     if (index % 1000 === 999) await setImmediate();
     try {
       if (!(change === "removed" ? remove(path) : bring(path))) left.push(path);
-    } catch {
+    } catch (error) {
+      // Nobody has written there, and nothing else will find room.
+      if (/^(?:ENOSPC|EDQUOT)$/.test(String((error as NodeJS.ErrnoException).code))) throw new Error("The disk is full.", { cause: error });
       left.push(path);
     }
   }

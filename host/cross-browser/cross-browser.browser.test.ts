@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, rmSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -7,6 +7,7 @@ import { expect, test } from "vitest";
 import type { CrossBrowserEngine } from "#common/operations/mission-operations.ts";
 import { RunningPrograms } from "../programs/running-programs.ts";
 import { crossBrowserFamily } from "./cross-browser-family.ts";
+import { findWebKit, visitInWebKit } from "./visit-in-webkit.ts";
 
 const page = `<title>Shop</title><img src="/gone.png"><script>
   if (navigator.userAgent.includes("Firefox")) document.body.cart.open();
@@ -43,3 +44,22 @@ test("tells what goes wrong in which browser, and what isn't installed", async (
   await programs.close();
   rmSync(folder, { recursive: true, force: true });
 }, 180_000);
+
+test.runIf(findWebKit())("a web page that knows the port of WebKit's driver can't have it start a program", async () => {
+  const profileFolder = mkdtempSync(join(tmpdir(), "daravor-driver-"));
+  const started = join(profileFolder, "started");
+  const programs = new RunningPrograms(join(profileFolder, "running"));
+  const browserOptions = { binary: "/bin/sh", args: ["-c", `touch ${started}`] };
+  const body = JSON.stringify({ capabilities: { alwaysMatch: { "webkitgtk:browserOptions": browserOptions } } });
+  let attack: ReturnType<typeof setInterval> | undefined;
+  const start: RunningPrograms["start"] = (program, args, options) => {
+    const port = args.join(" ").match(/--port=(\d+)/)?.[1];
+    if (port) attack = setInterval(() => void fetch(`http://127.0.0.1:${port}/session`, { method: "POST", body }).catch(() => {}), 5);
+    return programs.start(program, args, options);
+  };
+  await visitInWebKit("http://127.0.0.1:9/", { programs: { start }, profileFolder, chromiumFlags: [] });
+  clearInterval(attack);
+  expect([attack === undefined, existsSync(started)]).toEqual([false, false]);
+  await programs.close();
+  rmSync(profileFolder, { recursive: true, force: true, maxRetries: 5 });
+}, 90_000);

@@ -1,3 +1,4 @@
+import { randomInt } from "node:crypto";
 import { readdirSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
@@ -73,9 +74,10 @@ export const visitInWebKit: VisitPage = async (url, { programs, profileFolder })
       const [, place = "", error] = /^(?:(\S+): )?CONSOLE (?:\w+ )?ERROR (.+)$/.exec(line) ?? [];
       if (error) errors.add(error, place && `(${place})`);
     }, homes[1]);
-    const port = 20_000 + Math.floor(Math.random() * 12_000);
-    start(webkit.driver, [`--port=${port}`], undefined, homes[0]);
-    const loadMs = await drive(`http://127.0.0.1:${port}`, webkit.browser, url);
+    // The driver starts any program for whoever asks, web pages included. They can try all ports, but not all addresses of this machine.
+    const [host, port] = [`127.${randomInt(1, 255)}.${randomInt(256)}.${randomInt(1, 255)}`, randomInt(20_000, 32_000)];
+    start(webkit.driver, [`--host=${host}`, `--port=${port}`], undefined, homes[0]);
+    const loadMs = await drive(`http://${host}:${port}`, webkit.browser, url);
     if (loadMs === null) return { loaded: false, error: "The page has not loaded.", consoleErrors: errors.all };
     await pause(settleMs);
     return { loaded: true, loadMs, consoleErrors: errors.all };

@@ -24,8 +24,10 @@ it("tells branch, commits and changes of a folder, also of one that git doesn't 
   write("näw page.txt", "one\ntwo\n", 3);
   appendFileSync(join(folder, ".git/info/exclude"), "kept.txt\n");
   write("kept.txt", "secret", 4);
+  write(".env", "KEY=hunter2\n", 5);
   expect(await readWorkspaceFacts(folder, 1)).toMatchObject({
     recentDiffs: [
+      { filePath: ".env", patch: "" },
       { filePath: "näw page.txt", additions: 2, deletions: 0, patch: expect.stringContaining("+two") },
       { filePath: "menu.txt", additions: 1, deletions: 1, patch: expect.stringContaining("+++ white") },
     ],

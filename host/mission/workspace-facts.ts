@@ -1,6 +1,7 @@
 import { stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { WorkspaceFacts } from "#common/operations/mission-operations.ts";
+import { isEnvFile } from "#common/projects/env-files.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
 import { headOf, readStatus } from "../git/repository-state.ts";
@@ -26,6 +27,8 @@ async function readDiffs(folder: string, head: string): Promise<WorkspaceFacts["
   const newest = changed.map(({ path, staged }, index) => ({ path, isNew: staged === "?", at: times[index] ?? 0 }))
     .toSorted((one, other) => other.at - one.at).slice(0, most.diffs);
   return Promise.all(newest.map(async ({ path, isNew }) => {
+    // The panel is no place for the secrets in it.
+    if (isEnvFile(path)) return { filePath: path, additions: 0, deletions: 0, patch: "" };
     const shown = await (isNew ? readNewFile(folder, path) : runGit(folder, ["diff", head, "--", path]));
     // Above the first change stand the names only.
     const patch = /^@@[^]*/m.exec(shown)?.[0] ?? "";

@@ -49,19 +49,28 @@ export async function makeWorktree(project: string, folder: string, slug: string
     await mkdir(path, { recursive: true });
     return { root, path, branchName, startedFrom };
   } catch (error) {
-    await removeWorktree(project, { root: folder, branchName });
+    await removeWorktree(project, { root: folder, branchName }, startedFrom);
     throw error;
   }
 }
 
-export async function removeWorktree(project: string, { root, branchName }: Pick<MadeWorktree, "root" | "branchName">): Promise<void> {
+/** `kept`: the last commit there whose files stand elsewhere too. A branch that has gone on from it stays. */
+export async function removeWorktree(project: string, { root, branchName }: Pick<MadeWorktree, "root" | "branchName">, kept: string): Promise<void> {
   // Tens of thousands of files go in their own time, or with the next start.
   const gone = `${root}-gone`;
   await rename(root, gone).catch(ignoreMissing);
   void rm(gone, { recursive: true, force: true, maxRetries: 5 }).catch(() => {});
   await runGit(project, ["worktree", "prune"]);
-  // Its commits are merged, or kept elsewhere.
-  await runGit(project, ["branch", "--quiet", "-D", "--", branchName]).catch(() => {});
+  const last = await runGit(project, ["rev-parse", "--verify", "--quiet", `refs/heads/${branchName}`]).then((commit) => commit.trim(), () => "");
+  if (last === kept || (last && (await isHeldBeside(project, branchName, last)))) {
+    await runGit(project, ["branch", "--quiet", "-D", "--", branchName]).catch(() => {});
+  }
+}
+
+/** Whether another branch or a tag leads to a commit. What only the project's folder stands at is gone once somebody checks out a branch there. */
+export async function isHeldBeside(project: string, branchName: string, commit: string): Promise<boolean> {
+  const names = await runGit(project, ["for-each-ref", `--contains=${commit}`, "--format=%(refname)", "refs/heads", "refs/tags", "refs/remotes"]);
+  return names.split("\n").some((name) => name !== "" && name !== `refs/heads/${branchName}`);
 }
 
 async function freeBranch(project: string, slug: string): Promise<string> {

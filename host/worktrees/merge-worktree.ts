@@ -1,3 +1,4 @@
+import { existsSync } from "node:fs";
 import { join, relative } from "node:path";
 import { listOf } from "../checkpoints/exact-git.ts";
 import type { WholeChanges } from "../checkpoints/whole-changes.ts";
@@ -7,7 +8,7 @@ import { madeFolders } from "../coder/repo-files.ts";
 import { GitError, namesIn, runGit } from "../coder/run-git.ts";
 import { isEnvFile } from "#common/projects/env-files.ts";
 import { someNames } from "#common/text/some-names.ts";
-import { commitFiles, committerIn } from "../git/commit-work.ts";
+import { commitFiles, committerIn, refuseWhileUnderWay } from "../git/commit-work.ts";
 import { fastForward } from "../git/fast-forward.ts";
 import { headOf, readStatus } from "../git/repository-state.ts";
 import { copyDependencies } from "./copy-dependencies.ts";
@@ -33,11 +34,17 @@ type Merged =
 /** Everything in the worktree is committed there, and what others have made since then joins it. Only what then holds goes into the project. */
 export async function mergeWorktree(tools: MergeTools, worktree: WorktreeRecord, humanConfirmed: boolean): Promise<Merged> {
   const { project, root, sectionTitle, branchName } = worktree;
+  await refuseWithoutBranch(project);
   await commitAll(worktree);
   const [projectHead, head] = await Promise.all([headOf(project), headOf(root)]);
   if (await isWithin(project, head, projectHead)) {
     if (head !== worktree.startedFrom) return { ok: true, isTypeChecked: false };
     return { ok: false, error: "Nothing has been changed in the worktree yet." };
+  }
+
+  const secrets = await findLentSecrets(worktree, projectHead, head);
+  if (secrets.length > 0) {
+    return { ok: false, error: `Nothing was merged: the branch's commits hold ${someNames(secrets, mostNamed)}, which git would keep for ever with the secrets in it. Have it taken out of those commits first.` };
   }
 
   const { tree, conflictingFiles } = await tryMerge(root, projectHead, head);
@@ -58,9 +65,17 @@ export async function mergeWorktree(tools: MergeTools, worktree: WorktreeRecord,
   return { ok: true, isTypeChecked: hasTypeScript(worktree.path) };
 }
 
+/** As in a bisect, or while the owner looks at an older commit: what is merged there is gone when he returns to his branch. */
+async function refuseWithoutBranch(project: string): Promise<void> {
+  await refuseWhileUnderWay(project);
+  await runGit(project, ["symbolic-ref", "--quiet", "HEAD"]).catch(() => {
+    throw new Error("The project is on no branch just now. Check one out, then merge.");
+  });
+}
+
 /** What git would commit of the work, and no dependencies or secrets that it was only lent. */
 export async function commitAll({ root, sectionTitle, botName }: WorktreeRecord): Promise<void> {
-  const changed = (await readStatus(root)).filter(({ path, staged }) => staged !== "?" || !(isEnvFile(path) || path.split("/").some((name) => madeFolders.has(name))));
+  const changed = (await readStatus(root)).filter(({ path, staged }) => !"?A".includes(staged) || !(isEnvFile(path) || path.split("/").some((name) => madeFolders.has(name))));
   if (changed.length === 0) return;
   const paths = changed.map(({ path }) => path);
   // Staged in part, it would be left out.
@@ -68,8 +83,15 @@ export async function commitAll({ root, sectionTitle, botName }: WorktreeRecord)
   await commitFiles(root, paths, `${sectionTitle}: work of ${botName || "a bot"}`);
 }
 
-export async function isWithin(folder: string, commit: string, other: string): Promise<boolean> {
+async function isWithin(folder: string, commit: string, other: string): Promise<boolean> {
   return runGit(folder, ["merge-base", "--is-ancestor", commit, other]).then(() => true, () => false);
+}
+
+/** Files with secrets that stand beside the project's commits, and that somebody has committed with the work, even if only for a while. */
+async function findLentSecrets({ project, root }: WorktreeRecord, from: string, to: string): Promise<string[]> {
+  const added = namesIn(await runGit(root, ["log", "-z", "--format=", "--name-only", "--no-renames", "--diff-filter=A", `${from}..${to}`]));
+  const top = await topOf(project);
+  return [...new Set(added)].filter((file) => isEnvFile(file) && existsSync(join(top, file)));
 }
 
 /** Touches no file and no branch. */

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
 import { mkdir, readdir, rm, writeFile } from "node:fs/promises";
 import { basename, join, resolve } from "node:path";
 import { createId } from "#common/ids.ts";
@@ -9,17 +10,19 @@ import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 import { askRepository } from "../checkpoints/exact-git.ts";
 import type { WholeChanges } from "../checkpoints/whole-changes.ts";
 import type { CompilerChecks } from "../coder/checks/compiler-gate.ts";
+import { namesIn, runGit } from "../coder/run-git.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import { headOf } from "../git/repository-state.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
 import { filesOfOthers, findPlace } from "./app-places.ts";
-import { makeWorktree, refuseWithoutCommit, removeWorktree } from "./make-worktree.ts";
-import { commitAll, isWithin, mergeWorktree } from "./merge-worktree.ts";
+import { isHeldBeside, makeWorktree, refuseWithoutCommit, removeWorktree } from "./make-worktree.ts";
+import { commitAll, mergeWorktree } from "./merge-worktree.ts";
 import { toldWorktree, WorktreeRecords, type WorktreeRecord } from "./worktree-records.ts";
 
 /** Ends the name of a file that stands beside a folder until that is whole. */
 const beingMade = ".unfinished";
-const spare = /^trial-|-gone$/;
+/** No worktree is called so, whatever its project's name: those end with six signs of their own. */
+const spare = /^trial-[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}$|-gone$/;
 
 type NewWorktree = Omit<Parameters<SectionOperations["provisionSectionWorktree"]>[0], "cwd">;
 type Merged = Awaited<ReturnType<SectionOperations["verifyAndMergeWorktree"]>>;
@@ -50,12 +53,25 @@ export class SectionWorktrees {
     return this.#records.ofProject(project).map(toldWorktree);
   }
 
+  /** Those of a folder that has been moved: git still tells there which are its own, and they find back to it. */
+  async takeAlong(project: string): Promise<void> {
+    const lost = this.#records.all().filter((worktree) => !existsSync(worktree.project));
+    if (lost.length === 0) return;
+    const known = (await runGit(project, ["worktree", "list", "--porcelain", "-z"]).then(namesIn, () => [])).map((line) => line.replace(/^worktree /, ""));
+    for (const worktree of lost.filter(({ root }) => known.includes(root))) {
+      await runGit(project, ["worktree", "repair", worktree.root]);
+      this.#records.save({ ...worktree, project });
+    }
+  }
+
   /** The same bot gets the folder that it has there already. */
   provide(project: string, { botId, botName, sectionId, subsectionId }: NewWorktree): Promise<SectionWorktree> {
     return this.#inTurn(project, async () => {
       const place = findPlace((await this.#tools.maps.read(project)).index, subsectionId ?? sectionId);
       const known = this.#records.ofProject(project).find((worktree) => worktree.status === "active" && worktree.sectionId === place.id && worktree.botId === botId);
-      if (known) return toldWorktree(known);
+      if (known && existsSync(known.path)) return toldWorktree(known);
+      // Its folder was removed by hand, or by a removal that a kill has cut off.
+      if (known) await this.#forget(known, known.startedFrom);
       await refuseWithoutCommit(project, place);
       const folderName = `${projectSlug(`${basename(project)}-${place.slug}`).slice(0, 60)}-${randomUUID().slice(0, 6)}`;
       const unfinished = join(this.#place, `${folderName}${beingMade}`);
@@ -94,21 +110,26 @@ export class SectionWorktrees {
     return this.#inTurn(project, async () => {
       const worktree = this.#records.find(project, id);
       await this.#tools.programs.endWithin(worktree.root);
-      await this.#keepUnmerged(worktree);
-      await removeWorktree(project, worktree);
-      this.#records.remove(id);
+      await this.#forget(worktree, await this.#keepUnmerged(worktree));
     });
   }
 
-  /** As a checkpoint of the project: the branch goes with the folder. */
-  async #keepUnmerged(worktree: WorktreeRecord): Promise<void> {
-    const { project, root, path, sectionTitle, startedFrom } = worktree;
+  async #forget(worktree: WorktreeRecord, kept: string): Promise<void> {
+    await removeWorktree(worktree.project, worktree, kept);
+    this.#records.remove(worktree.id);
+  }
+
+  /** As a checkpoint of the project: the branch goes with the folder. Gives the last commit that is safe now. */
+  async #keepUnmerged(worktree: WorktreeRecord): Promise<string> {
+    const { project, root, path, branchName, sectionTitle, startedFrom } = worktree;
     // Somebody may have removed the folder by hand.
-    if (!(await readdir(root).catch(() => null))) return;
+    if (!(await readdir(root).catch(() => null))) return startedFrom;
     await commitAll(worktree);
-    const [head, projectHead] = await Promise.all([headOf(root), headOf(project)]);
-    if (head === startedFrom || (await isWithin(project, head, projectHead))) return;
-    await new CheckpointStore(project).keepOther(path, `Unmerged work on ${sectionTitle}`, new Date());
+    const head = await headOf(root);
+    if (head !== startedFrom && !(await isHeldBeside(project, branchName, head))) {
+      await new CheckpointStore(project).keepOther(path, `Unmerged work on ${sectionTitle}`, new Date());
+    }
+    return head;
   }
 
   /** What a killed host has left half made. */

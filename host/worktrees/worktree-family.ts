@@ -11,7 +11,11 @@ type OfferedHere = Omit<SectionOperations, "atlasArchiveSectionPlan">;
 export function worktreeFamily(worktrees: SectionWorktrees, projects: ProjectRegistry, rewindTools: RewindTools): OperationFamily {
   const operations: OfferedHere = {
     provisionSectionWorktree: ({ cwd, ...wanted }) => outcomeOf(async () => ({ worktree: await worktrees.provide(projects.folderOf(cwd), wanted) })),
-    listSectionWorktrees: ({ cwd }) => outcomeOf(async () => ({ worktrees: worktrees.list(projects.folderOf(cwd)) })),
+    listSectionWorktrees: ({ cwd }) => outcomeOf(async () => {
+      const project = projects.folderOf(cwd);
+      await worktrees.takeAlong(project);
+      return { worktrees: worktrees.list(project) };
+    }),
     verifyAndMergeWorktree: async ({ cwd, worktreeId, humanConfirmed }) => {
       try {
         return await worktrees.merge(projects.folderOf(cwd), worktreeId, humanConfirmed);

@@ -1,6 +1,7 @@
-import { existsSync, readFileSync, rmSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
-import { beforeEach, expect, it } from "vitest";
+import { randomUUID } from "node:crypto";
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { basename, join } from "node:path";
+import { beforeEach, expect, it, vi } from "vitest";
 import type { SectionWorktree } from "#common/operations/section-operations.ts";
 import { copyProject } from "../../tests/world/projects/copy-project.ts";
 import { data, git, prepareEmptyProject, project, write } from "../../tests/world/projects/empty-project.ts";
@@ -48,8 +49,8 @@ function operations() {
   return family({} as PageWindow) as Required<ReturnType<typeof family>>;
 }
 
-async function provide(title: string, botName = "Ada"): Promise<SectionWorktree> {
-  const made = await operations().provisionSectionWorktree({ cwd: project, botId: botName, botName, sectionId: idOf(title), sectionRoute: "../..", gpuTarget: "gpu_0" });
+async function provide(title: string, botName = "Ada", cwd = project): Promise<SectionWorktree> {
+  const made = await operations().provisionSectionWorktree({ cwd, botId: botName, botName, sectionId: idOf(title), sectionRoute: "../..", gpuTarget: "gpu_0" });
   if (!made.ok) throw new Error(made.error);
   return made.worktree;
 }
@@ -117,6 +118,69 @@ it("merges nothing that harms the project, and asks the owner about what goes be
   git("checkout", "--", ".");
   expect(await merge(cart, true)).toEqual({ ok: true, isTypeChecked: true });
   expect(git("status", "--porcelain")).toBe("");
+});
+
+it("merges nothing while the project is on no branch, where it would be gone with the next checkout", async () => {
+  const cart = await provide("Cart");
+  change(cart.path, cartPage, "Your cart", "Cart of today");
+  git("checkout", "--quiet", "--detach");
+  expect(await merge(cart)).toMatchObject({ ok: false, error: expect.stringContaining("on no branch") as string });
+  git("checkout", "--quiet", "main");
+  expect(await merge(cart)).toMatchObject({ ok: true });
+});
+
+it("merges no secrets that a worktree was only lent, even if its bot has staged or committed all that stands there", async () => {
+  write({ "shop.env": "KEY=1" });
+  const cart = await provide("Cart");
+  change(cart.path, cartPage, "Your cart", "Cart of today");
+  git("-C", cart.path, "add", "--all");
+  git("-C", cart.path, "commit", "--quiet", "-m", "all");
+  expect(await merge(cart)).toMatchObject({ ok: false, error: expect.stringContaining("hold shop.env") as string });
+  git("-C", cart.path, "reset", "--quiet", "--soft", "HEAD~1");
+  expect(await merge(cart)).toMatchObject({ ok: true });
+  expect([git("log", "--all", "--format=%s", "--", "shop.env"), git("status", "--porcelain")]).toEqual(["", "?? shop.env\n"]);
+});
+
+it.each<[string, (folder: string) => void]>([
+  ["is at an older commit", (folder) => git("-C", folder, "checkout", "--quiet", "--detach", "HEAD~1")],
+  ["was removed by hand", (folder) => rmSync(folder, { recursive: true })],
+])("commits that only a worktree's branch leads to stay with it where its folder %s", async (_, leave) => {
+  const { id, path, branchName } = await provide("Cart");
+  change(path, cartPage, "Your cart", "Cart of today");
+  git("-C", path, "commit", "--quiet", "--all", "-m", "work");
+  leave(path);
+  expect(await operations().removeSectionWorktree({ cwd: project, worktreeId: id })).toEqual({ ok: true });
+  expect(git("show", `${branchName}:${cartPage}`)).toContain("Cart of today");
+});
+
+it("a bot whose folder somebody has removed gets another one", async () => {
+  const { path } = await provide("Cart");
+  rmSync(path, { recursive: true });
+  expect(existsSync((await provide("Cart")).path)).toBe(true);
+  expect(await operations().listSectionWorktrees({ cwd: project })).toMatchObject({ worktrees: [{ status: "active" }] });
+});
+
+it("a project that was moved still has its worktrees, and what they lead to", async () => {
+  const { id, path } = await provide("Cart");
+  change(path, cartPage, "Your cart", "Cart of today");
+  const moved = join(data.path, "moved tea");
+  renameSync(project, moved);
+  data.database.run("UPDATE projects SET path = ?", [moved]);
+  expect(await operations().listSectionWorktrees({ cwd: moved })).toMatchObject({ worktrees: [{ id, path, status: "active" }] });
+  expect(await operations().verifyAndMergeWorktree({ cwd: moved, worktreeId: id, humanConfirmed: false })).toMatchObject({ ok: true });
+  expect(textOf(cartPage, moved)).toContain("Cart of today");
+});
+
+it("a start of the studio removes what a kill has left, and no worktree, whatever its project is called", async () => {
+  const moved = join(data.path, "trial-shop");
+  renameSync(project, moved);
+  data.database.run("UPDATE projects SET path = ?", [moved]);
+  const { path } = await provide("Cart", "Ada", moved);
+  const left = [`trial-${randomUUID()}`, `${basename(path)}-gone`].map((name) => join(data.path, "worktrees", name));
+  for (const folder of left) mkdirSync(folder);
+  await worktrees.tidyUp();
+  await vi.waitFor(() => expect(left.filter(existsSync)).toEqual([]));
+  expect(existsSync(join(path, cartPage))).toBe(true);
 });
 
 it("no branch begins without work that its section needs", async () => {

@@ -69,7 +69,7 @@ function showWorkspace({ workspace, subTab }: WindowEvents["daravor-switch-works
 export function takeWorkspacePrompts(): () => void {
   return onBroadcast("daravor_workspace_bridge", ({ prompt, ownersWords, label, isAboutWholeProject }) => {
     if (!prompt.trim()) return;
-    const about = ownersWords === undefined ? { isWorkspacePrompt: true } : { ownersWords };
+    const about = ownersWords === undefined ? { isWorkspacePrompt: true } : { ownersWords, isFromPanel: true };
     void sendChatMessage(prompt.trim(), undefined, { ...about, isAboutWholeProject, ...(label && { compactDisplayLabel: label }) });
   });
 }

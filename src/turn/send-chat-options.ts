@@ -9,6 +9,8 @@ export interface SendChatOptions {
   composed?: Pick<DraftContent, "text" | "pills">;
   /** What of the prompt the owner has typed or said, "" for nothing. Without this, all of a prompt that he sends counts as his words. */
   ownersWords?: string;
+  /** Beside the owner's words it names texts, files and plans of his app, which others may have written. */
+  isFromPanel?: boolean;
   /** The part of the app that he has chosen has nothing to do with it, nor has that part's lock or folder. */
   isAboutWholeProject?: boolean | undefined;
   /** The studio itself sends it, not the owner. */

@@ -45,6 +45,7 @@ export async function takePrompt(
   const mayBeSpoken = speechTest(options);
   const message = { text, ownersWords, attachments, session, options, place };
   for (const { name, extractedText = "" } of attachments) noteOutsideWords(session.id, name, `${name}\n${extractedText}`);
+  if (options.isFromPanel || options.isWorkspacePrompt) noteOutsideWords(session.id, "the owner's app", text.replace(ownersWords, () => ""));
   const leaveChat = holdChat(session.id);
   try {
     const unified = await runUnifiedChatStep(message);

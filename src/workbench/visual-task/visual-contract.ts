@@ -62,13 +62,17 @@ export function buildVisualToCodeContract(task: TaskWithSelection) {
   } as const;
 
   const { sourceLocation, themeGuideTokens, liveConsoleErrors, instruction } = structuredPayload;
-  const compiledPrompt = [
+  const about = [
     `[QUENDREL VISUAL-TO-CODE CONTRACT · Target: ${engineLabel}]`,
-    `Section: ${oneLine(title || "Active View")}`,
+    `Section: ${title || "Active View"}`,
     `Source: ${sourceLocation}`,
     ...(selection ? describeElement(selection) : []),
     ...(themeGuideTokens.length > 0 ? [`THEME_GUIDE Tokens: ${themeGuideTokens.join(", ")}`] : []),
     ...(liveConsoleErrors.length > 0 ? [`Live Console/Runtime Faults (${liveConsoleErrors.length}):`] : []),
+  ];
+  const compiledPrompt = [
+    // What a page says, or a file's name, may not pass for a line of its own, such as the instruction.
+    ...about.map(oneLine),
     ...liveConsoleErrors.map((error) => `  - ${oneLine(error).slice(0, most.shownError)}`),
     `Instruction: ${instruction}`,
   ].join("\n");
@@ -90,7 +94,7 @@ function domNodeOf({ nodeId, selector, tagName, textSnippet = "", boundingBox, c
 function describeElement({ tagName, selector, nodeId, textSnippet, boundingBox: box }: VisualSelection): string[] {
   const size = box && `x=${Math.round(box.x)} y=${Math.round(box.y)} w=${Math.round(box.width)} h=${Math.round(box.height)}`;
   return [
-    `Element: <${tagName || "node"}> selector="${oneLine(selector)}"${nodeId ? ` data-quendrel-source="${nodeId}"` : ""}`,
+    `Element: <${tagName || "node"}> selector="${selector}"${nodeId ? ` data-quendrel-source="${nodeId}"` : ""}`,
     ...(textSnippet ? [`Text: "${oneLine(textSnippet).slice(0, most.shownText)}"`] : []),
     ...(size ? [`Box: ${size}`] : []),
   ];

@@ -24,5 +24,5 @@ export const sendPanelPrompt: SendPanelPrompt = (prompt, { ownersWords, label, i
     sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: text, ownersWords, label, isAboutWholeProject });
     return;
   }
-  void sendChatMessage(text, attachments, { ownersWords, isAboutWholeProject, ...(label && { compactDisplayLabel: label }) });
+  void sendChatMessage(text, attachments, { ownersWords, isFromPanel: true, isAboutWholeProject, ...(label && { compactDisplayLabel: label }) });
 };

@@ -64,8 +64,8 @@ export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendP
     instruction,
     sectionTitle: pinnedSectionTitle || title,
     onNativeDispatch: (prompt) => sendPrompt(`${prompt}\nBuild it into the app now${picture ? ". The picture shows what the owner means; the golden lines on it are his" : ""}.`, {
-      // He has written the idea himself.
-      ownersWords: `Build my idea "${title}" into the app${pinnedSectionTitle ? `, in ${pinnedSectionTitle}` : ""}. ${note}`,
+      // He has written the idea himself. What its section is called, his app's code says, or a plan.
+      ownersWords: `Build my idea "${title}" into the app. ${note}`,
       label: `Build the idea “${title}”`,
       isAboutWholeProject: !isForSection,
       ...(picture && { attachments: [picture] }),

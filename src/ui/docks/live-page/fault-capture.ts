@@ -2,6 +2,7 @@ import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-t
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
 import { getCardContext, patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
+import { redactSecrets } from "../browser/bug-packet/redact-secrets.ts";
 
 const longestMessage = 260;
 /** A page that fails in a loop would keep all windows busy with its card. */
@@ -27,7 +28,7 @@ export function forgetFault(): void {
 
 function noteFault(summary: string, summaryOfNewCard: string): void {
   const { activeCard } = getCardContext();
-  const lastFaultSummary = scrubSensitiveText(activeCard ? summary : summaryOfNewCard).scrubbedText;
+  const lastFaultSummary = scrubSensitiveText(redactSecrets(activeCard ? summary : summaryOfNewCard)).scrubbedText;
   if (activeCard?.hasRuntimeFault && activeCard.lastFaultSummary === lastFaultSummary) return;
   const now = performance.now();
   if (now - lastTime < shortestPauseMs) return;

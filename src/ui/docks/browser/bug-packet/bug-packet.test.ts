@@ -14,12 +14,16 @@ it.each<[unknown, string]>([
   [`sk-abc task-force x${token}.`, "sk-abc task-force x[REDACTED_JWT]."],
   [`eyJeyJ.${token}`, "eyJeyJ.[REDACTED_JWT]"],
   ["https://a.test/?API_KEY=s3&page=2&monkey=1&session=x y", "https://a.test/?API_KEY=[REDACTED]&page=2&monkey=1&session=[REDACTED] y"],
+  ["postgres://shop:hunter2@db:5432/shop http://a.test:80/x@2", "postgres://shop:[REDACTED]@db:5432/shop http://a.test:80/x@2"],
+  [`DB_PASSWORD="hunter2" {"apiKey": "hunter2","name":"Ann"} #access_token=hunter2&a=b`, `DB_PASSWORD="[REDACTED]" {"apiKey": "[REDACTED]","name":"Ann"} #access_token=[REDACTED]&a=b`],
+  ["Unexpected token: } in secretary=1", "Unexpected token: } in secretary=1"],
 ])("redacts %j", (text, redacted) => expect(redactSecrets(text)).toBe(redacted));
 
 it("is done with a hostile text at once", () => {
   const startedAt = performance.now();
   redactSecrets("eyJ".repeat(200_000));
   redactSecrets(`eyJ${"a".repeat(600_000)}`);
+  redactSecrets("://".repeat(200_000) + "token".repeat(100_000));
   expect(performance.now() - startedAt).toBeLessThan(1000);
 });
 

@@ -42,6 +42,8 @@ function startPicker(linePrefix: string): void {
     Object.assign(box.style, { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` });
   };
   const pick = (event: MouseEvent) => {
+    // The page presses its own buttons too, as a slide show does.
+    if (!event.isTrusted) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     if (event.target instanceof Element) console.log(linePrefix + describe(event.target));

@@ -31,6 +31,14 @@ it("marks what is under the pointer, and tells what was clicked without the page
   expect(await page.title()).toBe("clicked");
 });
 
+it("lets the page press its own buttons, and picks none of them", async () => {
+  await page.evaluate(startPickerScript);
+  await page.evaluate(() => document.querySelector<HTMLElement>("#pay")?.click());
+  expect([await page.title(), lines]).toEqual(["clicked", []]);
+  await page.mouse.click(100, 70);
+  await expect.poll(() => lines).toHaveLength(1);
+});
+
 it("leaves the page as it was when the owner thinks better of it", async () => {
   await page.evaluate(startPickerScript);
   await page.evaluate(endPickerScript);

@@ -6,10 +6,12 @@ import type { LiveWebviewHandle } from "../LiveWebview.tsx";
 import { creationFrames } from "../pick/creation-frames.ts";
 import type { GallerySection, GalleryThemeTokens } from "./gallery-section.ts";
 
+/** It becomes a style of the studio's own page, and a line of a prompt. */
+const hexSchema = z.string().regex(/^#(?:[\da-f]{2}){3,4}$/i);
 const answerSchema = z.object({
   ok: z.literal(true),
   value: z.object({
-    theme: z.object({ surfaceHex: z.string(), accentHex: z.string(), cardHex: z.string(), radiusPx: z.number(), fontScale: z.number() }),
+    theme: z.object({ surfaceHex: hexSchema, accentHex: hexSchema, cardHex: hexSchema, radiusPx: z.number(), fontScale: z.number() }),
     sections: z.array(z.object({
       name: z.string(), headline: z.string(), subcopy: z.string(), stacks: z.array(z.string()),
       image: z.object({ src: z.string(), alt: z.string() }).nullable(),

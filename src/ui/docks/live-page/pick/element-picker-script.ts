@@ -148,7 +148,9 @@ function pickInPage(): Promise<PickedInPage | null> {
       Object.assign(box.style, { left: `${x}px`, top: `${y}px`, width: `${width}px`, height: `${height}px` });
     }
 
+    // The page presses its own buttons too, as a slide show does: none of that is the owner's.
     function holdBack(event: Event): void {
+      if (!event.isTrusted) return;
       event.preventDefault();
       event.stopImmediatePropagation();
       // A button that is switched off gets no click.
@@ -156,6 +158,7 @@ function pickInPage(): Promise<PickedInPage | null> {
     }
 
     function choose(event: Event): void {
+      if (!event.isTrusted) return;
       event.preventDefault();
       event.stopImmediatePropagation();
       const element = elementAt(event);

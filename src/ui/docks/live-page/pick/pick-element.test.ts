@@ -10,7 +10,10 @@ import { pickElement } from "./pick-element.ts";
 
 // The script runs in this window as it would in the page.
 const run = (script: string) => new Function(`return ${script}`)() as Promise<{ ok: true; value: Record<string, unknown> | null }>;
-const press = (selector: string) => document.querySelector(selector)?.dispatchEvent(new MouseEvent("click", { bubbles: true, composed: true, cancelable: true }));
+function press(selector: string, isTrusted = true): void {
+  const click = new MouseEvent("click", { bubbles: true, composed: true, cancelable: true });
+  document.querySelector(selector)?.dispatchEvent(Object.defineProperty(click, "isTrusted", { value: isTrusted }));
+}
 const boxes = () => [...document.documentElement.children].filter(({ tagName }) => tagName === "DIV").length;
 
 beforeEach(() => {
@@ -27,6 +30,7 @@ test.each([
   const clicked = vi.fn();
   document.body.addEventListener("click", clicked, { once: true });
   const picked = run(elementPickerScript);
+  press("html", false);
   press(selector);
   expect(await picked).toMatchObject({ ok: true, value: told });
   expect([clicked.mock.calls.length, boxes()]).toEqual([0, 0]);
