@@ -7,6 +7,7 @@ import { findAndInstallBotFace, generate3dBotFace, generateBotFace } from "./bot
 import { adjustBotTraits, createBotVoice } from "./bot-voice-tools.ts";
 import { refuseHigherBot, textIn } from "./changed-bot.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
+import { buildGameProfile } from "./game-tools.ts";
 import { deleteRecord, queryRecords, upsertRecord } from "./record-tools.ts";
 import { stepsSchema } from "./task-tools.ts";
 
@@ -72,4 +73,5 @@ export const botTools: HandlersOf<typeof botToolFacts> = {
   db_query_records: queryRecords,
   db_upsert_record: upsertRecord,
   db_delete_record: deleteRecord,
+  build_game_profile: buildGameProfile,
 };

@@ -7,6 +7,7 @@ import type { BotPersonalityTraits } from "./personality-traits.ts";
 import type { MarketPublishResult } from "../market/market-publishing.ts";
 import type { BotWorkspaceUiRequest, OpenedWorkspaceUi } from "../apps/workspace-app-builder.ts";
 import type { FaceOperations } from "../faces/face-types.ts";
+import type { GameCompanion } from "../game/game-companion.ts";
 import type { GameState } from "../game/game-state.ts";
 import type { SavedCustomVoice } from "../voices/saved-voices.ts";
 
@@ -27,6 +28,7 @@ export interface BotManager
     AlertOperations,
     BotVoiceOperations,
     MarketOperations,
+    GameOperations,
     ActiveTaskOperations {
   /** Brings back what is stored, and follows what other windows store. Gives back what ends that. */
   start(): () => void;
@@ -90,6 +92,11 @@ export interface MarketOperations {
   importSealedDaravorPackage(packageText: string): Promise<{ ok: true; bot: BotRecord } | { ok: false; error: string }>;
   /** The owner's own choice: whether the bot may run programs and use the browser. */
   setBotSystemExecution(botId: string, isAllowed: boolean): Promise<void>;
+}
+
+export interface GameOperations {
+  /** It loads with the first one that plays; there is one in each window. */
+  openGameCompanion(): Promise<GameCompanion>;
 }
 
 export interface ImageOperations {

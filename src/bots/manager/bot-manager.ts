@@ -5,6 +5,7 @@ import { createAlertOperations } from "./operations/alert-operations.ts";
 import { BotManagerCore } from "./bot-manager-core.ts";
 import type { BotManager } from "./bot-manager-types.ts";
 import { createFaceOperations } from "./operations/face-operations.ts";
+import { createGameOperations } from "./operations/game-operations.ts";
 import { createImageOperations } from "./operations/image-operations.ts";
 import { createMarketOperations } from "./operations/market-operations.ts";
 import { createProgrammingOperations } from "./operations/programming-operations.ts";
@@ -35,6 +36,7 @@ export function createBotManager(): BotManager {
     createAlertOperations(core),
     createVoiceOperations(core, manager),
     createMarketOperations(core),
+    createGameOperations(core, manager),
     createActiveTaskOperations(core, manager),
   );
 }

@@ -1,7 +1,9 @@
 import type { ToolGroup } from "./tool-facts.ts";
 
 const namesOfCollection = { collection: ["collectionName", "table", "category"] } as const;
-const noGames = { waitsFor: "game companions aren't part of the studio so far" } as const;
+const ownersGame = {
+  waitsFor: "only the owner lets a bot into his game", instead: 'He does that in the Bot Market, under "Gaming", where he can also write into the game\'s chat.',
+} as const;
 
 /** What a tool writes into a bot directs every later turn of it. */
 export const botToolFacts = {
@@ -59,7 +61,12 @@ export const botToolFacts = {
     effect: "changes", reach: "records", otherNames: { ...namesOfCollection, recordId: ["id"] }, needs: [["recordId"]],
     example: { collection: "prices", recordId: "oolong" }, guide: "deletes a record that was kept so",
   },
-  build_game_profile: { effect: "changes", reach: "bots", ...noGames },
-  capture_game_screen: { effect: "changes", reach: "camera", ...noGames },
-  manage_trade_sniper: { effect: "changes", reach: "money", ...noGames },
+  build_game_profile: {
+    effect: "changes", reach: "bots", otherNames: { gameTitle: ["title", "game", "name"] }, needs: [["gameTitle"]],
+    example: { gameTitle: "Diablo IV", characterBuildName: "Lightning sorcerer", damageFormulaRules: "…" },
+    guide: 'keeps what helps the owner in a game he plays; also "tooltipOcrRules", what to read from its items, and "bossTimers": '
+      + '[{"bossName", "attackName", "cooldownSec", "calloutText"}]',
+  },
+  capture_game_screen: { effect: "changes", reach: "camera", ...ownersGame },
+  manage_trade_sniper: { effect: "changes", reach: "money", ...ownersGame },
 } as const satisfies ToolGroup;
