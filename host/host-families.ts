@@ -16,6 +16,7 @@ import { dataNoticeFamily } from "./data/data-notice.ts";
 import { pageStoreFamily } from "./data/page-store.ts";
 import { recallFamily } from "./data/recall-store.ts";
 import { savedTextFamily } from "./data/saved-text-family.ts";
+import { gameFamily } from "./game/game-family.ts";
 import { gitFamily } from "./git/git-family.ts";
 import { systemGuardFamily } from "./guard/system-guard-family.ts";
 import type { HostParts } from "./host-parts.ts";
@@ -105,6 +106,8 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
         findInRealChrome: () => chrome.activeTab,
       }),
       visionFamily,
+      // Its pictures go to the owner, and nobody else.
+      gameFamily(parts.gamePlay),
       networkFamily,
       localModelFamily(parts.ollama, parts.engine, parts.heartbeat),
       systemGuardFamily(parts.guard),

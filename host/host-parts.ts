@@ -7,6 +7,7 @@ import { Bridge } from "./bridge/bridge.ts";
 import { WholeChanges } from "./checkpoints/whole-changes.ts";
 import { CompilerChecks } from "./coder/checks/compiler-gate.ts";
 import type { DataFolder } from "./data/data-folder.ts";
+import { GamePlay } from "./game/game-play.ts";
 import { SystemGuard } from "./guard/system-guard.ts";
 import { LlamaCppEngine } from "./local-models/llama-cpp/llama-cpp-engine.ts";
 import { OllamaDaemon } from "./local-models/ollama-daemon.ts";
@@ -76,6 +77,8 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
     missingText: "What tells voices apart isn't on this computer yet.",
   }));
 
+  const gamePlay = running.add(new GamePlay(builtProgram("game-process")));
+
   const appMaps = new AppMaps();
   const mapFollowers = running.add(new Followers(appMaps));
   const wholeChanges = new WholeChanges(data.path);
@@ -93,7 +96,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
 
   return {
     data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, heartbeat, guard, ollama, engine,
-    speechModels, voice, recogniser, voiceLocator, sidekick, bridge, appMaps, mapFollowers,
+    speechModels, voice, recogniser, voiceLocator, gamePlay, sidekick, bridge, appMaps, mapFollowers,
     wholeChanges, worktrees, hideSecrets, chromiumFlags,
     assignments: new SectionAssignments({ database: data.database, maps: appMaps, worktrees }),
     ownersWindows: new OwnersWindows(),

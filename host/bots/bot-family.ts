@@ -14,7 +14,8 @@ import { cloneVoice } from "./clone-voice.ts";
 
 type Offered = Pick<
   BotOperations,
-  "botMarketSave" | "botMarketLoad" | "botAssetSaveDataUrl" | "importOrCloneBotVoice" | "purgeBotLocalFiles" | "readLocalBotDb" | "writeLocalBotDb"
+  "botMarketSave" | "botMarketLoad" | "botAssetSaveDataUrl" | "importOrCloneBotVoice" | "purgeBotLocalFiles" | "listSavedBotFaces" | "deleteSavedBotFace"
+  | "readLocalBotDb" | "writeLocalBotDb"
 >;
 
 export function botFamily({ path, database }: Pick<DataFolder, "path" | "database">, files: BotFiles, elevenLabs = "https://api.elevenlabs.io"): () => Offered {
@@ -51,6 +52,11 @@ export function botFamily({ path, database }: Pick<DataFolder, "path" | "databas
         return { ok: false, error: `The bot's files could not be deleted: ${reasonOf(error)}` };
       }
     },
+    listSavedBotFaces: () => outcomeOf(async () => ({ items: await files.portraits() })),
+    deleteSavedBotFace: ({ fileName }) => outcomeOf(async () => {
+      await files.deleteImage(fileName);
+      return {};
+    }),
   };
   return () => operations;
 }

@@ -47,6 +47,20 @@ it("shows the page a stored picture until the bot's files are deleted", async ()
   expect(await operations.purgeBotLocalFiles("bot_a")).toMatchObject({ ok: true, deletedCount: 0 });
 });
 
+it("lists the portraits of all bots, and deletes one", async () => {
+  await operations.botAssetSaveDataUrl(image);
+  await operations.botAssetSaveDataUrl({ ...image, botId: "bot_b", slotKey: "neutral" });
+  const listed = await operations.listSavedBotFaces();
+  if (!listed.ok) throw new Error(listed.error);
+  expect(listed.items).toEqual([expect.objectContaining({ botId: "bot_b", dataUrl: image.dataUrl })]);
+  const [{ id, fileName } = { id: "", fileName: "" }] = listed.items;
+  await operations.botMarketSave({ bots: [] });
+  expect(await operations.deleteSavedBotFace({ id, fileName: "../bots.json" })).toMatchObject({ ok: false });
+  expect(await operations.deleteSavedBotFace({ id, fileName })).toEqual({ ok: true });
+  expect(await operations.listSavedBotFaces()).toEqual({ ok: true, items: [] });
+  expect(existsSync(join(folder, "bots.json"))).toBe(true);
+});
+
 it("stores pictures only, and shows nothing else", async () => {
   const page = { ...image, dataUrl: "data:image/svg+xml;base64,PHN2Zy8+" };
   expect(await operations.botAssetSaveDataUrl(page)).toMatchObject({ ok: false });

@@ -1,15 +1,18 @@
 import { createHash } from "node:crypto";
 import { mkdirSync, readdirSync, rmSync, writeFileSync } from "node:fs";
-import { readFile } from "node:fs/promises";
+import { readdir, readFile, rm, stat } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { basename, extname, join } from "node:path";
 import { botIdPattern } from "#common/net/bot-files.ts";
+import type { SavedBotFace } from "#common/operations/bot-operations.ts";
 import { safeFileName } from "../browser/safe-file-name.ts";
 import { mediaTypeOfFile } from "../media/media-types.ts";
 
 const imageTypes: Record<string, string> = { png: "image/png", jpeg: "image/jpeg", webp: "image/webp", gif: "image/gif" };
 const inlineImage = /^data:image\/(\w+);base64,/;
 const imageFile = /^([^/]+)\/([\w-]+\.(\w+))$/;
+/** Whole portraits; the others are expressions of theirs. */
+const portraitFile = /^(?:avatar|neutral)-[\w-]+\.(?:png|jpeg|webp|gif)$/;
 
 /** A folder for each bot, with its pictures and recordings. */
 export class BotFiles {
@@ -49,6 +52,30 @@ export class BotFiles {
     const files = filesIn(folder);
     rmSync(folder, { recursive: true, force: true });
     return files;
+  }
+
+  /** All portraits of all bots. */
+  async portraits(): Promise<SavedBotFace[]> {
+    const bots = await readdir(this.#folder).catch(() => []);
+    const faces = bots.filter((botId) => botIdPattern.test(botId)).map(async (botId) => {
+      const names = (await readdir(join(this.#folder, botId)).catch(() => [])).filter((name) => portraitFile.test(name));
+      return Promise.all(names.map((name) => this.#portrait(botId, name)));
+    });
+    return (await Promise.all(faces)).flat();
+  }
+
+  async #portrait(botId: string, name: string): Promise<SavedBotFace> {
+    const path = join(this.#folder, botId, name);
+    const [image, { mtimeMs }] = await Promise.all([readFile(path), stat(path)]);
+    const fileName = `${botId}/${name}`;
+    return { id: fileName, fileName, botId, createdAt: Math.round(mtimeMs), dataUrl: `data:image/${extname(name).slice(1)};base64,${image.toString("base64")}` };
+  }
+
+  /** Takes a picture's "bot/file". */
+  async deleteImage(file: string): Promise<void> {
+    const [, botId = "", name = "", type = ""] = imageFile.exec(file) ?? [];
+    if (!imageTypes[type] || !botIdPattern.test(botId)) throw new Error("This is no bot's picture.");
+    await rm(join(this.#folder, botId, name), { force: true });
   }
 
   /** Sends the picture that the address names as "bot/file". */

@@ -10,7 +10,9 @@ interface Caller<Answer> {
 interface ProcessOptions {
   /** The built program; it calls `answerHost`. */
   program: string;
-  args: readonly string[];
+  /** What it is for, as the owner is told when it fails. */
+  purpose?: string;
+  args?: readonly string[];
   idleMs: number;
   /** Reads all of the model's files, when the program has answered for the first time or failed to. */
   areFilesDamaged?(): Promise<boolean>;
@@ -86,8 +88,8 @@ export class ModelProcess<Request, Answer> {
   }
 
   #start(): ChildProcess {
-    const { program, args } = this.#options;
-    if (!existsSync(program)) throw new Error("The program for speech isn't built. Build the studio again.");
+    const { program, args = [], purpose = "speech" } = this.#options;
+    if (!existsSync(program)) throw new Error(`The program for ${purpose} isn't built. Build the studio again.`);
     const started = fork(program, args, { execArgv: [], serialization: "advanced", stdio: ["ignore", "ignore", "inherit", "ipc"] });
     started.on("message", ({ id, answer, error }: ModelAnswer<Answer>) => {
       const caller = this.#callers.get(id);
@@ -120,6 +122,7 @@ export class ModelProcess<Request, Answer> {
   #forget(process: ChildProcess | null, reason: string): void {
     if (this.#process !== process) return;
     this.#process = null;
-    for (const { reject } of this.#callers.values()) reject(new Error(`The program for speech ${reason}. The next sentence starts it again.`));
+    const { purpose = "speech" } = this.#options;
+    for (const { reject } of this.#callers.values()) reject(new Error(`The program for ${purpose} ${reason}. The next try starts it again.`));
   }
 }

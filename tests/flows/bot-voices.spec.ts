@@ -15,7 +15,9 @@ test("a bot gets a voice from its recording and one from its description, and ke
   const [first, second] = await page.getByRole("list", { name: "Bots" }).getByRole("button").all();
   const names = [await first?.getAttribute("aria-label"), await second?.getAttribute("aria-label")].map(String);
   await first?.click({ button: "right" });
-  await page.getByRole("menuitem", { name: "Import a voice…" }).click();
+  await page.getByRole("menuitem", { name: "Face and voice…" }).click();
+  await page.getByRole("tab", { name: "Voice" }).click();
+  await page.getByRole("button", { name: "Import a recording…" }).click();
   const dialog = page.getByRole("dialog", { name: `A recorded voice for ${names[0]}` });
   const choose = (content: Buffer) => dialog.locator("input[type=file]").setInputFiles({ name: "ann.wav", mimeType: "audio/wav", buffer: content });
   await choose(Buffer.from("no sound"));
@@ -27,6 +29,7 @@ test("a bot gets a voice from its recording and one from its description, and ke
   await expect.poll(heard).toEqual([0.5]);
   await expect.poll(voices).toEqual({ [names[0] ?? ""]: expect.objectContaining({ referenceAudioUrl: expect.stringContaining("botvoice_default") }) });
 
+  await page.keyboard.press("Escape");
   await second?.click();
   model.say(replyWith({ tool: "create_bot_voice", description: "A gruff old dwarf" })).say("Done.");
   await send(page, "Give yourself the voice of a gruff old dwarf");

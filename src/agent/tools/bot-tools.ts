@@ -3,9 +3,11 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import type { botToolFacts } from "#common/tools/bot-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { openBotWorkspaceUi } from "./bot-app-tools.ts";
+import { findAndInstallBotFace, generate3dBotFace, generateBotFace } from "./bot-face-tools.ts";
 import { adjustBotTraits, createBotVoice } from "./bot-voice-tools.ts";
 import { refuseHigherBot, textIn } from "./changed-bot.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
+import { buildGameProfile } from "./game-tools.ts";
 import { deleteRecord, queryRecords, upsertRecord } from "./record-tools.ts";
 import { stepsSchema } from "./task-tools.ts";
 
@@ -64,8 +66,12 @@ export const botTools: HandlersOf<typeof botToolFacts> = {
   program_bot_autonomy: programBotAutonomy,
   adjust_bot_traits: adjustBotTraits,
   create_bot_voice: createBotVoice,
+  find_and_install_bot_face: findAndInstallBotFace,
+  generate_bot_face: generateBotFace,
+  generate_3d_bot_face: generate3dBotFace,
   open_bot_workspace_ui: openBotWorkspaceUi,
   db_query_records: queryRecords,
   db_upsert_record: upsertRecord,
   db_delete_record: deleteRecord,
+  build_game_profile: buildGameProfile,
 };

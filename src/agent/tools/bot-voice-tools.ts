@@ -1,13 +1,11 @@
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import type { BotRecord } from "#bots/manager/bot-records.ts";
-import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { accentDialectOptions } from "#voice/catalogue/accents.ts";
 import { kokoroVoiceOptions } from "#voice/catalogue/kokoro-voices.ts";
 import { speechImpedimentOptions } from "#voice/catalogue/speech-impediments.ts";
 import { geminiVoicePersonaTable } from "#voice/catalogue/voice-personas.ts";
-import { refuseHigherBot, textIn } from "./changed-bot.ts";
+import { botMeantBy, textIn } from "./changed-bot.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
 const level = z.coerce.number().min(0).max(100);
@@ -63,14 +61,4 @@ export const createBotVoice: ExtendedTool = async (action, { logActivity, signal
 
 function wrongValue({ tool }: AgentAction, { issues: [issue] }: z.ZodError): string {
   return `⚠️ ${tool} changed nothing: ${issue?.path.join(".")}: ${issue?.message}.`;
-}
-
-/** Or why none may be changed. Another bot than the one that was meant keeps its voice. */
-function botMeantBy(action: AgentAction, task: TaskFacts): BotRecord | string {
-  const named = textIn(action, "botId", "target")?.trim().toLowerCase() ?? "active";
-  const bot = named === "active"
-    ? botManager.resolveTargetBot(task.botId)
-    : botManager.getState().bots.find(({ id, name }) => [id, name].some((known) => known.toLowerCase() === named));
-  if (!bot) return `⚠️ ${action.tool} changed nothing: there is no bot "${named}".`;
-  return refuseHigherBot(task, ({ id }) => id === bot.id) ?? bot;
 }

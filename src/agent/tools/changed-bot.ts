@@ -14,3 +14,13 @@ export function refuseHigherBot(task: TaskFacts, isMeant: (bot: BotRecord) => bo
   const mayDoMore = botManager.getState().bots.some((bot) => isMeant(bot) && botManager.canBotExecuteSystemOrBrowserTools(bot.id).allowed);
   return !own.allowed && mayDoMore ? own.reason : undefined;
 }
+
+/** Or why none may be changed. Another bot than the one that was meant stays as it is. */
+export function botMeantBy(action: AgentAction, task: TaskFacts): BotRecord | string {
+  const named = textIn(action, "botId", "target")?.trim().toLowerCase() ?? "active";
+  const bot = named === "active"
+    ? botManager.resolveTargetBot(task.botId)
+    : botManager.getState().bots.find(({ id, name }) => [id, name].some((known) => known.toLowerCase() === named));
+  if (!bot) return `⚠️ ${action.tool} changed nothing: there is no bot "${named}".`;
+  return refuseHigherBot(task, ({ id }) => id === bot.id) ?? bot;
+}

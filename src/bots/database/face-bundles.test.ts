@@ -21,14 +21,16 @@ test("windows keep faces without undoing each other's work, and a portrait keeps
   await one.saveCustomFaceBundle("a", ann.neutral, ann);
   await other.saveCustomFaceBundle("b", bob.neutral, bob);
   await one.saveCustomFaceBundle("a", "", null);
-  await one.saveCustomFaceLibraryEntries([{ url: ann.neutral }, { url: "https://site.test/track.png" }]);
+  const entryOf = ({ neutral }: typeof ann) => ({ id: neutral, url: neutral, category: "anime_3d" as const, createdAt: 1 });
+  await one.changeCustomFaceLibrary((entries) => [entryOf(ann), ...entries]);
+  await other.changeCustomFaceLibrary((entries) => [entryOf(bob), { ...entryOf(bob), url: "https://site.test/track.png" }, ...entries]);
 
   const next = await openWindow();
   expect(next.getCustomFaceBundle("a")).toBeNull();
   expect(next.getCustomFaceBundle("a", ann.neutral)).toEqual(ann);
   expect(next.getCustomFaceBundle("b")).toEqual(bob);
   expect(next.getCustomFaceBundle("b", "data:image/png;base64,new")).toBeNull();
-  expect(next.customFaces.getState().library).toEqual([{ url: ann.neutral }]);
+  expect(next.customFaces.getState().library).toEqual([entryOf(bob), entryOf(ann)]);
 });
 
 test("a face that only the page's store has is found, without what doesn't belong into one", async () => {

@@ -1,20 +1,33 @@
 import { z } from "zod";
-import { faceBundleSchema, type FaceBundle } from "#common/bots/face-bundle.ts";
+import { faceBundleSchema, faceCategories, type FaceBundle } from "#common/bots/face-bundle.ts";
 import { entriesByName, entriesOf } from "#common/stored/entries.ts";
-import { checksumOf } from "#common/text/checksum.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import { computeFaceUrlHash } from "../faces/portrait-addresses.ts";
 import { changeDocument, readDocument } from "./bot-documents.ts";
 
-/** A portrait of the owner's own. Whoever keeps the library knows what else stands in it. */
-const libraryEntrySchema = z.looseObject({ url: z.string().startsWith("data:image/") });
-export type CustomFaceLibraryEntry = z.infer<typeof libraryEntrySchema>;
+/** A portrait of the owner's own. */
+const libraryEntrySchema = z.object({
+  /** The portrait's `computeFaceUrlHash`. */
+  id: z.string(),
+  url: z.string().startsWith("data:image/"),
+  category: z.enum(faceCategories),
+  /** Whom it was made for. */
+  botId: z.string().optional(),
+  /** What it shows. */
+  prompt: z.string().optional(),
+  /** Where the host keeps it. */
+  fileName: z.string().optional(),
+  createdAt: z.number(),
+});
+export type CustomFaceEntry = z.infer<typeof libraryEntrySchema>;
 
 interface CustomFaces {
   byBotId: Readonly<Record<string, FaceBundle>>;
   /** By `computeFaceUrlHash` of the portrait. */
   byUrlHash: Readonly<Record<string, FaceBundle>>;
-  library: readonly CustomFaceLibraryEntry[];
+  /** Newest first. */
+  library: readonly CustomFaceEntry[];
 }
 
 const bundleSchema = z.unknown().transform((bundle, context) => sanitizeFaceBundle(bundle) ?? (context.addIssue("This is no face."), z.NEVER));
@@ -27,9 +40,6 @@ export const customFaces: Observable<CustomFaces> = faces;
 
 /** The owner's own, and those that come with the studio. */
 const pictureAddress = /^(?:data:image\/|vyra-asset:\/\/|\/models\/)/;
-const mostKnownHashes = 200;
-/** Portraits are long, and asked for with each drawing. */
-const knownHashes = new Map<string, string>();
 
 let loading: Promise<void> | undefined;
 
@@ -51,15 +61,6 @@ async function load(): Promise<void> {
   }));
 }
 
-/** Names a portrait shortly; "" for none. */
-export function computeFaceUrlHash(portrait = ""): string {
-  if (!portrait) return "";
-  const hash = knownHashes.get(portrait) ?? `${checksumOf(portrait)}${portrait.length.toString(36)}`;
-  if (knownHashes.size >= mostKnownHashes) knownHashes.clear();
-  knownHashes.set(portrait, hash);
-  return hash;
-}
-
 /** Only what belongs into a face; null where that is none. */
 export function sanitizeFaceBundle(bundle: unknown): FaceBundle | null {
   const { data } = faceBundleSchema.safeParse(bundle);
@@ -69,14 +70,18 @@ export function sanitizeFaceBundle(bundle: unknown): FaceBundle | null {
 }
 
 function isPicture(value: unknown): boolean {
-  return typeof value === "string" && pictureAddress.test(value);
+  return typeof value === "string" && isOwnPicture(value);
+}
+
+export function isOwnPicture(address: string): boolean {
+  return pictureAddress.test(address);
 }
 
 /** The face that goes with a portrait, else the bot's own where it has this portrait or none is asked for. */
 export function getCustomFaceBundle(botId: string, portrait = ""): FaceBundle | null {
   const { byBotId, byUrlHash } = faces.getState();
   const hash = computeFaceUrlHash(portrait);
-  const fits = (bundle: FaceBundle | null) => (bundle && (!portrait || bundle.neutral === portrait) ? bundle : null);
+  const fits = (bundle: FaceBundle | null) => (bundle && (!portrait || computeFaceUrlHash(bundle.neutral) === hash) ? bundle : null);
   return byUrlHash[hash] ?? fits(byBotId[botId] ?? null)
     ?? (hash ? readFromPageStore(`daravor_face_bundle_${hash}`) : null)
     ?? (botId ? fits(readFromPageStore(`daravor_custom_frames_${botId}`)) : null);
@@ -105,7 +110,27 @@ export async function saveCustomFaceBundle(botId: string, portrait: string, bund
   }));
 }
 
-export async function saveCustomFaceLibraryEntries(entries: readonly CustomFaceLibraryEntry[]): Promise<void> {
-  faces.update((current) => ({ ...current, library: [...entries] }));
-  await changeDocument("custom_face_library_v1", () => ({ entries, updatedAt: Date.now() }));
+/** Gives back what the portrait's pictures in the page's store were. */
+export async function forgetFace(hash: string): Promise<Readonly<Record<string, unknown>>> {
+  const key = `daravor_face_bundle_${hash}`;
+  const stored = readFromPageStore(key) ?? {};
+  keyValueStore.remove(key);
+  const without = ({ [hash]: _forgotten, ...others }: CustomFaces["byUrlHash"]) => others;
+  faces.update((current) => ({ ...current, byUrlHash: without(current.byUrlHash) }));
+  await changeDocument("face_bundles_v1", (kept) => {
+    const { byBotId, byUrlHash } = bundlesSchema.safeParse(kept).data ?? { byBotId: {}, byUrlHash: {} };
+    return { byBotId, byUrlHash: without(byUrlHash), updatedAt: Date.now() };
+  });
+  return stored;
+}
+
+/** Other windows may have added theirs: the change gets what is stored, and may be called twice. */
+export async function changeCustomFaceLibrary(change: (entries: readonly CustomFaceEntry[]) => readonly CustomFaceEntry[]): Promise<void> {
+  await loadCustomFaces();
+  faces.update((current) => ({ ...current, library: change(current.library) }));
+  await changeDocument("custom_face_library_v1", (stored) => {
+    const entries = change(librarySchema.safeParse(stored).data?.entries ?? []);
+    faces.update((current) => ({ ...current, library: entries }));
+    return { entries, updatedAt: Date.now() };
+  });
 }

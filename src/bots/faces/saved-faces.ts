@@ -6,8 +6,3 @@ export async function findSavedFace(botId: string, portrait: string): Promise<Fa
   await loadCustomFaces();
   return getCustomFaceBundle(botId, portrait);
 }
-
-export async function saveFace(botId: string, portrait: string, face: FaceBundle): Promise<void> {
-  const { saveCustomFaceBundle } = await import("../database/face-bundles.ts");
-  await saveCustomFaceBundle(botId, portrait, face);
-}

@@ -1,5 +1,6 @@
 import { faceCategories, type FaceCategory } from "#common/bots/face-bundle.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
 
 const earlierNames = new Map<string, FaceCategory>([
   ["3d_unreal", "realistic_3d"], ["3d_anime", "anime_3d"], ["3d_pixar", "cartoon_3d"], ["2d_cute", "cute_2d"],
@@ -18,4 +19,9 @@ export function readStudioCharacter(botId: string): FaceCategory | undefined {
   const character = normalizeStudioCharacterId(stored ?? "");
   if (character && character !== stored) keyValueStore.write(key, character);
   return character;
+}
+
+export function writeStudioCharacter(botId: string, category: FaceCategory): void {
+  keyValueStore.write(`daravor_studio_char_${botId}`, category);
+  sendWindowEvent("daravor-studio-char-change");
 }

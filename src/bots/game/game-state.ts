@@ -1,4 +1,5 @@
 import { z } from "zod";
+import type { GameWindow } from "#common/operations/game-operations.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 
 const gameProfileSchema = z.looseObject({
@@ -51,16 +52,15 @@ type StoredGameState = z.infer<typeof storedGameSchema>;
 export type GameProfile = z.infer<typeof gameProfileSchema>;
 export type NfcBinding = z.infer<typeof nfcBindingSchema>;
 
+export type BossTimer = GameProfile["bossTimers"][number];
+
+/** What was last seen of the game, and what the gear is worth in it. */
 export interface LiveDpsState {
-  currentDps: number;
-  average10sDps: number;
-  peakBurstDps: number;
-  highestSingleHit: number;
-  critRateObservedPct: number;
-  overpowerRateObservedPct: number;
+  /** Of the item that was compared last; null before that. */
+  currentDps: number | null;
   activeBossHpPct: number | null;
   estimatedBossTtkSec: number | null;
-  detectedWeaknessElement: string;
+  detectedWeaknessElement: string | null;
   lastHazardDetected: string | null;
   lastSafeDodgeDirection: string | null;
   lastCapturedFrameDataUrl: string | null;
@@ -74,17 +74,40 @@ export interface TradeFeedEntry {
   type: "snipe" | "sale" | "info";
 }
 
+/** In the first the owner plays alone, and no key is ever pressed. */
+export type PlayMode = "manual_copilot" | "rotation_assist" | "full_autoplay";
+
 /** The game co-pilot's part of the bot manager's state. */
 export interface GameState extends StoredGameState {
   lastDetectedPs5Title: string | null;
-  playMode: string;
+  playMode: PlayMode;
+  /** The window that the owner has let the co-pilot see; null while it sees none. */
+  playedWindow: GameWindow | null;
   autoDodgeGroundHazards: boolean;
-  tradeSniperActive: boolean;
   dualSenseConnected: boolean;
   dualSenseName: string | null;
   activeBossTimer: { bossName: string; attackName: string; secondsRemaining: number; weaknessElement: string } | null;
   liveDps: LiveDpsState;
   tradeActivityFeed: readonly TradeFeedEntry[];
+}
+
+export const usualRotationKeys: GameProfile["skillRotationKeys"] = [
+  { key: "1", label: "Primary Buff / Defensive (L1)", cooldownMs: 5000 },
+  { key: "2", label: "Secondary Skill (R1)", cooldownMs: 3500 },
+  { key: "3", label: "Ultimate / Burst (Triangle)", cooldownMs: 12_000 },
+  { key: "4", label: "Core Attack (Square)", cooldownMs: 350 },
+];
+
+export function usualBossTimer(id: string, gameTitle: string): BossTimer {
+  return {
+    id,
+    bossName: `${gameTitle} Main Boss`,
+    attackName: "Heavy Telegraphed AoE Slam",
+    cooldownSec: 20,
+    warningSecBefore: 3,
+    weaknessElement: "Critical / Elemental Weakness Window",
+    calloutText: "Boss heavy AoE slam in 3 seconds — Evade now!",
+  };
 }
 
 const diabloProfile: GameProfile = {
@@ -98,64 +121,37 @@ const diabloProfile: GameProfile = {
   bisDatabaseUrls: [{ name: "Maxroll Diablo IV build guides", url: "https://maxroll.gg/d4/build-guides" }],
   tooltipOcrRules:
     "Read item power, weapon DPS, attacks per second, the aspect with its [x] value, every affix with its number, greater affixes (*) and ranks to skills.",
-  skillRotationKeys: [
-    { key: "1", label: "Primary Buff / Defensive (L1)", cooldownMs: 5000 },
-    { key: "2", label: "Secondary Skill (R1)", cooldownMs: 3500 },
-    { key: "3", label: "Ultimate / Burst (Triangle)", cooldownMs: 12_000 },
-    { key: "4", label: "Core Attack (Square)", cooldownMs: 350 },
-  ],
-  bossTimers: [
-    {
-      id: "boss_diablo4_main",
-      bossName: "Diablo IV Main Boss",
-      attackName: "Heavy Telegraphed AoE Slam",
-      cooldownSec: 20,
-      warningSecBefore: 3,
-      weaknessElement: "Critical / Elemental Weakness Window",
-      calloutText: "Boss heavy AoE slam in 3 seconds — Evade now!",
-    },
-  ],
+  skillRotationKeys: usualRotationKeys,
+  bossTimers: [usualBossTimer("boss_diablo4_main", "Diablo IV")],
   tradeWishlist: [],
   forSaleItems: [],
   updatedAt: 0,
 };
 
-export function initialGameState(now: number): GameState {
+export function initialGameState(): GameState {
   return {
     gameProfiles: [diabloProfile],
     activeGameProfileId: diabloProfile.id,
     autoSwitchGameProfiles: true,
     lastDetectedPs5Title: null,
     playMode: "manual_copilot",
+    playedWindow: null,
     autoDodgeGroundHazards: true,
-    tradeSniperActive: false,
     ps5ConsoleIp: "",
     dualSenseConnected: false,
     dualSenseName: null,
     activeBossTimer: null,
     liveDps: {
-      currentDps: 48_500_000,
-      average10sDps: 44_200_000,
-      peakBurstDps: 112_400_000,
-      highestSingleHit: 68_500_000,
-      critRateObservedPct: 64.5,
-      overpowerRateObservedPct: 18.2,
+      currentDps: null,
       activeBossHpPct: null,
       estimatedBossTtkSec: null,
-      detectedWeaknessElement: "Lightning / Vulnerable + Multiplicative [x] Core Ranks",
+      detectedWeaknessElement: null,
       lastHazardDetected: null,
       lastSafeDodgeDirection: null,
       lastCapturedFrameDataUrl: null,
       lastCapturedWindowName: null,
     },
-    tradeActivityFeed: [
-      {
-        id: "tr_init",
-        timestamp: now,
-        text: "Trade sniper and merchant are ready for the Diablo IV trade channel and diablo.trade.",
-        type: "info",
-      },
-    ],
+    tradeActivityFeed: [],
     nfcBindings: [
       {
         id: "nfc_ps5_d4",
@@ -174,4 +170,8 @@ export function initialGameState(now: number): GameState {
       },
     ],
   };
+}
+
+export function activeGameProfile({ gameProfiles, activeGameProfileId }: Pick<GameState, "gameProfiles" | "activeGameProfileId">): GameProfile {
+  return gameProfiles.find(({ id }) => id === activeGameProfileId) ?? gameProfiles[0] ?? diabloProfile;
 }

@@ -22,7 +22,7 @@ export class BotManagerCore implements Observable<BotManagerState> {
     initial: null,
   });
   #state: BotManagerState = {
-    ...initialGameState(Date.now()),
+    ...initialGameState(),
     bots: officialBots(),
     activeBotId: defaultStudioBotId,
     deletedBotIds: [],

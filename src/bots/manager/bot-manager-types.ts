@@ -6,6 +6,8 @@ import type { Checklist, ChecklistStep } from "./checklist.ts";
 import type { BotPersonalityTraits } from "./personality-traits.ts";
 import type { MarketPublishResult } from "../market/market-publishing.ts";
 import type { BotWorkspaceUiRequest, OpenedWorkspaceUi } from "../apps/workspace-app-builder.ts";
+import type { FaceOperations } from "../faces/face-types.ts";
+import type { GameCompanion } from "../game/game-companion.ts";
 import type { GameState } from "../game/game-state.ts";
 import type { SavedCustomVoice } from "../voices/saved-voices.ts";
 
@@ -20,11 +22,13 @@ export interface BotManager
     RefreshOperations,
     BotAppOperations,
     ImageOperations,
+    FaceOperations,
     ProgrammingOperations,
     ToolSandboxOperations,
     AlertOperations,
     BotVoiceOperations,
     MarketOperations,
+    GameOperations,
     ActiveTaskOperations {
   /** Brings back what is stored, and follows what other windows store. Gives back what ends that. */
   start(): () => void;
@@ -90,9 +94,16 @@ export interface MarketOperations {
   setBotSystemExecution(botId: string, isAllowed: boolean): Promise<void>;
 }
 
+export interface GameOperations {
+  /** It loads with the first one that plays; there is one in each window. */
+  openGameCompanion(): Promise<GameCompanion>;
+}
+
 export interface ImageOperations {
   /** Hands a large inline image to the shell and answers its address there; any other text comes back as it is. */
   externalizeSingleDataUrlIfPossible(image: string, botId: string, slotKey: string): Promise<string>;
+  /** The same for all pictures of a face. */
+  externalizeFrames<Face extends Readonly<Record<string, unknown>>>(face: Face, botId: string): Promise<Face>;
   migrateResidualBase64AvatarsToVyraAssetScheme(): Promise<void>;
 }
 

@@ -4,6 +4,8 @@ import { createAppOperations } from "./operations/app-operations.ts";
 import { createAlertOperations } from "./operations/alert-operations.ts";
 import { BotManagerCore } from "./bot-manager-core.ts";
 import type { BotManager } from "./bot-manager-types.ts";
+import { createFaceOperations } from "./operations/face-operations.ts";
+import { createGameOperations } from "./operations/game-operations.ts";
 import { createImageOperations } from "./operations/image-operations.ts";
 import { createMarketOperations } from "./operations/market-operations.ts";
 import { createProgrammingOperations } from "./operations/programming-operations.ts";
@@ -28,11 +30,13 @@ export function createBotManager(): BotManager {
     createRefreshOperations(core, manager),
     createAppOperations(core),
     createImageOperations(core, manager),
+    createFaceOperations(core, manager),
     createProgrammingOperations(core, manager),
     createToolSandboxOperations(core),
     createAlertOperations(core),
     createVoiceOperations(core, manager),
     createMarketOperations(core),
+    createGameOperations(core, manager),
     createActiveTaskOperations(core, manager),
   );
 }

@@ -1,7 +1,8 @@
+import { isBotAssetUrl } from "#common/net/bot-files.ts";
 import { entriesByName } from "#common/stored/entries.ts";
-import { checksumOf } from "#common/text/checksum.ts";
 import { botVoiceProfileSchema, type BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
+import { computeFaceUrlHash } from "../faces/portrait-addresses.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
 
 /** The voice that each face was last heard with: it comes back with the face. */
@@ -13,7 +14,7 @@ const faceVoices = storedRecord<Record<string, BotVoiceProfile>>({
 export function computeAvatarFaceVoiceKey(
   { id, facePresetId, customAvatarUrl, customFrames }: BotRecord, portrait = customAvatarUrl ?? customFrames?.neutral ?? "", preset = facePresetId,
 ): string {
-  if (portrait.startsWith("data:image/")) return `face_url_${checksumOf(portrait)}`;
+  if (portrait.startsWith("data:image/") || isBotAssetUrl(portrait)) return `face_url_${computeFaceUrlHash(portrait)}`;
   return `face_preset_${id || "default"}_${(preset || "realistic_3d").trim().toLowerCase()}`;
 }
 

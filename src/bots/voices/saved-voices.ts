@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { faceCategories } from "#common/bots/face-bundle.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { checksumOf } from "#common/text/checksum.ts";
 import { withoutUndefined } from "#common/without-undefined.ts";
@@ -14,7 +15,7 @@ export type SavedCustomVoice = z.infer<typeof savedVoiceSchema>;
 
 const mostSaved = 40;
 const longestTitle = 28;
-const faceStyles = ["realistic_3d", "anime", "cute_2d", "cartoon_3d", "orsela_cyber"];
+const faceStyles: readonly string[] = [...faceCategories, "anime", "orsela_cyber"];
 
 /** Another bot that gets the voice keeps its own character, face and recordings. */
 const ownOfBot = { traits: undefined, boundFaceId: undefined, emotionalAudioClips: undefined, referenceAudioUrl: undefined, referenceAudioName: undefined };

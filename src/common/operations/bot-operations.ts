@@ -23,17 +23,15 @@ const clipSchema = z.object({
 });
 export type BotVoiceClip = z.infer<typeof clipSchema>;
 
-const savedFaceSchema = z.object({
-  id: z.string(),
-  dataUrl: z.string(),
-  category: z.string(),
-  botId: z.string().optional(),
-  prompt: z.string().optional(),
-  fileName: z.string(),
-  createdAt: z.number(),
-});
 /** A portrait that lies among the studio's files. */
-export type SavedBotFace = z.infer<typeof savedFaceSchema>;
+export interface SavedBotFace {
+  id: string;
+  dataUrl: string;
+  botId: string;
+  /** With the bot's folder. */
+  fileName: string;
+  createdAt: number;
+}
 
 const packageSchema = z.object({ encryptedPayload: z.string() });
 

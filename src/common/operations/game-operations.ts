@@ -1,13 +1,23 @@
 import { z } from "zod";
 import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 
-const inputSchema = z.object({
-  /** The window that must be in front; else nothing is typed. */
-  windowTitle: z.string().min(1),
-  keys: z.array(z.string()),
-  /** Typed after the keys, and sent with Enter. */
-  whisperText: z.string().optional(),
+const playSchema = z.object({
+  windowId: z.number(),
+  /** Else only texts are typed. */
+  mayPressKeys: z.boolean(),
 });
+
+const inputSchema = z.object({
+  /** What fights and moves, and nothing that could close a window or leave it. */
+  keys: z.array(z.string().regex(/^([a-z0-9 ]|\{(UP|DOWN|LEFT|RIGHT)\})$/)),
+  /** Goes into the game's chat, which Enter opens, as soon as the game is in front. The owner has agreed to each text. */
+  whisperText: z.string().max(300).regex(/^\P{Cc}*$/u).optional(),
+});
+
+export interface GameWindow {
+  id: number;
+  title: string;
+}
 
 export interface GamePicture {
   dataUrl: string;
@@ -21,18 +31,23 @@ export interface GamePicture {
 
 /** A game that the owner plays on this machine. */
 export interface GameOperations {
-  gameCaptureScreen(request: { preferredWindowTitle: string }): Promise<Outcome<GamePicture>>;
-  /** Refuses when another window is in front. */
-  gameSendInput(input: z.infer<typeof inputSchema>): Promise<Outcome>;
-  /** While true, no key is sent, whoever asks. */
-  gameEmergencyStop(isStopped: boolean): Promise<void>;
+  gameListWindows(): Promise<Outcome<{ windows: GameWindow[] }>>;
+  /** The owner's word for one session: pictures of this window, and keys for it alone. It ends when the page goes silent. */
+  gameStartPlay(play: z.infer<typeof playSchema>): Promise<Outcome>;
+  gameCaptureScreen(): Promise<Outcome<GamePicture>>;
+  /** No key is pressed before the game has come to the front. Once it has left it, the session takes no more keys. */
+  gameSendInput(input: z.infer<typeof inputSchema>): Promise<Outcome<{ isPressed: boolean }>>;
+  /** Ends the session, whoever began it. Only the owner begins another one. */
+  gameEmergencyStop(): Promise<void>;
   /** Without an address it looks for one in the local network. */
   ps5CheckRunningTitle(address?: string): Promise<Outcome<{ ps5Ip: string; runningTitleName: string }>>;
 }
 
 export const gameArguments: ArgumentSchemas<GameOperations> = {
-  gameCaptureScreen: z.tuple([z.object({ preferredWindowTitle: z.string() })]),
+  gameListWindows: z.tuple([]),
+  gameStartPlay: z.tuple([playSchema]),
+  gameCaptureScreen: z.tuple([]),
   gameSendInput: z.tuple([inputSchema]),
-  gameEmergencyStop: z.tuple([z.boolean()]),
-  ps5CheckRunningTitle: z.tuple([z.string().optional()]),
+  gameEmergencyStop: z.tuple([]),
+  ps5CheckRunningTitle: z.tuple([z.ipv4().optional()]),
 };

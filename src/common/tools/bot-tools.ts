@@ -1,8 +1,9 @@
 import type { ToolGroup } from "./tool-facts.ts";
 
 const namesOfCollection = { collection: ["collectionName", "table", "category"] } as const;
-const noFaces = { waitsFor: "the studio can't give bots a face so far" } as const;
-const noGames = { waitsFor: "game companions aren't part of the studio so far" } as const;
+const ownersGame = {
+  waitsFor: "only the owner lets a bot into his game", instead: 'He does that in the Bot Market, under "Gaming", where he can also write into the game\'s chat.',
+} as const;
 
 /** What a tool writes into a bot directs every later turn of it. */
 export const botToolFacts = {
@@ -25,9 +26,19 @@ export const botToolFacts = {
     otherNames: { description: ["prompt", "text"] }, example: { description: "A calm old teacher from Scotland" },
     guide: 'gives a bot a voice of its own; "geminiVoiceName" names one that you know, such as "Kore"',
   },
-  find_and_install_bot_face: { effect: "changes", reach: "bots", isLong: true, ...noFaces },
-  generate_3d_bot_face: { effect: "changes", reach: "bots", isLong: true, ...noFaces },
-  generate_bot_face: { effect: "changes", reach: "bots", isLong: true, ...noFaces },
+  find_and_install_bot_face: {
+    effect: "changes", reach: "bots", isLong: true, otherNames: { prompt: ["description", "text"] }, example: { prompt: "An old captain with a white beard" },
+    guide: "gives a bot a face that fits: one of the owner's, else a new one",
+  },
+  generate_bot_face: {
+    effect: "changes", reach: "bots", isLong: true, otherNames: { prompt: ["description", "text"], stylePreset: ["style", "category"] },
+    example: { prompt: "An old captain with a white beard", stylePreset: "cute_2d" },
+    guide: 'draws a bot a new face. "stylePreset" is realistic_3d, anime_3d, cartoon_3d or cute_2d',
+  },
+  generate_3d_bot_face: {
+    effect: "changes", reach: "bots", isLong: true, otherNames: { prompt: ["description", "text"], stylePreset: ["style", "category"] },
+    example: { prompt: "An old captain with a white beard" }, guide: "the same as generate_bot_face, in 3D",
+  },
   open_bot_workspace_ui: {
     effect: "changes", reach: null,
     otherNames: { customHtmlBody: ["html", "htmlBody", "htmlContent", "content", "body"], customTitle: ["title"], stateJson: ["state"] },
@@ -50,7 +61,12 @@ export const botToolFacts = {
     effect: "changes", reach: "records", otherNames: { ...namesOfCollection, recordId: ["id"] }, needs: [["recordId"]],
     example: { collection: "prices", recordId: "oolong" }, guide: "deletes a record that was kept so",
   },
-  build_game_profile: { effect: "changes", reach: "bots", ...noGames },
-  capture_game_screen: { effect: "changes", reach: "camera", ...noGames },
-  manage_trade_sniper: { effect: "changes", reach: "money", ...noGames },
+  build_game_profile: {
+    effect: "changes", reach: "bots", otherNames: { gameTitle: ["title", "game", "name"] }, needs: [["gameTitle"]],
+    example: { gameTitle: "Diablo IV", characterBuildName: "Lightning sorcerer", damageFormulaRules: "…" },
+    guide: 'keeps what helps the owner in a game he plays; also "tooltipOcrRules", what to read from its items, and "bossTimers": '
+      + '[{"bossName", "attackName", "cooldownSec", "calloutText"}]',
+  },
+  capture_game_screen: { effect: "changes", reach: "camera", ...ownersGame },
+  manage_trade_sniper: { effect: "changes", reach: "money", ...ownersGame },
 } as const satisfies ToolGroup;

@@ -1,6 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { gameBlock } from "#bots/game/game-block.ts";
 import { botMemoryBlock } from "#bots/manager/bot-memory-block.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { mentionsPlanWork } from "#conversation/intent/plan-requests.ts";
@@ -83,6 +84,7 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
     ...learned,
     !isContinuation && buildToolInstructionBlocks(goal || latest || task, settings.directorQaEnabled),
     bot && botMemoryBlock(bot),
+    bot?.category === "gaming" && gameBlock(botManager.getState()),
     dockedBrowserAgent.getDynamicBrowserStateContext({
       isContinuationStep: isContinuation, directorQaEnabled: settings.directorQaEnabled,
     }),

@@ -1,4 +1,4 @@
-import { Download, MonitorUp, PackageOpen, PinOff, RefreshCw, SquareArrowOutUpRight, Trash2 } from "lucide-react";
+import { Download, MonitorUp, PackageOpen, PinOff, RefreshCw, Smile, SquareArrowOutUpRight, Trash2 } from "lucide-react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { downloadText } from "../kit/download-text.ts";
@@ -6,11 +6,12 @@ import type { MenuEntry } from "../kit/overlays/menu-entries.tsx";
 import { showToast } from "../kit/overlays/show-toast.ts";
 import { openBotWorkspacePopout } from "./bot-workspace-popout.ts";
 
-/** What the owner can do with a bot, wherever he meets it. Deleting asks first, which the caller does. */
-export function botActions(bot: BotRecord, { onDelete }: { onDelete: () => void }): MenuEntry[] {
+/** What the owner can do with a bot, wherever he meets it. The caller shows the studio, and asks before it deletes. */
+export function botActions(bot: BotRecord, { onStudio, onDelete }: Record<"onStudio" | "onDelete", () => void>): MenuEntry[] {
   const { id, name, hasMarketUpdate, pinnedToSidebar, allowSystemExecution, sealedDaravorBase64, isOfficial } = bot;
   return [
     { label: "Open in a window of its own", icon: SquareArrowOutUpRight, onSelect: () => openBotWorkspacePopout(id) },
+    { label: "Face and voice…", icon: Smile, onSelect: onStudio },
     { label: "Open its app", icon: PackageOpen, onSelect: () => void botManager.openBotWorkspaceUi(id) },
     // The studio's own always may.
     ...(isOfficial ? [] : [{

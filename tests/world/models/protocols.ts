@@ -82,7 +82,9 @@ export type ProviderName = keyof typeof protocols;
 
 /** Gemini's reply to a request that isn't streamed. */
 export function wholeGeminiReply(reply: ScriptedReply): string {
-  return JSON.stringify(lastGeminiPiece(reply, reply.pieces.join("")));
+  if (!reply.picture) return JSON.stringify(lastGeminiPiece(reply, reply.pieces.join("")));
+  const parts = [{ inlineData: { mimeType: "image/jpeg", data: reply.picture } }];
+  return JSON.stringify({ candidates: [{ content: { role: "model", parts }, finishReason: "STOP" }], usageMetadata: geminiUsage(reply) });
 }
 
 /** Ollama's reply to a request with `stream` false. */

@@ -4,6 +4,8 @@ export interface ScriptedReply {
   pieces: string[];
   /** Only a request that holds these words gets it: where several ask at once, their order is chance. */
   to?: string;
+  /** An inline JPEG in base64, from a model that draws. */
+  picture?: string;
   inputTokens: number;
   outputTokens: number;
   /** An error status instead of a reply; the first piece is then the error's text. */

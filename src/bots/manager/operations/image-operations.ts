@@ -1,6 +1,7 @@
 import { isBotAssetUrl } from "#common/net/bot-files.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import { computeFaceUrlHash, notePortraitAddress } from "../../faces/portrait-addresses.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { BotManager, ImageOperations } from "../bot-manager-types.ts";
 import type { BotRecord } from "../bot-records.ts";
@@ -17,7 +18,19 @@ export function createImageOperations(core: BotManagerCore, manager: BotManager)
       const isMovable = image.length >= shortestMovedImage && isInlineImage(image) && !image.startsWith("data:image/svg+xml");
       if (!isMovable) return image;
       const answer = await getShellBridge()?.botAssetSaveDataUrl?.({ dataUrl: image, botId, slotKey }).catch(() => null);
-      return answer?.ok && isBotAssetUrl(answer.url) ? answer.url : image;
+      if (!answer?.ok || !isBotAssetUrl(answer.url)) return image;
+      if (["avatar", "neutral"].includes(slotKey)) notePortraitAddress(answer.url, computeFaceUrlHash(image));
+      return answer.url;
+    },
+
+    async externalizeFrames(face, botId) {
+      const moved: Frames = {};
+      await Promise.all(Object.entries(face).map(async ([name, image]) => {
+        if (name === "calibration" || name.startsWith("_") || typeof image !== "string") return;
+        const address = await manager.externalizeSingleDataUrlIfPossible(image, botId, name);
+        if (address !== image) moved[name] = address;
+      }));
+      return Object.keys(moved).length > 0 ? { ...face, ...moved } : face;
     },
 
     async migrateResidualBase64AvatarsToVyraAssetScheme() {
@@ -32,7 +45,7 @@ export function createImageOperations(core: BotManagerCore, manager: BotManager)
   async function moveFace(bot: BotRecord): Promise<void> {
     const { id, customAvatarUrl, customFrames } = bot;
     const portrait = customAvatarUrl && (await manager.externalizeSingleDataUrlIfPossible(customAvatarUrl, id, "avatar"));
-    const frames = customFrames && (await withMovedFrames(customFrames, id));
+    const frames = customFrames && (await manager.externalizeFrames(customFrames, id));
     if (portrait === customAvatarUrl && frames === customFrames) return;
     // The owner may have chosen another face meanwhile.
     core.changeBot(id, (current) => ({
@@ -42,16 +55,6 @@ export function createImageOperations(core: BotManagerCore, manager: BotManager)
     }));
   }
 
-  async function withMovedFrames<Bundle extends Frames>(frames: Bundle, ownerId: string): Promise<Bundle> {
-    const moved: Frames = {};
-    for (const [name, image] of Object.entries(frames)) {
-      const isFrame = name !== "calibration" && !name.startsWith("_") && typeof image === "string";
-      const address = isFrame ? await manager.externalizeSingleDataUrlIfPossible(image, ownerId, name) : image;
-      if (address !== image) moved[name] = address;
-    }
-    return Object.keys(moved).length > 0 ? { ...frames, ...moved } : frames;
-  }
-
   /** The faces that lie beside the records, by bot or by portrait. */
   async function moveStoredFaces(): Promise<void> {
     try {
@@ -59,7 +62,7 @@ export function createImageOperations(core: BotManagerCore, manager: BotManager)
         const text = keyValueStore.read(key);
         if (!text || text.length < 4096 || !text.includes("data:image/")) continue;
         const frames = JSON.parse(text) as Frames;
-        const moved = await withMovedFrames(frames, key.replace(storedFaces, "").slice(0, 32) || "bundle");
+        const moved = await manager.externalizeFrames(frames, key.replace(storedFaces, "").slice(0, 32) || "bundle");
         if (moved !== frames && keyValueStore.read(key) === text) keyValueStore.write(key, JSON.stringify(moved));
       }
     } catch (error) {

@@ -1,5 +1,5 @@
 import { Ellipsis, PackagePlus, Pin } from "lucide-react";
-import { useState } from "react";
+import { Suspense, useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { BotIcon } from "../../chat/sidebar/BotIcon.tsx";
@@ -9,12 +9,16 @@ import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { lazyPart } from "../../kit/lazy-part.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Menu } from "../../kit/overlays/Menu.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import { botActions } from "../bot-actions.ts";
 import { DeleteBotDialog } from "../DeleteBotDialog.tsx";
+import { FacesForAll } from "./FacesForAll.tsx";
 import { PublishDialog } from "./PublishDialog.tsx";
+
+const BotStudio = lazyPart(() => import("../../chat/studios/BotStudio.tsx").then((module) => module.BotStudio));
 
 export type ViewChoice = "official" | "local";
 
@@ -31,6 +35,7 @@ export function BotList({ view, onView, onStatus, onSelect }: BotListProps) {
   const submissions = useServiceState(botManager, (state) => state.pendingBountySubmissions);
   const [wanted, setWanted] = useState("");
   const [publishing, setPublishing] = useState<BotRecord | null>(null);
+  const [inStudio, setInStudio] = useState("");
   const [deleting, setDeleting] = useState<BotRecord | null>(null);
   const isOwn = ({ isOfficial, isSelfProgrammed, sealedDaravorBase64 }: BotRecord) => !isOfficial && (isSelfProgrammed || sealedDaravorBase64 !== undefined);
   const shown = bots.filter((bot) => isOwn(bot) === (view === "local")
@@ -48,6 +53,7 @@ export function BotList({ view, onView, onStatus, onSelect }: BotListProps) {
       <div className="flex flex-wrap items-center gap-2">
         <SegmentedControl<ViewChoice> label="Which bots" options={[{ value: "official", label: "Official" }, { value: "local", label: "My own" }]} value={view} onChange={onView} />
         <TextInput aria-label="Find a bot" placeholder="Find a bot" value={wanted} onChange={setWanted} className="min-w-40 flex-1" />
+        {view === "local" && <FacesForAll onStatus={onStatus} />}
         {view === "local" && <FileButton accept=".daravor" onFiles={(files) => void take(files)}>Sealed bot</FileButton>}
       </div>
       {shown.length === 0 && <EmptyState icon={PackagePlus}>{view === "local" ? "Make a bot of your own, or ask the chat for one." : "No bot is called so."}</EmptyState>}
@@ -69,7 +75,7 @@ export function BotList({ view, onView, onStatus, onSelect }: BotListProps) {
               trigger={<IconButton icon={Ellipsis} size="small" label={`More for ${bot.name}`} />}
               entries={[
                 ...(isOwn(bot) && !bot.sealedDaravorBase64 ? [{ label: "Offer it to others…", icon: PackagePlus, onSelect: () => setPublishing(bot) }] : []),
-                ...botActions(bot, { onDelete: () => setDeleting(bot) }),
+                ...botActions(bot, { onStudio: () => setInStudio(bot.id), onDelete: () => setDeleting(bot) }),
               ]}
             />
           </li>
@@ -80,6 +86,7 @@ export function BotList({ view, onView, onStatus, onSelect }: BotListProps) {
         setPublishing(null);
         if (status) onStatus(status);
       }} />}
+      <Suspense>{inStudio && <BotStudio botId={inStudio} onClose={() => setInStudio("")} />}</Suspense>
       <DeleteBotDialog bot={deleting} onClose={() => setDeleting(null)} />
     </>
   );

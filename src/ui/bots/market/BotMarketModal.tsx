@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { Suspense, useEffect, useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
@@ -6,12 +6,15 @@ import { LocalBrainSection } from "../../docks/settings/local-brain/LocalBrainSe
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
 import { Tabs } from "../../kit/layout/Tabs.tsx";
 import { Dialog } from "../../kit/overlays/Dialog.tsx";
+import { lazyPart } from "../../kit/lazy-part.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { BotList, type ViewChoice } from "./BotList.tsx";
 import { NewBotForm } from "./NewBotForm.tsx";
 import { gamingPackId } from "./skill-pack-catalogue.ts";
 import { SkillPackStorefront } from "./SkillPackStorefront.tsx";
 
-const tabs = [{ id: "market", label: "Bots" }, { id: "program", label: "New bot" }, { id: "packs", label: "Skill packs" }, { id: "models", label: "Local models" }] as const;
+const tabs = [{ id: "market", label: "Bots" }, { id: "program", label: "New bot" }, { id: "packs", label: "Skill packs" }, { id: "models", label: "Local models" }, { id: "gaming", label: "Gaming" }] as const;
+const GamingTab = lazyPart(() => import("./gaming/GamingTab.tsx").then((module) => module.GamingTab));
 type MarketTab = (typeof tabs)[number]["id"];
 
 interface BotMarketModalProps {
@@ -33,6 +36,8 @@ function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialT
   const [tab, setTab] = useState<MarketTab>(tabs.find(({ id }) => id === initialTab)?.id ?? "market");
   const [view, setView] = useState<ViewChoice>("official");
   const [status, setStatus] = useState("");
+  const activeCategory = useServiceState(botManager, () => botManager.getActiveBot()?.category ?? "");
+  const hasGaming = settings.installedSkillPacks?.includes(gamingPackId) || ["gaming", "trading"].includes(activeCategory) || tab === "gaming";
   const [market, setMarket] = useState<{ isSyncing: boolean; listings: number }>({ isSyncing: true, listings: 0 });
 
   useEffect(() => {
@@ -54,7 +59,7 @@ function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialT
       : BrandConfig.activeCloudGatewayUrl ? "The market doesn't answer. These are the bots on this computer." : "";
   return (
     <Dialog isOpen onClose={onClose} title="Bot Market" size="wide">
-      <Tabs label="Bot Market" tabs={tabs} current={tab} onChange={setTab}>
+      <Tabs label="Bot Market" tabs={hasGaming ? tabs : tabs.filter(({ id }) => id !== "gaming")} current={tab} onChange={setTab}>
         <div className="flex min-h-96 flex-col gap-3 pt-4">
           {(status || connection) && <StatusLine>{status || connection}</StatusLine>}
           {tab === "market" && (
@@ -75,6 +80,7 @@ function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialT
           }} />}
           {tab === "packs" && <SkillPackStorefront installedSkillPacks={settings.installedSkillPacks ?? []} onToggleSkillPack={togglePack} />}
           {tab === "models" && <LocalBrainSection />}
+          {tab === "gaming" && <Suspense><GamingTab /></Suspense>}
         </div>
       </Tabs>
     </Dialog>

@@ -1,15 +1,15 @@
 import { Suspense, useState, type ComponentProps } from "react";
 import { resolveFaceDisplayMode, portraitOf, type FaceDisplayMode, type FacedBot } from "#bots/faces/face-choice.ts";
-import { broadcastCustomFramesUpdate } from "#bots/faces/announce-face.ts";
-import { saveFace } from "#bots/faces/saved-faces.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import type { FaceBundle } from "#common/bots/face-bundle.ts";
+import { usualPoints } from "#common/bots/usual-points.ts";
 import { classes } from "../../kit/classes.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { activeExpression, restingExpression } from "./active-expression.ts";
 import { initialsOf } from "./bot-sign.ts";
 import { CachedFaceFrameCanvas } from "./CachedFaceFrameCanvas.tsx";
-import { closeUp, moveLandmark, pictureOf, usualPoints, type Landmark } from "./face-points.ts";
+import { closeUp, moveLandmark, pictureOf, type Landmark } from "./face-points.ts";
 import { useFace } from "./use-face.ts";
 import { useGaze } from "./use-gaze.ts";
 
@@ -35,18 +35,19 @@ export function BotFace({
   const isStage = size === "stage";
   const isLarge = isStage || customSizePx >= 56;
   const [face, setFace] = useFace({ id: botId, ...look }, isLarge);
-  const [isAdjusting, setAdjusting] = useState(false);
-  const turned = useGaze({ isTurning: isLarge && !isAdjusting, isActiveBot });
   const portrait = portraitOf(look);
+  const [adjusted, setAdjusted] = useState<{ portrait: string; isOpen: boolean } | null>(null);
+  // Where nobody has found the eyes, the owner is asked.
+  const isAdjusting = adjusted?.portrait === portrait ? adjusted.isOpen : isStage && face.calibration?.gazeConfidenceLow === true;
+  const turned = useGaze({ isTurning: isLarge && !isAdjusting, isActiveBot });
   const mode = resolveFaceDisplayMode(look.avatarDisplayMode, portrait !== "");
 
   function applyCalibrationDrag(landmark: Landmark, x: number, y: number, commit: boolean): void {
     if (!portrait) return;
-    const moved = { ...face, neutral: portrait, calibration: moveLandmark(face.calibration ?? usualPoints, landmark, x, y) };
-    setFace(moved);
-    if (!commit) return;
-    broadcastCustomFramesUpdate(botId, portrait, moved);
-    void saveFace(botId, portrait, moved);
+    const calibration = moveLandmark(face.calibration ?? usualPoints, landmark, x, y);
+    setAdjusted({ portrait, isOpen: true });
+    setFace({ ...face, neutral: portrait, calibration });
+    if (commit) void botManager.moveFacePoints(botId, portrait, calibration);
   }
 
   return (
@@ -77,7 +78,7 @@ export function BotFace({
           <FaceControls
             calibration={portrait ? face.calibration ?? usualPoints : undefined}
             isAdjusting={isAdjusting}
-            onAdjust={setAdjusting}
+            onAdjust={(isOpen) => setAdjusted({ portrait, isOpen })}
             onMove={applyCalibrationDrag}
             mode={mode}
             // A portrait is always shown as one.

@@ -1,6 +1,7 @@
 import { expect, it } from "vitest";
 import { builtInFace } from "#bots/faces/face-choice.ts";
-import { closeUp, moveLandmark, pictureOf, usualPoints } from "./face-points.ts";
+import { usualPoints } from "#common/bots/usual-points.ts";
+import { closeUp, moveLandmark, pictureOf } from "./face-points.ts";
 import { frameOfMouth, mouthOpenScale } from "./mouth.ts";
 
 it("moves the landmark that is dragged and no other, and never to the edge", () => {

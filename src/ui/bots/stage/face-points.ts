@@ -1,10 +1,6 @@
-import { builtInCalibrations } from "#common/bots/built-in-calibrations.ts";
 import type { FaceBundle, FaceCalibration, FaceFrame } from "#common/bots/face-bundle.ts";
 
 export type Landmark = "leftEye" | "rightEye" | "nose" | "mouth";
-
-/** Where eyes and mouth mostly are: the owner moves them from there. */
-export const usualPoints = builtInCalibrations["realistic_3d"] as FaceCalibration;
 
 /** The owner's hand puts a landmark to a place, told in shares of the picture from its upper left corner. */
 export function moveLandmark(calibration: FaceCalibration, landmark: Landmark, x: number, y: number): FaceCalibration {

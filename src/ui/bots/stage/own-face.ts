@@ -1,6 +1,5 @@
-import { extractAvatarFacialCalibrationWithAI } from "#bots/faces/find-face-points.ts";
 import { findSavedFace } from "#bots/faces/saved-faces.ts";
-import { readStudioCharacter } from "#bots/faces/studio-character.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import { isStudioAi6FrameBundle, type FaceBundle } from "#common/bots/face-bundle.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
@@ -20,12 +19,12 @@ export function followOwnFace({ botId, portrait, customFrames, needsPoints }: Ow
 
   async function resolve(): Promise<void> {
     const own = ++question;
-    const saved = await findSavedFace(botId, portrait);
+    if (customFrames && isStudioAi6FrameBundle(customFrames)) return show(customFrames);
+    const face = (await findSavedFace(botId, portrait)) ?? customFrames ?? { neutral: portrait };
     if (own !== question) return;
-    const face = bestOf(saved, customFrames) ?? { neutral: portrait };
     show(face);
     if (!needsPoints || isStudioAi6FrameBundle(face) || face.calibration || customFrames?.calibration) return;
-    const calibration = await extractAvatarFacialCalibrationWithAI(portrait, readStudioCharacter(botId) ?? "realistic_3d");
+    const calibration = await botManager.extractAvatarFacialCalibrationWithAI(portrait);
     if (calibration && own === question) show({ neutral: portrait, calibration });
   }
 
@@ -46,12 +45,6 @@ export function followOwnFace({ botId, portrait, customFrames, needsPoints }: Ow
     question++;
     for (const end of ends) end();
   };
-}
-
-function bestOf(saved: FaceBundle | null, given: FaceBundle | undefined): FaceBundle | undefined {
-  if (isStudioAi6FrameBundle(saved) || !isStudioAi6FrameBundle(given)) return saved ?? given;
-  // Where eyes and mouth are, the owner may have shown since.
-  return { ...given, calibration: saved?.calibration ?? given.calibration };
 }
 
 /** A face stays as it is where nothing more can be learnt of it. */

@@ -1,0 +1,23 @@
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { normalizeStudioCharacterId } from "#bots/faces/studio-character.ts";
+import type { NewFaceOptions } from "#bots/faces/face-types.ts";
+import { botMeantBy, textIn } from "./changed-bot.ts";
+import type { ExtendedTool } from "./extended-tools.ts";
+
+/** Finds or draws the face that the model describes. */
+function giveFace(options: NewFaceOptions): ExtendedTool {
+  return async (action, { logActivity, signal, task }) => {
+    const bot = botMeantBy(action, task);
+    if (typeof bot === "string") return bot;
+    const stylePreset = normalizeStudioCharacterId(textIn(action, "stylePreset") ?? "") ?? options.stylePreset;
+    signal.throwIfAborted();
+    const { ok, message } = await botManager.findAndInstallFaceForBot(bot.id, textIn(action, "prompt"), { ...options, stylePreset });
+    if (!ok) return `⚠️ ${message}`;
+    logActivity(action.tool, `Gave "${bot.name}" a face`);
+    return `✅ ${message}`;
+  };
+}
+
+export const findAndInstallBotFace = giveFace({ mode: "find" });
+export const generateBotFace = giveFace({ mode: "generate_3d", forceRegenerate: true });
+export const generate3dBotFace = giveFace({ mode: "generate_3d", forceRegenerate: true, stylePreset: "realistic_3d" });

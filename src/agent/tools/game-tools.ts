@@ -1,0 +1,35 @@
+import { z } from "zod";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { refuseHigherBot, textIn } from "./changed-bot.ts";
+import type { ExtendedTool } from "./extended-tools.ts";
+
+const timersSchema = z.array(z.object({
+  bossName: z.string(),
+  attackName: z.string(),
+  cooldownSec: z.coerce.number().min(2).max(3600),
+  warningSecBefore: z.coerce.number().min(1).catch(3),
+  weaknessElement: z.string().catch(""),
+  calloutText: z.string(),
+})).optional();
+const guidesSchema = z.array(z.object({ name: z.string(), url: z.url({ protocol: /^https?$/ }) })).optional();
+
+export const buildGameProfile: ExtendedTool = async (action, { logActivity, signal, task }) => {
+  const title = textIn(action, "gameTitle")?.trim();
+  if (!title) return '⚠️ build_game_profile needs a "gameTitle".';
+  const { data: timers, error } = timersSchema.safeParse(action.bossTimers);
+  if (error) return `⚠️ build_game_profile can't read the "bossTimers": ${z.prettifyError(error)}`;
+  const refusal = refuseHigherBot(task, ({ category }) => category === "gaming");
+  if (refusal) return refusal;
+  const { buildOrUpdateGameProfile } = await botManager.openGameCompanion();
+  signal.throwIfAborted();
+  const { gameTitle } = await buildOrUpdateGameProfile({
+    gameTitle: title,
+    characterBuildName: textIn(action, "characterBuildName"),
+    damageFormulaRules: textIn(action, "damageFormulaRules"),
+    tooltipOcrRules: textIn(action, "tooltipOcrRules"),
+    bisDatabaseUrls: guidesSchema.catch(undefined).parse(action.bisDatabaseUrls),
+    bossTimers: timers?.map((timer) => ({ ...timer, id: `boss_${crypto.randomUUID()}` })),
+  });
+  logActivity(action.tool, `Kept a profile of "${gameTitle}"`);
+  return `✅ The profile of "${gameTitle}" is kept, and is the active one.`;
+};

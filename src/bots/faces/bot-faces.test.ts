@@ -1,0 +1,95 @@
+// @vitest-environment happy-dom
+import "fake-indexeddb/auto";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { faceFrames, faceRigVersion, type FaceBundle } from "#common/bots/face-bundle.ts";
+import { usualPoints } from "#common/bots/usual-points.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { onWindowEvent } from "#platform/windows/window-events.ts";
+import { createBotManager } from "../manager/bot-manager.ts";
+import type { BotManager } from "../manager/bot-manager-types.ts";
+import type { BotRecord } from "../manager/bot-records.ts";
+import { normalizeFaceCategory } from "./face-category.ts";
+
+const picture = (name: string) => `data:image/jpeg;base64,${name.repeat(600)}`;
+const face = (name: string): FaceBundle => ({
+  ...(Object.fromEntries(faceFrames.map((frame) => [frame, picture(`${name}${frame}`)])) as Record<"neutral", string>), _rigVersion: faceRigVersion,
+});
+vi.mock("./portrait/draw-face.ts", () => ({ drawFace: async () => ({ face: face("drawn"), isFound: true }) }));
+
+let manager: BotManager;
+let ann: BotRecord;
+const deleted: string[] = [];
+const botOf = ({ id }: BotRecord) => manager.resolveTargetBot(id);
+
+beforeEach(async () => {
+  localStorage.clear();
+  deleted.length = 0;
+  setShellBridge({
+    botAssetSaveDataUrl: async ({ botId, slotKey, dataUrl }) => ({ ok: true, url: `vyra-asset://${botId}/${slotKey}-${dataUrl.length}.jpeg` }),
+    listSavedBotFaces: async () => ({ ok: true, items: [] }),
+    deleteSavedBotFace: async ({ fileName }) => ({ ok: true, ...(deleted.push(fileName) && {}) }),
+  } as Partial<ShellBridge> as ShellBridge);
+  manager = createBotManager();
+  ann = await manager.programOrUpgradeBot({ name: "Ann" });
+});
+afterEach(() => setShellBridge(null));
+
+it("gives a bot a portrait with its expressions, keeps its voice with it, and takes it away again", async () => {
+  const told = vi.fn();
+  const end = onWindowEvent("daravor-custom-frames-updated", told);
+  await manager.updateBotFacePreset(ann.id, "orsela_cyber", picture("annneutral"), "", { customFrames: face("ann") });
+  const { customAvatarUrl = "", customFrames } = botOf(ann);
+  expect(customAvatarUrl).toMatch(/^vyra-asset:/);
+  expect(customFrames).toMatchObject({ neutral: customAvatarUrl, talking: expect.stringMatching(/^vyra-asset:/) });
+  expect(botOf(ann).voiceProfile).toBeUndefined();
+  await manager.updateBotVoiceProfile(ann.id, { engine: "gemini", geminiVoiceName: "Kore" });
+
+  await manager.updateBotFacePreset(ann.id, "orsela_cyber", "");
+  expect(botOf(ann)).toMatchObject({ avatarDisplayMode: "anime_live2d", customAvatarUrl: undefined, customFrames: undefined });
+  expect(localStorage.getItem(`daravor_custom_frames_${ann.id}`)).toBeNull();
+  expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ botId: ann.id, neutralUrl: "" }));
+  end();
+  await manager.updateBotVoiceProfile(ann.id, { geminiVoiceName: "Leda" });
+
+  // The portrait alone brings back the rest.
+  await manager.updateBotFacePreset(ann.id, "orsela_cyber", picture("annneutral"));
+  expect(botOf(ann).customFrames).toEqual(customFrames);
+  expect(botOf(ann).voiceProfile?.geminiVoiceName).toBe("Kore");
+});
+
+it("draws the expressions that a portrait lacks, and takes no picture of another site", async () => {
+  vi.stubGlobal("fetch", async () => new Response("picture"));
+  await manager.updateBotFacePreset(ann.id, "orsela_cyber", picture("bare"));
+  await vi.waitFor(() => expect(botOf(ann).customFrames).toHaveProperty("blink"));
+  const calibration = { ...usualPoints, mouthCenterY: 0.2 };
+  await manager.moveFacePoints(ann.id, botOf(ann).customAvatarUrl ?? "", calibration);
+  expect(botOf(ann).customFrames).toMatchObject({ calibration, blink: expect.stringMatching(/^vyra-asset:/) });
+  vi.unstubAllGlobals();
+  await manager.updateBotFacePreset(ann.id, "orsela_cyber", "https://pictures.test/ann.png");
+  expect(botOf(ann).customFrames).toBeUndefined();
+});
+
+it("keeps the owner's faces by style until he deletes them, with their files", async () => {
+  const url = picture("libneutral");
+  const entry = await manager.addCustomFaceToLibrary({ url, prompt: "a cel-shaded knight", botId: ann.id });
+  await manager.addCustomFaceToLibrary({ url });
+  expect((await manager.getCategorizedCustomFaceLibrary()).anime_3d).toEqual([expect.objectContaining({ id: entry?.id, botId: ann.id, prompt: "a cel-shaded knight" })]);
+
+  await manager.updateBotFacePreset(ann.id, "", url, "", { customFrames: face("lib") });
+  await manager.deleteCustomFaceFromLibrary(url);
+  expect((await manager.getCategorizedCustomFaceLibrary()).anime_3d).toEqual([]);
+  expect(deleted).toEqual([]);
+  await manager.updateBotFacePreset(ann.id, "", "");
+  await manager.addCustomFaceToLibrary({ url });
+  await manager.deleteCustomFaceFromLibrary(entry?.id ?? "");
+  expect(deleted).toHaveLength(faceFrames.length);
+  expect(await manager.getSavedFaceBundleForUrl(url)).toBeNull();
+});
+
+it.each([
+  [["3d_pixar"], "cartoon_3d"],
+  [["", "a cel-shaded hero"], "anime_3d"],
+  [[], "realistic_3d"],
+] as const)("tells the style %j as %s", (given, category) => {
+  expect(normalizeFaceCategory(...given)).toBe(category);
+});

@@ -1,0 +1,61 @@
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { BotManagerCore } from "../manager/bot-manager-core.ts";
+import { gameCopilotBotId, type createGameProfiles } from "./game-profiles.ts";
+import type { GameProfile } from "./game-state.ts";
+import { every } from "./steady-timer.ts";
+
+export interface Ps5TitleCheckResult {
+  detected: boolean;
+  titleName: string | null;
+  profile: GameProfile | null;
+  autoCreatedNewProfile: boolean;
+}
+
+const watchMs = 5500;
+const notDetected: Ps5TitleCheckResult = { detected: false, titleName: null, profile: null, autoCreatedNewProfile: false };
+
+/** Follows which game the owner's console runs. */
+export function createConsoleTitles(core: BotManagerCore, profiles: ReturnType<typeof createGameProfiles>) {
+  async function checkPs5RunningTitleNow(): Promise<Ps5TitleCheckResult> {
+    const { ps5ConsoleIp } = core.getState();
+    const answer = await getShellBridge()?.ps5CheckRunningTitle?.(ps5ConsoleIp || undefined).catch(() => null);
+    if (!answer?.ok) return notDetected;
+    if (!ps5ConsoleIp && /^\d+(\.\d+){3}$/.test(answer.ps5Ip)) core.change(() => ({ ps5ConsoleIp: answer.ps5Ip }));
+    const titleName = answer.runningTitleName.trim();
+    if (!titleName) return notDetected;
+
+    core.change(() => ({ lastDetectedPs5Title: titleName }));
+    const { gameProfiles, activeGameProfileId } = core.getState();
+    const known = gameProfiles.find(({ gameTitle }) => isSameGame(gameTitle.toLowerCase(), titleName.toLowerCase()));
+    if (known) {
+      if (known.id !== activeGameProfileId) await profiles.selectGameProfile(known.id);
+      else core.emit();
+      return { detected: true, titleName, profile: known, autoCreatedNewProfile: false };
+    }
+    const profile = await profiles.buildOrUpdateGameProfile({
+      gameTitle: titleName,
+      characterBuildName: `${titleName} Auto-Detected PS5 Profile`,
+      damageFormulaRules: `Auto-generated profile for ${titleName}. Ask Vyra Bot to customize specific damage formulas, boss timers, or Best-in-Slot links for your current build.`,
+    });
+    return { detected: true, titleName, profile, autoCreatedNewProfile: true };
+  }
+
+  /** Only for a bot that plays. Gives back what ends it. */
+  function startPs5AutoTitleWatcher(onNewGame: (title: string, profile: GameProfile) => void): () => void {
+    return every(watchMs, async () => {
+      const { activeBotId, autoSwitchGameProfiles } = core.getState();
+      const bot = core.find(activeBotId);
+      if (!autoSwitchGameProfiles || !bot || (bot.id !== gameCopilotBotId && bot.category !== "gaming")) return;
+      const { titleName, profile, autoCreatedNewProfile } = await checkPs5RunningTitleNow();
+      if (autoCreatedNewProfile && titleName && profile) onNewGame(titleName, profile);
+    });
+  }
+
+  return { checkPs5RunningTitleNow, startPs5AutoTitleWatcher };
+}
+
+function isSameGame(known: string, running: string): boolean {
+  const withoutEdition = known.split("(")[0]?.trim();
+  const firstWord = known.split(/[\s(:-]/)[0] ?? "";
+  return known.includes(running) || (!!withoutEdition && running.includes(withoutEdition)) || (firstWord.length >= 4 && running.includes(firstWord));
+}

@@ -1,0 +1,77 @@
+import { webSearchAddress } from "#common/net/web-search.ts";
+import type { BotManagerCore } from "../manager/bot-manager-core.ts";
+import { activeGameProfile, usualBossTimer, usualRotationKeys, type GameProfile } from "./game-state.ts";
+
+export const gameCopilotBotId = "ps5_gaming_copilot";
+
+export type GameProfileInput = Pick<GameProfile, "gameTitle"> &
+  Partial<Pick<GameProfile, "id" | "platform" | "genre" | "characterBuildName" | "damageFormulaRules" | "bisDatabaseUrls" | "tooltipOcrRules" | "bossTimers">>;
+
+/** What the co-pilot knows about each of the owner's games. */
+export function createGameProfiles(core: BotManagerCore) {
+  const getActiveGameProfile = () => activeGameProfile(core.getState());
+
+  async function selectGameProfile(activeGameProfileId: string): Promise<void> {
+    if (!core.getState().gameProfiles.some(({ id }) => id === activeGameProfileId)) return;
+    core.change(() => ({ activeGameProfileId }));
+    await core.save();
+  }
+
+  /** It becomes the active one, and the co-pilot the active bot. */
+  async function buildOrUpdateGameProfile(input: GameProfileInput): Promise<GameProfile> {
+    const { gameProfiles } = core.getState();
+    const title = input.gameTitle.trim();
+    const wanted = title.toLowerCase();
+    // Each title holds the empty one.
+    const id = input.id
+      || (wanted === "" && getActiveGameProfile().id)
+      || gameProfiles.find(({ gameTitle }) => gameTitle.toLowerCase().includes(wanted))?.id
+      || `game_${wanted.replace(/[^a-z0-9]+/g, "_")}`;
+    const known = gameProfiles.find((profile) => profile.id === id);
+    const profile = known ? updated(known, { ...input, gameTitle: title }) : built(id, { ...input, gameTitle: title });
+    core.change(() => ({
+      gameProfiles: [profile, ...gameProfiles.filter((other) => other.id !== id)],
+      activeGameProfileId: id,
+      activeBotId: gameCopilotBotId,
+    }));
+    await core.save();
+    return profile;
+  }
+
+  return { getActiveGameProfile, selectGameProfile, buildOrUpdateGameProfile };
+}
+
+function updated(known: GameProfile, input: GameProfileInput): GameProfile {
+  return {
+    ...known,
+    gameTitle: input.gameTitle || known.gameTitle,
+    characterBuildName: input.characterBuildName || known.characterBuildName,
+    damageFormulaRules: input.damageFormulaRules || known.damageFormulaRules,
+    tooltipOcrRules: input.tooltipOcrRules || known.tooltipOcrRules,
+    bisDatabaseUrls: input.bisDatabaseUrls?.length ? input.bisDatabaseUrls : known.bisDatabaseUrls,
+    bossTimers: [...(input.bossTimers ?? []), ...known.bossTimers],
+    updatedAt: Date.now(),
+  };
+}
+
+function built(id: string, input: GameProfileInput): GameProfile {
+  const { gameTitle: title } = input;
+  const now = Date.now();
+  return {
+    id,
+    gameTitle: title,
+    platform: input.platform || "PS5 & PC",
+    genre: input.genre || "Action / RPG",
+    characterBuildName: input.characterBuildName || "Optimal Meta Build",
+    damageFormulaRules: input.damageFormulaRules
+      || "Base Weapon Damage * Primary Stat Multiplier * Additive Damage Bucket * Multiplicative [x] Modifiers * Crit Multiplier * Attack Speed.",
+    bisDatabaseUrls: input.bisDatabaseUrls ?? [{ name: `${title} Maxroll / Wiki Guides`, url: webSearchAddress(`${title} best in slot build guide maxroll`) }],
+    tooltipOcrRules: input.tooltipOcrRules
+      || `Read weapon/armor base stats, multiplicative modifiers, cooldowns, and best-in-slot affixes for ${title}.`,
+    skillRotationKeys: usualRotationKeys,
+    bossTimers: input.bossTimers ?? [usualBossTimer(`boss_${now}`, title)],
+    tradeWishlist: [],
+    forSaleItems: [],
+    updatedAt: now,
+  };
+}

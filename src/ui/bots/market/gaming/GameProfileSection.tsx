@@ -1,0 +1,64 @@
+import { Gamepad2, Timer } from "lucide-react";
+import { useState } from "react";
+import type { GameCompanion } from "#bots/game/game-companion.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { Field } from "../../../kit/fields/Field.tsx";
+import { Select } from "../../../kit/fields/Select.tsx";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+import { Pill } from "../../../kit/signs/Pill.tsx";
+
+/** Which game it is, with its guides and the attacks of its bosses. */
+export function GameProfileSection({ companion, onCallOut }: { companion: GameCompanion; onCallOut: (text: string) => void }) {
+  const { gameProfiles, activeBossTimer, dualSenseName } = useServiceState(botManager);
+  const [consoleStatus, setConsoleStatus] = useState("");
+  const [isAsking, setIsAsking] = useState(false);
+  const profile = companion.getActiveGameProfile();
+
+  async function askConsole() {
+    setIsAsking(true);
+    const { titleName, profile: found, autoCreatedNewProfile } = await companion.checkPs5RunningTitleNow();
+    setIsAsking(false);
+    const [what, deed] = autoCreatedNewProfile ? ["new", "Auto-created & loaded"] : ["running", "Auto-switched to"];
+    setConsoleStatus(found ? `Detected ${what} PS5 game "${titleName}" — ${deed} profile "${found.gameTitle}"!` : "No console in your network says which game it runs.");
+  }
+
+  return (
+    <section aria-label="Game" className="flex flex-col gap-3">
+      <Field label="Game" hint={`${profile.characterBuildName} · ${profile.platform}`}>
+        <Select
+          options={gameProfiles.map(({ id, gameTitle }) => ({ value: id, label: gameTitle }))}
+          value={profile.id}
+          onChange={(id) => void companion.selectGameProfile(id)}
+        />
+      </Field>
+      <div className="flex flex-wrap items-center gap-2">
+        {profile.bisDatabaseUrls.map(({ name, url }) => <a key={url} href={url} target="_blank" rel="noreferrer" className="text-accent hover:underline">{name}</a>)}
+        <Button size="small" icon={Gamepad2} isBusy={isAsking} onClick={() => void askConsole()}>Ask my console</Button>
+        {dualSenseName && <Pill tone="done">{dualSenseName}</Pill>}
+      </div>
+      {consoleStatus && <output>{consoleStatus}</output>}
+      <ul aria-label="Boss attacks" className="flex flex-col gap-2">
+        {profile.bossTimers.map((timer, index) => {
+          const isRunning = activeBossTimer?.bossName === timer.bossName && activeBossTimer.attackName === timer.attackName;
+          return (
+            <li key={`${timer.id} ${index}`} className="flex items-center gap-3">
+              <p className="min-w-0 flex-1 truncate">{timer.bossName} <span className="text-soft">{timer.attackName}</span></p>
+              {isRunning && <span role="timer" className="tabular-nums">{activeBossTimer.secondsRemaining} s</span>}
+              <Button
+                size="small"
+                icon={Timer}
+                onClick={() => (isRunning ? companion.stopBossCountdownTimer() : companion.startBossCountdownTimer(timer, (text) => {
+                  onCallOut(text);
+                  companion.pulseDualSenseControllerRumble();
+                }))}
+              >
+                {isRunning ? "Stop counting" : "It attacks now"}
+              </Button>
+            </li>
+          );
+        })}
+      </ul>
+    </section>
+  );
+}

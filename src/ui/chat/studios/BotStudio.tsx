@@ -1,0 +1,35 @@
+import { useState } from "react";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { StatusLine } from "../../kit/layout/StatusLine.tsx";
+import { Tabs } from "../../kit/layout/Tabs.tsx";
+import { Dialog } from "../../kit/overlays/Dialog.tsx";
+import { FaceStudio } from "./FaceStudio.tsx";
+import { VoiceStudio } from "./VoiceStudio.tsx";
+
+const tabs = [{ id: "face", label: "Face" }, { id: "voice", label: "Voice" }] as const;
+
+/** Where the owner gives a bot its face and voice. */
+export function BotStudio({ botId, onClose }: { botId: string; onClose: () => void }) {
+  const bot = useServiceState(botManager, ({ bots }) => bots.find(({ id }) => id === botId));
+  const [tab, setTab] = useState<(typeof tabs)[number]["id"]>("face");
+  const [status, setStatus] = useState("");
+  if (!bot) return null;
+
+  function openTab(next: typeof tab) {
+    setTab(next);
+    setStatus("");
+  }
+
+  const Studio = { face: FaceStudio, voice: VoiceStudio }[tab];
+  return (
+    <Dialog isOpen onClose={onClose} title={`Face and voice of ${bot.name}`} size="wide">
+      <Tabs label="Face and voice" tabs={tabs} current={tab} onChange={openTab}>
+        <div className="flex min-h-96 flex-col gap-3 pt-4">
+          {status && <StatusLine>{status}</StatusLine>}
+          <Studio bot={bot} onStatus={setStatus} />
+        </div>
+      </Tabs>
+    </Dialog>
+  );
+}

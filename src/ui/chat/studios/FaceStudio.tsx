@@ -1,0 +1,89 @@
+import { Paintbrush, Volume2 } from "lucide-react";
+import { useEffect, useState, type DragEvent } from "react";
+import { lookOf } from "#bots/faces/face-choice.ts";
+import { prepareToDrawFaces } from "#bots/faces/portrait/draw-face.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import type { BotRecord } from "#bots/manager/bot-records.ts";
+import type { FaceCategory } from "#common/bots/face-bundle.ts";
+import { BotFace } from "../../bots/stage/BotFace.tsx";
+import { classes } from "../../kit/classes.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { FileButton } from "../../kit/controls/FileButton.tsx";
+import { Field } from "../../kit/fields/Field.tsx";
+import { Select } from "../../kit/fields/Select.tsx";
+import { TextArea } from "../../kit/fields/TextArea.tsx";
+import { auditionBot } from "./audition-bot.ts";
+import { FaceGallery } from "./FaceGallery.tsx";
+import { styleChoices } from "./studio-characters.ts";
+
+type Work = "photo" | "drawing" | null;
+
+/** Where a bot gets its face: from a photo, the library, or a description. */
+export function FaceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (status: string) => void }) {
+  const [description, setDescription] = useState(bot.customFacePrompt ?? "");
+  const [style, setStyle] = useState<FaceCategory>("realistic_3d");
+  const [work, setWork] = useState<Work>(null);
+  const [isOver, setIsOver] = useState(false);
+  useEffect(prepareToDrawFaces, []);
+
+  async function takePhoto(picture: File | undefined) {
+    if (!picture || work) return;
+    setWork("photo");
+    onStatus("Looking for the face…");
+    const { message } = await botManager.installOwnPortrait(bot.id, picture).catch(() => ({ message: "The picture could not be made a face." }));
+    onStatus(message);
+    setWork(null);
+  }
+
+  async function draw() {
+    if (work) return;
+    setWork("drawing");
+    onStatus("Step 1/2: Generating Master Portrait...");
+    const options = { mode: "generate_3d", stylePreset: style, forceRegenerate: true, onProgress: onStatus } as const;
+    const { message } = await botManager.findAndInstallFaceForBot(bot.id, description.trim() || undefined, options)
+      .catch(() => ({ message: "Could not generate 3D portrait rig." }));
+    onStatus(message);
+    setWork(null);
+  }
+
+  const drop = {
+    onDragOver: (event: DragEvent) => {
+      event.preventDefault();
+      setIsOver(true);
+    },
+    onDragLeave: () => setIsOver(false),
+    onDrop: (event: DragEvent) => {
+      event.preventDefault();
+      setIsOver(false);
+      void takePhoto(event.dataTransfer.files[0]);
+    },
+  };
+
+  return (
+    <div className="flex flex-wrap gap-5" {...drop}>
+      <div className="mx-auto flex w-60 shrink-0 flex-col gap-3">
+        <div className={classes("rounded-dialog", isOver && "ring-2 ring-accent")} aria-busy={work !== null}>
+          <BotFace botId={bot.id} botName={bot.name} {...lookOf(bot)} size="stage" customSizePx={240} isActiveBot />
+        </div>
+        <div className="flex flex-wrap gap-2">
+          <FileButton accept="image/*" onFiles={([picture]) => void takePhoto(picture)}>Choose a picture</FileButton>
+          <Button icon={Volume2} onClick={() => void auditionBot(bot, `Hello, I'm ${bot.name}.`)}>Listen</Button>
+        </div>
+        <p className="text-soft">A photo or a drawing; you can drop it here, too. It stays on this computer.</p>
+      </div>
+      <div className="flex min-w-64 flex-1 flex-col gap-4">
+        <FaceGallery bot={bot} description={description} onStatus={onStatus} />
+        <section className="flex flex-col gap-2">
+          <h3 className="caps">Draw a new one</h3>
+          <Field label="Who it is" hint="Your Gemini key pays for the picture. The voice goes by this, too.">
+            <TextArea value={description} onChange={setDescription} placeholder="An old captain with a white beard" rows={2} />
+          </Field>
+          <div className="flex flex-wrap justify-end gap-2">
+            <Select label="Style" options={styleChoices} value={style} onChange={setStyle} />
+            <Button icon={Paintbrush} isBusy={work === "drawing"} onClick={() => void draw()}>Draw it</Button>
+          </div>
+        </section>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,89 @@
+import { ChevronDown } from "lucide-react";
+import { useEffect, useState } from "react";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import type { BotRecord } from "#bots/manager/bot-records.ts";
+import type { SavedCustomVoice } from "#bots/voices/saved-voices.ts";
+import { newVoice, voiceInUse } from "#bots/voices/voice-profile.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { kokoroVoiceOptions } from "#voice/catalogue/kokoro-voices.ts";
+import { geminiVoicePersonaTable } from "#voice/catalogue/voice-personas.ts";
+import { Button } from "../../kit/controls/Button.tsx";
+import { Menu } from "../../kit/overlays/Menu.tsx";
+import type { VoiceToActivate } from "./activate-voice.ts";
+import { auditionBot } from "./audition-bot.ts";
+
+interface VoiceMenuProps {
+  bot: BotRecord;
+  onActivate: (voice: VoiceToActivate) => void;
+  onDescription: (description: string) => void;
+  onStatus: (status: string) => void;
+}
+
+/** What goes with a voice of either gender where another engine has to speak. */
+const companions = {
+  Female: { geminiVoiceName: "Aoede", kokoroVoiceId: "af_bella", secondaryKokoroVoiceId: "af_nicole" },
+  Male: { geminiVoiceName: "Fenrir", kokoroVoiceId: "am_onyx", secondaryKokoroVoiceId: "am_fenrir" },
+} as const;
+const companionsOf = (gender: string) => companions[gender === "Female" ? "Female" : "Male"];
+
+export function VoiceMenu({ bot, onActivate, onDescription, onStatus }: VoiceMenuProps) {
+  const [savedVoices, setSavedVoices] = useState<readonly SavedCustomVoice[]>([]);
+  useEffect(() => void botManager.getSavedCustomVoices().then(setSavedVoices), [bot]);
+  const { id, name } = bot;
+  const voice = voiceInUse(bot, loadSettings());
+  const isLocal = voice.engine === "kokoro";
+  const ofOwn = savedVoices.find(({ description }) => description === voice.voicePersonaPrompt);
+  const current = ofOwn?.title ?? (isLocal ? kokoroVoiceOptions.find((option) => option.id === voice.kokoroVoiceId)?.name : voice.geminiVoiceName) ?? "Choose";
+
+  async function takeDefault() {
+    await botManager.updateBotVoiceProfile(id, newVoice);
+    onStatus("Active Voice: ⭐ Aoede (My Default Voice)");
+    await auditionBot(bot, "Hey there! I'm back on your default Aoede voice.", { ...voice, ...newVoice });
+  }
+
+  async function takeSaved({ title, description, voiceProfile }: SavedCustomVoice) {
+    const chosen = { ...voiceProfile, engine: voiceProfile.engine ?? "gemini", voicePersonaPrompt: description };
+    await botManager.updateBotVoiceProfile(id, chosen);
+    onDescription(description);
+    onStatus(`Active Custom Voice: ${title}`);
+    await auditionBot(bot, `Hi! This is my custom "${title}" voice for ${name}.`, { ...voice, ...chosen });
+  }
+
+  async function takeGemini(geminiVoiceName: string, gender: string) {
+    const { kokoroVoiceId, secondaryKokoroVoiceId } = companionsOf(gender);
+    await botManager.updateBotVoiceProfile(id, { engine: "gemini", geminiVoiceName, kokoroVoiceId, secondaryKokoroVoiceId, basePitch: 1, baseRate: 1 });
+    onActivate({ geminiVoiceName, engine: "gemini", kokoroVoiceId, label: `${geminiVoiceName} (${gender} • Cloud Gemini 3.8 HD)` });
+  }
+
+  async function takeLocal(kokoroVoiceId: string, label: string, gender: string) {
+    const { geminiVoiceName, secondaryKokoroVoiceId } = companionsOf(gender);
+    await botManager.updateBotVoiceProfile(id, { engine: "kokoro", geminiVoiceName, kokoroVoiceId, secondaryKokoroVoiceId, basePitch: 1 });
+    onActivate({ geminiVoiceName, engine: "kokoro", kokoroVoiceId, label: `${label} (${gender} Local Neural • 0 Tokens)` });
+  }
+
+  return (
+    <Menu
+      trigger={
+        <Button className="w-full min-w-0 justify-between">
+          <span className="truncate">{current}</span>
+          <ChevronDown aria-hidden className="-mr-1 size-3.5!" />
+        </Button>
+      }
+      entries={[
+        { label: "⭐ Aoede (My Default Voice)", onSelect: () => void takeDefault() },
+        ...(savedVoices.length > 0 ? [{ heading: "Your own voices" }] : []),
+        ...savedVoices.map((saved) => ({ label: saved.title, hint: saved.description, isChecked: saved === ofOwn, onSelect: () => void takeSaved(saved) })),
+        { heading: "On this computer" },
+        ...kokoroVoiceOptions.map((option) => ({
+          label: `${option.name} (${option.gender})`, isChecked: !ofOwn && isLocal && option.id === voice.kokoroVoiceId,
+          onSelect: () => void takeLocal(option.id, option.name, option.gender),
+        })),
+        { heading: "Google Gemini" },
+        ...geminiVoicePersonaTable.map(({ geminiVoiceName, gender, stylePrompt }) => ({
+          label: `${geminiVoiceName} (${gender})`, hint: stylePrompt, isChecked: !ofOwn && !isLocal && geminiVoiceName === voice.geminiVoiceName,
+          onSelect: () => void takeGemini(geminiVoiceName, gender),
+        })),
+      ]}
+    />
+  );
+}

@@ -1,0 +1,35 @@
+import { botManager } from "#bots/manager/bot-manager.ts";
+import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { voiceInUse } from "#bots/voices/voice-profile.ts";
+import { withoutUndefined } from "#common/without-undefined.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { auditionBot } from "./audition-bot.ts";
+
+export interface VoiceToActivate {
+  geminiVoiceName?: string;
+  engine?: string;
+  kokoroVoiceId?: string;
+  label?: string;
+}
+
+/** A description with one of these shows best itself how the voice sounds. */
+const spokenTags = /<(?:laugh|chuckle|sigh|gasp|short pause|whispering)>/i;
+
+/** Gives the bot the voice, as it is described, and lets the owner hear it. */
+export async function activateVoice(
+  bot: BotRecord, description: string, { geminiVoiceName, engine, kokoroVoiceId, label }: VoiceToActivate, tell: (status: string) => void,
+): Promise<void> {
+  botVoiceEngine.stopSpeaking();
+  const character = description.trim();
+  const before = voiceInUse(bot, loadSettings());
+  const name = label ?? geminiVoiceName ?? (character ? "voice as described" : before.geminiVoiceName ?? "Aoede");
+  tell(`Activating "${name}" (Bound to Active Face)...`);
+  try {
+    const { voiceProfile } = await botManager.createAndInstallVoiceForBot(bot.id, character || undefined, withoutUndefined({ geminiVoiceName, engine, kokoroVoiceId }));
+    tell(`Active Voice: ${name}`);
+    void auditionBot(bot, spokenTags.test(character) ? character : `Hi! This is my ${name} voice model for ${bot.name}.`, voiceProfile);
+  } catch {
+    tell("Could not update voice model.");
+  }
+}
