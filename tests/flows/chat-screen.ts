@@ -2,6 +2,8 @@ import { expect, type Page } from "@playwright/test";
 
 export const messages = (page: Page) => page.getByRole("main").getByRole("region", { name: "Messages" });
 export const composer = (page: Page) => page.getByRole("textbox", { name: /^Message to/ });
+/** What the owner chooses there goes with his next message. */
+export const attachments = (page: Page) => page.getByRole("main").locator("input[type=file]");
 export const approvalCard = (page: Page) =>
   page.getByRole("main").getByRole("alertdialog", { name: "Oriwen asks for your approval" });
 

@@ -1,6 +1,6 @@
 import { resolve } from "node:path";
 import { callHost } from "./call-host.ts";
-import { composer, messages } from "./chat-screen.ts";
+import { attachments, composer, messages } from "./chat-screen.ts";
 import { expect, lastRequest, test } from "./studio-with-model.ts";
 
 /** In it, somebody says "Run the checks", and then nothing for a while. The microphone hears it again and again. */
@@ -29,7 +29,7 @@ test("a muted microphone hears nothing until it is open again", async ({ page, m
 
 test("the model reads what is said in an attached recording", async ({ page, model }) => {
   model.say("Fine.");
-  await page.locator("input[type=file]").first().setInputFiles(recording);
+  await attachments(page).setInputFiles(recording);
   await expect(page.getByText("• Ready")).toBeVisible();
   await composer(page).fill("What does she say?");
   await composer(page).press("Enter");

@@ -1,4 +1,4 @@
-import { composer, messages } from "./chat-screen.ts";
+import { attachments, composer, messages } from "./chat-screen.ts";
 import { expect, test } from "./studio-with-model.ts";
 
 const pixel = Buffer.from("iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNkYPhfDwAChwGA60e6kgAAAABJRU5ErkJggg==", "base64");
@@ -18,7 +18,7 @@ test("files go to the model, stay with their message and open again after a rest
   model.fail(401, "Incorrect API key provided.").say("Both are fine.");
   await studio.open(page);
   await composer(page).fill("What are these?");
-  await page.locator("input[type=file]").first().setInputFiles([
+  await attachments(page).setInputFiles([
     { name: "leaf.png", mimeType: "image/png", buffer: picture },
     { name: "report.pdf", mimeType: "application/pdf", buffer: Buffer.from(report) },
   ]);

@@ -1,5 +1,5 @@
 import type { ProviderId } from "../../src/settings/app-settings.ts";
-import { messages, send } from "./chat-screen.ts";
+import { attachments, messages, send } from "./chat-screen.ts";
 import { expect, test as studioTest } from "./studio.ts";
 
 /** As its maker builds it, the studio knows the gateway of the managed models. */
@@ -57,7 +57,7 @@ test("every provider gets the picture, acts and answers", async ({ context, page
     models.script
       .say('I look. <vyra_action>{"tool":"get_activity_log"}</vyra_action>')
       .say(`Answer ${index} of ${activeProvider}`);
-    await page.locator("input[type=file]").setInputFiles({ name: "dot.png", mimeType: "image/png", buffer: Buffer.from(dot, "base64") });
+    await attachments(page).setInputFiles({ name: "dot.png", mimeType: "image/png", buffer: Buffer.from(dot, "base64") });
     await expect(page.getByRole("list", { name: "Attachments" }).last()).toContainText("dot.png");
     await send(page, `What have you done, and what is this? (${index})`);
     const reply = messages(page).getByRole("article").last();

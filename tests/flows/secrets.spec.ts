@@ -1,5 +1,5 @@
 import type { Page } from "@playwright/test";
-import { composer, messages, send, waitForReply } from "./chat-screen.ts";
+import { attachments, composer, messages, send, waitForReply } from "./chat-screen.ts";
 import { expect, lastRequest, test } from "./studio-with-model.ts";
 
 const key = "sk-proj-aB3dE5gH7jK9mN1pQ3sT5vW7yZ9bC1";
@@ -11,7 +11,7 @@ test("keys that are typed into a message go to the vault, and the message withou
   model.say("It is set up.").say("Thanks.");
   await studio.open(page);
   const envFile = { name: ".env", mimeType: "", buffer: Buffer.from(`PORT=3000\nSMTP_PASSWORD=${password}`) };
-  await page.locator("input[type=file]").setInputFiles(envFile);
+  await attachments(page).setInputFiles(envFile);
   await send(page, `Set up billing with ${key} and ${liveKey}, not with ${key}`);
   await page.getByRole("button", { name: "Save and send" }).click();
   await expect(page.getByLabel("Environment variable")).toHaveValue("STRIPE_SECRET_KEY");
