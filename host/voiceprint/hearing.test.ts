@@ -63,13 +63,13 @@ test("an enrolled voice is told from others, stands sealed, and can be forgotten
   const open = () => voiceprintFamily(vaultFamily({ path: folder, database }, { keyStore: noKeyStore })(), (samples) => locator.ask(samples))();
 
   await expect(open()["bot-voice:voiceprint-match"]({ utterance: hum(300) })).resolves.toMatchObject({ ok: false });
-  const mixed = { ownerLabel: "Ann", utterances: [hum(300), hum(3000), hum(6000)] };
+  const mixed = { ownerLabel: "Ann of the tea shop", utterances: [hum(300), hum(3000), hum(6000)] };
   await expect(open()["bot-voice:voiceprint-enroll"](mixed)).resolves.toMatchObject({ ok: false, error: expect.stringContaining("one voice") });
-  const enrolled = await open()["bot-voice:voiceprint-enroll"]({ ownerLabel: "Ann", utterances: [hum(300), hum(310), hum(290)] });
-  expect(enrolled).toEqual({ ok: true, profile: { ownerLabel: "Ann", utteranceCount: 3 } });
+  const enrolled = await open()["bot-voice:voiceprint-enroll"]({ ownerLabel: "Ann of the tea shop", utterances: [hum(300), hum(310), hum(290)] });
+  expect(enrolled).toEqual({ ok: true, profile: { ownerLabel: "Ann of the tea shop", utteranceCount: 3 } });
   const match = async (hertz: number) => open()["bot-voice:voiceprint-match"]({ utterance: hum(hertz, 1) });
   expect([await match(305), await match(4000)]).toMatchObject([{ ok: true, isOwner: true }, { ok: true, isOwner: false }]);
-  expect(JSON.stringify(database.all("SELECT * FROM settings_secrets"))).not.toContain("Ann");
+  expect(JSON.stringify(database.all("SELECT * FROM settings_secrets"))).not.toContain("Ann of the tea shop");
 
   await open()["bot-voice:voiceprint-forget"]();
   expect([await open()["bot-voice:voiceprint-status"](), database.all("SELECT * FROM settings_secrets")]).toEqual([{ profiles: [] }, []]);

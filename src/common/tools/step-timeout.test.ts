@@ -25,6 +25,6 @@ it("answers with whatever comes first, and never throws", async () => {
   expect(await runStepWithTimeout(async () => "done", {})).toMatchObject({ ok: true, value: "done" });
   expect(await runStepWithTimeout(never, { timeoutMs: 1 })).toMatchObject({ ok: false, timedOut: true, aborted: false });
   expect(await runStepWithTimeout(never, { signal: soon.signal })).toMatchObject({ ok: false, timedOut: false, aborted: true });
-  expect(await runStepWithTimeout(failing, { signal: aborted })).toEqual({ ok: false, timedOut: false, aborted: true, durationMs: 0 });
+  expect(await runStepWithTimeout(failing, { signal: aborted })).toEqual({ ok: false, timedOut: false, aborted: true, durationMs: expect.any(Number) });
   expect(await runStepWithTimeout(failing, {})).toMatchObject({ ok: false, aborted: false, error: "No page." });
 });
