@@ -3,7 +3,7 @@ import { withUnread } from "#common/stored/entries.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
-import { isPopout } from "#platform/windows/main-window.ts";
+import { botOfWindow, isPopout } from "#platform/windows/main-window.ts";
 import { activeTaskSchema, type ActiveTaskArtifact } from "./active-task.ts";
 import type { BotManagerState } from "./bot-manager-types.ts";
 import type { BotRecord } from "./bot-records.ts";
@@ -54,7 +54,7 @@ export class BotManagerCore implements Observable<BotManagerState> {
       }));
     }
     this.#isPopout = isPopout();
-    const windowBotId = new URLSearchParams(location.search).get("popout");
+    const windowBotId = botOfWindow();
     this.isBotWindow = this.find(windowBotId) !== undefined;
     if (windowBotId && this.isBotWindow) this.change(() => ({ activeBotId: windowBotId }));
     else this.change(() => ({ activeTaskArtifact: this.#storedTask.getState() }));

@@ -4,7 +4,7 @@ import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { downloadText } from "../kit/download-text.ts";
 import type { MenuEntry } from "../kit/overlays/menu-entries.tsx";
 import { showToast } from "../kit/overlays/show-toast.ts";
-import { openBotWorkspacePopout } from "./bot-workspace-popout.ts";
+import { openBotWorkspacePopout } from "./popout/bot-workspace-popout.ts";
 
 /** What the owner can do with a bot, wherever he meets it. The caller shows the studio, and asks before it deletes. */
 export function botActions(bot: BotRecord, { onStudio, onDelete }: Record<"onStudio" | "onDelete", () => void>): MenuEntry[] {

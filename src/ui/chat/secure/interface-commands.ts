@@ -10,7 +10,7 @@ import { chooseProject } from "../../frame/choose-project.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { composerHeight, emptyHeight, resetComposerHeight, setComposerHeight } from "../composer/composer-height.ts";
-import { openBotWorkspacePopout } from "../../bots/bot-workspace-popout.ts";
+import { openBotWorkspacePopout } from "../../bots/popout/bot-workspace-popout.ts";
 import { chooseBot } from "../sidebar/choose-bot.ts";
 import { routeInterfaceCommand, type InterfaceContext, type SwitchResult } from "./interface-router.ts";
 import { pendingSensitiveAction } from "./sensitive-actions.ts";

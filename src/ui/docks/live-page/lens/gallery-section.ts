@@ -13,7 +13,7 @@ export interface GallerySection {
   headline: string;
   subcopy: string;
   image?: { src: string; alt: string } | null;
-  /** Not built yet: it comes from a blueprint. */
+  /** Only planned: it comes from a blueprint. */
   isNew?: boolean;
 }
 
