@@ -16,6 +16,7 @@ import { dataNoticeFamily } from "./data/data-notice.ts";
 import { pageStoreFamily } from "./data/page-store.ts";
 import { recallFamily } from "./data/recall-store.ts";
 import { savedTextFamily } from "./data/saved-text-family.ts";
+import { fleetFamily } from "./fleet/fleet-family.ts";
 import { gameFamily } from "./game/game-family.ts";
 import { gitFamily } from "./git/git-family.ts";
 import { systemGuardFamily } from "./guard/system-guard-family.ts";
@@ -44,7 +45,6 @@ import { projectCheckFamily } from "./studio/project-check-family.ts";
 import { studioFamily } from "./studio/studio-family.ts";
 import { withoutSecretsInAnswers, withoutSecretsInEvents } from "./vault/known-secrets.ts";
 import { withoutSecretsInOutput } from "./vault/owners-secrets.ts";
-import { vaultFamily } from "./vault/vault-family.ts";
 import { directorFamily } from "./views/director-family.ts";
 import { dockedViewFamily } from "./views/docked-view-family.ts";
 import { visionFamily } from "./vision/vision-family.ts";
@@ -66,11 +66,7 @@ interface FamiliesBySecrets {
 
 /** All that the page can ask of the host. */
 export function hostFamilies(parts: HostParts, studioAddress: () => string): OperationFamily[] {
-  const { data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, ownersWindows } = parts;
-  const vault = vaultFamily(data, {
-    knownSecrets,
-    pages: { find: (id) => views.find(id)?.hands, findInRealChrome: () => chrome.activeTab?.hands },
-  });
+  const { data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, ownersWindows, vault } = parts;
 
   const families: FamiliesBySecrets = {
     none: [
@@ -98,6 +94,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       gitFamily(data),
       // Programs and projects have told the bridge without them.
       bridgeFamily(parts.bridge, { remote: new RemoteBridge(vault()), tunnel: new AppTunnel(programs), studioAddress }),
+      fleetFamily(parts.door, parts.fleetIdentity, parts.bridge),
       directorFamily(views),
       // Its pictures are taken without them.
       stepFrameFamily(parts.stepFrames, {

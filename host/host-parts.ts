@@ -1,4 +1,5 @@
 import { join } from "node:path";
+import { version } from "../package.json";
 import { AppMaps } from "./atlas/app-maps.ts";
 import { Followers } from "./atlas/changes/followers.ts";
 import { SectionAssignments } from "./atlas/assignments/section-assignments.ts";
@@ -7,6 +8,8 @@ import { Bridge } from "./bridge/bridge.ts";
 import { WholeChanges } from "./checkpoints/whole-changes.ts";
 import { CompilerChecks } from "./coder/checks/compiler-gate.ts";
 import type { DataFolder } from "./data/data-folder.ts";
+import { FleetDoor } from "./fleet/fleet-door.ts";
+import { FleetIdentity } from "./fleet/fleet-identity.ts";
 import { GamePlay } from "./game/game-play.ts";
 import { SystemGuard } from "./guard/system-guard.ts";
 import { LlamaCppEngine } from "./local-models/llama-cpp/llama-cpp-engine.ts";
@@ -20,6 +23,7 @@ import { ProjectRegistry } from "./projects/project-registry.ts";
 import { removeUnfinishedFiles } from "./projects/unfinished-files.ts";
 import { RealChrome } from "./real-chrome/real-chrome.ts";
 import type { RunningParts } from "./running-parts.ts";
+import type { PageSource } from "./server/page-source.ts";
 import { DownloadedModel } from "./speech/downloaded-model.ts";
 import { LocalVoice } from "./speech/local-voice.ts";
 import { SpeechModels } from "./speech/speech-models.ts";
@@ -28,6 +32,7 @@ import { SidekickContext } from "./studio/sidekick-context.ts";
 import { KnownSecrets } from "./vault/known-secrets.ts";
 import { learnSecrets } from "./vault/owners-secrets.ts";
 import { PrintedSecrets } from "./vault/printed-secrets.ts";
+import { vaultFamily } from "./vault/vault-family.ts";
 import { DockedViews } from "./views/docked-views.ts";
 import { OwnersWindows } from "./windows/owners-windows.ts";
 import { SectionWorktrees } from "./worktrees/section-worktrees.ts";
@@ -37,6 +42,8 @@ interface PartOptions {
   data: DataFolder;
   chromiumFlags: string[];
   modelRepositories: string;
+  page: PageSource;
+  doorAddresses: readonly string[] | undefined;
   /** What has an end of its own joins them as it starts. */
   running: RunningParts;
 }
@@ -44,7 +51,7 @@ interface PartOptions {
 export type HostParts = ReturnType<typeof startParts>;
 
 /** What the operations of the host work with. Most of it does nothing until the first of them is called. */
-export function startParts({ data, chromiumFlags, modelRepositories, running }: PartOptions) {
+export function startParts({ data, chromiumFlags, modelRepositories, page, doorAddresses, running }: PartOptions) {
   const folderOf = (name: string) => join(data.path, name);
   const [downloadsFolder, attachmentsFolder, botsFolder] = ["downloads", "attachments", "bots"].map(folderOf) as [string, string, string];
   const projects = new ProjectRegistry(data.database, data.path);
@@ -56,6 +63,11 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
   const browserOptions = { downloadsFolder, extraFlags: chromiumFlags, hideSecrets: (text: string) => knownSecrets.hide(text) };
   const views = running.add(new DockedViews({ profilesFolder: folderOf("profiles"), ...browserOptions }));
   const chrome = running.add(new RealChrome({ profilesFolder: folderOf("chrome-profiles"), ...browserOptions }));
+
+  const vault = vaultFamily(data, {
+    knownSecrets,
+    pages: { find: (id) => views.find(id)?.hands, findInRealChrome: () => chrome.activeTab?.hands },
+  });
 
   const programs = running.add(new RunningPrograms(folderOf("running-programs")));
   const checks = running.add(new CompilerChecks());
@@ -94,10 +106,13 @@ export function startParts({ data, chromiumFlags, modelRepositories, running }: 
     readWorkbench: (isMeant) => sidekick.read(isMeant),
   }));
 
+  const fleetIdentity = new FleetIdentity(data.path, vault());
+  const door = running.add(new FleetDoor({ page, bridge, identity: fleetIdentity, version, findAddresses: doorAddresses && (() => doorAddresses) }));
+
   return {
     data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, heartbeat, guard, ollama, engine,
     speechModels, voice, recogniser, voiceLocator, gamePlay, sidekick, bridge, appMaps, mapFollowers,
-    wholeChanges, worktrees, hideSecrets, chromiumFlags,
+    wholeChanges, worktrees, hideSecrets, chromiumFlags, vault, fleetIdentity, door,
     assignments: new SectionAssignments({ database: data.database, maps: appMaps, worktrees }),
     ownersWindows: new OwnersWindows(),
     botFiles: new BotFiles(botsFolder),

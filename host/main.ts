@@ -20,6 +20,7 @@ try {
     dataFolder: resolve(settings["DARAVOR_HOME"] || join(homedir(), ".daravor")),
     // One switch a line, since switches may hold blanks.
     chromiumFlags: settings["DARAVOR_CHROMIUM_FLAGS"]?.split("\n").filter(Boolean) ?? [],
+    doorAddresses: settings["DARAVOR_DOOR_ADDRESSES"]?.split(","),
     modelRepositories: settings["DARAVOR_MODELS"]?.replace(/\/+$/, "") || undefined,
     page: settings["DARAVOR_DEV"] ? await developmentPage() : builtPage(resolve(import.meta.dirname, "../page")),
   });

@@ -26,6 +26,8 @@ export interface HostOptions {
   /** Where the models for speech come from; the public repository where none is given. */
   modelRepositories?: string;
   page: PageSource;
+  /** Where other devices reach this one; the machine's addresses in its networks where none are given. */
+  doorAddresses?: readonly string[] | undefined;
 }
 
 export interface RunningHost {
@@ -37,13 +39,13 @@ export interface RunningHost {
 }
 
 /** Rejects with a reason for the owner when the data folder or the port can't be used. */
-export async function startHost({ port, dataFolder, chromiumFlags, modelRepositories = publicModelRepositories, page }: HostOptions): Promise<RunningHost> {
+export async function startHost({ port, dataFolder, chromiumFlags, modelRepositories = publicModelRepositories, page, doorAddresses }: HostOptions): Promise<RunningHost> {
   const running = new RunningParts();
   try {
     running.add(page);
     const data = running.add(openDataFolder(dataFolder));
     const parts = startParts({
-      data, chromiumFlags, modelRepositories, running: running.add(new RunningParts({ areSeparate: true })),
+      data, chromiumFlags, modelRepositories, page, doorAddresses, running: running.add(new RunningParts({ areSeparate: true })),
     });
     // Before anybody reads the projects.
     await parts.wholeChanges.takeBackInterrupted(finishFastForward);
@@ -69,6 +71,7 @@ export async function startHost({ port, dataFolder, chromiumFlags, modelReposito
       ],
     }));
     await server.listen();
+    await parts.door.start();
     parts.speechModels.resumeDownloads();
     return { openingAddress: server.openingAddress, notices: data.notices, close: () => running.close() };
   } catch (error) {

@@ -106,6 +106,10 @@ export class Bridge {
     return added;
   }
 
+  renameProgram(id: string, label: string): void {
+    this.programs.rename(id, label);
+  }
+
   async removeProgram(id: string): Promise<void> {
     this.programs.remove(id);
     this.messages.release(id);

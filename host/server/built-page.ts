@@ -1,5 +1,7 @@
 import { readFile, stat } from "node:fs/promises";
+import type { IncomingMessage, ServerResponse } from "node:http";
 import { extname, join, sep } from "node:path";
+import { pairPagePath } from "#common/fleet/door-protocol.ts";
 import { chooseCoding, compress, type Coding } from "./compression.ts";
 import { withHostSocket, type PageSource } from "./page-source.ts";
 
@@ -33,23 +35,26 @@ export function builtPage(folder: string): PageSource {
 
   return {
     scriptPolicy: "'self' 'wasm-unsafe-eval'",
-    async serve(path, request, response) {
-      const file = await findFile(folder, path === "/" ? "/index.html" : path);
-      if (!file) return void response.writeHead(404).end("Not found");
-      const type = contentTypes[extname(file.path)] ?? "application/octet-stream";
-      const isCompact = compactTypes.test(type);
-      const coding = isCompact ? null : chooseCoding(request.headers["accept-encoding"]);
-      const content = coding ? await compressedFiles.read(file, coding) : await readContent(file.path);
-      response.setHeader("content-type", type).setHeader("content-length", content.length);
-      if (!isCompact) response.setHeader("vary", "accept-encoding");
-      if (coding) response.setHeader("content-encoding", coding);
-      // The build names these files by their content.
-      const isLasting = path.startsWith("/assets/");
-      response.setHeader("cache-control", isLasting ? "max-age=31536000, immutable" : "no-cache").end(content);
-    },
+    serve: (...asked) => send(false, ...asked),
+    serveToDevice: (path, ...asked) => send(true, path === pairPagePath ? "/" : path, ...asked),
     upgrade: (_request, socket) => void socket.destroy(),
     close: async () => {},
   };
+
+  async function send(isForDevice: boolean, path: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const file = await findFile(folder, path === "/" ? "/index.html" : path);
+    if (!file) return void response.writeHead(404).end("Not found");
+    const type = contentTypes[extname(file.path)] ?? "application/octet-stream";
+    const isCompact = compactTypes.test(type);
+    const coding = isCompact ? null : chooseCoding(request.headers["accept-encoding"]);
+    const content = coding ? await compressedFiles.read(file, coding, isForDevice) : await readContent(file.path, isForDevice);
+    response.setHeader("content-type", type).setHeader("content-length", content.length);
+    if (!isCompact) response.setHeader("vary", "accept-encoding");
+    if (coding) response.setHeader("content-encoding", coding);
+    // The build names these files by their content.
+    const isLasting = path.startsWith("/assets/");
+    response.setHeader("cache-control", isLasting ? "max-age=31536000, immutable" : "no-cache").end(content);
+  }
 }
 
 interface FoundFile {
@@ -61,19 +66,19 @@ interface FoundFile {
 class CompressedFiles {
   readonly #kept = new Map<string, { changedAt: number; content: Buffer }>();
 
-  async read({ path, changedAt }: FoundFile, coding: Coding): Promise<Buffer> {
-    const key = `${coding} ${path}`;
+  async read({ path, changedAt }: FoundFile, coding: Coding, isForDevice: boolean): Promise<Buffer> {
+    const key = `${coding} ${isForDevice} ${path}`;
     const kept = this.#kept.get(key);
     if (kept?.changedAt === changedAt) return kept.content;
-    const content = await compress(await readContent(path), coding);
+    const content = await compress(await readContent(path, isForDevice), coding);
     this.#kept.set(key, { changedAt, content });
     return content;
   }
 }
 
-async function readContent(path: string): Promise<Buffer> {
+async function readContent(path: string, isForDevice: boolean): Promise<Buffer> {
   const content = await readFile(path);
-  return extname(path) === ".html" ? Buffer.from(withHostSocket(String(content))) : content;
+  return extname(path) === ".html" && !isForDevice ? Buffer.from(withHostSocket(String(content))) : content;
 }
 
 async function findFile(folder: string, path: string): Promise<FoundFile | null> {

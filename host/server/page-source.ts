@@ -6,6 +6,8 @@ import { hostSocketMetaName } from "#common/operations/host-socket.ts";
 export interface PageSource {
   readonly scriptPolicy: string;
   serve(path: string, request: IncomingMessage, response: ServerResponse): Promise<void>;
+  /** The same page for a device that comes over the network: without the host. Missing where its files aren't for others. */
+  serveToDevice?(path: string, request: IncomingMessage, response: ServerResponse): Promise<void>;
   /** Takes a socket that isn't the studio's own. */
   upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void;
   close(): Promise<void>;

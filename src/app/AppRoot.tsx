@@ -1,5 +1,7 @@
 import { Suspense } from "react";
+import { pairPagePath } from "#common/fleet/door-protocol.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { botOfWindow } from "#platform/windows/main-window.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
@@ -24,13 +26,22 @@ import { ProjectsWindow } from "./screens/ProjectsWindow.tsx";
 import { openNewChat } from "./open-new-chat.ts";
 
 const BotWindow = lazyPart(() => import("./screens/BotWindow.tsx").then((module) => module.BotWindow));
+const PairPage = lazyPart(() => import("#ui/devices/phone/PairPage.tsx").then((module) => module.PairPage));
+const FleetBanner = lazyPart(() => import("#ui/devices/fleet/FleetBanner.tsx").then((module) => module.FleetBanner));
 const FirstStart = lazyPart(() => import("./screens/FirstStart.tsx").then((module) => module.FirstStart));
 
 export function AppRoot() {
-  const isFirstStart = useServiceState(currentSettings, (settings) => !settings.hasCompletedOnboarding);
+  const isFirstStart = useServiceState(currentSettings, (settings) => !settings.hasCompletedOnboarding && !isPairedPhone());
   // Only the chats tell an owner who comes with another browser from a new one.
   const isLoading = useServiceState(chatStore, (chats) => chats.isLoading);
   const botId = botOfWindow();
+  if (location.pathname === pairPagePath) {
+    return (
+      <Suspense>
+        <PairPage />
+      </Suspense>
+    );
+  }
   return (
     <div className="flex h-dvh flex-col">
       <HostLostBanner />
@@ -54,6 +65,9 @@ function Studio() {
   return (
     <>
       <OfflineResilienceBanner />
+      <Suspense>
+        <FleetBanner />
+      </Suspense>
       <MainFrame
         sidebar={<LeftSidebar onNewChat={openNewChat} />}
         sidebarRail={<SidebarRail onNewChat={openNewChat} />}

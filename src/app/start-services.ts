@@ -1,6 +1,7 @@
 import { startBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { startDirector } from "#agent/director/start-director.ts";
 import { startIdeBridge } from "#agent/ide-bridge/start-ide-bridge.ts";
+import { startDevices } from "#devices/start-devices.ts";
 import { startBots } from "#bots/start-bots.ts";
 import { startActiveBotVoiceBinding } from "#bots/voices/active-bot-binding.ts";
 import { startConversation } from "#conversation/start-conversation.ts";
@@ -39,5 +40,6 @@ export const services: readonly Service[] = [
   { name: "coding programs", start: startIdeBridge, windows: "all" },
   { name: "director", start: startDirector, windows: "studio" },
   { name: "client context", start: publishRemoteClientContext, windows: "studio" },
+  { name: "devices", start: startDevices, windows: "main" },
   { name: "prompts of pop-outs", start: takeWorkspacePrompts, windows: "main" },
 ];

@@ -37,8 +37,9 @@ export async function takePrompt(
   const ownersWords = (options.ownersWords ?? (isOwners ? text : "")).trim();
   // What a screen sends for him may say "If it fails, cancel the task" of a plan.
   const isTyped = isOwners && (options.composed !== undefined || options.compactDisplayLabel === undefined);
-  if (isTyped && isStopCommand(ownersWords)) return stopByWord(session.id, ownersWords);
-  if (isOwners && answerApproval(ownersWords)) return "";
+  if (isTyped && !options.isRemoteIncoming && isStopCommand(ownersWords)) return stopByWord(session.id, ownersWords);
+  // What is open here may be another question than the one that his device shows.
+  if (isOwners && !options.isRemoteIncoming && answerApproval(ownersWords)) return "";
   if (isTyped && (await answerPlanGate(session.id, ownersWords))) return "";
 
   if (isOwners && !getRunningTurn()) makeRoomForQuestion();

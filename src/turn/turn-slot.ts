@@ -52,12 +52,22 @@ export function stopTurn(): void {
   begin(null);
 }
 
+/** Ends what runs or waits for one chat, and leaves the others. */
+export function endTurnsOf(sessionId: string): void {
+  for (const { prompt } of waiting) if (prompt.sessionId === sessionId) takeBackPrompt(prompt.id);
+  const run = current;
+  if (run?.sessionId !== sessionId) return;
+  run.stop();
+  leaveTurn(run);
+}
+
 /** The owner gets his text back, to change it or to send it again. */
 export function takeBackPrompt(id: string): void {
   const turn = waiting.find(({ prompt }) => prompt.id === id);
   if (!turn) return;
   setWaiting(waiting.filter((other) => other !== turn));
-  if (turn.run.isOwnersPrompt) returnToComposer([{ ...turn.prompt, ...turn.prompt.options.composed }]);
+  // What came from another device goes back there.
+  if (turn.run.isOwnersPrompt && !turn.run.options.isRemoteIncoming) returnToComposer([{ ...turn.prompt, ...turn.prompt.options.composed }]);
   turn.decide(false);
 }
 

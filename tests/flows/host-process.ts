@@ -14,6 +14,8 @@ interface HostProcessOptions {
   home: string;
   port?: number;
   chromiumFlags: string[];
+  /** Where other devices reach it. */
+  doorAddress?: string;
   /** Where speech models come from. */
   modelRepository?: string;
 }
@@ -22,7 +24,7 @@ interface HostProcessOptions {
 const lateOptimising = "--wasm-tiering-budget=2000000000";
 
 /** The built program, as `npm start` runs it. */
-export async function startHostProcess({ program = "dist", home, port, chromiumFlags, modelRepository = "" }: HostProcessOptions): Promise<HostProcess> {
+export async function startHostProcess({ program = "dist", home, port, chromiumFlags, doorAddress = "", modelRepository = "" }: HostProcessOptions): Promise<HostProcess> {
   const ownPort = port ?? (await findFreePort());
   const host = spawn(process.execPath, [lateOptimising, resolve(program, "host/main.js"), "--no-open"], {
     env: {
@@ -31,6 +33,7 @@ export async function startHostProcess({ program = "dist", home, port, chromiumF
       DARAVOR_PORT: String(ownPort),
       DARAVOR_CHROMIUM_FLAGS: chromiumFlags.join("\n"),
       DARAVOR_MODELS: modelRepository,
+      ...(doorAddress && { DARAVOR_DOOR_ADDRESSES: doorAddress }),
     },
     stdio: ["ignore", "pipe", "inherit"],
   });

@@ -1,4 +1,5 @@
 import { test as base, expect, type Page } from "@playwright/test";
+import { randomInt } from "node:crypto";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -10,6 +11,8 @@ import { startHostProcess, type HostProcess } from "./host-process.ts";
 export interface Studio {
   /** Where its projects lie. */
   projectsFolder: string;
+  /** The machine's address in the local network, as this studio sees it. */
+  doorAddress: string;
   /** Opens the studio as its owner would, by the printed address: at the chat, or where somebody new begins. */
   open(page: Page, options?: { isFirstStart?: boolean }): Promise<void>;
   /** Ends the host (as the owner does, or as a crash) and starts it again with the same data. */
@@ -22,12 +25,14 @@ export const test = base.extend<{ studio: Studio; models: ModelServers; speechMo
   studio: async ({ program, speechModels }, provide) => {
     const home = mkdtempSync(join(tmpdir(), "studio-flow-"));
     const sites = await startSites();
+    const doorAddress = `127.${randomInt(1, 255)}.${randomInt(255)}.${randomInt(1, 255)}`;
     const start = (port?: number) => startHostProcess({
-      program, home, port, chromiumFlags: [sites.chromiumFlag], modelRepository: speechModels.address,
+      program, home, port, doorAddress, chromiumFlags: [sites.chromiumFlag], modelRepository: speechModels.address,
     });
     let host: HostProcess = await start();
     await provide({
       projectsFolder: join(home, "projects"),
+      doorAddress,
       open: async (page, { isFirstStart = false } = {}) => {
         if (!isFirstStart) await page.addInitScript(skipOnboarding);
         await page.goto(host.openingAddress);

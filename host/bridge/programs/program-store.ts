@@ -60,6 +60,11 @@ export class ProgramStore {
     return { program: this.find(id) as BridgeProgram, token };
   }
 
+  rename(id: string, label: string): void {
+    this.#database.run("UPDATE bridge_programs SET label = ? WHERE id = ?", [label, id]);
+    this.#onChange();
+  }
+
   remove(id: string): void {
     this.#database.run("DELETE FROM bridge_programs WHERE id = ?", [id]);
     clearTimeout(this.#presences.get(id)?.goodbye);

@@ -6,10 +6,13 @@ import { chatArchiveArguments } from "./chat-archive-operations.ts";
 import { checkpointArguments } from "./checkpoint-operations.ts";
 import { codeEditArguments } from "./code-edit-operations.ts";
 import { coderArguments } from "./coder-operations.ts";
+import { connectorArguments } from "./connector-operations.ts";
 import { contextFileArguments } from "./context-file-operations.ts";
 import { dataNoticeArguments } from "./data-notice-operations.ts";
+import { desktopAppArguments } from "./desktop-app-operations.ts";
 import { directorArguments } from "./director-operations.ts";
 import { dockedViewArguments } from "./docked-view-operations.ts";
+import { fleetArguments } from "./fleet-operations.ts";
 import { gameArguments } from "./game-operations.ts";
 import { gitArguments } from "./git-operations.ts";
 import { ideaArguments } from "./idea-operations.ts";
@@ -28,10 +31,12 @@ import { projectAssetArguments } from "./project-asset-operations.ts";
 import { projectFileArguments } from "./project-file-operations.ts";
 import { realChromeArguments } from "./real-chrome-operations.ts";
 import { recallArguments } from "./recall-operations.ts";
+import { recoveryArguments } from "./recovery-operations.ts";
 import { savedTextArguments } from "./saved-text-operations.ts";
 import { sectionArguments } from "./section-operations.ts";
 import { sharedMemoryArguments } from "./shared-memory-operations.ts";
 import type { ShellChannels, ShellOperations } from "./shell-operations.ts";
+import { smartDeviceArguments } from "./smart-device-operations.ts";
 import { stepFrameArguments } from "./step-frame-operations.ts";
 import { studioArguments } from "./studio-operations.ts";
 import { systemGuardArguments } from "./system-guard-operations.ts";
@@ -81,6 +86,11 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...systemGuardArguments,
   ...missionArguments,
   ...gameArguments,
+  ...fleetArguments,
+  ...connectorArguments,
+  ...smartDeviceArguments,
+  ...desktopAppArguments,
+  ...recoveryArguments,
 };
 
 export const operationArguments: ReadonlyMap<string, z.ZodType> = new Map(Object.entries(schemas));

@@ -5,10 +5,13 @@ import type { ChatArchiveOperations } from "./chat-archive-operations.ts";
 import type { CheckpointOperations } from "./checkpoint-operations.ts";
 import type { CodeEditOperations } from "./code-edit-operations.ts";
 import type { CoderOperations } from "./coder-operations.ts";
+import type { ConnectorOperations } from "./connector-operations.ts";
 import type { ContextFileOperations } from "./context-file-operations.ts";
 import type { DataNoticeOperations } from "./data-notice-operations.ts";
+import type { DesktopAppOperations } from "./desktop-app-operations.ts";
 import type { DirectorOperations } from "./director-operations.ts";
 import type { DockedViewEvent, DockedViewOperations } from "./docked-view-operations.ts";
+import type { FleetEvents, FleetOperations } from "./fleet-operations.ts";
 import type { GameOperations } from "./game-operations.ts";
 import type { GitOperations } from "./git-operations.ts";
 import type { IdeaOperations } from "./idea-operations.ts";
@@ -26,9 +29,11 @@ import type { ProjectAssetOperations } from "./project-asset-operations.ts";
 import type { ProjectFileOperations } from "./project-file-operations.ts";
 import type { RealChromeOperations } from "./real-chrome-operations.ts";
 import type { RecallChannels } from "./recall-operations.ts";
+import type { RecoveryOperations } from "./recovery-operations.ts";
 import type { SavedTextOperations } from "./saved-text-operations.ts";
 import type { SectionChannels, SectionOperations } from "./section-operations.ts";
 import type { SharedMemoryOperations } from "./shared-memory-operations.ts";
+import type { SmartDeviceOperations } from "./smart-device-operations.ts";
 import type { StepFrameOperations } from "./step-frame-operations.ts";
 import type { StudioChannels, StudioOperations } from "./studio-operations.ts";
 import type { SystemGuardEvents, SystemGuardOperations } from "./system-guard-operations.ts";
@@ -44,12 +49,13 @@ export interface ShellOperations
     RealChromeOperations, PageFetchOperations, MediaOperations, NetworkOperations, SavedTextOperations, StepFrameOperations,
     PageStoreOperations, DataNoticeOperations, PlanOperations, ContextFileOperations,
     OtherBrowserOperations, BridgeOperations, GitOperations, CodeEditOperations, ProjectAssetOperations, DirectorOperations, StudioOperations,
-    VoiceOperations, AtlasOperations, SectionOperations, LivePageOperations, IdeaOperations, SystemGuardOperations, MissionOperations, GameOperations {}
+    VoiceOperations, AtlasOperations, SectionOperations, LivePageOperations, IdeaOperations, SystemGuardOperations, MissionOperations, GameOperations,
+    FleetOperations, ConnectorOperations, SmartDeviceOperations, DesktopAppOperations, RecoveryOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */
 export type ShellChannels = RecallChannels & StudioChannels & VoiceChannels & SectionChannels & LivePageChannels;
 
 /** What the shell tells by itself: member of the bridge that takes a listener → what the listener gets. */
-export interface ShellEvents extends LocalModelEvents, OtherBrowserEvents, BridgeEvents, VoiceEvents, AtlasEvents, SystemGuardEvents {
+export interface ShellEvents extends LocalModelEvents, OtherBrowserEvents, BridgeEvents, VoiceEvents, AtlasEvents, SystemGuardEvents, FleetEvents {
   onDockedViewEvent: DockedViewEvent;
 }

@@ -1,23 +1,38 @@
-// Not built yet.
+import { createAccountOperations } from "./account.ts";
+import { createAuditOperations, remoteAuditLog } from "./audit-log.ts";
+import { createCloudOperations } from "./cloud/cloud-operations.ts";
+import { createDiscoveryOperations } from "./discovery.ts";
+import { createFleetState } from "./fleet-core.ts";
+import type { DeviceFleetManager, FleetCore } from "./fleet-types.ts";
+import { knownPeers } from "./known-peers.ts";
+import { sendPrompt } from "./remote/peer-calls.ts";
+import { createRemoteActivation } from "./remote/remote-activation.ts";
+import { createRemoteViews } from "./remote/remote-views.ts";
+import { createSessionControl } from "./remote/session-control.ts";
 
-interface RemoteControlTarget {
-  deviceName?: string;
-  name?: string;
-  activeBotId?: string;
-}
+const { getState, subscribe, update } = createFleetState(remoteAuditLog.getState());
 
-export interface FleetState {
-  /** "local": this device shows itself. */
-  remoteViewMode: string;
-  remoteControlTarget: RemoteControlTarget | null;
-}
-
-/** This device is alone so far. */
-export const deviceFleetManager = {
-  getState: (): FleetState => ({ remoteViewMode: "local", remoteControlTarget: null }),
-  executePromptOnRemoteTarget(_prompt: string, _botId: string): Promise<{ reply: string }> {
-    return Promise.reject(new Error("No other device is connected."));
+export const fleetCore: FleetCore = {
+  getState, update, peers: knownPeers,
+  get manager() {
+    return deviceFleetManager;
   },
-  /** Tells the device that asked what came of it. */
-  async reportCloudCommandReply(_commandId: string, _result: Readonly<Record<string, unknown>>): Promise<void> {},
+};
+
+export const deviceFleetManager: DeviceFleetManager = {
+  getState,
+  subscribe,
+  emit: () => update({}),
+  ...createAccountOperations(fleetCore),
+  ...createDiscoveryOperations(fleetCore),
+  ...createAuditOperations(fleetCore),
+  ...createSessionControl(fleetCore),
+  ...createRemoteViews(fleetCore),
+  ...createRemoteActivation(fleetCore),
+  ...createCloudOperations(fleetCore),
+  async executePromptOnRemoteTarget(prompt, botId, work = {}) {
+    const target = getState().remoteControlTarget;
+    if (!target) throw new Error("No other device is connected.");
+    return { reply: await sendPrompt(fleetCore, target, { prompt, botId }, work) };
+  },
 };

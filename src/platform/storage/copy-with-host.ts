@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { createId } from "#common/ids.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
 import { getShellBridge } from "../shell/shell-bridge.ts";
@@ -17,7 +18,8 @@ const retryMs = 5_000;
 export const copyTrouble = observable<string | null>(null);
 
 const waitingKeys = new Set<string>();
-let browserId: string = crypto.randomUUID();
+// Over plain HTTP, as on a phone, browsers make no better ids.
+let browserId: string = createId("browser", 8);
 
 /** The same in all windows of this browser, once they copy their store with the host. */
 export function getBrowserId(): string {

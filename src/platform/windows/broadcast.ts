@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { botDbChangesSchema } from "#common/bots/bot-database.ts";
 import { faceBundleSchema } from "#common/bots/face-bundle.ts";
+import { createId } from "#common/ids.ts";
 import { chatChangeSchema } from "#common/operations/chat-archive-operations.ts";
 import { savedPlanSchema } from "#common/operations/plan-operations.ts";
 import { swarmMessageSchema } from "#common/operations/shared-memory-operations.ts";
@@ -117,7 +118,7 @@ type Channel = keyof typeof channels;
 export type BroadcastMessage<Name extends Channel> = z.infer<(typeof channels)[Name]["schema"]>;
 
 /** By this a window knows its own messages. */
-export const windowId: string = crypto.randomUUID();
+export const windowId: string = createId("window", 8);
 
 /** Reaches the listeners of every window that the channel is for, this one included, each once. */
 export function sendBroadcast<Name extends Channel>(name: Name, message: BroadcastMessage<Name>): void {

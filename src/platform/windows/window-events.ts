@@ -14,6 +14,12 @@ export interface RemotePrompt {
   prompt: string;
   botId?: string;
   fromDevice: string;
+  /** The device's own chat here. */
+  sessionId?: string;
+  /** Aborted when the owner stops it there. */
+  signal?: AbortSignal;
+  /** Asks him there. Null when the question was answered here, or its step has ended. */
+  ask?: (text: string, over: AbortSignal) => Promise<boolean | null>;
 }
 
 export interface PlanApproval {

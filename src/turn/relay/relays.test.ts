@@ -5,6 +5,7 @@ import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
+import type { FleetState } from "#devices/fleet/fleet-types.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
@@ -150,7 +151,7 @@ describe("a message while a coding program shares the chat", () => {
 });
 
 it("leaves this device's own turn running when another device has answered", async () => {
-  vi.spyOn(deviceFleetManager, "getState").mockReturnValue({ remoteViewMode: "remote", remoteControlTarget: { name: "Laptop" } });
+  vi.spyOn(deviceFleetManager, "getState").mockReturnValue({ remoteViewMode: "remote", remoteControlTarget: { name: "Laptop" } } as FleetState);
   vi.spyOn(deviceFleetManager, "executePromptOnRemoteTarget").mockResolvedValue({ reply: "Done." });
   const run = new TurnRun({ ...message("Buy milk"), session: chat("other"), maySpeak: () => false });
   takeTurn(run);

@@ -1,17 +1,71 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { chatsAreThere, chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { promptUserText } from "#conversation/session/owners-words.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import type { RemotePrompt } from "#platform/windows/window-events.ts";
+import { answerPlanGate } from "../answer-approval.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
-import { openBotConversation } from "../sessions/open-bot-conversation.ts";
+import { defaultBotId, newSession } from "../sessions/new-session.ts";
+import { endTurnsOf, getRunningTurn } from "../turn-slot.ts";
 
-/** Does here what the owner asked for on another of his devices, which gets the reply. */
-export async function runRemotePrompt({ cloudCommandId, prompt, botId }: RemotePrompt): Promise<void> {
-  const bot = botManager.getState().bots.find(({ id }) => id === botId);
-  if (bot) {
-    void botManager.selectBot(bot.id, undefined, true);
-    openBotConversation(bot);
+/**
+ * Does here what the owner asked for on another of his devices, which gets the reply. It has a chat of its own, so that the screen here stays as
+ * he has left it.
+ */
+export async function runRemotePrompt(asked: RemotePrompt): Promise<void> {
+  const { cloudCommandId, prompt, signal } = asked;
+  const result = await answerTo(asked, promptUserText(prompt)).catch((error: unknown) => ({ error: reasonOf(error) }));
+  if (!signal?.aborted) await deviceFleetManager.reportCloudCommandReply(cloudCommandId, result);
+}
+
+async function answerTo(asked: RemotePrompt, ownersWords: string): Promise<{ reply: string } | { error: string }> {
+  await chatsAreThere();
+  const sessionId = openDeviceChat(asked);
+  const { prompt, signal, ask } = asked;
+  if (await answerPlanGate(sessionId, ownersWords)) return { reply: "The plan is approved, and the work on it begins." };
+  const stopAsking = ask ? passQuestionsOn(sessionId, ask) : () => {};
+  const stop = () => endTurnsOf(sessionId);
+  signal?.addEventListener("abort", stop);
+  try {
+    const reply = await runChatTurn(prompt, undefined, { sessionId, isRemoteIncoming: true, ownersWords });
+    return reply ? { reply } : { error: "It was stopped at the computer." };
+  } finally {
+    signal?.removeEventListener("abort", stop);
+    stopAsking();
   }
-  const reply = await runChatTurn(prompt, undefined, { isRemoteIncoming: true, ownersWords: promptUserText(prompt) });
-  await deviceFleetManager.reportCloudCommandReply(cloudCommandId, { reply });
+}
+
+function openDeviceChat({ sessionId, fromDevice, botId }: RemotePrompt): string {
+  const id = sessionId ?? `session_device_${fromDevice.toLowerCase().replace(/[^a-z\d]+/g, "_")}`;
+  const bot = botManager.getState().bots.find((known) => known.id === botId)?.id;
+  if (!findSession(id)) {
+    const session = newSession({ id, title: `📱 ${fromDevice}`, botId: bot ?? defaultBotId });
+    chatStore.updateSessions((sessions) => [session, ...sessions]);
+  } else if (bot) chatStore.updateSession(id, (session) => (session.botId === bot ? session : { ...session, botId: bot }));
+  return id;
+}
+
+/** The owner may sit at either device: whichever answers first counts. Gives back what ends it. */
+function passQuestionsOn(sessionId: string, ask: NonNullable<RemotePrompt["ask"]>): () => void {
+  let over = new AbortController();
+  let asked: unknown = null;
+  const follow = () => {
+    const { pendingApproval: question } = dockedBrowserAgent.getState();
+    if (question === asked) return;
+    over.abort();
+    asked = question;
+    if (!question || getRunningTurn()?.sessionId !== sessionId) return;
+    over = new AbortController();
+    const about = question.site ? `On ${question.site}: ` : "";
+    void ask(about + question.description, over.signal).then((isApproved) => {
+      if (isApproved !== null) question.resolve(isApproved);
+    });
+  };
+  const stop = dockedBrowserAgent.subscribe(follow);
+  return () => {
+    stop();
+    over.abort();
+  };
 }

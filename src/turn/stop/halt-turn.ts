@@ -6,6 +6,7 @@ import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { stopReviewWork } from "#plans/reviews/running-work.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { stopRemoteWork } from "../relay/remote-work.ts";
 import { stopTurn } from "../turn-slot.ts";
 import { doEach } from "./do-each.ts";
 import { turnState } from "../turn-state.ts";
@@ -21,6 +22,7 @@ export function haltTurn(reason: keyof typeof pauseNotes, typed = ""): void {
   const sessionId = getTurnSessionId();
   doEach(
     stopTurn,
+    stopRemoteWork,
     stopReviewWork,
     () => dockedBrowserAgent.forceAbortActiveAction(reason),
     () => botVoiceEngine.stopSpeaking(),

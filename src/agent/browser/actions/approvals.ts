@@ -14,8 +14,10 @@ export function makeApprovals(agent: WritableAgent<ActionFields>) {
     agent.emit();
   };
 
-  return async function requestApproval(action: AgentAction, description: string, signal: AbortSignal): Promise<boolean> {
-    await agent.ensureScreenVisible({ isUrgent: true });
+  return async function requestApproval(
+    action: AgentAction, description: string, signal: AbortSignal, { isAboutPage = true } = {},
+  ): Promise<boolean> {
+    if (isAboutPage) await agent.ensureScreenVisible({ isUrgent: true });
     if (signal.aborted) return false;
     return new Promise((resolve) => {
       const close = (isApproved: boolean) => {

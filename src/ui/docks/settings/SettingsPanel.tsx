@@ -3,6 +3,7 @@ import { lastSettingsSave } from "#settings/settings-store.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { Tabs } from "../../kit/layout/Tabs.tsx";
+import { DoorSection } from "../../devices/fleet/DoorSection.tsx";
 import { ExchangeSection } from "./exchange/ExchangeSection.tsx";
 import { LessonsSection } from "./learning/LessonsSection.tsx";
 import { LocalBrainSection } from "./local-brain/LocalBrainSection.tsx";
@@ -27,6 +28,7 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   assistant: [PersonalitySection],
   voice: [SpeakingSection, BotVoiceMenu, LocalVoiceSection, ListeningSection, VoiceprintSection],
   learning: [LessonsSection],
+  devices: [DoorSection],
   developer: [TestServersSection, ExchangeSection],
 };
 

@@ -1,0 +1,151 @@
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { networkInterfaces } from "node:os";
+import { doorPort, infoPath, pairPagePath, pairPath, pairRequestSchema, peerPaths, type DoorInfo, type PairAnswer, type PeerPath } from "#common/fleet/door-protocol.ts";
+import type { DoorEndpoints, FleetDoorState } from "#common/operations/fleet-operations.ts";
+import { readBody } from "../bridge/programs/program-request.ts";
+import type { Bridge } from "../bridge/bridge.ts";
+import { studioBridgePath, studioDoor, studioPlatform } from "../bridge/studio-door.ts";
+import type { PageSource } from "../server/page-source.ts";
+import { DoorServer, tell, type DoorRoute } from "./door/door-server.ts";
+import { Pairing } from "./door/pairing.ts";
+import { PeerDesk } from "./door/peer-desk.ts";
+import { ownSystem, type FleetIdentity } from "./fleet-identity.ts";
+
+interface FleetDoorOptions {
+  page: PageSource;
+  bridge: Bridge;
+  identity: FleetIdentity;
+  version: string;
+  /** More that a device can ask. */
+  routes?: readonly DoorRoute[];
+  findAddresses?: (() => readonly string[]) | undefined;
+}
+
+/** The door for the owner's other devices: closed until he opens it, with a token for each device that he can take back. */
+export class FleetDoor {
+  readonly peers = new PeerDesk();
+  readonly #options: FleetDoorOptions;
+  readonly #pairing = new Pairing(() => this.#tell());
+  readonly #server: DoorServer;
+  readonly #listeners = new Set<(state: FleetDoorState) => void>();
+
+  constructor(options: FleetDoorOptions) {
+    this.#options = options;
+    const { bridge, page, routes = [], findAddresses = lanAddresses } = options;
+    this.#server = new DoorServer({
+      findAddresses, page, programs: bridge.programs,
+      openRoutes: [
+        { methods: ["GET"], path: infoPath, handle: (_request, response) => send(response, this.#info()) },
+        { methods: ["POST"], path: pairPath, handle: (request, response) => this.#pair(request, response) },
+      ],
+      routes: [
+        ...(Object.keys(peerPaths) as PeerPath[]).map((path): DoorRoute => ({
+          methods: peerPaths[path], path: `/api/fleet/${path}`, handle: (request, response, peer) => this.peers.handle(peer, path, request, response),
+        })),
+        { methods: ["GET", "POST"], path: studioBridgePath, handle: studioDoor(bridge) },
+        ...routes,
+      ],
+      onChange: () => this.#tell(),
+    });
+    bridge.subscribe(() => this.#tell());
+  }
+
+  /** As the owner has left it. */
+  async start(): Promise<void> {
+    if (this.#options.identity.get().isDoorOpen) await this.#server.open();
+  }
+
+  state(): FleetDoorState {
+    const { open } = this.#pairing;
+    const [address = ""] = this.#addresses();
+    return {
+      isOpen: this.#server.isOpen,
+      addresses: this.#addresses(),
+      problem: this.#server.isOpen ? this.#server.problem : "",
+      pairing: open && address ? { url: `${address}${pairPagePath}#${open.secret}`, code: open.code, expiresAt: open.expiresAt } : null,
+      devices: this.#options.bridge.programs.list().filter(({ platform }) => platform === studioPlatform)
+        .map(({ id, label, addedAt, lastSeenAt, isConnected }) => ({ id, name: label, addedAt, lastSeenAt, isConnected })),
+    };
+  }
+
+  endpoints(): DoorEndpoints {
+    const addresses = this.#server.addresses;
+    const [tailscale, lan] = [addresses.filter(isTailscale), addresses.filter((address) => !isTailscale(address))];
+    return { primaryLanIp: lan[0] ?? "127.0.0.1", port: doorPort, tunnelUrl: null, tailscaleUrls: tailscale.map(urlOf), lanUrls: lan.map(urlOf) };
+  }
+
+  async setOpen(isOpen: boolean): Promise<void> {
+    this.#options.identity.change({ isDoorOpen: isOpen });
+    if (isOpen) await this.#server.open();
+    else {
+      this.#pairing.stop();
+      await this.#server.close();
+    }
+    this.#tell();
+  }
+
+  async startPairing(): Promise<void> {
+    if (!this.#server.isOpen) await this.setOpen(true);
+    if (this.#server.addresses.length === 0) throw new Error(this.#server.problem);
+    this.#pairing.start();
+    this.#tell();
+  }
+
+  stopPairing(): void {
+    this.#pairing.stop();
+    this.#tell();
+  }
+
+  /** Gives back what ends it. */
+  subscribe(listener: (state: FleetDoorState) => void): () => void {
+    this.#listeners.add(listener);
+    return () => void this.#listeners.delete(listener);
+  }
+
+  async close(): Promise<void> {
+    this.#pairing.stop();
+    this.#listeners.clear();
+    await this.#server.close();
+  }
+
+  async #pair(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const asked = pairRequestSchema.safeParse(await readBody(request));
+    if (!asked.success) return tell(response, 400, "This is no request of a studio.");
+    const refusal = this.#pairing.redeem(asked.data.secret);
+    if (refusal) return tell(response, 403, refusal);
+    const { program, token } = this.#options.bridge.addProgram(studioPlatform, asked.data.deviceName.trim() || "Another device");
+    const { lanUrls, tailscaleUrls, tunnelUrl } = this.endpoints();
+    const answer: PairAnswer = { deviceId: program.id, deviceName: program.label, token, studio: this.#info(), lanUrls, tailscaleUrls, tunnelUrl };
+    send(response, answer);
+  }
+
+  #info(): DoorInfo {
+    const { deviceId, deviceName } = this.#options.identity.get();
+    const { primaryLanIp: ip } = this.endpoints();
+    return { deviceId, deviceName, os: ownSystem, version: this.#options.version, buildTimestamp: 0, ip };
+  }
+
+  #addresses(): string[] {
+    return this.#server.addresses.map(urlOf);
+  }
+
+  #tell(): void {
+    const state = this.state();
+    for (const listener of this.#listeners) listener(state);
+  }
+}
+
+const urlOf = (address: string) => `http://${address}:${doorPort}`;
+/** The range that such networks share. */
+const isTailscale = (address: string) => /^100\.(?:6[4-9]|[7-9]\d|1[01]\d|12[0-7])\./.test(address);
+
+/** Networks that programs make for themselves lead to no other device. */
+function lanAddresses(): string[] {
+  const isVirtual = (name: string) => /^(?:docker|br-|veth|virbr|vmnet|vEthernet \((?:WSL|Default Switch)|podman|cni)/i.test(name);
+  return Object.entries(networkInterfaces()).flatMap(([name, addresses = []]) =>
+    isVirtual(name) ? [] : addresses.filter(({ family, internal }) => family === "IPv4" && !internal).map(({ address }) => address));
+}
+
+function send(response: ServerResponse, value: object): void {
+  response.writeHead(200, { "content-type": "application/json", "cache-control": "no-store" }).end(JSON.stringify(value));
+}

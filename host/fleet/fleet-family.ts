@@ -1,0 +1,51 @@
+import type { FleetOperations } from "#common/operations/fleet-operations.ts";
+import type { Bridge } from "../bridge/bridge.ts";
+import type { OperationFamily } from "../operations/operation-family.ts";
+import { outcomeOf } from "../operations/outcome-of.ts";
+import type { FleetDoor } from "./fleet-door.ts";
+import type { FleetIdentity } from "./fleet-identity.ts";
+
+export function fleetFamily(door: FleetDoor, identity: FleetIdentity, bridge: Bridge): OperationFamily {
+  return (window) => {
+    window.onClosed(door.subscribe((state) => window.sendEvent("onFleetDoorChange", state)));
+    const account = async () => ({ masterAccount: await identity.account() });
+
+    const operations: Partial<FleetOperations> = {
+      fleetGoogleStatus: () => outcomeOf(account),
+      fleetGoogleLogin: ({ email }) => outcomeOf(async () => {
+        await identity.signIn(email);
+        return account();
+      }),
+      async fleetGoogleLogout() {
+        await identity.signOut();
+        return account();
+      },
+      async fleetUpdateLocalNode({ deviceName }) {
+        identity.change({ deviceName });
+        return account();
+      },
+      gpuBridgeGetEndpoints: async () => door.endpoints(),
+
+      fleetListPeers: () => identity.listPeers(),
+      fleetKeepPeer: (peer) => identity.keepPeer(peer),
+      fleetForgetPeer: ({ id }) => identity.forgetPeer(id),
+
+      fleetDoorState: async () => door.state(),
+      fleetSetDoor: ({ isOpen }) => outcomeOf(async () => {
+        await door.setOpen(isOpen);
+        return { door: door.state() };
+      }),
+      fleetStartPairing: () => outcomeOf(async () => {
+        await door.startPairing();
+        return { door: door.state() };
+      }),
+      fleetStopPairing: async () => door.stopPairing(),
+      fleetRenameDevice: async ({ id, name }) => bridge.renameProgram(id, name),
+      fleetRemoveDevice: ({ id }) => bridge.removeProgram(id),
+
+      fleetServePeers: async ({ isServing }) => (isServing ? door.peers.serve(window) : door.peers.leave(window)),
+      fleetAnswerPeer: async (answer) => door.peers.answer(window, answer),
+    };
+    return operations;
+  };
+}

@@ -1,0 +1,75 @@
+import { z } from "zod";
+
+/*
+ * How the owner's devices talk with each other. Each studio has a second door, on the local network: closed until he opens it,
+ * and without the page's own socket, the vault or any file behind it.
+ */
+
+/** The same on every computer, so that devices find each other. */
+export const doorPort = 47821;
+export const doorTokenHeader = "x-fleet-token";
+
+export const infoPath = "/api/fleet/info";
+export const pairPath = "/api/fleet/pair";
+/** The page that a phone opens with the secret of a pairing behind the "#". */
+export const pairPagePath = "/pair";
+
+/** What only the studio's own page can answer: path behind "/api/fleet/" → how it is asked. */
+export const peerPaths = {
+  "remote-session": ["POST"],
+  "remote-chat": ["GET"],
+  "remote-bot-config": ["GET", "POST"],
+  screen: ["GET"],
+  "execute-prompt": ["POST"],
+  "answer-question": ["POST"],
+} as const satisfies Record<string, readonly ("GET" | "POST")[]>;
+export type PeerPath = keyof typeof peerPaths;
+
+const text = z.string();
+const optionalText = z.string().optional().catch(undefined);
+
+/** What a studio tells anybody who asks at its door: nothing of its owner. */
+export const doorInfoSchema = z.object({
+  deviceId: text, deviceName: text, os: text, version: text, buildTimestamp: z.coerce.number().catch(0), ip: optionalText, tunnelUrl: optionalText,
+  activeBotId: optionalText, activeBotName: optionalText, activeBotIcon: optionalText,
+});
+export type DoorInfo = z.infer<typeof doorInfoSchema>;
+
+/** A device shows that the owner has read the code from the studio's screen. */
+export const pairRequestSchema = z.object({
+  /** The long secret of the picture, or the six digits. */
+  secret: text.max(100),
+  deviceName: text.max(80).catch(""),
+  /** Where its own door stands, and a token for it: then both can work for each other. */
+  back: z.object({ endpoint: text, token: text, deviceId: text, os: text }).optional(),
+});
+export const pairAnswerSchema = z.object({
+  /** As the studio knows the device from now on. */
+  deviceId: text, deviceName: text, token: text, studio: doorInfoSchema, lanUrls: z.array(text), tailscaleUrls: z.array(text), tunnelUrl: text.nullable(),
+});
+export type PairAnswer = z.infer<typeof pairAnswerSchema>;
+
+export const sessionSignalSchema = z.object({
+  action: z.enum(["start", "end", "reject"]),
+  sessionId: text,
+  controllerDeviceId: text,
+  controllerDeviceName: text,
+  controllerOs: text,
+  controllerEndpoint: optionalText,
+  rejectedByDeviceId: optionalText,
+  rejectedByDeviceName: optionalText,
+});
+export type RemoteSessionSignal = z.infer<typeof sessionSignalSchema>;
+
+export const promptRequestSchema = z.object({ prompt: text.min(1), botId: text.optional() });
+export const questionAnswerSchema = z.object({ questionId: text, isApproved: z.boolean() });
+
+/** A prompt's answer comes as lines of JSON: questions as they arise, then the end. Hanging up before that stops the work. */
+export const promptLineSchema = z.discriminatedUnion("type", [
+  z.object({ type: z.literal("question"), questionId: text, text }),
+  /** It was answered at the computer itself, or its step has ended. */
+  z.object({ type: z.literal("question-over"), questionId: text }),
+  z.object({ type: z.literal("done"), reply: text }),
+  z.object({ type: z.literal("failed"), error: text }),
+]);
+export type PromptLine = z.infer<typeof promptLineSchema>;

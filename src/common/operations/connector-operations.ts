@@ -1,0 +1,55 @@
+import { z } from "zod";
+import type { ArgumentSchemas } from "./operation-types.ts";
+
+const valuesSchema = z.record(z.string(), z.unknown());
+
+const endpointSchema = z.object({
+  id: z.string(),
+  method: z.enum(["GET", "POST", "PUT", "PATCH", "DELETE"]),
+  baseUrl: z.string(),
+  pathTemplate: z.string(),
+  authHeaderMode: z.string(),
+  authHeaderName: z.string().optional(),
+  bodySchema: z.unknown().optional(),
+  responseSecretPaths: z.array(z.string()).optional(),
+  mutating: z.boolean(),
+});
+
+const schemaApiRequestSchema = z.object({
+  providerId: z.string(),
+  workspaceId: z.string(),
+  schema: z.object({ addon_id: z.string(), name: z.string(), domain: z.string(), aliases: z.array(z.string()), endpointsJson: z.array(endpointSchema) }),
+  endpointId: z.string(),
+  pathParams: valuesSchema,
+  queryParams: valuesSchema.optional(),
+  payload: valuesSchema,
+  /** The owner has agreed to this very call. */
+  confirmedByHuman: z.boolean(),
+  safeMode: z.boolean(),
+});
+/** A call of a service's interface. The host adds the key: the page never sees it. */
+export type SchemaApiRequest = z.infer<typeof schemaApiRequestSchema>;
+
+export interface SchemaApiAnswer {
+  ok: boolean;
+  summary: string;
+  data?: unknown;
+  /** The service's website is the way: there is no key, or no such call. */
+  fallbackToBrowser?: boolean;
+  requiresHumanConfirmation?: boolean;
+  /** Names of secrets in the answer that went into the vault instead. */
+  vaultedHandles?: string[];
+}
+
+const credentialNameSchema = z.object({ workspaceId: z.string(), providerId: z.string() });
+
+/** The outside services that the owner has connected. */
+export interface ConnectorOperations {
+  vaultExecuteSchemaApi(request: SchemaApiRequest): Promise<SchemaApiAnswer>;
+  vaultHasApiCredential(request: z.infer<typeof credentialNameSchema>): Promise<{ hasCredential: boolean }>;
+}
+
+export const connectorArguments: ArgumentSchemas<ConnectorOperations> = {
+  vaultExecuteSchemaApi: z.tuple([schemaApiRequestSchema]),
+  vaultHasApiCredential: z.tuple([credentialNameSchema]),
+};

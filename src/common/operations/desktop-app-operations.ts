@@ -1,0 +1,30 @@
+import { z } from "zod";
+import type { ArgumentSchemas } from "./operation-types.ts";
+
+/** A program on the owner's desktop that takes scripts. */
+export interface DesktopAppEntry {
+  id: string;
+  name: string;
+  category: "adobe" | "cad_3d" | "office_media";
+  installed: boolean;
+  executablePath: string | null;
+  /** How a script runs in it. */
+  bridgeMode: string;
+}
+
+const runSchema = z.object({
+  app: z.string(), scriptContent: z.string().optional(), inputFilePath: z.string().optional(), outputPath: z.string().optional(), cwd: z.string().optional(),
+});
+export type DesktopBridgeRunRequest = z.infer<typeof runSchema>;
+
+export interface DesktopAppOperations {
+  desktopBridgeScanApps(): Promise<{ ok: boolean; apps: DesktopAppEntry[] }>;
+  desktopBridgeRunScript(request: DesktopBridgeRunRequest): Promise<{
+    ok: boolean; durationMs: number; scriptPath?: string; outputPath?: string; stdout: string; stderr: string;
+  }>;
+}
+
+export const desktopAppArguments: ArgumentSchemas<DesktopAppOperations> = {
+  desktopBridgeScanApps: z.tuple([]),
+  desktopBridgeRunScript: z.tuple([runSchema]),
+};

@@ -1,0 +1,112 @@
+import { z } from "zod";
+import { doorInfoSchema, doorPort, infoPath, pairAnswerSchema, pairPath } from "#common/fleet/door-protocol.ts";
+import type { FleetDevice } from "#common/fleet/fleet-device.ts";
+import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { request } from "#platform/http/request.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { usualBot } from "./fleet-core.ts";
+import type { DiscoveryOperations, FleetCore } from "./fleet-types.ts";
+import { mayGetToken } from "./remote/peer-calls.ts";
+import { listUnifiedDevices } from "./unified-devices.ts";
+
+const patienceMs = 5000;
+const refusalSchema = z.object({ error: z.string().min(1) });
+
+export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations {
+  const counts = () => {
+    const { activeDaraVorDevices, googleAccountDevices } = core.getState();
+    return { activeCount: activeDaraVorDevices.length, googleCount: googleAccountDevices.length };
+  };
+
+  return {
+    async discoverDevices(forceScrape = false) {
+      const { fleetDiscoverDevices } = getShellBridge() ?? {};
+      if (!fleetDiscoverDevices) {
+        await core.manager.syncCloudFleetHeartbeat("discover");
+        return counts();
+      }
+      core.update({ isScanning: true, lastStatusMessage: "Looking for your other devices in this network…" });
+      try {
+        const found = await fleetDiscoverDevices({ forceScrape });
+        if (!found.ok) {
+          core.update({ isScanning: false });
+          return counts();
+        }
+        const { activeDaraVorDevices: devices, googleAccountDevices, masterAccount } = found;
+        const known = core.getState().remoteControlTarget;
+        const others = devices.length - 1;
+        core.update((state) => ({
+          activeDaraVorDevices: devices, googleAccountDevices, isScanning: false,
+          masterAccount: { ...state.masterAccount, ...masterAccount },
+          remoteControlTarget: known && (devices.find(({ id, endpoint }) => id === known.id || endpoint === known.endpoint) ?? known),
+          lastStatusMessage: others > 0 ? `Found ${others} other ${others === 1 ? "device" : "devices"}.` : "Found no other device. Its door has to be open there: Settings, Devices.",
+        }));
+        await core.manager.syncCloudFleetHeartbeat("discover");
+      } catch (error) {
+        core.update({ isScanning: false, lastStatusMessage: `Discovery completed (${reasonOf(error) || "ready"}).` });
+      }
+      return counts();
+    },
+
+    async connectRemoteDeviceByUrl(text, name, code = "") {
+      const address = addressOf(text);
+      if (!address) return false;
+      const paired = code ? await pairWith(address, code, core.getState().masterAccount.deviceName) : null;
+      if (paired && "problem" in paired) {
+        core.update({ lastStatusMessage: paired.problem });
+        return false;
+      }
+      const info = paired?.studio ?? (await askInfo(address));
+      const device: FleetDevice = {
+        id: info?.deviceId ?? `remote_${address.replace(/[^a-z\d]/gi, "_")}`,
+        name: name || info?.deviceName || `Remote Vyra Bot (${address})`,
+        os: info?.os ?? "windows", appVersion: info?.version ?? "1.0.0", buildTimestamp: info?.buildTimestamp ?? 0,
+        ip: info?.ip ?? address, endpoint: address, tunnelUrl: info?.tunnelUrl, email: core.getState().masterAccount.email || undefined,
+        ...usualBot, ...(info?.activeBotId && { activeBotId: info.activeBotId, activeBotName: info.activeBotName, activeBotIcon: info.activeBotIcon }),
+        isThisDevice: false, status: "online",
+      };
+      if (paired) await getShellBridge()?.fleetKeepPeer?.({ device, token: paired.token });
+      core.update((state) => ({
+        activeDaraVorDevices: [...state.activeDaraVorDevices.filter(({ id, endpoint }) => id !== device.id && endpoint !== device.endpoint), device],
+        remoteControlTarget: device,
+        lastStatusMessage: info ? `Connected & remoted into "${device.name}"!` : `Remoted into "${device.name}"!`,
+      }));
+      return true;
+    },
+
+    async forgetDevice(id) {
+      await getShellBridge()?.fleetForgetPeer?.({ id });
+      if (core.getState().remoteControlTarget?.id === id) core.manager.stopRemoteControl();
+      core.update((state) => ({ activeDaraVorDevices: state.activeDaraVorDevices.filter((device) => device.id !== id || device.isThisDevice) }));
+    },
+
+    getUnifiedGoogleProfileDevices: () => listUnifiedDevices(core.getState()),
+  };
+}
+
+/** "" for nothing. */
+function addressOf(text: string): string {
+  const trimmed = text.trim();
+  if (!trimmed) return "";
+  if (/^https?:\/\//i.test(trimmed)) return trimmed.replace(/\/+$/, "");
+  return `http://${trimmed}${trimmed.includes(":") ? "" : `:${doorPort}`}`.replace(/\/+$/, "");
+}
+
+async function askInfo(address: string) {
+  const answer = await request(address + infoPath, { via: "host", isOwnersAddress: true, firstByteMs: patienceMs });
+  return answer.ok ? (doorInfoSchema.safeParse(await answer.response.json().catch(() => null)).data ?? null) : null;
+}
+
+async function pairWith(address: string, code: string, deviceName: string) {
+  const parsed = parseWebAddress(address);
+  if (!parsed || !mayGetToken(address)) return { problem: `${parsed ? hostOf(parsed) : address} is outside your network. Over the internet, use its https address.` };
+  const answer = await request(address + pairPath, {
+    method: "POST", headers: { "Content-Type": "application/json" }, body: JSON.stringify({ secret: code, deviceName }),
+    via: "host", isOwnersAddress: true, firstByteMs: patienceMs,
+  });
+  if (!answer.ok && answer.reason !== "status") return { problem: answer.error };
+  const body: unknown = await answer.response.json().catch(() => null);
+  const paired = pairAnswerSchema.safeParse(body);
+  return paired.data ?? { problem: refusalSchema.safeParse(body).data?.error ?? "There is no studio at this address." };
+}

@@ -1,0 +1,193 @@
+import type { FleetDevice, FleetMasterAccount, GoogleProfileDevice } from "#common/fleet/fleet-device.ts";
+import type { FleetPeer } from "#common/operations/fleet-operations.ts";
+import type { Observable } from "#platform/state/observable.ts";
+
+export interface FleetState {
+  /** The owner and this installation. `loggedIn` and `displayName` follow from the others. */
+  masterAccount: FleetMasterAccount & { loggedIn: boolean; displayName: string };
+  /** The owner's installations, this one among them. */
+  activeDaraVorDevices: readonly FleetDevice[];
+  /** Devices of his account, with the studio or without. */
+  googleAccountDevices: readonly GoogleProfileDevice[];
+  /** The device that this one works on. */
+  remoteControlTarget: FleetDevice | undefined;
+  /** Whose studio the owner sees while there is such a device. */
+  remoteViewMode: "remote" | "local";
+  /** Another device that works on this one. */
+  incomingRemoteSession: IncomingRemoteSession | undefined;
+  remoteSessionRejectedNotice: RemoteSessionRejectedNotice | undefined;
+  isPopOutMirrorOpen: boolean;
+  /** The bot that comes back when this device shows itself again. */
+  localBeforeRemoteBotId: string | undefined;
+  remoteScreenDataUrl: string | undefined;
+  /** Newest first. */
+  remoteAuditLog: readonly RemoteAuditEntry[];
+  remoteChatHistory: readonly unknown[];
+  remoteBotConfig: RemoteBotConfig | undefined;
+  isScanning: boolean;
+  lastStatusMessage: string | undefined;
+  cloudFleetTierStatus: "idle" | "synced";
+  activePushInstallModal: PushInstallModalState | undefined;
+  centralUpdateStatus: CentralUpdateStatus | undefined;
+  isCheckingUpdates: boolean;
+  isPushingUpdate: boolean;
+}
+
+export interface IncomingRemoteSession {
+  sessionId: string;
+  controllerDeviceId: string;
+  controllerDeviceName: string;
+  controllerOs: string;
+  controllerEndpoint?: string | undefined;
+  startedAt: number;
+}
+
+export interface RemoteSessionRejectedNotice {
+  rejectedByDeviceId: string;
+  rejectedByDeviceName: string;
+  rejectedAt: number;
+  message: string;
+}
+
+/** What of a bot another device may see and change. */
+export interface RemoteBotConfig {
+  activeBotId?: string | undefined;
+  activeBotName?: string | undefined;
+  activeBotIcon?: string | undefined;
+  facePresetId?: string | undefined;
+  geminiVoice?: string | undefined;
+  ttsEngine?: string | undefined;
+}
+
+export interface RemoteAuditEntry {
+  id: string;
+  timestamp: number;
+  isoTime: string;
+  controllerDevice: string;
+  targetDevice: string;
+  targetOs: string;
+  actionType: "session_start" | "session_end" | "session_rejected" | "settings_updated" | "bot_switched";
+  summary: string;
+  details?: string | undefined;
+}
+
+export interface CentralUpdateStatus {
+  currentVersion: string;
+  currentBuildIso: string;
+  githubRepo: string;
+  githubReleasesUrl: string;
+  githubConnected: boolean;
+  githubLatestVersion: string;
+  githubReleaseName: string;
+  githubPublishedAt: string;
+  githubExeDownloadUrl: string;
+  githubNotes: string;
+  githubUpdateAvailable: boolean;
+  localInstallerReady: boolean;
+  localInstallerPath?: string | undefined;
+  localInstallerSizeMb: number;
+  localInstallerUpdatedAt: string;
+  localFleetUpdateUrl: string;
+  checkedAt: number;
+}
+
+/** A device that gets the studio. */
+export interface PushInstallModalState {
+  device: GoogleProfileDevice;
+  autoPairAppUrl: string;
+  cloudAutoPairUrl?: string | undefined;
+  directInstallUrl: string;
+  adbPushed: boolean;
+  playStorePushed: boolean;
+  gdriveSynced: boolean;
+  isBusy: boolean;
+  statusMessage: string;
+}
+
+/** A row of the list that shows all devices of the owner. */
+export interface UnifiedDeviceEntry {
+  id: string;
+  name: string;
+  os: string;
+  deviceCategory: string;
+  installed: boolean;
+  status: "online" | "offline" | "not_installed";
+  isThisDevice: boolean;
+  appVersion?: string;
+  updateAvailable?: boolean;
+  activeBotName?: string;
+  activeBotIcon?: string;
+  ipOrStatusLabel: string;
+  vyraNode?: FleetDevice;
+  googleDevice?: GoogleProfileDevice;
+}
+
+export type Answer = { ok: boolean; message: string };
+
+export interface AccountOperations {
+  refreshStatus(): Promise<void>;
+  /** Names the owner to the gateway. Answers what went wrong, "" for nothing. */
+  signIn(email: string): Promise<string>;
+  signOutGoogle(): Promise<void>;
+  updateLocalDeviceName(name: string): Promise<void>;
+}
+
+export interface DiscoveryOperations {
+  discoverDevices(forceScrape?: boolean): Promise<{ activeCount: number; googleCount: number }>;
+  /** Adds the studio at an address and works on it. With the code that it shows, it lets this device in. */
+  connectRemoteDeviceByUrl(address: string, name?: string, code?: string): Promise<boolean>;
+  forgetDevice(id: string): Promise<void>;
+  getUnifiedGoogleProfileDevices(): UnifiedDeviceEntry[];
+}
+
+export interface AuditOperations {
+  recordRemoteAuditEntry(entry: Omit<RemoteAuditEntry, "id" | "timestamp" | "isoTime">): void;
+}
+
+/** What works on one device for another. */
+export interface RemotePromptWork {
+  signal?: AbortSignal;
+  /** The device needs its owner's word. The signal ends with the question. */
+  onQuestion?: (text: string, signal: AbortSignal) => Promise<boolean>;
+}
+
+export interface RemoteOperations {
+  startRemoteControl(target: FleetDevice | GoogleProfileDevice): void;
+  stopRemoteControl(): void;
+  setRemoteViewMode(mode: "local" | "remote"): void;
+  applyIncomingRemoteSessionStart(session: IncomingRemoteSession): void;
+  applyIncomingRemoteSessionEnd(deviceName: string): void;
+  applyRemoteSessionRejectedByTarget(deviceId: string, deviceName: string): void;
+  rejectIncomingRemoteControl(): Promise<void>;
+  dismissRejectedNotice(): void;
+  fetchRemoteChatHistory(target?: FleetDevice): Promise<readonly unknown[]>;
+  fetchRemoteBotConfig(target?: FleetDevice): Promise<RemoteBotConfig | undefined>;
+  saveRemoteBotConfig(patch: RemoteBotConfig, target?: FleetDevice): Promise<boolean>;
+  captureRemoteDeviceScreen(target?: FleetDevice, isQuiet?: boolean): Promise<string | undefined>;
+  activateBotOnRemoteDevice(device: FleetDevice, bot: string | { id: string }): Promise<Answer>;
+  /** Rejects with a reason for the owner where the device didn't run it. */
+  executePromptOnRemoteTarget(prompt: string, botId: string, work?: RemotePromptWork): Promise<{ reply: string }>;
+}
+
+export interface CloudOperations {
+  syncCloudFleetHeartbeat(reason?: string): Promise<void>;
+  /** Tells the device that asked what came of it. */
+  reportCloudCommandReply(commandId: string, result: Readonly<Record<string, unknown>>, status?: string): Promise<void>;
+  createMagicDeviceJoinLink(): Promise<{ ok: true; joinUrl: string; token: string; expiresAt: number; message: string } | { ok: false; message: string }>;
+}
+
+/** All of the owner's installations. Groups reach each other through this, never by import. */
+export interface DeviceFleetManager
+  extends Observable<FleetState>, AccountOperations, DiscoveryOperations, AuditOperations, RemoteOperations, CloudOperations {
+  /** Calls every listener, with the account's fields in order. */
+  emit(): void;
+}
+
+export interface FleetCore {
+  getState(): FleetState;
+  /** Puts the fields into the state that holds now, and tells every listener. */
+  update(change: Partial<FleetState> | ((state: FleetState) => Partial<FleetState>)): void;
+  /** The studios that let this device in, with what each gave it for that. */
+  peers: { tokenOf(deviceId: string): string; list(): readonly FleetPeer[] };
+  manager: DeviceFleetManager;
+}

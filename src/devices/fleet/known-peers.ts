@@ -1,0 +1,28 @@
+import type { FleetPeer } from "#common/operations/fleet-operations.ts";
+import { loadHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { FleetCore } from "./fleet-types.ts";
+
+let peers: readonly FleetPeer[] = [];
+
+/** The studios that let this device in. A phone knows one. */
+export const knownPeers: FleetCore["peers"] = {
+  list: () => peers,
+  tokenOf(deviceId) {
+    const pairing = loadHomeBasePairing();
+    return pairing?.studio?.id === deviceId ? pairing.fleetToken : (peers.find(({ device }) => device.id === deviceId)?.token ?? "");
+  },
+};
+
+/** They stand among the owner's devices from the start. Gives back what ends the following. */
+export function followPeers(core: FleetCore): () => void {
+  const { fleetListPeers, onFleetDoorChange } = getShellBridge() ?? {};
+  const read = async () => {
+    peers = (await fleetListPeers?.().catch(() => null)) ?? peers;
+    const isKnown = (id: string) => core.getState().activeDaraVorDevices.some((device) => device.id === id);
+    const unlisted = peers.filter(({ device }) => !isKnown(device.id)).map(({ device }) => ({ ...device, status: "offline" as const }));
+    if (unlisted.length > 0) core.update((state) => ({ activeDaraVorDevices: [...state.activeDaraVorDevices, ...unlisted] }));
+  };
+  void read();
+  return onFleetDoorChange?.(() => void read()) ?? (() => {});
+}

@@ -1,0 +1,23 @@
+import { z } from "zod";
+import { pairAnswerSchema, pairPath } from "#common/fleet/door-protocol.ts";
+import { saveHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
+import { request } from "#platform/http/request.ts";
+
+const refusalSchema = z.object({ error: z.string().min(1) });
+
+/** Lets this phone in at the computer whose page it has open. Answers what went wrong, "" for nothing. */
+export async function pairThisDevice(secret: string, deviceName: string): Promise<string> {
+  const answer = await request(pairPath, {
+    method: "POST", headers: { "Content-Type": "application/json" }, body: JSON.stringify({ secret, deviceName }), firstByteMs: 10_000,
+  });
+  if (!answer.ok && answer.reason !== "status") return "The computer doesn't answer. Is the studio still open there, and this device in the same network?";
+  const body: unknown = await answer.response.json().catch(() => null);
+  const { data: paired } = pairAnswerSchema.safeParse(body);
+  if (!paired) return refusalSchema.safeParse(body).data?.error ?? "There is no studio at this address.";
+  const { deviceId, token: fleetToken, studio, lanUrls, tailscaleUrls, tunnelUrl } = paired;
+  const isKept = saveHomeBasePairing({
+    fleetToken, deviceId, deviceName: paired.deviceName, lanUrls, tailscaleUrls, tunnelUrl, hostOrigin: location.origin,
+    studio: { id: studio.deviceId, name: studio.deviceName, os: studio.os, appVersion: studio.version },
+  });
+  return isKept ? "" : "This browser keeps nothing, so it can't stay connected. Leave its private mode, and try again.";
+}

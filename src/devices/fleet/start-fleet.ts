@@ -1,0 +1,59 @@
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { loadHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { accountWithoutHost } from "./account.ts";
+import { idleHeartbeatMs } from "./cloud/cloud-operations.ts";
+import { deviceFleetManager, fleetCore as core } from "./device-fleet-manager.ts";
+import { ownDeviceName } from "./fleet-core.ts";
+import { homeComputer } from "./home-computer.ts";
+import { followPeers } from "./known-peers.ts";
+import { servePeers } from "./remote/peer-requests.ts";
+
+const { getState, update } = core;
+
+/** Brings the owner's account back, and answers his other devices. For the main window alone. Gives back what ends it. */
+export function startFleet(): () => void {
+  const stopFollowingBot = botManager.subscribe(followActiveBot);
+  followActiveBot();
+  if (!getShellBridge()) {
+    startWithoutHost();
+    return stopFollowingBot;
+  }
+  const stopServing = servePeers(core);
+  const stopFollowingPeers = followPeers(core);
+  const heartbeat = setInterval(() => void deviceFleetManager.syncCloudFleetHeartbeat("idle_5min"), idleHeartbeatMs);
+  void deviceFleetManager.refreshStatus().then(() => deviceFleetManager.syncCloudFleetHeartbeat());
+  return () => {
+    clearInterval(heartbeat);
+    stopFollowingPeers();
+    stopServing();
+    stopFollowingBot();
+  };
+}
+
+/** A phone works on the computer that has let it in. */
+function startWithoutHost(): void {
+  const account = { ...getState().masterAccount, ...accountWithoutHost() };
+  update((state) => ({
+    masterAccount: account,
+    activeDaraVorDevices: state.activeDaraVorDevices.map((device) =>
+      device.isThisDevice ? { ...device, id: account.deviceId, name: ownDeviceName(account.deviceName), os: account.os } : device),
+  }));
+  const pairing = loadHomeBasePairing();
+  if (!pairing?.studio) return;
+  const computer = homeComputer(pairing);
+  update((state) => ({ activeDaraVorDevices: [...state.activeDaraVorDevices, computer] }));
+  deviceFleetManager.startRemoteControl(computer);
+}
+
+/** While this device mirrors another one, its own bot is the one from before. */
+function followActiveBot(): void {
+  const { remoteControlTarget, remoteViewMode, masterAccount } = getState();
+  const bot = botManager.getActiveBot();
+  if (!bot || bot.id === masterAccount.activeBotId || (remoteControlTarget && remoteViewMode === "remote")) return;
+  const active = { activeBotId: bot.id, activeBotName: bot.name, activeBotIcon: bot.icon };
+  update((state) => ({
+    masterAccount: { ...state.masterAccount, ...active },
+    activeDaraVorDevices: state.activeDaraVorDevices.map((device) => (device.isThisDevice ? { ...device, ...active } : device)),
+  }));
+}

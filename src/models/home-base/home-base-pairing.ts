@@ -1,0 +1,39 @@
+import { z } from "zod";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+
+const texts = z.array(z.string()).catch([]);
+
+const pairingSchema = z.object({
+  /** What the computer knows this phone by. */
+  fleetToken: z.string(),
+  deviceId: z.string(),
+  deviceName: z.string(),
+  lanUrls: texts,
+  tailscaleUrls: texts,
+  /** The address that answered last. */
+  hostOrigin: z.string().optional(),
+  tunnelUrl: z.string().nullable().catch(null),
+  email: z.string().optional(),
+  /** The computer itself. */
+  studio: z.object({ id: z.string(), name: z.string(), os: z.string(), appVersion: z.string() }).optional().catch(undefined),
+});
+
+/** The computer that a phone belongs to. */
+export type HomeBasePairing = z.infer<typeof pairingSchema>;
+
+const pairing = storedRecord<HomeBasePairing | null>({ key: "daravor_mobile_fleet_pair", schema: pairingSchema.nullable(), initial: null });
+
+export function loadHomeBasePairing(): HomeBasePairing | null {
+  return pairing.getState();
+}
+
+/** This page has no host of its own, and a computer that does the work. */
+export function isPairedPhone(): boolean {
+  return getShellBridge() === null && Boolean(pairing.getState()?.studio);
+}
+
+/** False where the browser keeps nothing. */
+export function saveHomeBasePairing(next: HomeBasePairing | null): boolean {
+  return pairing.update(() => next);
+}

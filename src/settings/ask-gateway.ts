@@ -1,0 +1,45 @@
+import { getAccountEmail, getDeviceInstallId } from "#platform/account-identity.ts";
+import { request } from "#platform/http/request.ts";
+import { BrandConfig } from "./brand-config.ts";
+import { isLocalOnly } from "./chosen-model.ts";
+import { loadSettings } from "./settings-store.ts";
+
+const longestWaitMs = 20_000;
+
+export type GatewayAnswer =
+  | { ok: true; status: number; body: unknown }
+  /** Without a status it didn't answer. `body` may say why. */
+  | { ok: false; status?: number; body?: unknown; error: string };
+
+interface GatewayCall {
+  /** Makes it a POST. */
+  body?: object;
+  headers?: Record<string, string>;
+  email?: string;
+  signal?: AbortSignal;
+}
+
+/** False in a build without the maker's cloud, and while the owner lets nothing leave this computer. */
+export function isGatewayOpen(): boolean {
+  return BrandConfig.activeCloudGatewayUrl !== "" && !isLocalOnly(loadSettings());
+}
+
+/** The one way to the maker's cloud. Never rejects. */
+export async function askGateway(path: string, { body, headers, email = gatewayUser(), signal }: GatewayCall = {}): Promise<GatewayAnswer> {
+  if (!isGatewayOpen()) return { ok: false, error: "The studio isn't connected with the maker's cloud." };
+  const answer = await request(BrandConfig.activeCloudGatewayUrl + path, {
+    headers: { ...(body && { "Content-Type": "application/json" }), "X-User-Email": email, ...headers },
+    ...(body && { method: "POST", body: JSON.stringify(body) }),
+    ...(signal && { signal }),
+    firstByteMs: longestWaitMs, silenceMs: longestWaitMs, via: "host", isOwnersAddress: true,
+  });
+  if (!answer.ok && answer.reason !== "status") return { ok: false, error: answer.error };
+  const { status } = answer.response;
+  const read: unknown = await answer.response.json().catch(() => null);
+  return answer.ok ? { ok: true, status, body: read } : { ok: false, status, body: read, error: answer.error };
+}
+
+/** Installations without an e-mail are told apart, too: nobody gets another's data. */
+export function gatewayUser(): string {
+  return getAccountEmail() || `guest-${getDeviceInstallId()}@guest.invalid`;
+}

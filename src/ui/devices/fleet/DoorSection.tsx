@@ -1,0 +1,83 @@
+import { Smartphone, Trash2 } from "lucide-react";
+import { QRCodeSVG } from "qrcode.react";
+import { useState } from "react";
+import type { DoorPairing, PairedFleetDevice } from "#common/operations/fleet-operations.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
+import { Button } from "../../kit/controls/Button.tsx";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { shortMoment } from "../../kit/dates.ts";
+import { Switch } from "../../kit/fields/Switch.tsx";
+import { showToast } from "../../kit/overlays/show-toast.ts";
+import { StatusDot } from "../../kit/signs/StatusDot.tsx";
+import { useFleetDoor } from "./use-fleet-door.ts";
+
+/** Which of the owner's devices may give this computer work, and how one more joins them. */
+export function DoorSection() {
+  const door = useFleetDoor();
+  const [isBusy, setIsBusy] = useState(false);
+  const shell = getShellBridge();
+  if (!door || !shell) return null;
+
+  async function run(step: Promise<{ ok: boolean; error?: string }> | undefined) {
+    setIsBusy(true);
+    const answer = await step?.catch(asFailure);
+    setIsBusy(false);
+    if (answer && !answer.ok) showToast(answer.error ?? "That didn't work.", { tone: "failed" });
+  }
+
+  return (
+    <SettingsSection title="This computer's door" hint="Your phone and your other computers send work here, as long as the studio is open.">
+      <Switch
+        label="Let your devices in"
+        hint={door.isOpen ? door.problem || `Open in your network at ${door.addresses.join(", ")}.` : "Nobody in your network reaches the studio."}
+        isOn={door.isOpen}
+        isDisabled={isBusy}
+        onChange={(isOpen) => void run(shell.fleetSetDoor?.({ isOpen }))}
+      />
+      {door.pairing ? (
+        <PairingCode pairing={door.pairing} />
+      ) : (
+        <Button className="self-start" disabled={isBusy} onClick={() => void run(shell.fleetStartPairing?.())}>Connect a device</Button>
+      )}
+      {door.devices.length > 0 && (
+        <ul aria-label="Connected devices" className="flex flex-col gap-1">
+          {door.devices.map((device) => <PairedDevice key={device.id} device={device} />)}
+        </ul>
+      )}
+    </SettingsSection>
+  );
+}
+
+function PairingCode({ pairing: { url, code } }: { pairing: DoorPairing }) {
+  return (
+    <div className="flex flex-wrap items-center gap-4">
+      <QRCodeSVG value={url} size={168} marginSize={2} title="Opens the studio on your phone" className="rounded-control" />
+      <div className="flex min-w-52 flex-1 flex-col items-start gap-2">
+        <p>Scan this with your phone's camera. It has to be in the same network.</p>
+        <p className="text-soft">{`On a computer, open ${url.split("#")[0]} and enter`}</p>
+        <p className="font-mono text-title tracking-widest">{`${code.slice(0, 3)} ${code.slice(3)}`}</p>
+        <p className="text-soft">Good for one device and five minutes.</p>
+        <Button size="small" onClick={() => void getShellBridge()?.fleetStopPairing?.()}>Cancel</Button>
+      </div>
+    </div>
+  );
+}
+
+function PairedDevice({ device: { id, name, isConnected, lastSeenAt } }: { device: PairedFleetDevice }) {
+  const remove = () => void getShellBridge()?.fleetRemoveDevice?.({ id }).then(() => showToast(`${name} can't reach the studio any more.`));
+  return (
+    <li data-tone={isConnected ? "done" : "neutral"} className="flex items-center gap-2">
+      <Smartphone aria-hidden className="size-4 text-soft" />
+      <span className="min-w-0 flex-1">
+        <span className="block truncate">{name}</span>
+        <span className="flex items-center gap-1.5 text-label text-soft">
+          <StatusDot />
+          {isConnected ? "Connected" : lastSeenAt ? `Last here ${shortMoment(lastSeenAt)}` : "Not here yet"}
+        </span>
+      </span>
+      <IconButton icon={Trash2} label={`Disconnect ${name}`} size="small" onClick={remove} />
+    </li>
+  );
+}
