@@ -9,6 +9,7 @@ import { RemoteBridge } from "./bridge/remote-bridge.ts";
 import { checkpointFamily } from "./checkpoints/checkpoint-family.ts";
 import { codeEditFamily } from "./coder/code-edit-family.ts";
 import { coderFamily } from "./coder/coder-family.ts";
+import { connectorFamily } from "./connectors/connector-family.ts";
 import { crossBrowserFamily } from "./cross-browser/cross-browser-family.ts";
 import { chatArchiveFamily } from "./data/chat-archive.ts";
 import { coldArchiveFamily } from "./data/cold-archive.ts";
@@ -117,6 +118,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       pageDriverFamily(views),
       realChromeFamily(chrome),
       pageFetchFamily,
+      connectorFamily(vault()),
       crossBrowserFamily({ programs, chromiumFlags: parts.chromiumFlags }),
       xrayFamily(views, parts.analysisServer),
       // Most documents come from pages.

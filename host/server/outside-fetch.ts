@@ -69,6 +69,11 @@ export function readPublicAddress(address: URL, headers: OutgoingHttpHeaders, si
   return callWithRedirects({ address, method: "GET", headers, body: Buffer.alloc(0), isOwners: false }, undefined, signal);
 }
 
+/** Calls a service that anybody may have named, with a key that only its own origin gets. */
+export function callPublicAddress(call: Omit<Call, "isOwners">, signal: AbortSignal): Promise<IncomingMessage> {
+  return callWithRedirects({ ...call, isOwners: false }, undefined, signal);
+}
+
 async function callWithRedirects(first: Call, ownPort: number | undefined, signal: AbortSignal): Promise<IncomingMessage> {
   let call = first;
   for (let redirects = 0; redirects <= mostRedirects; redirects += 1) {
@@ -154,7 +159,7 @@ function fail(response: ServerResponse, status: number, reason: string): void {
   response.writeHead(status, { "content-type": "text/plain; charset=utf-8" }).end(reason);
 }
 
-function describeFailure({ host }: URL, error: unknown): string {
+export function describeFailure({ host }: URL, error: unknown): string {
   const { code } = error as NodeJS.ErrnoException;
   return `${host} can't be reached${code ? ` (${code})` : ""}. Check the address and the connection.`;
 }

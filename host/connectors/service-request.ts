@@ -1,0 +1,45 @@
+import type { SchemaApiRequest } from "#common/operations/connector-operations.ts";
+
+type Endpoint = SchemaApiRequest["schema"]["endpointsJson"][number];
+
+export interface ServiceRequest {
+  address: URL;
+  method: string;
+  headers: Record<string, string>;
+  body: string;
+}
+
+/** The request that a call of a service makes, with its key where the service wants it. Throws what is missing or wrong. */
+export function serviceRequest(endpoint: Endpoint, { pathParams, queryParams = {}, payload }: SchemaApiRequest, key: string): ServiceRequest {
+  const used = new Set<string>();
+  const path = endpoint.pathTemplate.replace(/\{([^{}]+)\}/g, (_, name: string) => {
+    const value = textOf(pathParams[name] ?? payload[name]).trim();
+    if (!value) throw new Error(`"${endpoint.id}" needs "${name}".`);
+    // Browsers and servers read these as steps through the path, also when they are encoded.
+    if (value === "." || value === "..") throw new Error(`"${value}" is no "${name}".`);
+    used.add(name);
+    return encodeURIComponent(value);
+  });
+  const address = new URL(endpoint.baseUrl + path);
+  const { pathParams: _path, queryParams: _query, ...given } = payload;
+  const rest = Object.entries(given).filter(([name, value]) => !used.has(name) && value !== undefined && value !== null && value !== "");
+  const isRead = endpoint.method === "GET";
+  for (const [name, value] of [...Object.entries(queryParams), ...(isRead ? rest : [])]) address.searchParams.set(name, textOf(value));
+  const headers: Record<string, string> = { accept: "application/json", "user-agent": "studio" };
+  if (!isRead) headers["content-type"] = "application/json";
+  addKey({ address, headers }, endpoint, key);
+  return { address, method: endpoint.method, headers, body: isRead ? "" : JSON.stringify(Object.fromEntries(rest)) };
+}
+
+function addKey({ address, headers }: Pick<ServiceRequest, "address" | "headers">, { authHeaderMode, authHeaderName }: Endpoint, key: string): void {
+  if (!key) return;
+  if (authHeaderMode === "query_key") address.searchParams.set(authHeaderName ?? "api_key", key);
+  else if (authHeaderMode === "x_api_key") headers[(authHeaderName ?? "x-api-key").toLowerCase()] = key;
+  // "name:secret", or a secret alone.
+  else if (authHeaderMode === "basic") headers["authorization"] = `Basic ${Buffer.from(key.includes(":") ? key : `${key}:`).toString("base64")}`;
+  else if (authHeaderMode !== "none") headers["authorization"] = /^\w+ \S/.test(key) ? key : `Bearer ${key}`;
+}
+
+function textOf(value: unknown): string {
+  return typeof value === "object" && value !== null ? JSON.stringify(value) : String(value ?? "");
+}

@@ -1,0 +1,36 @@
+export interface OfficialApiGuardRequest {
+  provider: string;
+  action?: string | undefined;
+  endpoint?: string | undefined;
+  payload?: unknown;
+  /** Set only by the owner's own yes to this very request. */
+  confirmedByHuman?: boolean;
+}
+
+type GuardAnswer = { blocked: false } | { blocked: true; reason: string };
+
+/** Requests that send money. */
+const moneyMoving = [
+  /\brefund/i, /\b(?:transfer|payout|disburse|withdraw)/i, /\bpay(?:roll|_?out| run)?\b.{0,30}\b(?:run|send|execute|submit|release)/i,
+  /\b(?:run|send|execute|submit|release).{0,30}\bpayroll/i, /\b(?:send|wire|move)[ _-](?:money|funds)/i, /\bcharge[ _-]?(?:card|customer)/i,
+];
+const internalAddress = /169\.254\.169\.254|metadata\.google\.internal|100\.100\.100\.200|localhost:\d|127\.0\.0\.1:\d|0\.0\.0\.0/i;
+
+/** Keeps calls of services from moving money without the owner, and from reaching into the network here. */
+export function checkDisbursementAndSsrfGuard({ provider, action = "", endpoint = "", payload = {}, confirmedByHuman }: OfficialApiGuardRequest): GuardAnswer {
+  // Names of calls write words together.
+  const text = `${provider} ${action} ${endpoint} ${JSON.stringify(payload)}`.replace(/([a-z])([A-Z])/g, "$1 $2").replace(/[_/-]+/g, " ");
+  if (confirmedByHuman !== true && moneyMoving.some((pattern) => pattern.test(text))) {
+    return {
+      blocked: true,
+      reason: `🛑 **Financial Human-Lock (Official REST API Guard)**: Blocked autonomous money-moving API request on \`${provider}\` (\`${action || endpoint || "disbursement"}\`). \`call_official_api\` is strictly scoped to read/lookup, calendar booking, notification webhooks, and draft staging. Refunds, transfers, payouts, and payroll disbursements require explicit human confirmation.`,
+    };
+  }
+  if (provider !== "home_assistant" && internalAddress.test(endpoint.trim())) {
+    return {
+      blocked: true,
+      reason: `🛑 **SSRF Security Guard**: Blocked request to internal/metadata address (\`${endpoint.trim()}\`). Official API connectors only communicate with verified provider endpoints.`,
+    };
+  }
+  return { blocked: false };
+}

@@ -1,0 +1,17 @@
+import { normalizeWorkspaceId } from "#common/connectors/credential-id.ts";
+import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+
+/** The workspace that is meant where none is named: the active project, or "default" without one. */
+export function activeWorkspaceId(): string {
+  return normalizeWorkspaceId(projectHub.getActiveProject()?.id ?? "default");
+}
+
+/** By its id or its company's name; the active one where no project has it. */
+export function projectOfWorkspace(workspaceId: string): ProjectRecord | null {
+  const wanted = normalizeWorkspaceId(workspaceId);
+  const { projects } = projectHub.getState();
+  return projects.find(({ id }) => normalizeWorkspaceId(id) === wanted)
+    ?? projects.find((project) => normalizeWorkspaceId(companyNameOf(project)) === wanted)
+    ?? projectHub.getActiveProject();
+}
