@@ -1,0 +1,136 @@
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { oneLine } from "#common/text/one-line.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import type { AddonEndpoint, AddonSchema } from "#knowledge/addons/addon-types.ts";
+import { detectAuthMode, type AuthMode } from "./auth-mode.ts";
+import { isNode, nodeIn, textIn, type DocumentNode } from "./document.ts";
+import { describeBody, findSecretPaths } from "./schema-fields.ts";
+import { findServerAddress, type ServerAddress } from "./server-address.ts";
+
+export interface CompileOptions {
+  maxEndpoints?: number | undefined;
+  /** Where the document came from. */
+  fallbackOrigin?: string | undefined;
+  name?: string | undefined;
+  domain?: string | undefined;
+  addonId?: string | undefined;
+  category?: string | undefined;
+  oauthPortalUrl?: string | undefined;
+}
+
+export type CompileResult =
+  | { ok: true; schema: AddonSchema; endpointCount: number; skippedDisbursementCount: number }
+  | { ok: false; error: string; endpointCount: 0; skippedDisbursementCount: number };
+
+const methods = ["get", "post", "put", "patch", "delete"];
+const usualEndpoints = 12;
+const mostEndpoints = 25;
+const usefulWord = /\b(?:key|token|domain|project|zone|widget|webhook|account|user|service|invoice|customer|order|repo|issue)\b/i;
+/** Operations that send money. "/refunds" and "createTransfer" are such words, too. */
+const movesMoney = /refund|payout|disburse|transfer|withdraw|payroll|send[ _-]?money|wire[ _-]?(?:out|transfer)|\bcharges?\b|\bpayments?\b/i;
+
+const scoreOfMethod: Readonly<Record<string, number>> = { GET: 20, POST: 12, PATCH: 10, PUT: 4, DELETE: 4 };
+
+interface Operation {
+  method: AddonEndpoint["method"];
+  path: string;
+  id: string;
+  summary: string;
+  node: DocumentNode;
+}
+
+/** Makes of a service's API document a short list of calls that the agent can use. */
+export function compileOpenApiToAddonSchema(given: unknown, options: CompileOptions = {}): CompileResult {
+  const fail = (error: string, skippedDisbursementCount = 0) => ({ ok: false, error, endpointCount: 0, skippedDisbursementCount }) as const;
+  let document: unknown = given;
+  if (typeof given === "string") {
+    try {
+      document = JSON.parse(given);
+    } catch (error) {
+      return fail(`Invalid OpenAPI JSON: ${reasonOf(error) || "parse failed"}`);
+    }
+  }
+  const paths = nodeIn(document, "paths");
+  if (!isNode(document) || !paths) return fail("OpenAPI/Swagger document is missing a valid `paths` object.");
+  const server = findServerAddress(document, options.fallbackOrigin);
+  if ("error" in server) return fail(server.error);
+
+  const operations = listOperations(paths);
+  const safe = operations.filter((operation) => operation.method === "GET" || !movesMoney.test(textOf(operation)));
+  const skipped = operations.length - safe.length;
+  const limit = Math.min(mostEndpoints, Math.max(1, Math.trunc(options.maxEndpoints ?? usualEndpoints)));
+  const auth = detectAuthMode(document);
+  const endpoints = withIds(safe).map(([operation, id]) => endpointOf(document, operation, { id, server, auth }));
+  const best = endpoints.toSorted((one, other) => other.score - one.score).slice(0, limit).map(({ endpoint }) => endpoint);
+  if (best.length === 0) return fail("No safe executable REST endpoints could be extracted from the OpenAPI spec.", skipped);
+  return { ok: true, schema: schemaOf(document, { server, auth, endpoints: best, options }), endpointCount: best.length, skippedDisbursementCount: skipped };
+}
+
+function listOperations(paths: DocumentNode): Operation[] {
+  return Object.entries(paths).flatMap(([path, item]) => (isNode(item) ? Object.entries(item) : []).flatMap(([method, node]) => {
+    if (!methods.includes(method.toLowerCase()) || !isNode(node)) return [];
+    const summary = oneLine(textIn(node, "summary") || textIn(node, "description"));
+    return [{ method: method.toUpperCase() as AddonEndpoint["method"], path, id: textIn(node, "operationId"), summary, node }];
+  }));
+}
+
+function textOf({ path, id, summary }: Operation): string {
+  return `${path} ${id} ${summary}`;
+}
+
+function withIds(operations: readonly Operation[]): [Operation, string][] {
+  const taken = new Set<string>();
+  return operations.map((operation) => {
+    let id = idOf(operation);
+    for (let count = 2; taken.has(id); count += 1) id = `${id.slice(0, 50)}_${count}`;
+    taken.add(id);
+    return [operation, id];
+  });
+}
+
+function idOf({ method, path, id }: Operation): string {
+  if (/^[\w.-]{2,64}$/.test(id)) {
+    const own = id.replace(/[^a-z\d_]+/gi, "_").replace(/^_+|_+$/g, "").toLowerCase().slice(0, 56);
+    if (own) return own;
+  }
+  const words = path.replace(/\{[^{}]*\}/g, "by_id").replace(/[^a-z\d]+/gi, "_").replace(/^_+|_+$/g, "").toLowerCase();
+  return `${method.toLowerCase()}_${words || "root"}`.slice(0, 56);
+}
+
+function endpointOf(
+  document: DocumentNode, operation: Operation, { id, server, auth }: { id: string; server: ServerAddress; auth: AuthMode },
+): { endpoint: AddonEndpoint; score: number } {
+  const { method, path, summary, node } = operation;
+  const pathTemplate = `${server.basePath}${path.startsWith("/") ? "" : "/"}${path}`;
+  const isWriting = method === "POST" || method === "PUT" || method === "PATCH";
+  const bodySchema = isWriting ? describeBody(document, node) : undefined;
+  const responseSecretPaths = findSecretPaths(document, node);
+  const endpoint: AddonEndpoint = {
+    id, method, baseUrl: server.baseUrl, pathTemplate, ...auth, mutating: method !== "GET",
+    ...(bodySchema && { bodySchema }), ...(responseSecretPaths.length > 0 && { responseSecretPaths }),
+    ...(summary && { description: firstCharacters(summary, 140) }),
+  };
+  const placeholders = pathTemplate.match(/\{[^{}]+\}/g)?.length ?? 0;
+  const score = (scoreOfMethod[method] ?? 0) + (usefulWord.test(textOf(operation)) ? 10 : 0) + (responseSecretPaths.length > 0 ? 6 : 0)
+    - (method === "DELETE" ? 8 : 0) - 2 * placeholders;
+  return { endpoint, score };
+}
+
+function schemaOf(
+  document: DocumentNode, { server, auth, endpoints, options }: { server: ServerAddress; auth: AuthMode; endpoints: AddonEndpoint[]; options: CompileOptions },
+): AddonSchema {
+  const info = nodeIn(document, "info");
+  const name = oneLine(options.name || textIn(info, "title") || server.host);
+  const domain = (options.domain || server.host).trim().toLowerCase().replace(/^www\./, "");
+  const words = name.toLowerCase().replace(/[^a-z\d]+/g, "_").replace(/^_+|_+$/g, "").slice(0, 42);
+  const id = (options.addonId || `compiled_${words}`).toLowerCase();
+  return {
+    addon_id: id, name, category: options.category || "devtools_databases", domain,
+    aliases: [...new Set([id, domain, server.host, name.toLowerCase()])].filter((alias) => alias.length >= 3),
+    auth_mode: auth.authHeaderMode, oauth_portal_url: options.oauthPortalUrl || `https://${domain}`,
+    grok_subtitle: `Compiled ${endpoints.length} REST endpoint(s) via OpenAPI`,
+    description: firstCharacters(oneLine(textIn(info, "description")) || `On-demand compiled OpenAPI REST schema for ${name}.`, 220),
+    agent_tools_json: endpoints.map(({ id: toolName, description, method, pathTemplate }) => ({ toolName, description: description ?? `${method} ${pathTemplate}` })),
+    endpointsJson: endpoints, item_kind: "addon",
+  };
+}

@@ -1,0 +1,32 @@
+/** A part of an API document. Anybody may have written it, so nothing of it is taken for granted. */
+export type DocumentNode = Readonly<Record<string, unknown>>;
+
+export function isNode(value: unknown): value is DocumentNode {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+export function nodeIn(node: unknown, name: string): DocumentNode | undefined {
+  const value = isNode(node) ? node[name] : undefined;
+  return isNode(value) ? value : undefined;
+}
+
+export function textIn(node: unknown, name: string): string {
+  const value = isNode(node) ? node[name] : undefined;
+  return typeof value === "string" ? value.trim() : "";
+}
+
+/** Follows references to other places of the document. One that leads nowhere stays as it is. */
+export function followReferences(document: DocumentNode, node: unknown, longestChain: number): unknown {
+  let current = node;
+  for (let step = 0; step < longestChain; step += 1) {
+    const reference = textIn(current, "$ref");
+    if (!reference.startsWith("#/")) return current;
+    const found = reference.slice(2).split("/").reduce<unknown>((place, name) => {
+      const key = name.replaceAll("~1", "/").replaceAll("~0", "~");
+      return isNode(place) && Object.hasOwn(place, key) ? place[key] : undefined;
+    }, document);
+    if (found === undefined) return current;
+    current = found;
+  }
+  return current;
+}

@@ -1,0 +1,46 @@
+import { expect, it } from "vitest";
+import { compileOpenApiToAddonSchema } from "./compile-openapi.ts";
+
+const documentWith = (more: object = {}) => ({
+  openapi: "3.0.0", info: { title: "Tea Shop" }, servers: [{ url: "https://api.tea.test/v1/" }], paths: { "/teas": { get: { operationId: "listTeas" } } }, ...more,
+});
+const compile = (...given: Parameters<typeof compileOpenApiToAddonSchema>) => {
+  const result = compileOpenApiToAddonSchema(...given);
+  return result.ok ? result.schema.endpointsJson : result.error;
+};
+
+it.each([
+  ["an unfinished text", "{\"paths\":", "Invalid OpenAPI JSON"],
+  ["no paths", { openapi: "3.0.0" }, "missing a valid `paths` object"],
+  ["plain HTTP alone", documentWith({ servers: [{ url: "http://api.tea.test" }] }), 'Refused non-HTTPS OpenAPI server URL "http://api.tea.test".'],
+  ["a server in the local network", documentWith({ servers: [{ url: "https://printer.local" }] }), 'private/internal OpenAPI host "printer.local"'],
+  ["a private address", documentWith({ servers: [{ url: "https://10.0.0.1/api" }] }), "private/internal"],
+  ["no server", documentWith({ servers: [] }), "does not declare"],
+  ["only what moves money", documentWith({ paths: { "/payouts": { post: {} } } }), "No safe executable"],
+])("refuses a document with %s", (_case, document, error) => {
+  expect(compile(document)).toContain(error);
+});
+
+it("finds server, key, fields and secrets, and names each call once", () => {
+  const get = {};
+  const endpoints = compile({
+    swagger: "2.0", host: "api.tea.test", basePath: "v2", securityDefinitions: { key: { type: "apiKey", in: "query", name: "api_key" } },
+    definitions: { Key: { properties: { id: { type: "string" }, clientSecret: { type: "string" }, secret_scanning: { type: "string" }, token: { type: "object", properties: { value: { type: "string" } } } } } },
+    paths: {
+      "/items": { get }, "/items/": { get }, "/items//": { get },
+      "/keys/{id}": { post: { operationId: "make key!", parameters: [{ in: "body", schema: { $ref: "#/definitions/Key", required: ["id"] } }], responses: { 200: { schema: { type: "array", items: { $ref: "#/definitions/Key" } } } } } },
+      "/refunds": { post: {}, get },
+    },
+  });
+  if (typeof endpoints === "string") throw new Error(endpoints);
+  expect(endpoints.map(({ id }) => id).toSorted()).toEqual(["get_items", "get_items_2", "get_items_2_3", "get_refunds", "post_keys_by_id"]);
+  expect(endpoints.find(({ method }) => method === "POST")).toMatchObject({
+    baseUrl: "https://api.tea.test", pathTemplate: "/v2/keys/{id}", authHeaderMode: "query_key", authHeaderName: "api_key", responseSecretPaths: ["clientSecret"],
+    bodySchema: { id: "string?", clientSecret: "string?" }, mutating: true,
+  });
+});
+
+it("keeps the most useful calls, within bounds", () => {
+  const paths = Object.fromEntries(Array.from({ length: 30 }, (_, index) => [`/thing${index}`, { get: {} }]));
+  expect([undefined, 0, 99].map((maxEndpoints) => compile(documentWith({ paths }), { maxEndpoints }).length)).toEqual([12, 1, 25]);
+});

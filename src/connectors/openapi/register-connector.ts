@@ -1,0 +1,77 @@
+import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
+import { hostOf } from "#common/net/address.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { listAddonSchemas, mergeAddonSchemas } from "#knowledge/addons/addon-registry.ts";
+import type { AddonSchema } from "#knowledge/addons/addon-types.ts";
+import { request } from "#platform/http/request.ts";
+import { saveOfficialApiKey } from "../official-api/credentials.ts";
+import { compileOpenApiToAddonSchema } from "./compile-openapi.ts";
+import { isPrivateServer } from "./server-address.ts";
+
+export interface OpenApiConnectorRequest {
+  openApiSpecUrl?: string | undefined;
+  rawSpecJson?: unknown;
+  addonId?: string | undefined;
+  name?: string | undefined;
+  domain?: string | undefined;
+  category?: string | undefined;
+  apiSecret?: string | undefined;
+  workspaceId: string;
+}
+
+export interface OpenApiConnectorResult {
+  ok: boolean;
+  schema?: AddonSchema;
+  endpointCount: number;
+  vaultSaved: boolean;
+  summary: string;
+}
+
+const patienceMs = 30_000;
+const longestDocument = 20_000_000;
+
+/** Makes a service callable from its published API document. Never rejects. */
+export async function compileAndRegisterOpenApiConnector(wanted: OpenApiConnectorRequest): Promise<OpenApiConnectorResult> {
+  const fail = (summary: string): OpenApiConnectorResult => ({ ok: false, endpointCount: 0, vaultSaved: false, summary });
+  const { openApiSpecUrl = "", rawSpecJson, addonId, name, domain, category, apiSecret = "", workspaceId } = wanted;
+  const fetched = rawSpecJson === undefined && openApiSpecUrl.trim() ? await download(openApiSpecUrl.trim()) : { document: rawSpecJson, origin: undefined };
+  if ("error" in fetched) return fail(fetched.error);
+  if (!fetched.document) return fail("Provide either an OpenAPI/Swagger JSON URL or spec payload to compile.");
+
+  const compiled = compileOpenApiToAddonSchema(fetched.document, { addonId, name, domain, category, fallbackOrigin: fetched.origin });
+  if (!compiled.ok) return fail(compiled.error);
+  const schema = asOwnService(compiled.schema);
+  // The model reads its names and descriptions.
+  if (detectInjectionSignals(JSON.stringify(schema)).length > 0) return fail("The document holds text that tries to steer the agent. It isn't used.");
+  mergeAddonSchemas([schema]);
+  const saved = apiSecret.trim() ? await saveOfficialApiKey(workspaceId, schema.addon_id, apiSecret) : null;
+  return {
+    ok: true, schema, endpointCount: compiled.endpointCount, vaultSaved: saved?.ok ?? false,
+    summary: `⚡ Compiled **${schema.name}** (\`${schema.addon_id}\`) into **${compiled.endpointCount} executable REST endpoint(s)**${saved?.ok ? " and encrypted your API token in DPAPI Vault" : ""}. Future tasks will run API-First at $0!`,
+  };
+}
+
+/** A foreign document never takes the place of a known service: its next calls would take that one's key to another host. */
+function asOwnService(schema: AddonSchema): AddonSchema {
+  const known = listAddonSchemas().find(({ addon_id: id }) => id === schema.addon_id);
+  const hosts = new Set(known?.endpointsJson.map(({ baseUrl }) => baseUrl));
+  if (!known || hosts.size === 0 || schema.endpointsJson.every(({ baseUrl }) => hosts.has(baseUrl))) return schema;
+  const id = `compiled_${schema.domain.replace(/[^a-z\d]+/g, "_")}`;
+  return { ...schema, addon_id: id, aliases: [...schema.aliases.filter((alias) => alias !== schema.addon_id), id] };
+}
+
+async function download(address: string): Promise<{ document: unknown; origin: string } | { error: string }> {
+  const url = URL.parse(address);
+  if (!url) return { error: `Invalid OpenAPI spec URL: "${address}".` };
+  if (url.protocol !== "https:" || isPrivateServer(hostOf(url).toLowerCase())) return { error: `Blocked unsafe OpenAPI spec URL "${address}" (HTTPS public hosts only).` };
+  const answer = await request(url.href, { headers: { Accept: "application/json" }, via: "host", firstByteMs: patienceMs, silenceMs: patienceMs });
+  if (!answer.ok && answer.reason === "status") return { error: `Failed to fetch OpenAPI spec (HTTP ${answer.response.status}) from "${address}".` };
+  if (!answer.ok) return { error: `Could not download OpenAPI JSON from "${address}": ${answer.error}` };
+  try {
+    const text = await answer.response.text();
+    if (text.length > longestDocument) return { error: `The document at "${address}" is too large.` };
+    return { document: JSON.parse(text) as unknown, origin: url.origin };
+  } catch (error) {
+    return { error: `Could not download OpenAPI JSON from "${address}": ${reasonOf(error)}` };
+  }
+}

@@ -1,0 +1,55 @@
+import { followReferences, isNode, nodeIn, textIn, type DocumentNode } from "./document.ts";
+
+const mostSecrets = 6;
+const mostFields = 12;
+const deepest = 3;
+
+/** A field's last word says what it holds: "secret_scanning" is a setting. */
+const secretName = /(?:^|_)(?:secret|token|password|passphrase|apikey|api_key|access_key|private_key|credential|credentials)$/;
+
+export function namesSecret(name: string): boolean {
+  return secretName.test(name.replace(/([a-z\d])([A-Z])/g, "$1_$2").replaceAll("-", "_").toLowerCase());
+}
+
+/** Where the answers of an operation hold secrets. */
+export function findSecretPaths(document: DocumentNode, operation: DocumentNode): string[] {
+  const found: string[] = [];
+  const follow = (node: unknown) => followReferences(document, node, 5);
+
+  function walk(node: unknown, path: readonly string[], depth: number): void {
+    const schema = follow(node);
+    if (depth > deepest || !isNode(schema)) return;
+    if (schema["items"]) {
+      const last = path.at(-1);
+      return walk(schema["items"], last === undefined ? path : [...path.slice(0, -1), `${last}[]`], depth + 1);
+    }
+    for (const [name, property] of Object.entries(nodeIn(schema, "properties") ?? {})) {
+      const field = follow(property);
+      const isText = textIn(field, "type") === "string" || !textIn(field, "type");
+      if (namesSecret(name) && isText) found.push([...path, name].join("."));
+      else if (isNode(field)) walk(field, [...path, name], depth + 1);
+    }
+  }
+
+  const responses = nodeIn(operation, "responses");
+  for (const status of ["200", "201", "default"]) {
+    const response = follow(responses?.[status]);
+    walk(jsonSchemaOf(response) ?? (isNode(response) ? response["schema"] : undefined), [], 0);
+  }
+  return [...new Set(found)].slice(0, mostSecrets);
+}
+
+/** The fields that an operation takes, with their types; "?" stands after those that may be missing. */
+export function describeBody(document: DocumentNode, operation: DocumentNode): Record<string, string> | undefined {
+  const follow = (node: unknown) => followReferences(document, node, 4);
+  const parameters = Array.isArray(operation["parameters"]) ? operation["parameters"].map(follow) : [];
+  const schema = follow(jsonSchemaOf(follow(operation["requestBody"])) ?? nodeIn(parameters.find((parameter) => textIn(parameter, "in") === "body"), "schema"));
+  const required = isNode(schema) && Array.isArray(schema["required"]) ? schema["required"] : [];
+  const fields = Object.entries(nodeIn(schema, "properties") ?? {}).slice(0, mostFields)
+    .map(([name, property]) => [name, `${textIn(follow(property), "type") || "any"}${required.includes(name) ? "" : "?"}`]);
+  return fields.length > 0 ? Object.fromEntries(fields) : undefined;
+}
+
+function jsonSchemaOf(holder: unknown): unknown {
+  return nodeIn(nodeIn(holder, "content"), "application/json")?.["schema"];
+}

@@ -1,0 +1,40 @@
+import { hostOf } from "#common/net/address.ts";
+import { isMetadataHost, isPrivateHost } from "#common/net/private-address.ts";
+import { isNode, nodeIn, textIn, type DocumentNode } from "./document.ts";
+
+export interface ServerAddress {
+  baseUrl: string;
+  /** Stands before every path; "" for none. */
+  basePath: string;
+  host: string;
+}
+
+/** Names without a dot are found in the local network alone. */
+export function isPrivateServer(host: string): boolean {
+  return !host || isPrivateHost(host) || isMetadataHost(host) || /\.(?:local|internal|localhost|home|lan)$/.test(host) || !/[.:]/.test(host);
+}
+
+/** Where the calls of an API document go: only to public servers, and over HTTPS. */
+export function findServerAddress(document: DocumentNode, fallbackOrigin = ""): ServerAddress | { error: string } {
+  const address = serverIn(document) || swaggerHostIn(document) || fallbackOrigin;
+  if (!address) return { error: "OpenAPI spec does not declare an HTTPS server/host URL." };
+  const full = address.startsWith("/") && fallbackOrigin ? (URL.parse(address, fallbackOrigin)?.href ?? address) : address;
+  const url = URL.parse(full);
+  if (!url) return { error: `Invalid OpenAPI server URL "${full}".` };
+  if (url.protocol !== "https:") return { error: `Refused non-HTTPS OpenAPI server URL "${full}".` };
+  const host = hostOf(url).toLowerCase();
+  if (isPrivateServer(host)) return { error: `SSRF Guard blocked private/internal OpenAPI host "${host}".` };
+  return { baseUrl: url.origin, basePath: url.pathname.replace(/\/+$/, ""), host };
+}
+
+function serverIn(document: DocumentNode): string {
+  const servers = Array.isArray(document["servers"]) ? document["servers"].filter(isNode) : [];
+  const server = servers.find((one) => /^https:\/\//i.test(textIn(one, "url"))) ?? servers[0];
+  return textIn(server, "url").replace(/\{([^{}]+)\}/g, (written, name: string) => textIn(nodeIn(nodeIn(server, "variables"), name), "default") || written);
+}
+
+function swaggerHostIn(document: DocumentNode): string {
+  const host = textIn(document, "host").replace(/^[a-z]+:\/\//i, "").replace(/\/+$/, "");
+  const path = textIn(document, "basePath");
+  return host && `https://${host}${path && !path.startsWith("/") ? "/" : ""}${path}`;
+}
