@@ -10,6 +10,7 @@ import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { textIn } from "./changed-bot.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
+import { callService, checkWebhooks } from "./service-tools.ts";
 
 const text = z.coerce.string().optional().catch(undefined);
 const number = z.coerce.number().optional().catch(undefined);
@@ -72,6 +73,8 @@ const stageQuote: ExtendedTool = async (action, { logActivity }) => {
 };
 
 export const businessTools: HandlersOf<typeof businessToolFacts> = {
+  call_official_api: callService,
+  check_workspace_webhooks: checkWebhooks,
   analyze_jobsite_photo_and_stage_quote: stageQuote,
   create_tcg_tradein_order: createTradeInOrder,
   audit_tcg_barcode_receiving: auditReceiving,

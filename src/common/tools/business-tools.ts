@@ -1,21 +1,25 @@
 import type { ToolGroup } from "./tool-facts.ts";
 
-const noConnectors = {
-  waitsFor: "connectors to other services aren't part of the studio so far",
-  instead: "Work on the service's website in the browser.",
-} as const;
+const noPlugin = { waitsFor: "the studio doesn't do this by itself", instead: "Work on the service's website in the browser." } as const;
 const noTelephony = { waitsFor: "telephony isn't part of the studio so far" } as const;
 
 /** The owner's companies: the services that they use, their telephones, their desks. */
 export const businessToolFacts = {
-  call_official_api: { effect: "changes", reach: "services", ...noConnectors },
-  check_workspace_webhooks: { effect: "changes", reach: "services", ...noConnectors },
-  execute_plugin_tool: { effect: "changes", reach: "services", ...noConnectors },
-  jobber_full_account_backup: { effect: "changes", reach: "services", isLong: true, ...noConnectors },
-  ghl_sync_contacts_and_opportunities: { effect: "changes", reach: "services", ...noConnectors },
-  stripe_export_payout_reconciliation: { effect: "changes", reach: "services", ...noConnectors },
-  cloudflare_manage_dns_and_tunnel: { effect: "changes", reach: "services", ...noConnectors },
-  godaddy_sync_domain_records: { effect: "changes", reach: "services", ...noConnectors },
+  call_official_api: {
+    effect: "changes", reach: "services", isToldOnDemand: true, needs: [["provider"]],
+    otherNames: { provider: ["providerId", "service", "pluginId"], action: ["endpointId", "operation"], payload: ["params", "parameters", "args", "apiPayload", "data"] },
+    example: { provider: "stripe", action: "list_invoices", payload: { limit: 5 } },
+    guide: 'asks a connected service: "action" is one of its calls, "payload" holds what that needs',
+  },
+  check_workspace_webhooks: {
+    effect: "reads", reach: null, isToldOnDemand: true, example: {}, guide: "reads what connected services have sent since the owner last looked",
+  },
+  execute_plugin_tool: { effect: "changes", reach: "services", ...noPlugin },
+  jobber_full_account_backup: { effect: "changes", reach: "services", isLong: true, ...noPlugin },
+  ghl_sync_contacts_and_opportunities: { effect: "changes", reach: "services", ...noPlugin },
+  stripe_export_payout_reconciliation: { effect: "changes", reach: "services", ...noPlugin },
+  cloudflare_manage_dns_and_tunnel: { effect: "changes", reach: "services", ...noPlugin },
+  godaddy_sync_domain_records: { effect: "changes", reach: "services", ...noPlugin },
   provision_business_phone_and_sms: { effect: "changes", reach: "money", ...noTelephony },
   route_inbound_call: { effect: "changes", reach: "services", ...noTelephony },
   verify_company_inbox: { effect: "changes", reach: "services", ...noTelephony },

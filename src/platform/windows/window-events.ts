@@ -1,3 +1,4 @@
+import type { WebhookEvent } from "#connectors/official-api/webhooks.ts";
 import type { FaceBundle } from "#common/bots/face-bundle.ts";
 import type { CouncilRunRequest } from "#plans/council/council-types.ts";
 import type { QaBounceStrikeState } from "#projects/coder/qa-bounce-strikes.ts";
@@ -67,6 +68,8 @@ export interface WindowEvents {
   "daravor-director-voice-callout": { text: string; isBlockerOrFinalVerdict?: boolean };
   /** A bot laughs, sighs or gasps: its face may do the same. */
   "daravor-vocal-gesture": VocalGestureDetail;
+  /** Services have sent something for the owner's company. */
+  "daravor-webhook-received": { workspaceId: string; events: readonly WebhookEvent[] };
   /** The connection is back: send what you can, and take it out of the `offlineQueue`. */
   "quendrel-flush-offline-queue": { items: readonly OfflineItem[] };
 }

@@ -12,6 +12,7 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { saidIn } from "#conversation/session/owners-words.ts";
 import { getOwnersWords, getPinnedPrompt } from "#conversation/session/session-prompts.ts";
+import { connectedAppsFor } from "#connectors/agent/connected-apps-for.ts";
 import { buildHiveIntelligenceBlock } from "#knowledge/addons/addon-intelligence.ts";
 import { getLessonHintPromptBlock } from "#knowledge/lessons/lesson-hints.ts";
 import { formatLearnedRoutesBlock, rankLearnedPlaybooksForPrompt, stepsInWords, withoutToldRoutes } from "#knowledge/playbooks/learned-routes.ts";
@@ -32,7 +33,6 @@ import type { AppSettings } from "#settings/app-settings.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { botOfChat } from "./bot-of-chat.ts";
 import { isStepMessage } from "./compact-request-history.ts";
-import { buildConnectedAppsPromptBlock } from "./later-blocks.ts";
 import { previousStepsBlock } from "./previous-steps.ts";
 import { projectFilesBlock } from "./project-files.ts";
 import { buildRealWorldContext } from "./real-world.ts";
@@ -88,7 +88,7 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
     dockedBrowserAgent.getDynamicBrowserStateContext({
       isContinuationStep: isContinuation, directorQaEnabled: settings.directorQaEnabled,
     }),
-    !isContinuation && buildConnectedAppsPromptBlock(),
+    !isContinuation && connectedAppsFor(goal || wish, currentUrl),
     !isContinuation && botVoiceEngine.getDynamicVoiceModePromptInjection(getOwnersWords(sessionId)),
   ]
     .filter(Boolean)

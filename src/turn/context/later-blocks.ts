@@ -31,7 +31,3 @@ interface OpenSkillOperations {
 export function openSkillOperations(): OpenSkillOperations | null {
   return null;
 }
-
-export function buildConnectedAppsPromptBlock(): string {
-  return "";
-}

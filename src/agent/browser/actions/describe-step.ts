@@ -34,6 +34,11 @@ function nameStep(action: AgentAction, { currentTitle, currentUrl, element }: St
       const button = element.button && ` (${element.button})`;
       return `Press ${actionText(action, "key", "text", "target")}${button} on ${currentTitle}`;
     }
+    case "call_official_api": {
+      const { provider, action: wanted, endpoint, query, payload } = action;
+      const details = typeof payload === "object" && payload !== null ? Object.entries(payload).map(([name, value]) => `${name}: ${parameterText(value)}`) : [];
+      return [`Ask your ${parameterText(provider)} account: ${parameterText(wanted ?? endpoint ?? query)}`, ...details].join("\n");
+    }
     case "run_local_script":
     case "run_command": {
       const folder = actionText(action, "cwd");

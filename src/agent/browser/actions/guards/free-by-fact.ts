@@ -13,6 +13,7 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { isKnownReading } from "../press/known-readings.ts";
 import { pressesButton } from "../press/press-of-step.ts";
 import { spokenQuestionOf } from "./element-guards.ts";
+import { readingOfService } from "./service-call.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { isMeantFor, tellsNothing, wordsSentBy, type ToldFacts } from "./told-words.ts";
 import { wantedAddress } from "./wanted-address.ts";
@@ -32,6 +33,8 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
   if (isSignIn) return true;
   if (Object.hasOwn(browserToolFacts, tool)) return isFreeInPage(action, facts);
   if (tool === "run_local_script" && isFreeCommand(actionText(action, "command"), actionText(action, "cwd"))) return true;
+  const reading = readingOfService(action);
+  if (reading && tellsNothing(reading.told, reading.address, facts)) return true;
   // Nobody gets to see more, and nothing but the studio's own lists can change.
   if (reach === null) return true;
   return reachRules[reach].look === "once others were read" && !facts.hasReadOutside;

@@ -1,0 +1,36 @@
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
+import { buildConnectorCatalog } from "../catalogue/connector-catalog.ts";
+import { getConnectorScopes, isConnectorConnected } from "../catalogue/connections.ts";
+import { activeWorkspaceId } from "../official-api/workspace.ts";
+
+const mostConnectors = 35;
+
+/** With what each needs, so that nobody has to guess. */
+function callsOf(providerId: string): string {
+  const { endpointsJson = [] } = listAddonSchemas().find(({ addon_id: id }) => id === providerId) ?? {};
+  return endpointsJson.map(({ id, pathTemplate, bodySchema, mutating }) => {
+    const inPath = [...pathTemplate.matchAll(/\{([^{}]+)\}/g)].map(([, name]) => name);
+    const needed = [...inPath, ...(typeof bodySchema === "object" && bodySchema !== null ? Object.keys(bodySchema) : [])];
+    return `${id}${needed.length > 0 ? `(${needed.join(", ")})` : ""}${mutating ? " changes" : ""}`;
+  }).join("; ");
+}
+
+/** What the model is told of the apps that it may use; "" for none. */
+export function buildConnectedAppsPromptBlock(): string {
+  const workspaceId = activeWorkspaceId();
+  const connected = buildConnectorCatalog().filter((connector) => isConnectorConnected(connector, workspaceId)).slice(0, mostConnectors);
+  if (connected.length === 0) return "";
+  const lines = connected.map((connector) => {
+    const scopes = Object.entries(getConnectorScopes(connector, workspaceId)).flatMap(([scope, isOn]) => (isOn ? [scope] : []));
+    const { icon, name, id, officialProviderId = id, defaultTools } = connector;
+    const calls = callsOf(officialProviderId);
+    const line = `- ${icon} **${name}** (\`provider: "${officialProviderId}"\`): Tools=[${defaultTools.join(", ")}] | AllowedScopes=[${scopes.join(", ")}]`;
+    return escapeOutsideText(calls ? `${line} | Actions=[${calls}]` : line);
+  });
+  return [
+    `\n### 🔌 ACTIVE CONNECTED APPS & DYNAMIC MCP/API TOOLS (Workspace: ${workspaceId})`,
+    "Use `call_official_api` (or `open_company_session_browser` for Co-Op web actions) to interact with these connected platforms. Money-moving endpoints remain hard-locked behind Human Approval:",
+    ...lines,
+  ].join("\n");
+}

@@ -1,0 +1,25 @@
+import type { AppConnector } from "../catalogue/connector-types.ts";
+
+const jobberPortal = "https://secure.getjobber.com";
+const action = (parameters: object) => `<vyra_action>${JSON.stringify(parameters)}</vyra_action>`;
+
+/** How the model works with one connected app in the docked browser. */
+export function buildPluginBlueprintPrompt({ id, name, icon, oauthPortalUrl, docsUrl, shortDescription, defaultTools, officialProviderId }: AppConnector): string {
+  const portal = oauthPortalUrl || docsUrl;
+  if (id === "jobber") {
+    return [
+      `🔌 MATCHED PLUGIN BLUEPRINT: ${icon} ${name} (Portal: ${jobberPortal})`,
+      "- CRITICAL JOBBER EXPORT RULE: Jobber does NOT have an export button inside Settings (/accounts/edit or /settings/export). NEVER click the Gear/Settings icon for exports!",
+      `- Step 1 (Clients Export): Navigate to ${jobberPortal}/clients -> click "More Actions" -> click "Export Clients" -> click "Export", and save visible Client rows via db_upsert_record (collection: "jobber_clients").`,
+      `- Step 2 (Jobs, Quotes & Invoices): Navigate to ${jobberPortal}/work_orders (Jobs), ${jobberPortal}/quotes (Quotes), ${jobberPortal}/invoices (Invoices), or ${jobberPortal}/reports (Reports -> Export to CSV) and save rows via db_upsert_record.`,
+      `- Auto-Login from Encrypted Vault: ${action({ tool: "vault_auto_login", query: "jobber" })}`,
+    ].join("\n");
+  }
+  return [
+    `🔌 MATCHED PLUGIN BLUEPRINT: ${icon} ${name} (Official Portal: ${portal})`,
+    `- Open Official Portal in Docked Browser: ${action({ tool: "navigate", url: portal })}`,
+    `- Auto-Login from Encrypted Vault: ${action({ tool: "vault_auto_login", query: id })}`,
+    `- Plugin Capabilities: ${shortDescription}`,
+    `- Native Plugin Tools: ${defaultTools.join(", ")} (or invoke via ${action({ tool: "call_official_api", provider: officialProviderId ?? id, endpoint: "/" })})`,
+  ].join("\n");
+}

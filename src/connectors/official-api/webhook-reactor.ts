@@ -1,0 +1,38 @@
+import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { pollWorkspaceWebhookEvents } from "./webhooks.ts";
+
+const key = "daravor_webhook_autoreact";
+const pauseMs = 300_000;
+
+const announced = new Set<string>();
+let timer: ReturnType<typeof setInterval> | undefined;
+
+/** Whether the studio looks at what services send without being asked. */
+export function isAutoReactEnabled(): boolean {
+  return keyValueStore.read(key) === "1";
+}
+
+export function setAutoReactEnabled(isOn: boolean): void {
+  keyValueStore.write(key, isOn ? "1" : "0");
+  if (isOn) startBackgroundWebhookReactor();
+  else stopBackgroundWebhookReactor();
+}
+
+export function startBackgroundWebhookReactor(): void {
+  timer ??= setInterval(() => void announceNewEvents(), pauseMs);
+}
+
+export function stopBackgroundWebhookReactor(): void {
+  clearInterval(timer);
+  timer = undefined;
+}
+
+async function announceNewEvents(): Promise<void> {
+  if (!isAutoReactEnabled()) return;
+  const events = (await pollWorkspaceWebhookEvents(undefined, true)).filter(({ id, processed }) => !processed && !announced.has(id));
+  const [first] = events;
+  if (!first) return;
+  for (const { id } of events) announced.add(id);
+  sendWindowEvent("daravor-webhook-received", { workspaceId: first.workspaceId, events });
+}
