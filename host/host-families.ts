@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { atlasFamily } from "./atlas/atlas-family.ts";
+import { recoveryFamily } from "./audit/recovery-family.ts";
 import { assignmentFamily } from "./atlas/assignments/assignment-family.ts";
 import { botFamily } from "./bots/bot-family.ts";
 import { sealedPackageFamily } from "./bots/sealed-packages.ts";
@@ -40,6 +41,7 @@ import { projectAssetFamily } from "./projects/project-asset-family.ts";
 import { projectFileFamily } from "./projects/project-file-family.ts";
 import { realChromeFamily } from "./real-chrome/real-chrome-family.ts";
 import { sectionPlanFamily } from "./section-plans/section-plan-family.ts";
+import { skillFamily } from "./skills/skill-family.ts";
 import { speechFamily } from "./speech/speech-family.ts";
 import { stepFrameFamily } from "./step-frames/step-frame-family.ts";
 import { projectCheckFamily } from "./studio/project-check-family.ts";
@@ -79,6 +81,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       dataNoticeFamily(data.path),
       savedTextFamily(downloadsFolder),
       vault,
+      recoveryFamily(parts.openedVault, parts.audit),
       botFamily(data, parts.botFiles),
       sealedPackageFamily(vault()),
       planFamily(data),
@@ -132,6 +135,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       codeEditFamily(data, checks),
       projectCheckFamily(data, { programs, checks }),
       contextFileFamily(data),
+      skillFamily(join(data.path, "skills")),
       planStateFamily(data),
     ],
   };

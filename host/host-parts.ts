@@ -3,6 +3,7 @@ import { version } from "../package.json";
 import { AppMaps } from "./atlas/app-maps.ts";
 import { Followers } from "./atlas/changes/followers.ts";
 import { SectionAssignments } from "./atlas/assignments/section-assignments.ts";
+import { AuditChain } from "./audit/audit-chain.ts";
 import { BotFiles } from "./bots/bot-files.ts";
 import { Bridge } from "./bridge/bridge.ts";
 import { WholeChanges } from "./checkpoints/whole-changes.ts";
@@ -32,7 +33,7 @@ import { SidekickContext } from "./studio/sidekick-context.ts";
 import { KnownSecrets } from "./vault/known-secrets.ts";
 import { learnSecrets } from "./vault/owners-secrets.ts";
 import { PrintedSecrets } from "./vault/printed-secrets.ts";
-import { vaultFamily } from "./vault/vault-family.ts";
+import { openVault } from "./vault/vault-family.ts";
 import { DockedViews } from "./views/docked-views.ts";
 import { OwnersWindows } from "./windows/owners-windows.ts";
 import { SectionWorktrees } from "./worktrees/section-worktrees.ts";
@@ -64,10 +65,12 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   const views = running.add(new DockedViews({ profilesFolder: folderOf("profiles"), ...browserOptions }));
   const chrome = running.add(new RealChrome({ profilesFolder: folderOf("chrome-profiles"), ...browserOptions }));
 
-  const vault = vaultFamily(data, {
+  const openedVault = openVault(data, {
     knownSecrets,
     pages: { find: (id) => views.find(id)?.hands, findInRealChrome: () => chrome.activeTab?.hands },
   });
+  const vault = openedVault.family;
+  const audit = new AuditChain(data.database, openedVault.getKey);
 
   const programs = running.add(new RunningPrograms(folderOf("running-programs")));
   const checks = running.add(new CompilerChecks());
@@ -112,7 +115,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   return {
     data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, heartbeat, guard, ollama, engine,
     speechModels, voice, recogniser, voiceLocator, gamePlay, sidekick, bridge, appMaps, mapFollowers,
-    wholeChanges, worktrees, hideSecrets, chromiumFlags, vault, fleetIdentity, door,
+    wholeChanges, worktrees, hideSecrets, chromiumFlags, vault, openedVault, audit, fleetIdentity, door,
     assignments: new SectionAssignments({ database: data.database, maps: appMaps, worktrees }),
     ownersWindows: new OwnersWindows(),
     botFiles: new BotFiles(botsFolder),

@@ -32,9 +32,9 @@ async function callService(request: SchemaApiRequest, vault: Vault): Promise<Sch
   if (endpoint.mutating && safeMode && !confirmedByHuman) return { ok: false, summary: `The owner has to agree to "${endpointId}" first.`, requiresHumanConfirmation: true };
   const entry = await vault.vaultGetCredentials({ query: credentialIdOf(workspaceId, providerId), liveWebviewUrl: endpoint.baseUrl });
   if (entry?.originBlocked) return { ok: false, summary: `The saved key belongs to ${entry.url}, and isn't sent to ${endpoint.baseUrl}.` };
-  if (!entry?.password && endpoint.authHeaderMode !== "none") {
-    return { ok: false, summary: `There is no key for ${schema.name}. The owner can add one in Settings, Business.`, fallbackToBrowser: true };
-  }
+  const hasKey = Boolean(entry?.password);
+  // Some services answer a few calls without one.
+  if (!hasKey && endpoint.mutating) return missingKey(schema.name);
   try {
     const { address, method, headers, body } = serviceRequest(endpoint, request, entry?.password ?? "");
     const answer = await callPublicAddress({ address, method, headers, body: Buffer.from(body) }, AbortSignal.timeout(patienceMs)).catch((error: unknown) => {
@@ -42,6 +42,7 @@ async function callService(request: SchemaApiRequest, vault: Vault): Promise<Sch
     });
     const data = readAnswer(await textOf(answer));
     const { statusCode: status = 0 } = answer;
+    if (!hasKey && (status === 401 || status === 403)) return missingKey(schema.name);
     if (status >= 400) return { ok: false, summary: describeRefusal(schema.name, status), data };
     const vaultedHandles = await keepSecretsOf(data, endpoint.responseSecretPaths ?? [], {
       providerId, name: schema.name, url: endpoint.baseUrl, companyName: entry?.companyName ?? "",
@@ -50,6 +51,10 @@ async function callService(request: SchemaApiRequest, vault: Vault): Promise<Sch
   } catch (error) {
     return { ok: false, summary: reasonOf(error) };
   }
+}
+
+function missingKey(name: string): SchemaApiAnswer {
+  return { ok: false, summary: `There is no key for ${name}. The owner can add one in Settings, Business.`, fallbackToBrowser: true };
 }
 
 function describeRefusal(name: string, status: number): string {

@@ -13,7 +13,7 @@ export interface ServiceRequest {
 export function serviceRequest(endpoint: Endpoint, { pathParams, queryParams = {}, payload }: SchemaApiRequest, key: string): ServiceRequest {
   const used = new Set<string>();
   const path = endpoint.pathTemplate.replace(/\{([^{}]+)\}/g, (_, name: string) => {
-    const value = textOf(pathParams[name] ?? payload[name]).trim();
+    const value = textOf(pathParams[name] ?? payload[name] ?? (name === "account_sid" ? key.split(":")[0] : "")).trim();
     if (!value) throw new Error(`"${endpoint.id}" needs "${name}".`);
     // Browsers and servers read these as steps through the path, also when they are encoded.
     if (value === "." || value === "..") throw new Error(`"${value}" is no "${name}".`);

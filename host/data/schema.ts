@@ -1,3 +1,4 @@
+import { auditSteps } from "../audit/audit-steps.ts";
 import { botSteps } from "../bots/bot-steps.ts";
 import { bridgeSteps } from "../bridge/bridge-steps.ts";
 import { guardSteps } from "../guard/guard-steps.ts";
@@ -18,5 +19,5 @@ export type SchemaSteps = Readonly<Record<`${string}/${number}`, string>>;
  * a data folder may have seen the families in any order.
  */
 export const schemaFamilies: readonly SchemaSteps[] = [
-  botSteps, bridgeSteps, chatSteps, guardSteps, ideaSteps, pageStoreSteps, planSteps, projectSteps, recallSteps, vaultSteps, worktreeSteps,
+  auditSteps, botSteps, bridgeSteps, chatSteps, guardSteps, ideaSteps, pageStoreSteps, planSteps, projectSteps, recallSteps, vaultSteps, worktreeSteps,
 ];

@@ -11,21 +11,28 @@ interface VaultKeyOptions {
   hasSealedSecrets(): boolean;
 }
 
+interface VaultKey {
+  get(): Promise<Buffer>;
+  /** Puts a new one in its place. Only for who can seal anew what the old one has sealed. */
+  renew(): Promise<Buffer>;
+}
+
 /**
  * Gives the vault's key, made at the first use. The file "vault.key" says where it is: "system" and the name of its
  * entry in the system's key store, or "file" and the key itself where there is no such store.
  *
  * A key that can't be had is said and never replaced unasked: an empty file asks for a new one.
  */
-export function vaultKey(options: VaultKeyOptions): () => Promise<Buffer> {
+export function vaultKey(options: VaultKeyOptions): VaultKey {
   let key: Promise<Buffer> | null = null;
-  return () => {
-    key ??= findKey(options).catch((error: unknown) => {
+  const take = (found: Promise<Buffer>) => {
+    key = found.catch((error: unknown) => {
       key = null;
       throw error;
     });
     return key;
   };
+  return { get: () => key ?? take(findKey(options)), renew: () => take(createKey(join(options.folder, "vault.key"), options.keyStore)) };
 }
 
 async function findKey({ folder, keyStore, hasSealedSecrets }: VaultKeyOptions): Promise<Buffer> {

@@ -28,6 +28,8 @@ export const ownersTables: Readonly<Record<string, OwnersTable>> = {
   section_assignments: { name: "bots' parts of your apps", records: ["record"] },
   section_worktrees: { name: null, records: ["record"] },
   guard_trail: { name: null },
+  audit_events: { name: "the audit log", records: ["event"] },
+  audit_heads: { name: null },
 };
 
 const findTables = "SELECT name FROM pragma_table_list WHERE schema = 'main' AND type = 'table' AND name NOT LIKE 'sqlite_%' AND name <> 'schema_steps'";

@@ -36,6 +36,7 @@ import { savedTextArguments } from "./saved-text-operations.ts";
 import { sectionArguments } from "./section-operations.ts";
 import { sharedMemoryArguments } from "./shared-memory-operations.ts";
 import type { ShellChannels, ShellOperations } from "./shell-operations.ts";
+import { skillArguments } from "./skill-operations.ts";
 import { smartDeviceArguments } from "./smart-device-operations.ts";
 import { stepFrameArguments } from "./step-frame-operations.ts";
 import { studioArguments } from "./studio-operations.ts";
@@ -91,6 +92,7 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...smartDeviceArguments,
   ...desktopAppArguments,
   ...recoveryArguments,
+  ...skillArguments,
 };
 
 export const operationArguments: ReadonlyMap<string, z.ZodType> = new Map(Object.entries(schemas));

@@ -33,6 +33,7 @@ import type { RecoveryOperations } from "./recovery-operations.ts";
 import type { SavedTextOperations } from "./saved-text-operations.ts";
 import type { SectionChannels, SectionOperations } from "./section-operations.ts";
 import type { SharedMemoryOperations } from "./shared-memory-operations.ts";
+import type { SkillOperations } from "./skill-operations.ts";
 import type { SmartDeviceOperations } from "./smart-device-operations.ts";
 import type { StepFrameOperations } from "./step-frame-operations.ts";
 import type { StudioChannels, StudioOperations } from "./studio-operations.ts";
@@ -50,7 +51,7 @@ export interface ShellOperations
     PageStoreOperations, DataNoticeOperations, PlanOperations, ContextFileOperations,
     OtherBrowserOperations, BridgeOperations, GitOperations, CodeEditOperations, ProjectAssetOperations, DirectorOperations, StudioOperations,
     VoiceOperations, AtlasOperations, SectionOperations, LivePageOperations, IdeaOperations, SystemGuardOperations, MissionOperations, GameOperations,
-    FleetOperations, ConnectorOperations, SmartDeviceOperations, DesktopAppOperations, RecoveryOperations {}
+    FleetOperations, ConnectorOperations, SmartDeviceOperations, DesktopAppOperations, RecoveryOperations, SkillOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */
 export type ShellChannels = RecallChannels & StudioChannels & VoiceChannels & SectionChannels & LivePageChannels;

@@ -40,7 +40,7 @@ export const curatedConnectors: readonly AppConnector[] = categories.flatMap(([c
 
 export const universalBridges: readonly UniversalBridgeFamily[] = [
   { category: "accounting_payments", icon: "📊", entries: [["xero", "Xero", "Books, invoices and bills"], ["freshbooks", "FreshBooks", "Invoices and time"], ["gusto", "Gusto", "Payroll and staff"]] },
-  { category: "ecommerce_tcg", icon: "🛒", entries: [["etsy", "Etsy", "Orders and listings"], ["ebay", "eBay", "Orders and listings"], ["woocommerce", "WooCommerce", "Orders and products of your own shop"]] },
+  { category: "ecommerce_tcg", icon: "🛒", entries: [["shopify", "Shopify", "Orders, products and customers of your shop"], ["etsy", "Etsy", "Orders and listings"], ["ebay", "eBay", "Orders and listings"], ["woocommerce", "WooCommerce", "Orders and products of your own shop"]] },
   { category: "marketing_leadgen", icon: "📬", entries: [["mailchimp", "Mailchimp", "Newsletters and their readers"], ["calendly", "Calendly", "Appointments that customers book"]] },
-  { category: "storage_productivity", icon: "🗂️", entries: [["dropbox", "Dropbox", "Files and folders"], ["trello", "Trello", "Boards and cards"], ["asana", "Asana", "Tasks and projects"], ["airtable", "Airtable", "Tables and records"]] },
+  { category: "storage_productivity", icon: "🗂️", entries: [["notion", "Notion", "Pages and tables"], ["dropbox", "Dropbox", "Files and folders"], ["trello", "Trello", "Boards and cards"], ["asana", "Asana", "Tasks and projects"], ["airtable", "Airtable", "Tables and records"]] },
 ];

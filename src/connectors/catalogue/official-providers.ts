@@ -19,10 +19,6 @@ export const officialApiProviders: readonly OfficialApiProvider[] = [
     secretLabel: "Restricted key, read only", placeholder: "rk_live_…", docsUrl: "https://docs.stripe.com/api",
   },
   {
-    id: "shopify", name: "Shopify", category: "ecommerce_tcg", icon: "🛍️", zeroConfigPublic: false, description: "Orders, products and customers of your shop.",
-    secretLabel: "Admin API access token", placeholder: "shpat_…", docsUrl: "https://shopify.dev/docs/api/admin-rest",
-  },
-  {
     id: "square", name: "Square", category: "ecommerce_tcg", icon: "🟦", zeroConfigPublic: false, description: "Payments, orders and customers at your till.",
     secretLabel: "Access token", placeholder: "EAAA…", docsUrl: "https://developer.squareup.com/reference/square",
   },
@@ -45,9 +41,5 @@ export const officialApiProviders: readonly OfficialApiProvider[] = [
   {
     id: "twilio", name: "Twilio", category: "business_crm", icon: "📞", zeroConfigPublic: false, description: "Text messages and calls of your numbers.",
     secretLabel: "Account SID and auth token, with a colon between", placeholder: "AC…:…", docsUrl: "https://www.twilio.com/docs/usage/api",
-  },
-  {
-    id: "notion", name: "Notion", category: "productivity", icon: "📝", zeroConfigPublic: false, description: "Finds your pages and reads them.",
-    secretLabel: "Internal integration secret", placeholder: "ntn_…", docsUrl: "https://developers.notion.com",
   },
 ];

@@ -72,6 +72,54 @@ export const builtInAddons: readonly AddonSchema[] = [
     { id: "get_balance", method: "GET", pathTemplate: "/v1/balance" },
   ]),
   addon({
+    addon_id: "scryfall", name: "Scryfall", category: "cards", domain: "scryfall.com", aliases: ["api.scryfall.com"], oauth_portal_url: "https://scryfall.com",
+    description: "Prices and printings of Magic cards.",
+  }, "https://api.scryfall.com", [
+    { id: "find_card", method: "GET", pathTemplate: "/cards/named?fuzzy={query}", authHeaderMode: "none", description: "One card by its name, with its prices" },
+    { id: "search_cards", method: "GET", pathTemplate: "/cards/search?q={query}", authHeaderMode: "none" },
+  ]),
+  addon({
+    addon_id: "pokemon_tcg", name: "Pokémon TCG", category: "cards", domain: "pokemontcg.io", aliases: ["api.pokemontcg.io"], oauth_portal_url: "https://pokemontcg.io",
+    description: "Prices and printings of Pokémon cards.",
+  }, "https://api.pokemontcg.io", [
+    { id: "find_cards", method: "GET", pathTemplate: "/v2/cards?pageSize=10&q=name:%22{query}%22", authHeaderMode: "x_api_key", authHeaderName: "X-Api-Key" },
+  ]),
+  addon({
+    addon_id: "open_meteo", name: "Open-Meteo", category: "weather", domain: "open-meteo.com", aliases: ["api.open-meteo.com"], oauth_portal_url: "https://open-meteo.com",
+    description: "The weather at any place, now and for the next days.",
+  }, "https://api.open-meteo.com", [
+    {
+      id: "forecast", method: "GET", authHeaderMode: "none",
+      pathTemplate: "/v1/forecast?latitude={latitude}&longitude={longitude}&timezone=auto&current=temperature_2m,precipitation,wind_speed_10m,weather_code&daily=temperature_2m_max,temperature_2m_min,precipitation_sum,wind_gusts_10m_max",
+    },
+    { id: "find_place", method: "GET", baseUrl: "https://geocoding-api.open-meteo.com", pathTemplate: "/v1/search?count=3&name={query}", authHeaderMode: "none" },
+  ]),
+  addon({
+    addon_id: "square", name: "Square", category: "payments", domain: "squareup.com", aliases: ["connect.squareup.com"], oauth_portal_url: "https://app.squareup.com",
+    description: "Payments, orders and customers at your till.",
+  }, "https://connect.squareup.com", [
+    { id: "list_payments", method: "GET", pathTemplate: "/v2/payments" },
+    { id: "list_customers", method: "GET", pathTemplate: "/v2/customers" },
+    { id: "get_order", method: "GET", pathTemplate: "/v2/orders/{order_id}" },
+    { id: "list_locations", method: "GET", pathTemplate: "/v2/locations" },
+  ]),
+  addon({
+    addon_id: "hubspot", name: "HubSpot", category: "crm", domain: "hubspot.com", aliases: ["app.hubspot.com"], oauth_portal_url: "https://app.hubspot.com",
+    description: "Contacts, companies and deals.",
+  }, "https://api.hubapi.com", [
+    { id: "list_contacts", method: "GET", pathTemplate: "/crm/v3/objects/contacts" },
+    { id: "list_deals", method: "GET", pathTemplate: "/crm/v3/objects/deals" },
+    { id: "list_companies", method: "GET", pathTemplate: "/crm/v3/objects/companies" },
+    { id: "create_contact", method: "POST", pathTemplate: "/crm/v3/objects/contacts", bodySchema: { properties: "object" } },
+  ]),
+  addon({
+    addon_id: "twilio", name: "Twilio", category: "telephony", domain: "twilio.com", aliases: ["console.twilio.com"], oauth_portal_url: "https://console.twilio.com",
+    description: "Text messages and calls of your numbers.",
+  }, "https://api.twilio.com", [
+    { id: "list_messages", method: "GET", pathTemplate: "/2010-04-01/Accounts/{account_sid}/Messages.json?PageSize=20", authHeaderMode: "basic" },
+    { id: "list_calls", method: "GET", pathTemplate: "/2010-04-01/Accounts/{account_sid}/Calls.json?PageSize=20", authHeaderMode: "basic" },
+  ]),
+  addon({
     addon_id: "jobber", name: "Jobber", category: "field_service", domain: "getjobber.com",
     aliases: ["getjobber"], oauth_portal_url: "https://secure.getjobber.com",
     description: "Clients, quotes, jobs and invoices of a service company.",

@@ -1,8 +1,8 @@
+// @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
-import { openSkillOperations, type OpenSkillEntry } from "./later-blocks.ts";
+import type { OpenSkillEntry } from "#common/operations/skill-operations.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { buildOpenSkillsIndex, matchOpenSkills, openSkillsPrompt, refreshOpenSkills } from "./open-skills.ts";
-
-vi.mock("./later-blocks.ts", () => ({ openSkillOperations: vi.fn(() => null) }));
 
 const skill = (id: string, more: Partial<OpenSkillEntry> = {}): OpenSkillEntry => ({
   id, name: id, description: "", tags: [], staticScanPassed: true, ...more,
@@ -32,7 +32,7 @@ it("asks the shell for the list once, and loads each skill that fits", async () 
     if (skillId === "tax") throw new Error("gone");
     return { skill: { id: skillId, bodyMarkdown: "Fill the fields." } };
   });
-  vi.mocked(openSkillOperations).mockReturnValue({ skillsListL1, skillsLoadL2 });
+  setShellBridge({ skillsListL1, skillsLoadL2 } as unknown as ShellBridge);
 
   await Promise.all([refreshOpenSkills("tax pdf"), refreshOpenSkills()]);
   await refreshOpenSkills("pdf");

@@ -1,6 +1,9 @@
 import { z } from "zod";
 import { firstCharacters } from "#common/text/first-characters.ts";
-import { openSkillOperations, type LoadedOpenSkill, type OpenSkillEntry } from "./later-blocks.ts";
+import type { LoadedOpenSkill, OpenSkillEntry } from "#common/operations/skill-operations.ts";
+import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 
 const listLifetimeMs = 5 * 60_000;
 const mostListed = 15;
@@ -60,7 +63,7 @@ function scoreOf(entry: OpenSkillEntry, text: string, words: ReadonlySet<string>
 
 /** Brings the list up to date and loads what fits the prompt; whatever fails leaves things as they were. */
 export async function refreshOpenSkills(prompt = ""): Promise<void> {
-  const shell = openSkillOperations();
+  const shell = getShellBridge();
   if (!shell) return;
   if (skills.length === 0 || Date.now() - refreshedAt > listLifetimeMs) {
     if (shell.skillsListL1) refresh ??= loadList(shell.skillsListL1);
@@ -106,5 +109,7 @@ export function openSkillsPrompt(goal: string): string {
     const loaded = loadedSkills.get(id);
     return loaded ? [`# Skill: ${name}\n${loaded.bodyMarkdown.trim()}`] : [];
   });
+  // The owner has collected them, and others have written them.
+  if (bodies.length > 0) noteOutsideWords(getTurnSessionId(), "a skill", bodies.join("\n"));
   return [buildOpenSkillsIndex(skills), ...bodies].filter(Boolean).join("\n\n");
 }

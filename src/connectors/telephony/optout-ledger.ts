@@ -1,0 +1,29 @@
+import { z } from "zod";
+import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import { askGateway } from "#settings/ask-gateway.ts";
+import { normalizePhone } from "./phone-number.ts";
+
+const ledgerSchema = z.record(z.string(), z.object({ reason: z.string(), optedOutAtUtc: z.string() }));
+const keyOf = (companyId: string) => `daravor_sms_optout_ledger_v1_${companyId}`;
+
+/** Whoever has answered STOP gets no more text messages. */
+export function recordSmsOptOut(companyId: string, phone: string, reason = "STOP_REPLY"): void {
+  const phoneE164 = normalizePhone(phone);
+  if (!phoneE164) return;
+  const ledger = { ...readLedger(companyId), [phoneE164]: { reason, optedOutAtUtc: new Date().toISOString() } };
+  keyValueStore.write(keyOf(companyId), JSON.stringify(ledger));
+  void askGateway("/v1/telephony/sms-optout", { body: { companyId, phoneE164, text: reason } });
+}
+
+export function isPhoneOptedOutOfSms(companyId: string, phone: string): boolean {
+  const phoneE164 = normalizePhone(phone);
+  return phoneE164 !== "" && Object.hasOwn(readLedger(companyId), phoneE164);
+}
+
+function readLedger(companyId: string): z.infer<typeof ledgerSchema> {
+  try {
+    return ledgerSchema.parse(JSON.parse(keyValueStore.read(keyOf(companyId)) ?? "{}"));
+  } catch {
+    return {};
+  }
+}

@@ -1,0 +1,56 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, it, vi } from "vitest";
+import { askGateway } from "#settings/ask-gateway.ts";
+import { normalizePhone } from "./phone-number.ts";
+import { receptionistTelephony as phone } from "./receptionist-telephony.ts";
+
+vi.mock("#settings/ask-gateway.ts", () => ({ askGateway: vi.fn(async () => ({ ok: false, error: "not connected" })), gatewayUser: () => "guest@guest.invalid" }));
+afterEach(() => localStorage.clear());
+
+const outreach = {
+  isInbound: false, isOwnerCommand: false, companyId: "tea", recipients: ["(918) 555-0100"], rawPromptOrNotes: "Your quote", isOutboundAiCall: false,
+  hasPriorExpressConsent: false, isMarketingSms: false, hasWrittenMarketingOptIn: false,
+};
+
+it.each<[string, Partial<typeof outreach>, string | undefined]>([
+  ["one customer about his quote", {}, undefined],
+  ["two people at once", { recipients: ["9185550100", "9185550101"] }, "Bulk CSV"],
+  ["nobody", { recipients: [] }, undefined],
+  ["a blast by its notes", { rawPromptOrNotes: "blast 500 leads" }, "Bulk CSV"],
+  ["notes that only sound like one", { rawPromptOrNotes: "stop blasting 500 leads" }, undefined],
+  ["a call without consent", { isOutboundAiCall: true }, "Outbound AI Voice Consent"],
+  ["an advertisement with consent to a call alone", { isOutboundAiCall: true, hasPriorExpressConsent: true, isMarketingSms: true }, "Marketing SMS Gate"],
+])("decides about %s", (_case, change, reason) => {
+  const decision = phone.checkTcpaOutreachCompliance({ ...outreach, ...change });
+  expect(decision.allowed ? undefined : decision.reason).toEqual(reason && expect.stringContaining(reason));
+});
+
+it("never again writes to who has answered STOP, but answers him", () => {
+  phone.recordSmsOptOut("tea", "918-555-0100");
+  phone.recordSmsOptOut("tea", "call me");
+  const toTwo = { ...outreach, recipients: ["9185550101", "+1 918 555 0100"] };
+  expect(phone.checkTcpaOutreachCompliance(toTwo)).toEqual({ allowed: false, reason: expect.stringContaining("Recipient +19185550100 previously replied STOP") });
+  expect(phone.checkTcpaOutreachCompliance({ ...toTwo, isInbound: true }).allowed).toBe(true);
+  expect(phone.isPhoneOptedOutOfSms("cups", "9185550100")).toBe(false);
+});
+
+it("keeps the greeting that the law asks for until the owner answers for another one", async () => {
+  const change = { safeHarborEnabled: false, waiverAccepted: false, outboundConsentAttested: false, customGreetingOverride: "Hi" };
+  expect(await phone.setSafeHarborReceptionistConfig("tea", change)).toMatchObject({ ok: false });
+  expect(askGateway).not.toHaveBeenCalledWith("/v1/telephony/compliance-waiver", expect.anything());
+  expect(phone.getSafeHarborReceptionistConfig("tea", "Tea")).toMatchObject({ safeHarborEnabled: true, defaultSafeHarborGreeting: expect.stringContaining("calling Tea! I'm Tuvo") });
+  expect(await phone.setSafeHarborReceptionistConfig("tea", { ...change, waiverAccepted: true })).toMatchObject({ ok: true, waiverAuditId: expect.stringMatching(/^local_waiver_/) });
+  expect(phone.getSafeHarborReceptionistConfig("tea")).toMatchObject({ safeHarborEnabled: false, customGreetingOverride: "Hi" });
+});
+
+it.each([
+  ["9185550100", "+19185550100"], ["1 (918) 555-0100", "+19185550100"], ["+44 20 7946 0958", "+442079460958"], ["555-0100", ""], ["tomorrow at 10", ""],
+])("reads the number %s", (text, number) => expect(normalizePhone(text)).toBe(number));
+
+it("opens only links of the provider itself", async () => {
+  const page = (link: string) => async () => ({ ok: true, value: { found: true, clicked: false, ageMinutes: 3, code: null, link } });
+  const open = vi.fn(async () => {});
+  expect(await phone.autoVerifyCompanyInbox("@Telnyx.com/x", page("https://evil.test/telnyx.com/verify"), open)).toMatchObject({ ok: false, senderDomain: "telnyx.com" });
+  expect(open).not.toHaveBeenCalled();
+  expect(await phone.autoVerifyCompanyInbox("telnyx.com", page("https://portal.telnyx.com/verify"), open)).toMatchObject({ ok: true, receivedMinutesAgo: 3 });
+});

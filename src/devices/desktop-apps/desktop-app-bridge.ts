@@ -1,0 +1,51 @@
+import type { DesktopAppEntry, DesktopBridgeRunRequest } from "#common/operations/desktop-app-operations.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { knownDesktopApps } from "./desktop-app-table.ts";
+
+export interface DesktopBridgeRunResult {
+  ok: boolean;
+  app: string;
+  scriptPath?: string | undefined;
+  outputPath?: string | undefined;
+  /** For the model. */
+  summary: string;
+}
+
+/** Orders that destroy what isn't the program's, and ways around a protection. */
+const destructive = [
+  /\brm\s+-\w*[rf]/i, /\bdel(?:tree)?\s+\/[sfq]/i, /\brd\s+\/s/i, /\bformat\s+[a-z]:/i, /Remove-Item\b[^\n]*-Recurse/i, /\bdiskpart\b/i, /\bmkfs\b/i, /\bshutil\.rmtree\b/i,
+  /\b(?:vssadmin|wmic\s+shadowcopy)\b/i, /\bbcdedit\b/i, /\breg\s+delete\b/i,
+  /\b(?:WriteProcessMemory|CreateRemoteThread|VirtualAllocEx|NtWriteVirtualMemory|SetWindowsHookEx)\b/i,
+];
+
+let apps: readonly DesktopAppEntry[] = knownDesktopApps;
+
+/** Programs of the owner's desktop that the agent works in by scripts. */
+export const desktopAppBridge = {
+  async scanInstalledApps(): Promise<readonly DesktopAppEntry[]> {
+    const answer = await getShellBridge()?.desktopBridgeScanApps?.().catch(() => null);
+    if (answer?.ok) ({ apps } = answer);
+    return apps;
+  },
+
+  getCachedApps: (): readonly DesktopAppEntry[] => apps,
+
+  async runDesktopAppBridge(request: DesktopBridgeRunRequest): Promise<DesktopBridgeRunResult> {
+    const { app, scriptContent = "", inputFilePath = "", outputPath = "" } = request;
+    const text = `${scriptContent} ${inputFilePath} ${outputPath}`;
+    if (destructive.some((pattern) => pattern.test(text))) {
+      return { ok: false, app, summary: "🛑 **Desktop App Bridge Safety Guard**: Blocked destructive OS command or DMCA § 1201 memory-injection pattern inside desktop bridge script." };
+    }
+    const { desktopBridgeRunScript } = getShellBridge() ?? {};
+    if (!desktopBridgeRunScript) return { ok: false, app, summary: "The local desktop app bridge needs the desktop app." };
+    const run = await desktopBridgeRunScript(request).catch((error: Error) => ({ ok: false, durationMs: 0, stdout: "", stderr: error.message, scriptPath: undefined, outputPath: undefined }));
+    const summary = [
+      `=== 🖥️ DESKTOP APP BRIDGE RESULT (${app.toUpperCase()} • ${run.durationMs || 0}ms) ===`,
+      `• **Generated Script File**: \`${run.scriptPath ?? "N/A"}\``,
+      run.outputPath && `• **Target Output Asset**: \`${run.outputPath}\``,
+      run.stdout && `• **Bridge Output**:\n${run.stdout}`,
+      run.stderr && `• **Warnings / Stderr**:\n${run.stderr}`,
+    ].filter(Boolean).join("\n");
+    return { ok: run.ok, app, scriptPath: run.scriptPath, outputPath: run.outputPath, summary };
+  },
+};
