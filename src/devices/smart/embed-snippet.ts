@@ -1,0 +1,18 @@
+export interface EmbedOptions {
+  websitePersonality?: string | undefined;
+  ownerName?: string | undefined;
+}
+
+/** What the owner puts into his website, so that visitors can ask his assistant. */
+export function embedSnippet({ websitePersonality = "receptionist_deescalator", ownerName = "Reception Desk" }: EmbedOptions, baseAddress: string): string {
+  const address = baseAddress.replace(/\/+$/, "");
+  const config = { role: "visitor", personality: websitePersonality, ownerName, bridgeUrl: address, allowHostCoBrowsing: true };
+  // A name could end the script element otherwise.
+  const configText = JSON.stringify(config).replaceAll("<", "\\u003c");
+  const source = `${address}/?widget=true&role=visitor&personality=${encodeURIComponent(websitePersonality)}&owner=${encodeURIComponent(ownerName)}`;
+  return [
+    "<!-- Vyra Bot Universal Website Embed (Public Visitor Security Firewall + Host-Page Co-Browsing Enabled) -->",
+    `<script>window.VYRA_BOT_EMBED_CONFIG = ${configText};</script>`,
+    `<iframe src="${source.replaceAll("&", "&amp;")}" title="Vyra Bot AI Assistant" allow="microphone; autoplay; clipboard-write" style="position:fixed;right:20px;bottom:20px;width:400px;height:620px;border:none;border-radius:16px;box-shadow:0 12px 40px rgba(0,0,0,.35);z-index:2147483647"></iframe>`,
+  ].join("\n");
+}

@@ -1,0 +1,32 @@
+import { request } from "#platform/http/request.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
+
+type HomeSettings = Pick<AppSettings, "homeAssistantUrl" | "homeAssistantToken">;
+
+const patienceMs = 10_000;
+const plainName = /^[a-z\d_]+$/;
+const colours = { pass: [78, 125, 89], waiting: [200, 150, 62] } as const;
+const otherColour = [184, 90, 63] as const;
+
+/** Lets the owner's home do something. */
+export async function callHomeAssistantService(
+  domain: string, service: string, entityId: string, { homeAssistantUrl = "", homeAssistantToken = "" }: HomeSettings, extra: object = {},
+): Promise<{ ok: boolean; message: string }> {
+  const [address, token] = [homeAssistantUrl.trim().replace(/\/$/, ""), homeAssistantToken.trim()];
+  if (!address || !token) return { ok: false, message: "Add your Home Assistant URL and Long-Lived Access Token in Settings → Devices, Watches & TV." };
+  // They become a part of the path.
+  if (!plainName.test(domain) || !plainName.test(service)) return { ok: false, message: `Home Assistant has no service "${domain}.${service}".` };
+  const answer = await request(`${address}/api/services/${domain}/${service}`, {
+    method: "POST", headers: { Authorization: `Bearer ${token}`, "Content-Type": "application/json" }, body: JSON.stringify({ entity_id: entityId, ...extra }),
+    firstByteMs: patienceMs, via: "host", isOwnersAddress: true,
+  });
+  if (answer.ok) return { ok: true, message: `Executed Home Assistant ${domain}.${service} on ${entityId}` };
+  return { ok: false, message: answer.reason === "status" ? `Home Assistant returned HTTP ${answer.response.status}` : answer.error || "Failed to reach Home Assistant." };
+}
+
+/** The lights tell how things stand. */
+export async function pulseSmartLightsStatus(status: string, settings: HomeSettings): Promise<void> {
+  if (!settings.homeAssistantUrl || !settings.homeAssistantToken) return;
+  const colour = status === "pass" || status === "waiting" ? colours[status] : otherColour;
+  await callHomeAssistantService("light", "turn_on", "all", settings, { rgb_color: colour, brightness: 210 });
+}

@@ -1,0 +1,168 @@
+import { z } from "zod";
+import { doorTokenHeader } from "#common/fleet/door-protocol.ts";
+import { pairedDeviceSchema, type EscalationAlert, type FoundDevice, type PairedDevice, type SmartDeviceOperations } from "#common/operations/smart-device-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { loadHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
+import { request } from "#platform/http/request.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { observable } from "#platform/state/observable.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { connectWatch, hasBluetooth, type ConnectedWatch } from "./ble-watch.ts";
+import { embedSnippet, type EmbedOptions } from "./embed-snippet.ts";
+import { callHomeAssistantService, pulseSmartLightsStatus } from "./home-assistant.ts";
+import { installCommand, notificationCommand } from "./watch-commands.ts";
+
+export interface SmartDeviceState {
+  lanIp: string;
+  lanTvUrl: string;
+  lanWatchUrl: string;
+  tunnelUrl: string | undefined;
+  devicePin: string;
+  pairedDevices: readonly PairedDevice[];
+  biometricState: { sleepState: string; updatedAt: number; sourceDevice: string; heartRate?: number };
+  activeHandoff: Readonly<Record<string, unknown>> | undefined;
+  escalationAlerts: readonly EscalationAlert[];
+  bleConnectedWatchName: string | undefined;
+}
+
+const mostAlerts = 20;
+const flashPauseMs = 25;
+const patienceMs = 15_000;
+
+const state = observable<SmartDeviceState>({
+  lanIp: "127.0.0.1", lanTvUrl: "http://127.0.0.1:47821/tv", lanWatchUrl: "http://127.0.0.1:47821/api/bridge/watch", tunnelUrl: undefined,
+  devicePin: "9746", pairedDevices: [], biometricState: { sleepState: "awake", updatedAt: Date.now(), sourceDevice: "Owner Profile" },
+  activeHandoff: undefined, escalationAlerts: [], bleConnectedWatchName: undefined,
+});
+const change = (fields: Partial<SmartDeviceState>) => state.update((current) => ({ ...current, ...fields }));
+
+const savedSchema = z.object({ lanIp: z.string(), pairedDevices: z.array(pairedDeviceSchema), devicePin: z.string() }).partial();
+const foundSchema = z.array(z.object({ id: z.string(), name: z.string(), brand: z.string(), type: z.enum(["tv", "hub"]), ip: z.string(), port: z.number() }));
+const outcomeSchema = z.object({ ok: z.boolean(), message: z.string() });
+
+let watch: ConnectedWatch | null = null;
+
+/** The owner's watch, his televisions and what else answers at his home. */
+export const smartDeviceHub = {
+  getState: state.getState,
+
+  /** Tells the listener at once how things stand, too. */
+  subscribe(listener: (state: SmartDeviceState) => void): () => void {
+    listener(state.getState());
+    return state.subscribe(listener);
+  },
+
+  async refreshState(): Promise<SmartDeviceState> {
+    const { smartDeviceGetState } = getShellBridge() ?? {};
+    const answer = smartDeviceGetState ? await smartDeviceGetState().catch(() => null) : await askBridge("device-state");
+    const { data } = savedSchema.safeParse(answer);
+    if (data) change(data);
+    return state.getState();
+  },
+
+  async savePairedDevices(pairedDevices: readonly PairedDevice[], devicePin?: string): Promise<void> {
+    change({ pairedDevices, ...(devicePin && { devicePin }) });
+    await getShellBridge()?.smartDeviceSaveState?.({ pairedDevices: [...pairedDevices], ...(devicePin && { devicePin }) }).catch(() => {});
+  },
+
+  async pairBluetoothWatch(onText: (text: string) => void = () => {}): Promise<{ ok: true; name: string } | { ok: false; error: string }> {
+    if (!hasBluetooth()) return { ok: false, error: "Web Bluetooth API is not available in this browser/container." };
+    try {
+      const connected = await connectWatch({
+        onText,
+        onHeartRate: (heartRate) => change({ biometricState: { ...state.getState().biometricState, heartRate, updatedAt: Date.now(), sourceDevice: watch?.name ?? "BLE Smartwatch" } }),
+        onLost: () => {
+          watch = null;
+          change({ bleConnectedWatchName: undefined });
+        },
+      });
+      watch = connected;
+      const { id, name } = connected;
+      change({ bleConnectedWatchName: name });
+      const device: PairedDevice = { id: `ble_${id}`, name, brand: brandOf(name), type: "watch", connectionType: "ble", status: "online", lastSeen: Date.now() };
+      await smartDeviceHub.savePairedDevices([device, ...state.getState().pairedDevices.filter((other) => other.name !== name)]);
+      await smartDeviceHub.sendBleWatchNotification("Vyra Bot Paired", "Tap wrist to talk");
+      return { ok: true, name };
+    } catch (error) {
+      return { ok: false, error: reasonOf(error) || "Bluetooth pairing cancelled." };
+    }
+  },
+
+  async sendBleWatchNotification(title: string, body: string): Promise<boolean> {
+    if (!watch?.write) return false;
+    return watch.write(notificationCommand(title, body)).then(() => true, () => false);
+  },
+
+  async flashWatchAppOverBluetooth(): Promise<{ ok: boolean; message: string }> {
+    if (!watch?.write) return { ok: false, message: "Pair a BLE programmable watch (Bangle.js 2 / Espruino / ESP32 UART) first." };
+    try {
+      await watch.write(installCommand(), flashPauseMs);
+      return { ok: true, message: `Successfully flashed & installed the standalone "Vyra Bot" app directly into ${state.getState().bleConnectedWatchName ?? "Smartwatch"} storage!` };
+    } catch (error) {
+      return { ok: false, message: reasonOf(error) || "Failed to flash watch app over BLE." };
+    }
+  },
+
+  async scanLanDevices(): Promise<PairedDevice[]> {
+    const { smartDeviceLanScan } = getShellBridge() ?? {};
+    const answer = smartDeviceLanScan ? await smartDeviceLanScan().catch(() => []) : (await askBridge("lan-scan", {}))?.["devices"];
+    const found = (foundSchema.safeParse(answer).data ?? []).map(asPaired);
+    const isFound = (id: string) => found.some((device) => device.id === id);
+    if (found.length > 0) await smartDeviceHub.savePairedDevices([...found, ...state.getState().pairedDevices.filter(({ id }) => !isFound(id))]);
+    return found;
+  },
+
+  async controlSmartTvOrAdb(command: Parameters<SmartDeviceOperations["smartDeviceTvControl"]>[0]): Promise<{ ok: boolean; message: string }> {
+    const { smartDeviceTvControl } = getShellBridge() ?? {};
+    const answer = smartDeviceTvControl
+      ? await smartDeviceTvControl(command).catch((error: unknown) => ({ ok: false, message: reasonOf(error) }))
+      : outcomeSchema.safeParse(await askBridge("tv-control", command)).data;
+    return answer ?? { ok: false, message: "Could not reach Smart TV controller." };
+  },
+
+  async throwToDevice(handoff: Parameters<SmartDeviceOperations["smartDeviceHandoff"]>[0]): Promise<true> {
+    const { smartDeviceHandoff } = getShellBridge() ?? {};
+    if (smartDeviceHandoff) change({ activeHandoff: (await smartDeviceHandoff(handoff).catch(() => null)) ?? undefined });
+    else await askBridge("handoff", handoff);
+    if (handoff.speak) await smartDeviceHub.sendBleWatchNotification(handoff.title || "Vyra Bot", handoff.speak);
+    return true;
+  },
+
+  /** Somebody urgent is on the phone. */
+  async triggerOwnerEscalation(callerSummary: string, settings = loadSettings()): Promise<void> {
+    const { smartDeviceTriggerEscalation } = getShellBridge() ?? {};
+    if (smartDeviceTriggerEscalation) {
+      const alert = await smartDeviceTriggerEscalation({ callerSummary, channel: "voice_receptionist" }).catch(() => null);
+      if (alert) change({ escalationAlerts: [alert, ...state.getState().escalationAlerts].slice(0, mostAlerts) });
+    } else await askBridge("escalation", { callerSummary });
+    await smartDeviceHub.sendBleWatchNotification("URGENT CALLER", callerSummary);
+    if (settings.smartLightSyncEnabled) await pulseSmartLightsStatus("deescalate", settings);
+  },
+
+  callHomeAssistantService,
+  pulseSmartLightsStatus,
+
+  generateWebsiteEmbedSnippet(options: EmbedOptions = {}, baseAddress?: string): string {
+    const { tunnelUrl, lanIp } = state.getState();
+    return embedSnippet(options, baseAddress ?? tunnelUrl ?? `http://${lanIp}:47821`);
+  },
+};
+
+function asPaired({ id, name, brand, type, ip, port }: FoundDevice): PairedDevice {
+  return { id, name, brand, type, ip, port, connectionType: brand === "android_adb" ? "adb" : "lan", status: "online", lastSeen: Date.now() };
+}
+
+function brandOf(name: string): string {
+  if (/bangle/i.test(name)) return "Bangle.js";
+  return /pinetime/i.test(name) ? "PineTime" : "BLE Wearable";
+}
+
+/** A phone's own computer does it. Null where there is none, or it doesn't answer. */
+async function askBridge(path: string, body?: object): Promise<Record<string, unknown> | null> {
+  const pairing = loadHomeBasePairing();
+  if (!pairing) return null;
+  const answer = await request(`/api/bridge/${path}`, {
+    headers: { [doorTokenHeader]: pairing.fleetToken, "Content-Type": "application/json" }, ...(body && { method: "POST", body: JSON.stringify(body) }), firstByteMs: patienceMs,
+  });
+  return answer.ok ? ((await answer.response.json().catch(() => null)) as Record<string, unknown> | null) : null;
+}

@@ -1,0 +1,23 @@
+// @vitest-environment happy-dom
+import { expect, it } from "vitest";
+import { readHeartRate } from "./ble-watch.ts";
+import { embedSnippet } from "./embed-snippet.ts";
+import { notificationCommand } from "./watch-commands.ts";
+
+it("reads short and long heart rates", () => {
+  const rate = (...bytes: number[]) => readHeartRate(new DataView(Uint8Array.from(bytes).buffer));
+  expect([rate(0, 72), rate(1, 44, 1)]).toEqual([72, 300]);
+});
+
+it("lets no caller's words run on the watch", () => {
+  const command = notificationCommand(`"Ana"${"!".repeat(40)}`, 'Help\n");load("evil");("\\');
+  expect(command.slice(0, -1)).not.toContain("\n");
+  expect(command).toBe(`\u0010E.showMessage("Help ');load('evil');(' ","'Ana'${"!".repeat(23)}");Bangle.buzz(120);\n`);
+});
+
+it("keeps an owner's name within the snippet", () => {
+  const snippet = embedSnippet({ ownerName: '</script><img src=x onerror="a">' }, "https://tea.test/");
+  expect(snippet.match(/<\/?script>/g)).toHaveLength(2);
+  expect(snippet).not.toContain("<img");
+  expect(snippet).toContain('src="https://tea.test/?widget=true&amp;role=visitor');
+});

@@ -1,0 +1,26 @@
+/** Makes the watch run the line without showing it. */
+const silently = "\u0010";
+const question = "Run QA and give status";
+
+/** Shows a message and buzzes. Callers have made up the words: nothing of them may become a command. */
+export function notificationCommand(title: string, body: string): string {
+  return `${silently}E.showMessage(${asText(body, 80)},${asText(title, 28)});Bangle.buzz(120);\n`;
+}
+
+/** Puts a small program onto the watch, by which the owner asks the studio. */
+export function installCommand(): string {
+  const program = [
+    "g.clear();",
+    'E.showPrompt("Ask Vyra Bot?",{title:"VYRA BOT"}).then(function(yes){',
+    `if(yes)Bluetooth.println(JSON.stringify({t:"daravor",cmd:${JSON.stringify(question)}}));load();});`,
+  ].join("");
+  const about = JSON.stringify({ id: "daravor", name: "Vyra Bot", src: "daravor.app.js" });
+  return `${silently}require("Storage").write("daravor.app.js",${JSON.stringify(program)});`
+    + `require("Storage").write("daravor.info",${JSON.stringify(about)});`
+    + 'Bangle.buzz(200);E.showMessage("Vyra Bot App Installed on Watch!","VYRA BOT");\n';
+}
+
+function asText(text: string, longest: number): string {
+  const plain = text.replaceAll('"', "'").replace(/[\\\p{Cc}\u2028\u2029]/gu, " ").slice(0, longest);
+  return `"${plain}"`;
+}
