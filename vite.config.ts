@@ -22,17 +22,22 @@ export default defineConfig({
     // What opening the studio may load is checked by scripts/check-first-load.mjs; the rest loads with its screen.
     chunkSizeWarningLimit: 10_000,
     rollupOptions: {
-      input: ["index.html", "kit.html"],
+      // Scripts for other websites and for the browser itself are found under fixed names.
+      input: { index: "index.html", kit: "kit.html", "vyra-embed": "src/app/entries/vyra-embed.ts", sw: "src/app/entries/sw.ts" },
       // Inlined, the large lists of some packages would stand in the output several times.
       optimization: { inlineConst: false },
       // What opening the studio loads comes as one file. Cut up by who else uses which module, it would be hundreds of
       // small ones, and larger by a tenth. The two pages themselves stay apart: each would start the other.
       output: {
+        entryFileNames: ({ name }) => (name === "sw" || name === "vyra-embed" ? "[name].js" : "assets/[name]-[hash].js"),
+        // On another website, a name of its own could stand in the way of theirs.
+        banner: ({ name }) => (name === "vyra-embed" ? "(() => {" : ""),
+        footer: ({ name }) => (name === "vyra-embed" ? "})();" : ""),
         codeSplitting: {
           groups: [{
             name: "studio",
             tags: ["$initial"],
-            test: /\/(?:node_modules|src)\/(?!app\/main\.tsx|ui\/kit\/page\/)/,
+            test: /\/(?:node_modules|src)\/(?!app\/main\.tsx|app\/entries\/|ui\/kit\/page\/)/,
           }],
         },
       },

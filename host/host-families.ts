@@ -20,6 +20,7 @@ import { recallFamily } from "./data/recall-store.ts";
 import { savedTextFamily } from "./data/saved-text-family.ts";
 import { fleetFamily } from "./fleet/fleet-family.ts";
 import { gameFamily } from "./game/game-family.ts";
+import { desktopAppFamily } from "./desktop-apps/desktop-app-family.ts";
 import { gitFamily } from "./git/git-family.ts";
 import { systemGuardFamily } from "./guard/system-guard-family.ts";
 import type { HostParts } from "./host-parts.ts";
@@ -132,6 +133,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
     ],
     inOutput: [
       coderFamily(data, programs),
+      desktopAppFamily(join(data.path, "desktop-scripts"), programs),
       codeEditFamily(data, checks),
       projectCheckFamily(data, { programs, checks }),
       contextFileFamily(data),

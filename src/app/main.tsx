@@ -1,3 +1,4 @@
+import "./start-web-app.ts";
 import { Unplug } from "lucide-react";
 import { StrictMode } from "react";
 import { createRoot } from "react-dom/client";

@@ -11,6 +11,7 @@ import { textIn } from "./changed-bot.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { callService, checkWebhooks } from "./service-tools.ts";
+import { orderNumber, routeCalls, verifyInbox } from "./telephony-tools.ts";
 
 const text = z.coerce.string().optional().catch(undefined);
 const number = z.coerce.number().optional().catch(undefined);
@@ -75,6 +76,9 @@ const stageQuote: ExtendedTool = async (action, { logActivity }) => {
 export const businessTools: HandlersOf<typeof businessToolFacts> = {
   call_official_api: callService,
   check_workspace_webhooks: checkWebhooks,
+  provision_business_phone_and_sms: orderNumber,
+  route_inbound_call: routeCalls,
+  verify_company_inbox: verifyInbox,
   analyze_jobsite_photo_and_stage_quote: stageQuote,
   create_tcg_tradein_order: createTradeInOrder,
   audit_tcg_barcode_receiving: auditReceiving,

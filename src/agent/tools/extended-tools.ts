@@ -35,7 +35,7 @@ const groups: readonly (readonly [ToolGroup, LoadHandlers?])[] = [
   group(bridgeToolFacts, async () => (await import("./bridge-tools.ts")).bridgeTools),
   group(directorToolFacts, async () => (await import("./director-tools.ts")).directorTools),
   group(businessToolFacts, async () => (await import("./business-tools.ts")).businessTools),
-  group(deviceToolFacts),
+  group(deviceToolFacts, async () => (await import("./device-tools.ts")).deviceTools),
   group(knowledgeToolFacts, async () => (await import("./knowledge-tools.ts")).knowledgeTools),
 ];
 

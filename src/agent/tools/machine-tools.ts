@@ -2,9 +2,11 @@ import { networkBotId, workspaceOf } from "#bots/apps/workspace-of.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import type { machineToolFacts } from "#common/tools/machine-tools.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import { desktopAppBridge } from "#devices/desktop-apps/desktop-app-bridge.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
+import { asOutsideOutput } from "./outside-output.ts";
 
 /** The resolver of a content delivery network: every place in the world has one near. */
 const usualProbeAddress = "1.1.1.1";
@@ -144,7 +146,18 @@ const useWebcam: ExtendedTool = async (action, { captureOrToggleWebcam, logActiv
   return `${ok ? "✅" : "❌"} ${message}`;
 };
 
+const runDesktopApp: ExtendedTool = async (action, { logActivity, signal, task }) => {
+  signal.throwIfAborted();
+  const optional = (name: string) => actionText(action, name) || undefined;
+  const { ok, summary } = await desktopAppBridge.runDesktopAppBridge({
+    app: actionText(action, "app").toLowerCase(), scriptContent: actionText(action, "scriptContent"), inputFilePath: optional("inputFilePath"), outputPath: optional("outputPath"), cwd: optional("cwd"),
+  });
+  logActivity(action.tool, ok ? `Ran a script in ${actionText(action, "app")}` : "The script didn't run to its end", ok ? undefined : { status: "failed" });
+  return { outcome: ok ? "done" : "failed", text: asOutsideOutput(summary, `${actionText(action, "app")}'s output`, task) };
+};
+
 export const machineTools: HandlersOf<typeof machineToolFacts> = {
+  run_desktop_app_bridge: runDesktopApp,
   inspect_multiwan_trunk: inspectMultiwanTrunk,
   poll_wan_trunk_telemetry: inspectMultiwanTrunk,
   probe_link_mtu: probeLinkMtu,

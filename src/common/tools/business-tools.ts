@@ -1,7 +1,6 @@
 import type { ToolGroup } from "./tool-facts.ts";
 
 const noPlugin = { waitsFor: "the studio doesn't do this by itself", instead: "Work on the service's website in the browser." } as const;
-const noTelephony = { waitsFor: "telephony isn't part of the studio so far" } as const;
 
 /** The owner's companies: the services that they use, their telephones, their desks. */
 export const businessToolFacts = {
@@ -20,9 +19,17 @@ export const businessToolFacts = {
   stripe_export_payout_reconciliation: { effect: "changes", reach: "services", ...noPlugin },
   cloudflare_manage_dns_and_tunnel: { effect: "changes", reach: "services", ...noPlugin },
   godaddy_sync_domain_records: { effect: "changes", reach: "services", ...noPlugin },
-  provision_business_phone_and_sms: { effect: "changes", reach: "money", ...noTelephony },
-  route_inbound_call: { effect: "changes", reach: "services", ...noTelephony },
-  verify_company_inbox: { effect: "changes", reach: "services", ...noTelephony },
+  provision_business_phone_and_sms: {
+    effect: "changes", reach: "money", isToldOnDemand: true, otherNames: { areaCode: ["area_code", "query"] }, example: { areaCode: "918" }, guide: "orders a telephone number for the owner's company",
+  },
+  route_inbound_call: {
+    effect: "changes", reach: "services", isToldOnDemand: true, otherNames: { forwardedFrom: ["forwardedFromDidE164", "from"], number: ["didE164", "phone"] },
+    example: { number: "+19185550199", forwardedFrom: "+19185550100" }, guide: "lets the receptionist answer a number, and tells which code the owner has to dial for that",
+  },
+  verify_company_inbox: {
+    effect: "changes", reach: "services", isToldOnDemand: true, needs: [["senderDomain"]], otherNames: { senderDomain: ["domain", "query"] },
+    example: { senderDomain: "telnyx.com" }, guide: "finds the code or link that a provider has just sent, in the company's open inbox",
+  },
   reconcile_timesheets_and_stage_payroll: { effect: "changes", reach: "money", waitsFor: "payroll isn't part of the studio so far" },
   analyze_jobsite_photo_and_stage_quote: {
     effect: "reads", reach: null, isToldOnDemand: true, needs: [["description", "text", "notes"], ["basePriceUsd"]], isLong: true,

@@ -19,6 +19,7 @@ import { localModelHost } from "#models/local/local-model-host.ts";
 import { buildStructuredPlanSummary, summarizePlanProgress } from "#projects/director/plan-checklist.ts";
 import { detectXRayCue, getApprovedXRayScope, getPendingXRayProposal } from "#workbench/xray/xray-scope.ts";
 import { usableTools } from "./tool-guide.ts";
+import { toolsOfOwnersThings } from "./tools-of-owners-things.ts";
 
 const mostDecisions = 5;
 
@@ -57,6 +58,7 @@ export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabl
     mayUseLocalCoder && localCoderTool,
     learnsWebsites && learningTool,
     tradeTools(sessionId),
+    toolsOfOwnersThings(goal),
   ]
     .filter(Boolean)
     .join("\n");
