@@ -7,17 +7,18 @@ import type { OperationFamily } from "../operations/operation-family.ts";
 const longestSkill = 40_000;
 const head = /^---\r?\n([^]*?)\r?\n---/;
 
-interface FoundSkill extends OpenSkillEntry {
+interface FoundSkill {
+  entry: OpenSkillEntry;
   text: string;
 }
 
 /** Ways of working that the owner has collected: a folder each, with a SKILL.md that says how. */
 export function skillFamily(folder: string): OperationFamily {
   const operations: SkillOperations = {
-    skillsListL1: async () => ({ skills: findSkills(folder).map(({ text: _, ...entry }) => entry) }),
+    skillsListL1: async () => ({ skills: findSkills(folder).map(({ entry }) => entry) }),
     async skillsLoadL2({ skillId }) {
-      const found = findSkills(folder).find(({ id, staticScanPassed }) => id === skillId && staticScanPassed);
-      return { skill: found ? { id: found.id, bodyMarkdown: found.text } : null };
+      const found = findSkills(folder).find(({ entry }) => entry.id === skillId && entry.staticScanPassed);
+      return { skill: found ? { id: found.entry.id, bodyMarkdown: found.text } : null };
     },
   };
   return () => operations;
@@ -33,11 +34,12 @@ function findSkills(folder: string): FoundSkill[] {
 function describe(id: string, text: string): FoundSkill {
   const fields = head.exec(text)?.[1] ?? "";
   const field = (name: string) => new RegExp(`^${name}:[ \\t]*["']?(.*?)["']?[ \\t]*$`, "m").exec(fields)?.[1] ?? "";
-  return {
-    id, text, name: field("name") || id, description: field("description"),
+  const entry = {
+    id, name: field("name") || id, description: field("description"),
     tags: field("tags").replace(/^\[|\]$/g, "").split(",").map((tag) => tag.trim()).filter(Boolean),
     staticScanPassed: text.length <= longestSkill && detectInjectionSignals(text).length === 0,
   };
+  return { entry, text };
 }
 
 function namesIn(folder: string): string[] {

@@ -2,8 +2,10 @@
 export function startDevices(): () => void {
   let isOver = false;
   let end = () => {};
-  void import("./fleet/start-fleet.ts").then(({ startFleet }) => {
-    if (!isOver) end = startFleet();
+  void Promise.all([import("./fleet/start-fleet.ts"), import("./support/support-tickets.ts")]).then(([{ startFleet }, { sendWaitingTickets }]) => {
+    if (isOver) return;
+    const ends = [startFleet(), sendWaitingTickets()];
+    end = () => ends.forEach((stop) => stop());
   });
   return () => {
     isOver = true;

@@ -93,9 +93,9 @@ export function saveSettings(settings: AppSettings): Promise<Outcome> {
 /** Fetches the secrets from the vault, and goes on following it. */
 export function startSettings(): () => void {
   loadSettings();
-  firstFetch = fetchSecrets();
+  firstFetch = fetchSettingsSecrets();
   void firstFetch.then(moveStoredSecrets);
-  return secrets.onVaultChange(fetchSecrets);
+  return secrets.onVaultChange(fetchSettingsSecrets);
 }
 
 /** Ends when the vault has answered, with the secrets or without. */
@@ -103,7 +103,8 @@ export function secretsAreFetched(): Promise<void> {
   return firstFetch;
 }
 
-async function fetchSecrets(): Promise<void> {
+/** Also after a recovery kit has brought back others. */
+export async function fetchSettingsSecrets(): Promise<void> {
   await secrets.load();
   show();
 }

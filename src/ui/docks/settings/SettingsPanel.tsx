@@ -4,6 +4,9 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { Tabs } from "../../kit/layout/Tabs.tsx";
 import { DoorSection } from "../../devices/fleet/DoorSection.tsx";
+import { OtherComputersSection } from "../../devices/fleet/OtherComputersSection.tsx";
+import { FieldServiceSection } from "./business/FieldServiceSection.tsx";
+import { OfficialApiCards } from "./business/OfficialApiCards.tsx";
 import { ExchangeSection } from "./exchange/ExchangeSection.tsx";
 import { LessonsSection } from "./learning/LessonsSection.tsx";
 import { LocalBrainSection } from "./local-brain/LocalBrainSection.tsx";
@@ -12,8 +15,11 @@ import { PlainSettings } from "./plain/PlainSettings.tsx";
 import { BrainSourceSection } from "./providers/BrainSourceSection.tsx";
 import { CloudTeacherSection } from "./providers/CloudTeacherSection.tsx";
 import { shownTabs, type SettingsTabId } from "./settings-index.ts";
+import { AuditSection } from "./security/AuditSection.tsx";
+import { RecoverySection } from "./security/RecoverySection.tsx";
 import { openSettingsTab, settingsView } from "./settings-view.ts";
 import { SettingsHeaderBar } from "./SettingsHeaderBar.tsx";
+import { SupportSection } from "./support/SupportSection.tsx";
 import { TestServersSection } from "./test-servers/TestServersSection.tsx";
 import { BotVoiceMenu } from "./voice/BotVoiceMenu.tsx";
 import { ListeningSection } from "./voice/ListeningSection.tsx";
@@ -28,7 +34,10 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   assistant: [PersonalitySection],
   voice: [SpeakingSection, BotVoiceMenu, LocalVoiceSection, ListeningSection, VoiceprintSection],
   learning: [LessonsSection],
-  devices: [DoorSection],
+  devices: [DoorSection, OtherComputersSection],
+  business: [OfficialApiCards, FieldServiceSection],
+  security: [RecoverySection, AuditSection],
+  support: [SupportSection],
   developer: [TestServersSection, ExchangeSection],
 };
 

@@ -2,7 +2,7 @@ import { BrandConfig } from "#settings/brand-config.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { plainSettings } from "./plain/plain-settings.ts";
 
-export type SettingsTabId = "models" | "local_brain" | "assistant" | "voice" | "learning" | "coding" | "devices" | "security" | "developer";
+export type SettingsTabId = "models" | "local_brain" | "assistant" | "voice" | "learning" | "coding" | "devices" | "business" | "security" | "support" | "developer";
 
 export interface SettingsIndexEntry {
   /** The tab that the entry opens. */
@@ -40,7 +40,9 @@ const entries: readonly SettingsIndexEntry[] = [
   { tabId: "learning", label: "Learning", group: "primary", keywords: ["lessons", "forget", "learned", "memory"] },
   { tabId: "coding", label: "Coding programs", group: "primary", keywords: ["qa", "director"] },
   { tabId: "devices", label: "Devices", group: "primary", keywords: ["phone", "tablet", "laptop", "other computer", "remote", "connect a device"] },
-  { tabId: "security", label: "Privacy", group: "primary", keywords: ["security", "cloud"] },
+  { tabId: "business", label: "Business", group: "primary", keywords: ["connected services", "api key", "stripe", "crm", "crew rate", "payroll", "jobber"] },
+  { tabId: "security", label: "Privacy", group: "primary", keywords: ["security", "cloud", "recovery kit", "passphrase", "backup", "audit log"] },
+  { tabId: "support", label: "Support", group: "primary", keywords: ["help", "ticket", "feature request", "bug"] },
   { tabId: "developer", label: "Developer tools", group: "developer", keywords: ["advanced", "network", "knowledge exchange", "sharing", "test server", "localhost", "live"] },
 ];
 

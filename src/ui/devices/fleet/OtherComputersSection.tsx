@@ -1,0 +1,82 @@
+import { Laptop, Monitor, Trash2 } from "lucide-react";
+import { useState } from "react";
+import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
+import type { UnifiedDeviceEntry } from "#devices/fleet/fleet-types.ts";
+import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
+import { Button } from "../../kit/controls/Button.tsx";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { Field } from "../../kit/fields/Field.tsx";
+import { Form } from "../../kit/fields/Form.tsx";
+import { TextInput } from "../../kit/fields/TextInput.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+
+/** The owner's other computers: this one can let them work. */
+export function OtherComputersSection() {
+  const { isScanning, lastStatusMessage, masterAccount, remoteControlTarget } = useServiceState(deviceFleetManager);
+  const [name, setName] = useState(masterAccount.deviceName);
+  const [address, setAddress] = useState("");
+  const [code, setCode] = useState("");
+  const [isBusy, setIsBusy] = useState(false);
+  const devices = deviceFleetManager.getUnifiedGoogleProfileDevices().filter(({ isThisDevice }) => !isThisDevice);
+
+  async function connect() {
+    setIsBusy(true);
+    if (await deviceFleetManager.connectRemoteDeviceByUrl(address, undefined, code)) {
+      setAddress("");
+      setCode("");
+    }
+    setIsBusy(false);
+  }
+
+  return (
+    <SettingsSection title="Your other computers" hint="Write here, and another computer does it. Its door has to be open, and it shows you a code.">
+      <Form onSubmit={() => void deviceFleetManager.updateLocalDeviceName(name)} className="flex items-end gap-2">
+        <div className="min-w-0 flex-1">
+          <Field label="This computer's name">
+            <TextInput value={name} onChange={setName} />
+          </Field>
+        </div>
+        <Button type="submit" disabled={!name.trim() || name.trim() === masterAccount.deviceName}>Rename</Button>
+      </Form>
+      {devices.length > 0 && (
+        <ul aria-label="Other computers" className="flex flex-col gap-1">
+          {devices.map((device) => <OtherComputer key={device.id} device={device} isTarget={remoteControlTarget?.id === device.id} />)}
+        </ul>
+      )}
+      <Form onSubmit={() => void connect()} className="flex flex-wrap items-end gap-2">
+        <div className="min-w-48 flex-1">
+          <Field label="Address of another computer">
+            <TextInput value={address} onChange={setAddress} placeholder="192.168.1.20" />
+          </Field>
+        </div>
+        <div className="w-28">
+          <Field label="Its code">
+            <TextInput value={code} onChange={setCode} inputMode="numeric" placeholder="000 000" />
+          </Field>
+        </div>
+        <Button type="submit" isBusy={isBusy} disabled={!address.trim()}>Connect</Button>
+        <Button isBusy={isScanning} onClick={() => void deviceFleetManager.discoverDevices(true)}>Look for them</Button>
+      </Form>
+      {lastStatusMessage && <output className="text-soft">{lastStatusMessage}</output>}
+    </SettingsSection>
+  );
+}
+
+function OtherComputer({ device: { id, name, deviceCategory, status, ipOrStatusLabel, vyraNode }, isTarget }: { device: UnifiedDeviceEntry; isTarget: boolean }) {
+  const Sign = deviceCategory === "computer" ? Monitor : Laptop;
+  return (
+    <li className="flex items-center gap-2">
+      <Sign aria-hidden className="size-4 text-soft" />
+      <span className="min-w-0 flex-1">
+        <span className="block truncate">{name}</span>
+        <span className="block truncate text-label text-soft">{status === "offline" ? "Not in this network at the moment" : ipOrStatusLabel}</span>
+      </span>
+      {vyraNode && (
+        <Button size="small" onClick={() => (isTarget ? deviceFleetManager.stopRemoteControl() : deviceFleetManager.startRemoteControl(vyraNode))}>
+          {isTarget ? "Stop working on it" : "Work on it"}
+        </Button>
+      )}
+      {vyraNode && <IconButton icon={Trash2} label={`Forget ${name}`} size="small" onClick={() => void deviceFleetManager.forgetDevice(id)} />}
+    </li>
+  );
+}

@@ -1,0 +1,77 @@
+import { Check, ExternalLink } from "lucide-react";
+import { useEffect, useState } from "react";
+import type { OfficialApiProvider } from "#connectors/catalogue/connector-types.ts";
+import { officialApiProviders } from "#connectors/catalogue/official-providers.ts";
+import { officialApiService } from "#connectors/official-api/official-api-service.ts";
+import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
+import { onVaultChange } from "#platform/vault/credential-vault.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { Form } from "../../../kit/fields/Form.tsx";
+import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
+import { showToast } from "../../../kit/overlays/show-toast.ts";
+import { Pill } from "../../../kit/signs/Pill.tsx";
+import { SettingsSection } from "../SettingsSection.tsx";
+
+async function findSavedProviders(): Promise<ReadonlySet<string>> {
+  const workspaceId = activeWorkspaceId();
+  const found = await Promise.all(officialApiProviders.map(async ({ id }) => ((await officialApiService.hasSchemaApiCredential({ workspaceId, providerId: id })) ? [id] : [])));
+  return new Set(found.flat());
+}
+
+/** Services that the agent asks directly, with the owner's keys. */
+export function OfficialApiCards() {
+  const [saved, setSaved] = useState<ReadonlySet<string>>(new Set());
+  useEffect(() => {
+    const read = () => void findSavedProviders().then(setSaved);
+    read();
+    return onVaultChange(read);
+  }, []);
+
+  return (
+    <SettingsSection title="Connected services" hint="With a key, the studio asks these services directly: faster than on their websites. Keys stay in the vault of this computer.">
+      <ul className="flex flex-col divide-y divide-line">
+        {officialApiProviders.map((provider) => <ProviderCard key={provider.id} provider={provider} isSaved={saved.has(provider.id)} onSaved={async () => setSaved(await findSavedProviders())} />)}
+      </ul>
+    </SettingsSection>
+  );
+}
+
+function ProviderCard({ provider, isSaved, onSaved }: { provider: OfficialApiProvider; isSaved: boolean; onSaved: () => Promise<void> }) {
+  const { id, name, icon, description, secretLabel, placeholder, docsUrl, zeroConfigPublic } = provider;
+  const [draft, setDraft] = useState("");
+  const [isBusy, setIsBusy] = useState(false);
+  const isActive = zeroConfigPublic || isSaved;
+
+  async function save() {
+    setIsBusy(true);
+    const { ok, message } = await officialApiService.saveOfficialApiKey(activeWorkspaceId(), id, draft);
+    if (ok) setDraft("");
+    await onSaved();
+    setIsBusy(false);
+    showToast(message, ok ? {} : { tone: "failed" });
+  }
+
+  return (
+    <li className="flex flex-col gap-2 py-3">
+      <div className="flex flex-wrap items-center gap-2">
+        <span aria-hidden>{icon}</span>
+        <h3 className="font-medium">{name}</h3>
+        {isActive ? <Pill tone="done" icon={Check}>{zeroConfigPublic ? "Zero-Config Active" : "Saved in DPAPI"}</Pill> : <Pill>Not Connected</Pill>}
+        <span className="flex-1" />
+        <a href={docsUrl} target="_blank" rel="noreferrer" title="Open official developer docs" aria-label={`${name}: open official developer docs`} className="text-soft hover:text-strong">
+          <ExternalLink aria-hidden className="size-4" />
+        </a>
+      </div>
+      <p className="text-soft">{description}</p>
+      {(!zeroConfigPublic || id === "pokemon_tcg") && (
+        <Form onSubmit={() => void save()} className="flex items-center gap-2">
+          <label className="min-w-0 flex-1">
+            <span className="sr-only">{`${name}: ${secretLabel}`}</span>
+            <SecretInput value={draft} onChange={setDraft} placeholder={isSaved && !zeroConfigPublic ? "•••••••••••••••• (Saved in DPAPI — enter new key to update)" : placeholder} />
+          </label>
+          <Button type="submit" disabled={!draft.trim() || isBusy}>{isBusy ? "Saving..." : "Save Key"}</Button>
+        </Form>
+      )}
+    </li>
+  );
+}

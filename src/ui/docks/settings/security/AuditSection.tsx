@@ -1,0 +1,70 @@
+import { useState } from "react";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import type { ChainedAuditEvent } from "#common/operations/recovery-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { shortMoment } from "../../../kit/dates.ts";
+import { StatusLine } from "../../../kit/layout/StatusLine.tsx";
+import { SettingsSection } from "../SettingsSection.tsx";
+
+const mostEvents = 60;
+
+interface AuditChainStatus {
+  valid: boolean;
+  totalEntries: number;
+  headHash: string;
+  reason: string;
+}
+
+/** What the agent has done that the owner may have to prove, and whether anybody has changed that since. */
+export function AuditSection() {
+  const [status, setStatus] = useState<AuditChainStatus | null>(null);
+  const [events, setEvents] = useState<readonly ChainedAuditEvent[] | null>(null);
+  const { verifyAuditChain, readAuditEvents } = getShellBridge() ?? {};
+  if (!verifyAuditChain || !readAuditEvents) return null;
+  const company = () => dockedBrowserAgent.getWorkspacePartitionForActiveCompany().companyEntityId;
+
+  async function verifyAuditChainNow() {
+    const answer = await verifyAuditChain?.(company()).catch((error: unknown) => ({ valid: false, totalEntries: 0, headHash: "", reason: reasonOf(error) || "Verification IPC error" }));
+    if (answer) setStatus({ valid: answer.valid, totalEntries: answer.totalEntries || 0, headHash: answer.headHash || "", reason: answer.reason ?? "" });
+    if (events) await readEvents();
+  }
+
+  async function readEvents() {
+    const answer = await readAuditEvents?.({ companyEntityId: company(), limit: mostEvents }).catch(() => null);
+    if (answer) setEvents(answer.entries.toReversed());
+  }
+
+  async function toggleAuditEvents() {
+    if (events) return setEvents(null);
+    setEvents([]);
+    await verifyAuditChainNow();
+    await readEvents();
+  }
+
+  return (
+    <SettingsSection title="Audit log" hint="What you have approved, which keys were used and what was changed at connected services. Nobody can change an entry unseen.">
+      <div className="flex flex-wrap gap-2">
+        <Button onClick={() => void verifyAuditChainNow()}>Check it</Button>
+        <Button onClick={() => void toggleAuditEvents()}>{events ? "Hide the entries" : "Show the entries"}</Button>
+      </div>
+      {status && (
+        <StatusLine tone={status.valid ? "done" : "failed"} figures={status.headHash.slice(0, 12)}>
+          {status.valid ? `All ${status.totalEntries} entries are as they were written.` : status.reason || "The log was changed."}
+        </StatusLine>
+      )}
+      {events && (
+        <ol aria-label="Audit log" className="flex flex-col gap-1">
+          {events.length === 0 && <li className="text-soft">Nothing has happened yet.</li>}
+          {events.map(({ hash, at, action, target, outcome, summary }) => (
+            <li key={hash} className="flex gap-2">
+              <time className="w-28 shrink-0 text-soft">{shortMoment(at)}</time>
+              <span className="min-w-0 wrap-anywhere">{[action.replaceAll("_", " "), target, outcome, summary].filter(Boolean).join(" · ")}</span>
+            </li>
+          ))}
+        </ol>
+      )}
+    </SettingsSection>
+  );
+}

@@ -1,0 +1,71 @@
+import { useState } from "react";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { withoutSecrets } from "#settings/secret-fields.ts";
+import { fetchSettingsSecrets, loadSettings } from "#settings/settings-store.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { FileButton } from "../../../kit/controls/FileButton.tsx";
+import { downloadText } from "../../../kit/download-text.ts";
+import { Field } from "../../../kit/fields/Field.tsx";
+import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
+import { showToast } from "../../../kit/overlays/show-toast.ts";
+import { SettingsSection } from "../SettingsSection.tsx";
+
+const today = () => new Date().toISOString().slice(0, 10);
+
+/** A file and a passphrase that bring back every password and key, on any computer. */
+export function RecoverySection() {
+  const [passphrase, setPassphrase] = useState("");
+  const [status, setStatus] = useState("");
+  const [isBusy, setIsBusy] = useState(false);
+  const companyEntityId = () => dockedBrowserAgent.getWorkspacePartitionForActiveCompany().companyEntityId;
+
+  async function run(step: () => Promise<void>) {
+    setIsBusy(true);
+    // The status stays as it was when the host fails.
+    await step().catch(() => {});
+    setIsBusy(false);
+  }
+
+  async function exportRecoveryKit() {
+    const { exportRecoveryBundle } = getShellBridge() ?? {};
+    if (!exportRecoveryBundle) return setStatus("A recovery kit needs the studio's program on this computer.");
+    const answer = await exportRecoveryBundle({ passphrase, companyEntityId: companyEntityId() });
+    if (!answer.ok || !answer.bundleJson) return setStatus(`❌ Export failed: ${answer.error ?? "Unknown error"}`);
+    downloadText(`daravor-recovery-kit-${answer.keyFingerprint ?? "dek"}-${today()}.vyrarecovery.json`, answer.bundleJson, "application/json");
+    setPassphrase("");
+    setStatus(`✅ Exported encrypted Recovery Kit (DEK fp:${answer.keyFingerprint}, ${answer.includedVaultRecords ?? 0} Vault credential(s) sealed). Store your passphrase safely!`);
+  }
+
+  async function importRecoveryKit(file: File | undefined) {
+    const { importRecoveryBundle } = getShellBridge() ?? {};
+    if (!file || !importRecoveryBundle) return;
+    const answer = await importRecoveryBundle({ bundleJson: await file.text(), passphrase, companyEntityId: companyEntityId() });
+    if (!answer.ok) return setStatus(`❌ Restore rejected: ${answer.error ?? "Invalid passphrase"}`);
+    await fetchSettingsSecrets();
+    setPassphrase("");
+    setStatus(`✅ Restored Master DEK (fp:${answer.keyFingerprint}) & re-sealed ${answer.restoredVaultRecordsCount ?? 0} Vault credential(s) on this computer!`);
+  }
+
+  function exportLocalBackup() {
+    const { providers: _, ...settings } = withoutSecrets(loadSettings());
+    const backup = { exportedAt: new Date().toISOString(), bots: botManager.getState().bots, settings };
+    downloadText(`daravor-local-backup-${today()}.json`, JSON.stringify(backup, null, 2), "application/json");
+    showToast("📦 Exported local bot memory & workspace backup (.json).");
+  }
+
+  return (
+    <SettingsSection title="Recovery kit" hint="When this computer dies, this file and your passphrase bring back every saved password and key. Keep them in two places.">
+      <Field label="Passphrase" hint="At least ten characters. Nobody can open the kit without it, nor make you a new one.">
+        <SecretInput value={passphrase} onChange={setPassphrase} />
+      </Field>
+      <div className="flex flex-wrap gap-2">
+        <Button kind="primary" isBusy={isBusy} disabled={!passphrase} onClick={() => void run(exportRecoveryKit)}>Save a recovery kit</Button>
+        <FileButton accept=".json" onFiles={([file]) => void run(() => importRecoveryKit(file))}>Restore from a kit</FileButton>
+        <Button onClick={exportLocalBackup}>Save bots and settings</Button>
+      </div>
+      {status && <output className="wrap-anywhere">{status}</output>}
+    </SettingsSection>
+  );
+}

@@ -1,0 +1,112 @@
+import { useEffect, useState } from "react";
+import { fileTicket, newTicket, readTickets, replyToTicket, usualEmail, type StoredTicket } from "#devices/support/support-tickets.ts";
+import { isGatewayOpen } from "#settings/ask-gateway.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { Field } from "../../../kit/fields/Field.tsx";
+import { Form } from "../../../kit/fields/Form.tsx";
+import { Select } from "../../../kit/fields/Select.tsx";
+import { TextArea } from "../../../kit/fields/TextArea.tsx";
+import { TextInput } from "../../../kit/fields/TextInput.tsx";
+import { Card } from "../../../kit/layout/Card.tsx";
+import { Pill } from "../../../kit/signs/Pill.tsx";
+import { SettingsSection } from "../SettingsSection.tsx";
+
+const categories = [
+  { value: "question", label: "Question" }, { value: "bug", label: "Something is broken" }, { value: "billing", label: "Billing" }, { value: "feature_request", label: "Wish" },
+] as const;
+const priorities = [{ value: "normal", label: "Normal" }, { value: "high", label: "It keeps me from working" }] as const;
+
+const plainEmail = (email: string) => email.trim().toLowerCase();
+
+/** Questions to the maker, and his answers. */
+export function SupportSection() {
+  const [email, setEmail] = useState(usualEmail);
+  const [category, setCategory] = useState<(typeof categories)[number]["value"]>("question");
+  const [priority, setPriority] = useState<(typeof priorities)[number]["value"]>("normal");
+  const [subject, setSubject] = useState("");
+  const [description, setDescription] = useState("");
+  const [status, setStatus] = useState("");
+  const [isBusy, setIsBusy] = useState(false);
+  const [tickets, setTickets] = useState<readonly StoredTicket[]>([]);
+
+  async function loadSupportTickets(address = plainEmail(email)) {
+    const found = address ? await readTickets(address) : null;
+    if (found) setTickets(found);
+  }
+  useEffect(() => {
+    void readTickets(plainEmail(usualEmail())).then((found) => found && setTickets(found));
+  }, []);
+
+  async function submitSupportTicket() {
+    if (!subject.trim() || !description.trim()) return setStatus("Please enter both a subject and description.");
+    if (!plainEmail(email)) return setStatus("Please enter your account or contact email address.");
+    setStatus("");
+    setIsBusy(true);
+    const { status: outcome, ticket } = await fileTicket(newTicket({ email: plainEmail(email), category, priority, subject, description }));
+    setIsBusy(false);
+    setStatus(outcome);
+    if (!ticket) return;
+    setSubject("");
+    setDescription("");
+    setTickets((others) => [ticket, ...others]);
+  }
+
+  return (
+    <SettingsSection title="Support" hint={isGatewayOpen() ? "Ask the maker of the studio, or tell what you wish for." : "This studio isn't connected with its maker, so nobody there reads what you write. It is sent once it is."}>
+      <Form onSubmit={() => void submitSupportTicket()} className="flex flex-col gap-3">
+        <Field label="Your e-mail">
+          <TextInput type="email" value={email} onChange={setEmail} />
+        </Field>
+        <div className="flex flex-wrap gap-3">
+          <Field label="What it is about">
+            <Select options={categories} value={category} onChange={setCategory} />
+          </Field>
+          <Field label="How urgent">
+            <Select options={priorities} value={priority} onChange={setPriority} />
+          </Field>
+        </div>
+        <Field label="Subject">
+          <TextInput value={subject} onChange={setSubject} />
+        </Field>
+        <Field label="What happened, or what you wish for">
+          <TextArea rows={4} value={description} onChange={setDescription} />
+        </Field>
+        <Button kind="primary" type="submit" isBusy={isBusy} className="self-start">Send</Button>
+      </Form>
+      {status && <output>{status}</output>}
+      {tickets.map((ticket) => <Ticket key={ticket.id} ticket={ticket} email={plainEmail(email)} onReplied={() => void loadSupportTickets()} />)}
+    </SettingsSection>
+  );
+}
+
+function Ticket({ ticket: { id, ticket_number: number, subject, status, messages }, email, onReplied }: { ticket: StoredTicket; email: string; onReplied: () => void }) {
+  const [reply, setReply] = useState("");
+  const [isBusy, setIsBusy] = useState(false);
+
+  async function sendTicketReply() {
+    if (!reply.trim() || !email) return;
+    setIsBusy(true);
+    const isSent = await replyToTicket(id, email, reply.trim());
+    setIsBusy(false);
+    if (!isSent) return;
+    setReply("");
+    onReplied();
+  }
+
+  return (
+    <Card title={subject || number} aside={<Pill>{status || number}</Pill>}>
+      {messages.map(({ senderName, message }, index) => (
+        <p key={index} className="wrap-anywhere whitespace-pre-wrap">
+          <strong>{senderName}</strong>
+          {` ${message}`}
+        </p>
+      ))}
+      <Form onSubmit={() => void sendTicketReply()} className="mt-2 flex gap-2">
+        <div className="min-w-0 flex-1">
+          <TextInput aria-label={`Your answer to ${number}`} value={reply} onChange={setReply} placeholder="Your answer" />
+        </div>
+        <Button type="submit" isBusy={isBusy} disabled={!reply.trim()}>Send</Button>
+      </Form>
+    </Card>
+  );
+}
