@@ -1,5 +1,6 @@
-import { existsSync, readFileSync } from "node:fs";
-import { join } from "node:path";
+import { existsSync, mkdirSync, readFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { pathToFileURL } from "node:url";
 import { botAssetUrl } from "#common/net/bot-files.ts";
 import { storedMediaUrl } from "#common/net/media-bridge.ts";
 import type { BotOperations } from "#common/operations/bot-operations.ts";
@@ -15,7 +16,7 @@ import { cloneVoice } from "./clone-voice.ts";
 type Offered = Pick<
   BotOperations,
   "botMarketSave" | "botMarketLoad" | "botAssetSaveDataUrl" | "importOrCloneBotVoice" | "purgeBotLocalFiles" | "listSavedBotFaces" | "deleteSavedBotFace"
-  | "readLocalBotDb" | "writeLocalBotDb"
+  | "botWorkspaceWriteUi" | "readLocalBotDb" | "writeLocalBotDb"
 >;
 
 export function botFamily({ path, database }: Pick<DataFolder, "path" | "database">, files: BotFiles, elevenLabs = "https://api.elevenlabs.io"): () => Offered {
@@ -56,6 +57,12 @@ export function botFamily({ path, database }: Pick<DataFolder, "path" | "databas
     deleteSavedBotFace: ({ fileName }) => outcomeOf(async () => {
       await files.deleteImage(fileName);
       return {};
+    }),
+    botWorkspaceWriteUi: ({ botId, htmlContent, fileNameOverride }) => outcomeOf(async () => {
+      const filePath = join(path, "apps", botId, fileNameOverride);
+      mkdirSync(dirname(filePath), { recursive: true });
+      writeFileAtomically(filePath, htmlContent);
+      return { filePath, fileUrl: pathToFileURL(filePath).href };
     }),
   };
   return () => operations;

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import { stageJobsiteQuote } from "#bots/vertical/jobsite-quote.ts";
 import { performStreamCue } from "#bots/vertical/obs-connection.ts";
 import { evaluateStreamVoiceOrGestureTrigger } from "#bots/vertical/stream-cues.ts";
@@ -6,50 +7,62 @@ import { auditTradeInOrderByBarcode, createTcgTradeInBuyOrder } from "#bots/vert
 import { decodeVinViaNhtsaApi } from "#bots/vertical/vin-decoder.ts";
 import type { businessToolFacts } from "#common/tools/business-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { textIn } from "./changed-bot.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 
 const text = z.coerce.string().optional().catch(undefined);
-const number = z.coerce.number().optional().catch(undefined);
+/** Models write prices as they read them: "$1,250.00". */
+const number = z.preprocess((given) => (typeof given === "string" ? given.replace(/[$,\s]/g, "") || undefined : given), z.coerce.number().optional().catch(undefined));
+const grade = z.string().trim().toUpperCase();
 const cardsSchema = z.array(z.object({
-  cardName: z.coerce.string().min(1), game: text, setName: text, foil: z.boolean().optional().catch(undefined), quantity: number, declaredCondition: text, marketUnitUsd: number,
+  cardName: z.coerce.string().min(1), game: text, setName: text, foil: z.boolean().optional().catch(undefined), quantity: number, declaredCondition: grade.optional().catch(undefined), marketUnitUsd: number,
 })).min(1);
-const downgradesSchema = z.array(z.object({ cardName: z.coerce.string(), verifiedCondition: z.coerce.string(), downgradeNote: text })).catch([]);
+const downgradesSchema = z.array(z.object({ cardName: z.coerce.string(), verifiedCondition: grade, downgradeNote: text })).catch([]);
 
 const numberIn = (action: AgentAction, name: string) => number.parse(action[name]);
+/** Of 1. Asked for a percentage, models also write 55. */
+function shareIn(action: AgentAction, name: string): number | undefined {
+  const share = numberIn(action, name);
+  return share !== undefined && share > 1 ? share / 100 : share;
+}
 
-const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal }) => {
+const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal, task }) => {
   const { data: cards } = cardsSchema.safeParse(action["cards"]);
   if (!cards) return { outcome: "failed", text: '⚠️ create_tcg_tradein_order needs "cards", each with a "cardName".' };
   signal.throwIfAborted();
   const { order, summary } = createTcgTradeInBuyOrder({
     cards,
-    cashPercentage: numberIn(action, "cashPercentage"), creditPercentage: numberIn(action, "creditPercentage"),
+    cashPercentage: shareIn(action, "cashPercentage"), creditPercentage: shareIn(action, "creditPercentage"),
     sellerName: textIn(action, "sellerName"), sellerPhoneOrHandle: textIn(action, "sellerPhoneOrHandle", "sellerContact"),
     payoutMethod: textIn(action, "payoutMethod"), payoutHandle: textIn(action, "payoutHandle"), trackingNumber: textIn(action, "trackingNumber"),
   });
+  showOrders(task.botId);
   logActivity(action.tool, `Wrote the buy order ${order.orderId}`);
   return { outcome: "done", text: summary };
 };
 
-const auditReceiving: ExtendedTool = async (action, { logActivity, signal }) => {
+const auditReceiving: ExtendedTool = async (action, { logActivity, signal, task }) => {
   signal.throwIfAborted();
   const { order, summary } = auditTradeInOrderByBarcode({
     orderId: actionText(action, "orderId", "barcode"), trackingNumber: textIn(action, "trackingNumber"), downgrades: downgradesSchema.parse(action["downgrades"] ?? []),
   });
   if (!order) return { outcome: "failed", text: summary };
+  showOrders(task.botId);
   logActivity(action.tool, `Checked the parcel of ${order.orderId}`);
   return { outcome: "done", text: summary };
 };
+
+/** Where the owner has the bot's app open, it lists them. */
+function showOrders(botId: string): void {
+  void botManager.openBotWorkspaceUi(botId, { openInDockedBrowser: false });
+}
 
 const triggerObs: ExtendedTool = async (action, { logActivity, signal }) => {
   const decision = evaluateStreamVoiceOrGestureTrigger({ voiceTranscript: actionText(action, "voiceTranscript", "transcript", "text"), gesture: textIn(action, "gesture") });
   if (!decision.matched) return { outcome: "failed", text: decision.summary };
   signal.throwIfAborted();
   const problem = await performStreamCue(decision);
-  if (decision.overlayEffect) sendBroadcast("daravor_obs_overlay", { type: decision.overlayEffect });
   logActivity(action.tool, problem ?? "Directed the stream", problem ? { status: "failed" } : undefined);
   return problem ? { outcome: "failed", text: `⚠️ ${problem}` } : { outcome: "done", text: decision.summary };
 };

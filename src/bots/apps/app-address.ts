@@ -3,6 +3,13 @@ const dataAddress = "data:text/html";
 const appFile = "-workspace-app.html";
 const overlayFile = "obs-live-overlay.html";
 
+/** What lies over a live stream, and belongs to no bot. */
+export const overlayAddress = `${scheme}obs-live-overlay/${overlayFile}`;
+
+export function isOverlayAddress(address: string): boolean {
+  return address.toLowerCase().includes(overlayFile) && pageInAddress(address) === null;
+}
+
 export function appAddressOf(botId: string): string {
   return `${scheme}${botId}/workspace-app.html`;
 }
@@ -16,7 +23,7 @@ export function isBotWorkspaceAppUrl(address: string): boolean {
 /** Whose app has this address; "" for nobody's. */
 export function botIdInAddress(address: string): string {
   // A page within the address could name any bot, and would be let at what that keeps.
-  if (pageInAddress(address) !== null) return "";
+  if (pageInAddress(address) !== null || isOverlayAddress(address)) return "";
   return /^vyra-app:\/\/([^/?#]+)/i.exec(address)?.[1] ?? /\/([\w-]+)-workspace-app\.html/i.exec(address)?.[1] ?? "";
 }
 

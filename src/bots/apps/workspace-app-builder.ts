@@ -1,10 +1,12 @@
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { openBotDatabase } from "../database/open-bot-database.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
-import { appAddressOf, botIdInAddress, pageInAddress } from "./app-address.ts";
+import { appAddressOf, botIdInAddress, isOverlayAddress, overlayAddress, pageInAddress } from "./app-address.ts";
 import { findOwnPage, keepOwnPage, withoutOwnPage } from "./own-page.ts";
 import { buildAppPage, buildForeignPage } from "./page/page-skeleton.ts";
 import { buildSpecializedBodyForBot } from "./templates/app-body.ts";
+import { toolsOfTrade } from "../vertical/tools-of-trades.ts";
+import { buildOverlayPreview, noOverlayFile, writeOverlayFile } from "./stream-overlay.ts";
 import { workspaceOf } from "./workspace-of.ts";
 
 export interface BotWorkspaceUiRequest {
@@ -30,6 +32,11 @@ export interface OpenedWorkspaceUi {
   summary: string;
 }
 
+interface OpenedOverlay extends OpenedWorkspaceUi {
+  /** "" where no program on this computer could write it. */
+  filePath: string;
+}
+
 interface BuiltPage {
   title: string;
   /** Of it, all that its bot or the studio has written: the rest is data. */
@@ -53,6 +60,7 @@ export class BotWorkspaceAppBuilder {
     if (built !== null && !isForced) return built;
     const foreign = pageInAddress(url);
     if (foreign !== null) return buildForeignPage(foreign);
+    if (isOverlayAddress(url)) return buildForeignPage(await buildOverlayPreview());
     const bot = this.#findBot(botIdInAddress(url));
     if (!bot) return built;
     const page = await this.#build({ bot });
@@ -92,6 +100,8 @@ export class BotWorkspaceAppBuilder {
     if (stateJson) database.setState(workspaceId, bot.id, stateJson, { hasReadOutside });
     if (customHtmlBody !== undefined) keepOwnPage(database, workspaceId, bot.id, { html: customHtmlBody, title: customTitle }, hasReadOutside);
     void database.backup.syncWithCloudD1(workspaceId);
+    // OBS may still show the one of an older studio.
+    if (toolsOfTrade(bot.id).includes("trigger_obs_stream_action")) void writeOverlayFile();
     const url = appAddressOf(bot.id);
     const before = this.#pages.get(url);
     const page = await this.#build(request);
@@ -100,6 +110,17 @@ export class BotWorkspaceAppBuilder {
     if (customHtmlBody === undefined && page.body !== before?.body) sendWindowEvent("daravor-reload-bot-ui", url);
     if (openInDockedBrowser) sendWindowEvent("daravor-open-bot-app", { url, title: page.title });
     return { ok: true, url, summary: `🖥️ Opened Right-Hand Docked Web App for **${titleOf(bot)}** (local workspace UI).` };
+  }
+
+  /** Shows the owner what lies over his live stream, and makes it a file for OBS. */
+  async openObsLiveOverlayInBrowser(): Promise<OpenedOverlay> {
+    const filePath = await writeOverlayFile();
+    sendWindowEvent("daravor-open-bot-app", { url: overlayAddress, title: "📺 Stream overlay" });
+    const opened = `📺 Opened Transparent 1080p OBS Browser Source Overlay (\`obs-live-overlay.html\`) at \`${filePath || overlayAddress}\`.`;
+    return {
+      ok: true, url: overlayAddress, filePath,
+      summary: filePath ? `${opened} Add this file path as a Browser Source (1920x1080) in OBS Studio!` : `${opened} ${noOverlayFile}`,
+    };
   }
 }
 

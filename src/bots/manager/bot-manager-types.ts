@@ -79,6 +79,7 @@ export interface BotAppOperations {
   openBotWorkspaceUi(botId: string, request?: Omit<BotWorkspaceUiRequest, "bot">): Promise<OpenedWorkspaceUi | null>;
   /** The app that has an address; null for none. Forced, it is built anew. */
   getWorkspaceHtmlForUrl(url: string, isForced?: boolean): Promise<string | null>;
+  openObsLiveOverlayInBrowser(): Promise<OpenedWorkspaceUi>;
 }
 
 export interface MarketOperations {

@@ -1,20 +1,29 @@
-/** A page that lies over a live stream, for a browser source of OBS of 1920 × 1080. It is transparent until something happens. */
-export function buildObsLiveOverlayHtml(): string {
+import { escapeHtml } from "../apps/templates/html.ts";
+
+/**
+ * A page that lies over a live stream, for a browser source of OBS of 1920 × 1080. It is transparent until something happens.
+ * Where the owner looks at it in the studio, a note stands in it that his viewers don't see.
+ */
+export function buildObsLiveOverlayHtml(note = ""): string {
   return `<!doctype html>
 <html lang="en">
 <head>
 <meta charset="utf-8">
 <title>Stream overlay</title>
 <style>
-  html, body { margin: 0; width: 1920px; height: 1080px; overflow: hidden; background: transparent; font-family: system-ui, sans-serif; color: #fff; }
+  html { overflow: hidden; background: transparent; }
+  body { position: relative; margin: 0; width: 1920px; height: 1080px; overflow: hidden; font-family: system-ui, sans-serif; color: #fff; }
   #banner { position: absolute; left: 50%; bottom: 90px; transform: translate(-50%, 260px); padding: 26px 54px; border-radius: 24px; background: rgb(9 9 11 / 0.86); border: 3px solid #fde68a; font-size: 54px; font-weight: 700; text-align: center; transition: transform 0.5s cubic-bezier(0.22, 1, 0.36, 1); }
   #banner.shown { transform: translate(-50%, 0); }
   #banner small { display: block; font-size: 34px; font-weight: 500; color: #fde68a; }
   .piece { position: absolute; top: -90px; animation: fall linear forwards; }
   @keyframes fall { to { transform: translateY(1260px) rotate(540deg); } }
+  #note { margin: 0; padding: 60px; font-size: 40px; line-height: 1.5; color: #a1a1aa; overflow-wrap: anywhere; white-space: pre-line; user-select: text; }
+  html:has(#note) { background: #0a0a0d; }
 </style>
 </head>
 <body>
+${note && `<p id="note">${escapeHtml(note)}</p>`}
 <div id="banner" role="status"></div>
 <script>
 (${overlay})();
@@ -23,9 +32,13 @@ export function buildObsLiveOverlayHtml(): string {
 </html>`;
 }
 
-/** Runs in the page. Other windows of the browser reach it by channel; OBS, where it is a page of its own, by event. */
+/** Runs in the page. In OBS, where it is a page of its own, it is told by event; in the studio by the window around it. */
 function overlay(): void {
   interface Cue { type?: string; tier?: number; buyer?: string; amount?: number; name?: string; price?: string }
+  // Whoever adds it in another size, or looks at it in the studio, sees all of it.
+  const fit = () => document.body.style.setProperty("zoom", String(innerWidth / 1920));
+  fit();
+  addEventListener("resize", fit);
   const banner = document.getElementById("banner") as HTMLElement;
   const tiers = [["⭐", 14], ["💎", 26], ["⚡", 44], ["🐋", 70]] as const;
   const texts: Record<string, string> = {
@@ -66,6 +79,8 @@ function overlay(): void {
     }
   }
 
-  new BroadcastChannel("daravor_obs_overlay").onmessage = ({ data }) => take(data as Cue);
+  addEventListener("message", ({ source, data }) => {
+    if (source === parent) take(data as Cue);
+  });
   addEventListener("daravor_obs_overlay", (event) => take((event as CustomEvent<Cue>).detail));
 }

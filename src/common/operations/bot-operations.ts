@@ -33,6 +33,12 @@ export interface SavedBotFace {
   createdAt: number;
 }
 
+const appPageSchema = z.object({
+  botId: botIdSchema,
+  htmlContent: z.string(),
+  fileNameOverride: z.string().regex(/^[\w-]+\.html$/, "This is no page's name."),
+});
+
 const packageSchema = z.object({ encryptedPayload: z.string() });
 
 /** What a sealed package tells of its bot. The prompt stays sealed. */
@@ -62,6 +68,9 @@ export interface BotOperations {
   listSavedBotFaces(): Promise<Outcome<{ items: SavedBotFace[] }>>;
   deleteSavedBotFace(face: { id: string; fileName: string }): Promise<Outcome>;
 
+  /** Makes a page a file of this computer, for programs that show it themselves. */
+  botWorkspaceWriteUi(page: z.infer<typeof appPageSchema>): Promise<Outcome<{ filePath: string; fileUrl: string }>>;
+
   /** Everything that bots keep. */
   readLocalBotDb(): Promise<Outcome<{ data: BotDbStore }>>;
   /** Takes what has changed; of two versions of an entry the newer one stays. */
@@ -85,6 +94,7 @@ export const botArguments: ArgumentSchemas<BotOperations> = {
   purgeBotLocalFiles: z.tuple([botIdSchema]),
   listSavedBotFaces: z.tuple([]),
   deleteSavedBotFace: z.tuple([z.object({ id: z.string(), fileName: z.string() })]),
+  botWorkspaceWriteUi: z.tuple([appPageSchema]),
   readLocalBotDb: z.tuple([]),
   writeLocalBotDb: z.tuple([z.object({ data: botDbChangesSchema.partial() })]),
   nativeSealDaravor: z.tuple([z.object({ plaintextJson: z.string() })]),

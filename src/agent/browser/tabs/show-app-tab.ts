@@ -12,7 +12,7 @@ interface ShownApp {
 export function showAppTab(agent: DockedBrowserAgent, { url, title = "" }: ShownApp, options: { userInitiated: boolean }): void {
   const botId = botIdInAddress(url);
   const start = appAddressOf(botId).replace(/[^/]+$/, "").toLowerCase();
-  const open = agent.tabs.find((tab) => tab.url.toLowerCase().startsWith(start));
+  const open = agent.tabs.find((tab) => (botId ? tab.url.toLowerCase().startsWith(start) : tab.url === url));
   if (open) {
     agent.updateTabUrlAndTitle(open.id, "", title);
     void agent.switchTab(open.id, options);

@@ -14,5 +14,6 @@ export function createAppOperations(core: BotManagerCore): BotAppOperations {
       return bot ? (await load()).openOrUpdateBotWorkspaceUi({ ...request, bot }) : null;
     },
     getWorkspaceHtmlForUrl: async (url, isForced) => (await load()).getWorkspaceHtmlForUrl(url, isForced),
+    openObsLiveOverlayInBrowser: async () => (await load()).openObsLiveOverlayInBrowser(),
   };
 }

@@ -1,11 +1,13 @@
 import { AppWindow } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import { botIdInAddress } from "#bots/apps/app-address.ts";
+import { botIdInAddress, isOverlayAddress } from "#bots/apps/app-address.ts";
 import { noteOpenApp } from "#bots/apps/open-apps.ts";
+import { runErrand } from "#bots/apps/run-errand.ts";
 import { workspaceOf } from "#bots/apps/workspace-of.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { appFrameSandbox } from "#common/bots/app-frame.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { classes } from "../../kit/classes.ts";
@@ -44,6 +46,7 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
         return html ?? "";
       },
       onPrompt: (prompt) => void (botId && sendAppPrompt(botId, prompt)),
+      onErrand: runErrand,
       onRequest: (request, isOwners) => database?.answer(request, isOwners),
       onGivenUp: () => setProblem("given up"),
     });
@@ -51,6 +54,7 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
       () => app.stop(),
       () => database?.stop(),
       noteOpenApp(url, () => app.read()),
+      isOverlayAddress(url) ? onBroadcast("daravor_obs_overlay", (cue) => app.tell(cue)) : () => {},
       onWindowEvent("daravor-reload-bot-ui", (changed) => {
         if (changed.toLowerCase() === url.toLowerCase()) app.start();
       }),

@@ -93,6 +93,7 @@ async function openApp(body: string): Promise<void> {
         return buildAppPage({ title: "Tea", body: html, data: { ...place, state: uiState, collections, sharedCollections } });
       },
       onPrompt: (prompt) => void heard.prompts.push(prompt),
+      onErrand: async () => String(heard.prompts.push("an errand")),
       onRequest: (request, isOwners) => database.answer(request, isOwners),
       onGivenUp: () => void (heard.isGivenUp = true),
     });

@@ -1,3 +1,4 @@
+import type { ErrandAnswer } from "#bots/apps/page/app-database.ts";
 import type { AppReading, AppSignal } from "#bots/apps/page/connect-app.ts";
 import { appFramePage, appFramePath, appFrameReady } from "#common/bots/app-frame.ts";
 import { keepFocusFrom } from "./keep-focus-from.ts";
@@ -9,6 +10,8 @@ export interface AppFrameOptions {
   load(): Promise<string>;
   /** Its owner has pressed something in the app that sends this. */
   onPrompt(prompt: string): void;
+  /** The same for what the studio is to do for it. Its answer is for the app. */
+  onErrand(errand: object): Promise<string>;
   /** What the app asks of the database. `isOwners`: its owner has just pressed something there. */
   onRequest(request: { type: string }, isOwners: boolean): void;
   /** It leaves its page again and again, or lets nobody work. It isn't heard any more. */
@@ -120,12 +123,19 @@ export class AppFrame {
     if (type === "daravor_app_outdated") this.#startSoon();
     else if (type.startsWith("DARAVOR_")) this.#options.onRequest({ ...(data as object), type }, this.#isPressed());
     else if (type === "daravor_workspace_prompt" && typeof prompt === "string" && prompt.trim()) {
-      if (!this.#isPressed()) await new Promise((resolve) => setTimeout(resolve, signalMs));
-      if (!this.#isPressed()) return;
-      // Each press sends one.
-      this.#pressedAt = -Infinity;
-      this.#options.onPrompt(prompt.trim());
+      if (await this.#takePress()) this.#options.onPrompt(prompt.trim());
+    } else if (type === "daravor_app_errand" && (await this.#takePress())) {
+      const said = await this.#options.onErrand(data as object);
+      this.tell({ type: "daravor_app_errand_done", id: Number((data as { id?: unknown }).id), said } satisfies ErrandAnswer);
     }
+  }
+
+  /** Each press does one thing. */
+  async #takePress(): Promise<boolean> {
+    if (!this.#isPressed()) await new Promise((resolve) => setTimeout(resolve, signalMs));
+    const isPressed = this.#isPressed();
+    if (isPressed) this.#pressedAt = -Infinity;
+    return isPressed;
   }
 
   async #give(): Promise<void> {

@@ -37,8 +37,9 @@ export function VoiceMenu({ bot, onActivate, onDescription, onStatus }: VoiceMen
 
   async function takeDefault() {
     await botManager.updateBotVoiceProfile(id, newVoice);
+    onDescription("");
     onStatus("Active Voice: ⭐ Aoede (My Default Voice)");
-    await auditionBot(bot, "Hey there! I'm back on your default Aoede voice.", { ...voice, ...newVoice });
+    await auditionBot(botManager.resolveTargetBot(id), "Hey there! I'm back on your default Aoede voice.");
   }
 
   async function takeSaved({ title, description, voiceProfile }: SavedCustomVoice) {
@@ -46,7 +47,7 @@ export function VoiceMenu({ bot, onActivate, onDescription, onStatus }: VoiceMen
     await botManager.updateBotVoiceProfile(id, chosen);
     onDescription(description);
     onStatus(`Active Custom Voice: ${title}`);
-    await auditionBot(bot, `Hi! This is my custom "${title}" voice for ${name}.`, { ...voice, ...chosen });
+    await auditionBot(botManager.resolveTargetBot(id), `Hi! This is my custom "${title}" voice for ${name}.`);
   }
 
   async function takeGemini(geminiVoiceName: string, gender: string) {
