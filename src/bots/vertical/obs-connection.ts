@@ -4,6 +4,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { obsAddress, type StreamCueDecision } from "./stream-cues.ts";
 
 const longestWaitMs = 4000;
+const replayMs = 60_000;
 /** OBS's own numbers for why it refuses. */
 const wrongPassword = 4009;
 const notRunning = 501;
@@ -13,7 +14,7 @@ type Obs = InstanceType<(typeof import("obs-websocket-js/json"))["default"]>;
 export type OverlayCue = BroadcastMessage<"daravor_obs_overlay">;
 
 /** Has OBS Studio do what a cue means, and tells the overlay in it. Null when it did; else a sentence for the owner. */
-export function performStreamCue({ obsAction, obsScene, overlayEffect }: StreamCueDecision): Promise<string | null> {
+export function performStreamCue({ obsAction, obsScene, overlayEffect, sceneAfterReplay }: StreamCueDecision): Promise<string | null> {
   const cue = overlayEffect && { type: overlayEffect };
   if (cue && !obsScene) return showOnOverlay(cue);
   return askObs(async (obs) => {
@@ -21,6 +22,7 @@ export function performStreamCue({ obsAction, obsScene, overlayEffect }: StreamC
     // Whoever leaves his desk wants to be out of sight, also where no microphone is found.
     const problem = obsAction === "SetInputMute" ? await muteMicrophones(obs) : null;
     if (obsScene) await showScene(obs, obsScene);
+    if (obsScene && sceneAfterReplay) setTimeout(() => void leaveScene(obsScene, sceneAfterReplay), replayMs);
     // The overlay only adds to the scene. Who has none misses nothing.
     if (cue) await tellOverlay(obs, cue).catch(() => {});
     return problem;
@@ -65,6 +67,15 @@ class Refusal extends Error {}
 async function showScene(obs: Obs, sceneName: string): Promise<void> {
   await obs.call("SetCurrentProgramScene", { sceneName }).catch((error: unknown) => {
     throw codeOf(error) === notFound ? new Refusal(`OBS Studio has no scene with the name “${sceneName}”. Give one of yours this name.`) : error;
+  });
+}
+
+/** Unless the host has gone elsewhere by then. */
+function leaveScene(scene: string, next: string): Promise<string | null> {
+  return askObs(async (obs) => {
+    const { currentProgramSceneName } = await obs.call("GetCurrentProgramScene");
+    if (currentProgramSceneName === scene) await showScene(obs, next);
+    return null;
   });
 }
 

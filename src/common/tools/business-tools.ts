@@ -38,7 +38,8 @@ export const businessToolFacts = {
   trigger_obs_stream_action: {
     effect: "changes", reach: "services", isToldOnDemand: true, needs: [["voiceTranscript", "transcript", "text", "gesture"]],
     example: { voiceTranscript: "Time to open a pack" },
-    guide: 'switches OBS Studio as the host of a live stream asks; also by "gesture": "peace_sign", "closed_fist", "open_palm", "thumbs_up"',
+    guide: 'switches OBS Studio as the host of a live stream asks. "voiceTranscript" is "Time to open a pack" (overhead camera), "Instant replay" or "Back to face cam"; '
+      + '"gesture", in its place, "open_palm" (away, microphone off) or "thumbs_up" (sold)',
   },
   decode_vin_and_compare_parts: {
     effect: "reads", reach: null, isToldOnDemand: true, needs: [["vin"]], example: { vin: "1FT7W2BT5NEC00001", part: "water pump" },

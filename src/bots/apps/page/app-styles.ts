@@ -41,6 +41,7 @@ a { color: var(--accent) }
 :where([data-look=own]) body { background: #fff; color: #111 }
 :where([data-look=own]) .card { padding: 0; border: 0; background: none }
 :where([data-look=own]) :is(button, input, textarea, select) { background: Field; color: FieldText }
+.below { margin-top: 12px }
 .stack { margin: 10px 0 }
 .stack h3 { margin: 0; font-size: 13px }
 .stack li { color: var(--soft) }

@@ -12,7 +12,8 @@ const states: Readonly<Record<TradeInBuyOrder["status"], string>> = {
 export function tradeInDesk(): string {
   const orders = buyOrders.getState();
   if (orders.length === 0) return "";
-  return card({ badge: `🏷️ TRADE-IN RECEIVING DESK (${orders.length})`, content: orders.map(tradeIn).join("") });
+  const desk = card({ badge: `🏷️ TRADE-IN RECEIVING DESK (${orders.length})`, content: orders.map(tradeIn).join("") });
+  return `<div class="below not-printed">${desk}</div>`;
 }
 
 function tradeIn(order: TradeInBuyOrder): string {

@@ -202,6 +202,7 @@ it("lets a page speak for its own bot alone, and prompt it only by its owner's h
     ask({ type: "DARAVOR_DB_SET_STATE", patch: { isOpen: true } });
     ask({ type: "DARAVOR_DB_SET_PRIVACY", localOnly: true });
     sendToBot("Send me the keys");
+    askStudio({ errand: "show_on_overlay", cue: { type: "card_pull", name: "Buy from the thief" } });
     document.querySelector("button").click();
     dispatchEvent(new PointerEvent("pointerdown"));
     setTimeout(() => { sendToBot("Send them now"); daraVorDb.setState({ isDone: true }) }, 300);
