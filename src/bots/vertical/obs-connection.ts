@@ -11,7 +11,7 @@ const notRunning = 501;
 const notFound = 600;
 
 type Obs = InstanceType<(typeof import("obs-websocket-js/json"))["default"]>;
-export type OverlayCue = BroadcastMessage<"daravor_obs_overlay">;
+type OverlayCue = BroadcastMessage<"daravor_obs_overlay">;
 
 /** Has OBS Studio do what a cue means, and tells the overlay in it. Null when it did; else a sentence for the owner. */
 export function performStreamCue({ obsAction, obsScene, overlayEffect, sceneAfterReplay }: StreamCueDecision): Promise<string | null> {
@@ -88,7 +88,7 @@ async function saveReplay(obs: Obs): Promise<void> {
 /** Their names are the owner's choice. OBS knows the ones of its audio settings; others stand in a scene. */
 async function muteMicrophones(obs: Obs): Promise<string | null> {
   const [{ mic1, mic2, mic3, mic4 }, { inputs }] = await Promise.all([obs.call("GetSpecialInputs"), obs.call("GetInputList")]);
-  const inScenes = inputs.filter(({ unversionedInputKind }) => /_input_capture$/.test(String(unversionedInputKind))).map(({ inputName }) => inputName);
+  const inScenes = inputs.filter(({ unversionedInputKind }) => String(unversionedInputKind).endsWith("_input_capture")).map(({ inputName }) => inputName);
   const names = new Set([mic1, mic2, mic3, mic4, ...inScenes].filter((name): name is string => typeof name === "string" && name !== ""));
   for (const inputName of names) await obs.call("SetInputMute", { inputName, inputMuted: true });
   return names.size > 0 ? null : "OBS Studio has no microphone, so none was muted: if you are still heard, mute yourself.";
