@@ -20,7 +20,7 @@ function tradeIn(order: TradeInBuyOrder): string {
   const { orderId, sellerName, status, items, verifiedCashTotalUsd, payoutMethod, payoutHandle } = order;
   const lines = items.map(({ cardName, setName, quantity, verifiedCondition, cashOfferUnitUsd, downgradeNote }) =>
     `${quantity} × ${cardName} (${setName}, ${verifiedCondition}) — ${dollars(cashOfferUnitUsd)}${downgradeNote ? ` • ${downgradeNote}` : ""}`);
-  const payout = `I approve the payout of ${dollars(verifiedCashTotalUsd)} by ${payoutMethod} to ${payoutHandle} for the trade-in order ${orderId}`;
+  const payout = `I approve the payout of ${dollars(verifiedCashTotalUsd)} by ${payoutMethod} to ${payoutHandle} for the trade-in order ${orderId}. Pay it only once.`;
   return `<article class="stack"><h3 class="row"><span>${escapeHtml(`${orderId}: ${sellerName}`)}</span><span>${dollars(verifiedCashTotalUsd)} • ${states[status]}</span></h3>
   <ul>${lines.map((line) => `<li>${escapeHtml(line)}</li>`).join("")}</ul>
   <details><summary>Receiving slip</summary>${buildPrintableBarcodePackingSlipHtml(order)}</details>

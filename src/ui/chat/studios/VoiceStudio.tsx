@@ -56,7 +56,7 @@ export function VoiceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (stat
 
   return (
     <div className="flex flex-col gap-5" aria-busy={isBusy}>
-      <VoiceMachine onStatus={onStatus} />
+      <VoiceMachine isLocal={voice.engine === "kokoro"} onStatus={onStatus} />
       <div className="grid gap-4 grid-cols-[repeat(auto-fit,minmax(15rem,1fr))]">
         <Field label="Engine">
           <Select options={engines} value={engines.find(({ value }) => value === voice.engine)?.value ?? null} onChange={(engine) => void chooseEngine(engine)} placeholder="A service of your own" />
