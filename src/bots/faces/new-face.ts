@@ -49,16 +49,19 @@ export async function findAndInstallFaceForBot(
 }
 
 export async function autoFindAndInstallFacesForAllBots(core: BotManagerCore, manager: BotManager, style = "", options: NewFaceOptions = {}): Promise<string> {
+  const { bots } = core.getState();
   const names: string[] = [];
   let obstacle = "";
-  for (const { id, name, badge } of core.getState().bots) {
+  for (const [index, { id, name, badge }] of bots.entries()) {
+    const onProgress = (status: string) => options.onProgress?.(`${name}, ${index + 1} of ${bots.length}: ${status}`);
     const prompt = style && `${style}, ${name} (${badge}) 3D character model bust portrait, looking at camera`;
-    const { ok, message } = await manager.findAndInstallFaceForBot(id, prompt, options);
+    const { ok, message } = await manager.findAndInstallFaceForBot(id, prompt, { ...options, onProgress });
     if (ok) names.push(name);
     else obstacle ||= message;
   }
-  if (names.length === 0) return obstacle;
-  return `Successfully generated and installed 3D/HD character faces for ${names.length} bots: ${names.join(", ")}.`;
+  const done = `Successfully generated and installed 3D/HD character faces for ${names.length} bots: ${names.join(", ")}.`;
+  if (!obstacle) return done;
+  return names.length > 0 ? `${done} The others got none: ${obstacle}` : obstacle;
 }
 
 /** The one whose text has most of the words that are asked for, and at least this share of them. */

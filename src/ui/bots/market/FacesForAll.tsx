@@ -1,6 +1,7 @@
 import { Paintbrush } from "lucide-react";
 import { useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ConfirmDialog } from "../../kit/overlays/ConfirmDialog.tsx";
@@ -14,7 +15,8 @@ export function FacesForAll({ onStatus }: { onStatus: (status: string) => void }
   async function draw() {
     setIsDrawing(true);
     onStatus(`Drawing faces for ${count} bots…`);
-    onStatus(await botManager.autoFindAndInstallFacesForAllBots("", { mode: "generate_3d" }));
+    const options = { mode: "generate_3d", onProgress: onStatus } as const;
+    onStatus(await botManager.autoFindAndInstallFacesForAllBots("", options).catch(reasonOf));
     setIsDrawing(false);
   }
 
