@@ -22,28 +22,32 @@ export async function findAndInstallFaceForBot(
 ): Promise<InstalledFace> {
   const bot = core.find(botId);
   if (!bot) return { ok: false, message: "There is no such bot.", candidates: [] };
-  const character = prompt.trim() || [bot.name, bot.shortDescription || bot.badge].filter(Boolean).join(", ");
+  const described = prompt.trim();
+  const character = described || [bot.name, bot.shortDescription || bot.badge].filter(Boolean).join(", ");
   const presetId = bot.facePresetId ?? "";
   const category = stylePreset ?? normalizeFaceCategory("", character, botId);
 
   const ofStyle = customFaces.getState().library.filter((face) => !stylePreset || face.category === stylePreset);
-  const known = forceRegenerate ? undefined : nearest(character, ofStyle, (face) => face.prompt ?? "", 0.6);
+  const known = forceRegenerate ? undefined
+    : described ? nearest(described, ofStyle, (face) => face.prompt ?? "", 0.6)
+      : ofStyle.find((face) => face.botId === botId);
   if (known) {
-    await manager.updateBotFacePreset(botId, presetId, known.url, known.prompt);
+    await manager.updateBotFacePreset(botId, presetId, known.url, known.prompt ?? "");
     return { ok: true, message: `${bot.name} has a face of your library now.`, candidates: [known.url] };
   }
   try {
     onProgress?.("Drawing the portrait…");
     const portrait = await drawPortrait(`${character}. Draw ${styles[category]}: one face from the front, looking at the camera, with closed lips and open eyes, head and shoulders, plain background, no text.`, loadSettings());
-    await manager.addCustomFaceToLibrary({ url: portrait, category, botId, prompt: character, createdAt: Date.now() });
+    await manager.addCustomFaceToLibrary({ url: portrait, category, botId, prompt: described, createdAt: Date.now() });
     onProgress?.("Giving it expressions…");
     const customFrames = await manager.upgradeSavedPortraitToV4StudioRig(botId, portrait);
-    await manager.updateBotFacePreset(botId, presetId, portrait, character, { customFrames });
-    return { ok: true, message: `${bot.name} has a new face.`, candidates: [portrait] };
+    await manager.updateBotFacePreset(botId, presetId, portrait, described, { customFrames });
+    const isSure = !customFrames.calibration?.gazeConfidenceLow;
+    return { ok: true, message: `${bot.name} has a new face.${isSure ? "" : " Drag the points to its eyes and mouth."}`, candidates: [portrait] };
   } catch (error) {
     const preset = mode === "find" ? nearest(character, builtInFacePresets, ({ name, defaultSearchPrompt }) => `${name} ${defaultSearchPrompt}`, 0.2) : undefined;
     if (!preset) return { ok: false, message: reasonOf(error), candidates: [] };
-    await manager.updateBotFacePreset(botId, preset.id, "", character);
+    await manager.updateBotFacePreset(botId, preset.id, "", described);
     return { ok: true, message: `${bot.name} looks like ${preset.name} now. Nothing new was drawn: ${reasonOf(error)}`, candidates: [] };
   }
 }

@@ -69,7 +69,7 @@ export function BotList({ view, onView, onStatus, onSelect }: BotListProps) {
                 {bot.bountyStatus === "pending_review" && <Pill tone="waiting">In review</Pill>}
               </p>
               <p className="line-clamp-2 text-soft">{bot.shortDescription || bot.badge}</p>
-              {!bot.pinnedToSidebar && <Button size="small" icon={Pin} className="mt-2" onClick={() => void botManager.pinStarterBotIds([bot.id])}>Add to my list</Button>}
+              {!bot.pinnedToSidebar && <Button size="small" icon={Pin} className="mt-2" onClick={() => void botManager.dockBotToSidebar(bot.id)}>Add to my list</Button>}
             </div>
             <Menu
               align="end"

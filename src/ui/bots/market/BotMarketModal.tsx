@@ -46,6 +46,11 @@ function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialT
     void botManager.syncGlobalBotMarketFromCloud().then((listings) => setMarket({ isSyncing: false, listings }), () => setMarket({ isSyncing: false, listings: 0 }));
   }, []);
 
+  function openTab(next: MarketTab) {
+    setTab(next);
+    setStatus("");
+  }
+
   function togglePack(packId: string, isEnabled: boolean) {
     const installedSkillPacks = [...(settings.installedSkillPacks ?? []).filter((id) => id !== packId), ...(isEnabled ? [packId] : [])];
     onUpdateSettings({ ...settings, installedSkillPacks });
@@ -61,7 +66,7 @@ function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialT
       : BrandConfig.activeCloudGatewayUrl ? "The market doesn't answer. These are the bots on this computer." : "";
   return (
     <Dialog isOpen onClose={onClose} title="Bot Market" size="wide">
-      <Tabs label="Bot Market" tabs={hasGaming ? tabs : tabs.filter(({ id }) => id !== "gaming")} current={tab} onChange={setTab}>
+      <Tabs label="Bot Market" tabs={hasGaming ? tabs : tabs.filter(({ id }) => id !== "gaming")} current={tab} onChange={openTab}>
         <div className="flex min-h-96 shrink-0 flex-col gap-2 pt-3">
           {(status || connection) && <DialogStatus>{status || connection}</DialogStatus>}
           {tab === "market" && (
