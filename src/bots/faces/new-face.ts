@@ -1,6 +1,7 @@
 import type { FaceCategory } from "#common/bots/face-bundle.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { drawPortrait } from "#models/clients/draw-portrait.ts";
+import { redrawPicture } from "#platform/redraw-picture.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { customFaces } from "../database/face-bundles.ts";
 import type { BotManagerCore } from "../manager/bot-manager-core.ts";
@@ -8,6 +9,8 @@ import type { BotManager } from "../manager/bot-manager-types.ts";
 import { normalizeFaceCategory } from "./face-category.ts";
 import { builtInFacePresets } from "./face-presets.ts";
 import type { InstalledFace, NewFaceOptions } from "./face-types.ts";
+
+const longestSide = 1024;
 
 const styles: Record<FaceCategory, string> = {
   realistic_3d: "a photorealistic portrait with soft studio light",
@@ -37,7 +40,9 @@ export async function findAndInstallFaceForBot(
   }
   try {
     onProgress?.("Drawing the portrait…");
-    const portrait = await drawPortrait(`${character}. Draw ${styles[category]}: one face from the front, looking at the camera, with closed lips and open eyes, head and shoulders, plain background, no text.`, loadSettings());
+    const drawing = await drawPortrait(`${character}. Draw ${styles[category]}: one face from the front, looking at the camera, with closed lips and open eyes, head and shoulders, plain background, no text.`, loadSettings());
+    // As it comes, it is ten times as large, and the library is loaded as a whole.
+    const portrait = await redrawPicture(drawing, longestSide).catch(() => drawing);
     await manager.addCustomFaceToLibrary({ url: portrait, category, botId, prompt: described, createdAt: Date.now() });
     onProgress?.("Giving it expressions…");
     const customFrames = await manager.upgradeSavedPortraitToV4StudioRig(botId, portrait);
