@@ -7,8 +7,10 @@ import { customFaces } from "../database/face-bundles.ts";
 import type { BotManagerCore } from "../manager/bot-manager-core.ts";
 import type { BotManager } from "../manager/bot-manager-types.ts";
 import { normalizeFaceCategory } from "./face-category.ts";
+import { portraitOf } from "./face-choice.ts";
 import { builtInFacePresets } from "./face-presets.ts";
 import type { InstalledFace, NewFaceOptions } from "./face-types.ts";
+import { computeFaceUrlHash } from "./portrait-addresses.ts";
 
 const longestSide = 1024;
 
@@ -31,9 +33,10 @@ export async function findAndInstallFaceForBot(
   const category = stylePreset ?? normalizeFaceCategory("", character, botId);
 
   const ofStyle = customFaces.getState().library.filter((face) => !stylePreset || face.category === stylePreset);
+  const worn = computeFaceUrlHash(portraitOf(bot));
   const known = forceRegenerate ? undefined
     : described ? nearest(described, ofStyle, (face) => face.prompt ?? "", 0.6)
-      : ofStyle.find((face) => face.botId === botId);
+      : ofStyle.find((face) => face.id === worn) ?? ofStyle.find((face) => face.botId === botId);
   if (known) {
     await manager.updateBotFacePreset(botId, presetId, known.url, known.prompt ?? "");
     return { ok: true, message: `${bot.name} has a face of your library now.`, candidates: [known.url] };
