@@ -50,7 +50,7 @@ self.addEventListener("message", ({ data }: MessageEvent<FaceRequest>) => {
 
 async function answer({ requestId, picture, isPortrait, shape }: FaceRequest): Promise<void> {
   try {
-    if (!picture) return void (await settled(finder.warmup()));
+    if (!picture) return void (await settled(finder.load()));
     const bitmap = await createImageBitmap(picture);
     const points = shape ? null : await findPoints(bitmap);
     const cut = isPortrait ? { x: 0, y: 0, width: bitmap.width, height: bitmap.height } : portraitIn(bitmap, points);
