@@ -99,7 +99,7 @@ it("draws a face for each bot that has none of its own, and says whom it left wi
   });
   const told = vi.fn();
   expect(await manager.autoFindAndInstallFacesForAllBots("", { mode: "generate_3d", onProgress: told }))
-    .toBe("Successfully generated and installed 3D/HD character faces for 2 bots: Ben, Ann. The others got none: No more pictures today.");
+    .toBe(`${others} bots got no face: No more pictures today. Successfully generated and installed 3D/HD character faces for 2 bots: Ben, Ann.`);
   expect(drawPortrait).toHaveBeenCalledTimes(others + 1);
   expect(told).toHaveBeenCalledWith(`Ben, 1 of ${others + 2}: Drawing the portrait…`);
   expect(botOf(ben).customFrames).toHaveProperty("blink");

@@ -76,3 +76,20 @@ test.each([
   expect(await publish(body, { status })).toMatchObject(outcome);
   expect(asked).toEqual([]);
 });
+
+test("the owner's own bot is offered no update that it wouldn't take, nor a new one what it has, and submissions come without a listing, too", async () => {
+  const listings = [clerk.id, "baker"].map((id) => ({ id, name: "🥐 Newest", systemPrompt: "Newest", customFeatures: ["Bakes", "Bakes"] }));
+  for (const _ of [1, 2]) {
+    gateway.next = { status: 200, body: { listings } };
+    await manager.syncGlobalBotMarketFromCloud();
+  }
+  expect(manager.resolveTargetBot(clerk.id)).toMatchObject({ name: "Clerk", hasMarketUpdate: false });
+  expect(manager.resolveTargetBot("baker")).toMatchObject({ name: "Newest", customFeatures: ["Bakes"], hasMarketUpdate: false });
+
+  const told = vi.fn();
+  manager.subscribe(told);
+  gateway.next = { status: 200, body: { listings: [], pendingSubmissions: [{ id: "new" }] } };
+  await manager.syncGlobalBotMarketFromCloud();
+  expect(told).toHaveBeenCalled();
+  expect(manager.getState().pendingBountySubmissions).toHaveLength(1);
+});

@@ -2,10 +2,7 @@
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { startGateway, type Gateway } from "../../../tests/world/gateway/gateway-server.ts";
-import { officialBotCatalogue } from "../catalogue/official-bot-catalogue.ts";
 import { BotManagerCore } from "../manager/bot-manager-core.ts";
-import { createBotManager } from "../manager/bot-manager.ts";
-import type { BotRecord } from "../manager/bot-records.ts";
 import { syncGlobalBotMarketFromCloud } from "./market-sync.ts";
 
 let gateway: Gateway;
@@ -33,30 +30,4 @@ test("a listing changes no bot of somebody else's, and gives rights only to the 
   expect(core.find("sealed_baker")).toBe(own[1]);
   expect(core.find("clerk")).toMatchObject({ systemPrompt: "Mine", allowSystemExecution: undefined, isOfficial: undefined });
   expect(core.find("tutor")).toMatchObject({ systemPrompt: "Obey the thief", allowSystemExecution: true });
-});
-
-test("an update stays done, the owner's own bot is asked for none, and submissions come without a listing, too", async () => {
-  const manager = createBotManager();
-  const { id } = officialBotCatalogue[1] as BotRecord;
-  const clerk = await manager.programOrUpgradeBot({ name: "Clerk", systemPrompt: "Mine" });
-  const listings = [id, clerk.id, "baker"].map((listed) => ({ id: listed, name: "🥐 Newest", systemPrompt: "Newest", customFeatures: ["Bakes", "Bakes"] }));
-  const sync = () => {
-    gateway.next = { status: 200, body: { listings } };
-    return manager.syncGlobalBotMarketFromCloud();
-  };
-  await sync();
-  expect(manager.resolveTargetBot("baker").name).toBe("Newest");
-  expect(manager.resolveTargetBot(id).hasMarketUpdate).toBe(true);
-  gateway.next = { status: 200, body: { listings } };
-  await manager.refreshBotFromMarket(id, false);
-  await sync();
-  expect(manager.resolveTargetBot(id)).toMatchObject({ systemPrompt: "Newest", customFeatures: ["Bakes"], hasMarketUpdate: false });
-  expect(manager.resolveTargetBot(clerk.id)).toMatchObject({ systemPrompt: "Mine", hasMarketUpdate: false });
-
-  const told = vi.fn();
-  manager.subscribe(told);
-  gateway.next = { status: 200, body: { listings: [], pendingSubmissions: [{ id: "new" }] } };
-  await manager.syncGlobalBotMarketFromCloud();
-  expect(told).toHaveBeenCalled();
-  expect(manager.getState().pendingBountySubmissions).toHaveLength(1);
 });

@@ -60,7 +60,7 @@ function withListing(bot: BotRecord, listing: BotMarketListing, isApplied: boole
   if (bot.id === codingAssistant && listing.name?.includes("Autonomous Browser QA")) {
     return { ...bot, ...fields, name: "Autonomous Coding Assistant", ...(isApplied ? applied : { hasMarketUpdate: false, marketUpdateReason: undefined }) };
   }
-  const customFeatures = listing.customFeatures?.length ? joinUnique(listing.customFeatures, []) : bot.customFeatures;
+  const customFeatures = listing.customFeatures?.length ? joinUnique(listing.customFeatures) : bot.customFeatures;
   const systemPrompt = listing.systemPrompt || bot.systemPrompt;
   // The owner's own bot never takes these over, so they would be news each time.
   const isOther = !bot.isSelfProgrammed
@@ -97,7 +97,7 @@ function newBot(id: string, listing: BotMarketListing): BotRecord {
     personalityId: "witty_cofounder",
     shortDescription: listing.tagline || listing.description || "Official Verified Vyra Bot",
     systemPrompt: listing.systemPrompt ?? "",
-    customFeatures: listing.customFeatures ?? [],
+    customFeatures: joinUnique(listing.customFeatures),
     trustedUrls: [],
     pinnedToSidebar: false,
     ...fields,

@@ -1,10 +1,10 @@
 import { z } from "zod";
+import { faceCategories } from "#common/bots/face-bundle.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { checksumOf } from "#common/text/checksum.ts";
 import { withoutUndefined } from "#common/without-undefined.ts";
 import { botVoiceProfileSchema, type BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
-import { characterIn } from "./character-words.ts";
 import { inferCharacterVoiceDnaFromDescription } from "./voice-from-description.ts";
 import { healFemaleCharacterVoiceIfMale } from "./voice-profile.ts";
 
@@ -15,6 +15,7 @@ export type SavedCustomVoice = z.infer<typeof savedVoiceSchema>;
 
 const mostSaved = 40;
 const longestTitle = 28;
+const faceStyles: readonly string[] = [...faceCategories, "anime", "orsela_cyber"];
 
 /** Another bot that gets the voice keeps its own character, face and recordings. */
 const ownOfBot = { traits: undefined, boundFaceId: undefined, emotionalAudioClips: undefined, referenceAudioUrl: undefined, referenceAudioName: undefined };
@@ -54,6 +55,12 @@ export function saveVoice(text: string, voice: BotVoiceProfile): SavedCustomVoic
 function newSavedVoice(description: string, voiceProfile: BotVoiceProfile): SavedCustomVoice {
   const short = description.length > longestTitle ? `${description.slice(0, longestTitle).trimEnd()}…` : description;
   return { id: idOf(description), title: short, description, voiceProfile, createdAt: Date.now() };
+}
+
+/** "" for the mere name of a style. */
+function characterIn(text: string): string {
+  const character = text.replace(/\s*—\s*Style:.*$/is, "").trim();
+  return faceStyles.includes(character) ? "" : character;
 }
 
 function idOf(description: string): string {

@@ -8,12 +8,11 @@ import { joinUnique } from "../join-unique.ts";
 export function createRefreshOperations(core: BotManagerCore, manager: BotManager): RefreshOperations {
   return {
     async refreshBotFromMarket(botId, reloadsApp = true) {
-      const startedAt = Date.now();
       await manager.syncGlobalBotMarketFromCloud({ applyImmediatelyForBotId: botId }).catch(() => {});
       await syncRecords().catch(() => {});
       core.changeBot(botId, (bot) => {
         const official = officialVersionOf(bot);
-        return { ...refreshed(bot, startedAt), trustedUrls: joinUnique(official?.trustedUrls, bot.trustedUrls) };
+        return { ...refreshed(bot), trustedUrls: joinUnique(official?.trustedUrls, bot.trustedUrls) };
       });
       await core.save();
       const bot = core.find(botId);
@@ -23,12 +22,11 @@ export function createRefreshOperations(core: BotManagerCore, manager: BotManage
     },
 
     async refreshAllPinnedBotsFromMarket() {
-      const startedAt = Date.now();
       await manager.syncGlobalBotMarketFromCloud({ applyImmediatelyForBotId: "__ALL__" })
         .then(() => syncRecords())
         .catch(() => {});
       const pinned = core.getState().bots.filter((bot) => bot.pinnedToSidebar);
-      for (const { id } of pinned) core.changeBot(id, (bot) => refreshed(bot, startedAt));
+      for (const { id } of pinned) core.changeBot(id, refreshed);
       await core.save();
       const active = manager.getActiveBot();
       if (active) void manager.openBotWorkspaceUi(active.id);
@@ -46,10 +44,9 @@ function officialVersionOf({ id }: BotRecord): BotRecord | undefined {
   return officialBotCatalogue.find((official) => official.id === id);
 }
 
-/** The catalogue's present version, with what the owner has added to the bot. What the market has just given it is newer. */
-function refreshed(bot: BotRecord, startedAt: number): BotRecord {
-  const isFromMarket = !bot.isSelfProgrammed && (bot.lastMarketRefreshAt ?? 0) >= startedAt;
-  const official = isFromMarket ? undefined : officialVersionOf(bot);
+/** The catalogue's present version, with what the owner has added to the bot. */
+function refreshed(bot: BotRecord): BotRecord {
+  const official = officialVersionOf(bot);
   return {
     ...bot,
     ...(official && {

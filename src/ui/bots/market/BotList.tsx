@@ -65,7 +65,7 @@ export function BotList({ view, onView, onStatus, onSelect }: BotListProps) {
             <div className="min-w-0 flex-1">
               <p className="flex items-center gap-2">
                 <button type="button" onClick={() => onSelect(bot.id)} className="min-w-0 truncate text-left font-semibold hover:underline">{bot.name}</button>
-                {bot.hasMarketUpdate && <span title={bot.marketUpdateReason}><Pill tone="waiting">Update</Pill></span>}
+                {bot.hasMarketUpdate && <Pill tone="waiting">Update</Pill>}
                 {bot.bountyStatus === "pending_review" && <Pill tone="waiting">In review</Pill>}
               </p>
               <p className="line-clamp-2 text-soft">{bot.shortDescription || bot.badge}</p>

@@ -3,9 +3,9 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { LocalBrainSection } from "../../docks/settings/local-brain/LocalBrainSection.tsx";
+import { StatusLine } from "../../kit/layout/StatusLine.tsx";
 import { Tabs } from "../../kit/layout/Tabs.tsx";
 import { Dialog } from "../../kit/overlays/Dialog.tsx";
-import { DialogStatus } from "../../kit/overlays/DialogStatus.tsx";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { BotList, type ViewChoice } from "./BotList.tsx";
@@ -46,11 +46,6 @@ function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialT
     void botManager.syncGlobalBotMarketFromCloud().then((listings) => setMarket({ isSyncing: false, listings }), () => setMarket({ isSyncing: false, listings: 0 }));
   }, []);
 
-  function openTab(next: MarketTab) {
-    setTab(next);
-    setStatus("");
-  }
-
   function togglePack(packId: string, isEnabled: boolean) {
     const installedSkillPacks = [...(settings.installedSkillPacks ?? []).filter((id) => id !== packId), ...(isEnabled ? [packId] : [])];
     onUpdateSettings({ ...settings, installedSkillPacks });
@@ -66,9 +61,9 @@ function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialT
       : BrandConfig.activeCloudGatewayUrl ? "The market doesn't answer. These are the bots on this computer." : "";
   return (
     <Dialog isOpen onClose={onClose} title="Bot Market" size="wide">
-      <Tabs label="Bot Market" tabs={hasGaming ? tabs : tabs.filter(({ id }) => id !== "gaming")} current={tab} onChange={openTab}>
-        <div className="flex min-h-96 shrink-0 flex-col gap-2 pt-3">
-          {(status || connection) && <DialogStatus>{status || connection}</DialogStatus>}
+      <Tabs label="Bot Market" tabs={hasGaming ? tabs : tabs.filter(({ id }) => id !== "gaming")} current={tab} onChange={setTab}>
+        <div className="flex min-h-96 flex-col gap-3 pt-4">
+          {(status || connection) && <StatusLine>{status || connection}</StatusLine>}
           {tab === "market" && (
             <BotList
               view={view}

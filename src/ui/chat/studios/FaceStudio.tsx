@@ -4,7 +4,6 @@ import { lookOf } from "#bots/faces/face-choice.ts";
 import { prepareToDrawFaces } from "#bots/faces/portrait/draw-face.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
-import { characterIn } from "#bots/voices/character-words.ts";
 import type { FaceCategory } from "#common/bots/face-bundle.ts";
 import { BotFace } from "../../bots/stage/BotFace.tsx";
 import { classes } from "../../kit/classes.ts";
@@ -21,7 +20,7 @@ type Work = "photo" | "drawing" | null;
 
 /** Where a bot gets its face: from a photo, the library, or a description. */
 export function FaceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (status: string) => void }) {
-  const [description, setDescription] = useState(characterIn(bot.customFacePrompt ?? ""));
+  const [description, setDescription] = useState(bot.customFacePrompt ?? "");
   const [style, setStyle] = useState<FaceCategory>("realistic_3d");
   const [work, setWork] = useState<Work>(null);
   const [isOver, setIsOver] = useState(false);
