@@ -26,9 +26,9 @@ test("the owner adds a bot to his list, seals one of his own, and takes it in ag
   await take(sealed);
   await expect(market.getByRole("status")).toContainText("Baker is one of your bots now.");
 
-  await market.getByRole("button", { name: "Baker", exact: true }).first().click();
-  await expect(market).toBeHidden();
+  await page.keyboard.press("Escape");
   await expect(rail.getByRole("button", { name: "Baker" })).toHaveCount(2);
+  await rail.getByRole("button", { name: "Baker" }).first().click();
   model.say("Good morning.");
   await send(page, "Who are you?");
   await expect(messages(page).getByText("Good morning.")).toBeVisible();

@@ -61,9 +61,9 @@ export async function findAndInstallFaceForBot(
 }
 
 export async function autoFindAndInstallFacesForAllBots(core: BotManagerCore, manager: BotManager, style = "", options: NewFaceOptions = {}): Promise<string> {
-  const { bots } = core.getState();
   const names: string[] = [];
   let obstacle = "";
+  const { bots } = core.getState();
   for (const [index, { id, name, badge }] of bots.entries()) {
     const onProgress = (status: string) => options.onProgress?.(`${name}, ${index + 1} of ${bots.length}: ${status}`);
     const prompt = style && `${style}, ${name} (${badge}) 3D character model bust portrait, looking at camera`;
