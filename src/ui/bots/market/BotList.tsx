@@ -1,6 +1,5 @@
 import { Ellipsis, PackagePlus, Pin } from "lucide-react";
 import { Suspense, useState } from "react";
-import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { BotIcon } from "../../chat/sidebar/BotIcon.tsx";
@@ -93,8 +92,9 @@ export function BotList({ view, onView, onStatus, onSelect }: BotListProps) {
   );
 }
 
-const text = z.string().optional().catch(undefined);
-const submissionSchema = z.object({ id: text, botId: text, name: text, description: text }).catch({});
+/** They come as the market has them. */
+const textsIn = (submission: unknown) =>
+  Object.fromEntries(Object.entries(submission ?? {}).filter(([, value]) => typeof value === "string")) as Partial<Record<string, string>>;
 
 /** Only those who look after the market get any. */
 function Submissions({ submissions, onStatus }: { submissions: readonly unknown[]; onStatus: (text: string) => void }) {
@@ -103,7 +103,7 @@ function Submissions({ submissions, onStatus }: { submissions: readonly unknown[
     <section className="flex flex-col gap-2">
       <h3 className="caps pt-2">Waiting for review</h3>
       {submissions.map((submission, index) => {
-        const { id = "", botId = id, name = botId, description = "" } = submissionSchema.parse(submission);
+        const { id = "", botId = id, name = botId, description = "" } = textsIn(submission);
         return botId && (
           <div key={`${botId} ${index}`} className="flex items-center gap-2">
             <p className="min-w-0 flex-1 truncate">{name} <span className="text-soft">{description}</span></p>
