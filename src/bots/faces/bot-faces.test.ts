@@ -95,7 +95,7 @@ it("draws a face for each bot that has none of its own, and says whom it left wi
   await manager.addCustomFaceToLibrary({ url: picture("photo"), botId: ann.id });
   drawPortrait.mockImplementation(async (description: string) => {
     if (description.startsWith("Ben")) return picture("ben");
-    throw new Error("No more pictures today.");
+    throw new Error("No more pictures today");
   });
   const told = vi.fn();
   expect(await manager.autoFindAndInstallFacesForAllBots("", { mode: "generate_3d", onProgress: told }))

@@ -74,7 +74,7 @@ export async function autoFindAndInstallFacesForAllBots(core: BotManagerCore, ma
   const done = `Successfully generated and installed 3D/HD character faces for ${names.length} bots: ${names.join(", ")}.`;
   if (!obstacle) return done;
   // First, as the list of names is long.
-  return names.length > 0 ? `${bots.length - names.length} bots got no face: ${obstacle} ${done}` : obstacle;
+  return names.length > 0 ? `${bots.length - names.length} bots got no face: ${obstacle.replace(/\.?$/, ".")} ${done}` : obstacle;
 }
 
 /** The one whose text has most of the words that are asked for, and at least this share of them. */
