@@ -16,12 +16,15 @@ test("what the owner pushes in the stream director's app is seen over his live s
   await address.fill("vyra-app://official-tcg-pack-rip-stream-director/workspace-app.html");
   await address.press("Enter");
   const director = page.frameLocator('iframe[title*="Stream Director"]');
+  const directorsTab = page.getByRole("list", { name: "Tabs" }).getByRole("button", { name: /Stream Director/ }).first();
+  // On a busy machine, a click right after typing can count as the app's own doing.
+  await directorsTab.click();
   await director.getByRole("button", { name: "Open Transparent 1080p OBS Overlay" }).click();
   const preview = page.frameLocator('iframe[title*="Stream overlay"]');
   const [file = ""] = /\S+obs-live-overlay\.html/.exec(await preview.getByText("add a browser source").innerText()) ?? [];
   await overlay.goto(`file://${file}`);
 
-  await page.getByRole("list", { name: "Tabs" }).getByRole("button", { name: /Stream Director/ }).first().click();
+  await directorsTab.click();
   await director.getByLabel("Card pull").fill("Mew <b>");
   await director.getByRole("button", { name: "Push Monster Pull" }).click();
   await expect(director.getByText("It is on your stream.")).toBeVisible();
