@@ -28,8 +28,9 @@ export function AppMenu({ url }: { url: string }) {
   async function backUp() {
     const { backup } = await openBotDatabase();
     const { ok, skippedReason } = await backup.backupSnapshotToCloudR2(workspaceId, true);
-    if (!ok) showToast(`Nothing was backed up: ${skippedReason}`, { tone: "failed" });
-    else showToast(skippedReason ? "The last backup is only a few minutes old." : "The data of your bots are backed up.", { tone: "done" });
+    if (skippedReason === "MANUAL_COOLDOWN_5M") showToast("The last backup is only a few minutes old.");
+    else if (!ok || skippedReason) showToast(`Nothing was backed up: ${skippedReason}`, { tone: "failed" });
+    else showToast("The data of your bots are backed up.", { tone: "done" });
   }
 
   async function restore() {
