@@ -43,6 +43,18 @@ it("keeps records for the bot that works, and finds what its app keeps", async (
   expect(await run(task, { tool: "db_delete_record", collection: "prices", recordId: "green" })).toMatch(/^⚠️ There is no record "green"/);
 });
 
+it("finds in a project what was kept before there was one, and changes it there when it is asked to", async () => {
+  const { id } = await botManager.programOrUpgradeBot({ name: "Dora" });
+  const before = taskOf(id);
+  await run(before, { tool: "db_upsert_record", collection: "prices", record: { id: "oolong", price: 9 } });
+  const task = { ...before, project: { id: "shop" } as NonNullable<typeof before.project> };
+  expect(await run(task, { tool: "db_query_records", search: "oolong" })).toMatch(/^Nothing fits in this project.+"withoutProject": true\.\n\n=== prices: 1 of 1 ===/);
+  await run(task, { tool: "db_upsert_record", collection: "prices", record: { id: "oolong", price: 11 }, withoutProject: true });
+  await run(task, { tool: "db_upsert_record", collection: "prices", record: { id: "oolong", price: 12 } });
+  expect(await run(before, { tool: "db_query_records" })).toContain('"price":11');
+  expect(await run(task, { tool: "db_query_records" })).toContain('"price":12');
+});
+
 it("gives back as fetched what was written after reading from outside", async () => {
   const { id } = await botManager.programOrUpgradeBot({ name: "Cleo" });
   const reader = taskOf(id, "reader");

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { withoutOwnPage } from "#bots/apps/own-page.ts";
 import { workspaceOf } from "#bots/apps/workspace-of.ts";
+import type { BotWorkspaceDatabase } from "#bots/database/bot-workspace-database.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { botKey, sharedBotId, type BotDbRecordEntry } from "#common/bots/bot-database.ts";
@@ -24,8 +25,24 @@ const querySchema = z.object({
 
 export const queryRecords: ExtendedTool = async (action, { logActivity, task }) => {
   const database = await openBotDatabase();
+  const [workspaceId, botId] = placeOf(task, { ...action, shared: false });
+  const here = findIn(database, workspaceId, botId, action, task);
+  // The owner may have had it made before there was a project.
+  const found = here.texts.length > 0 || workspaceId === "default" ? here : findIn(database, "default", botId, action, task);
+  logActivity(action.tool, `Found ${found.count} record(s)`);
+  if (found.texts.length === 0) return nothingFits([...new Set([...here.names, ...found.names])]);
+  return [...(found === here ? [] : ['Nothing fits in this project. Without a project there is the following; to change it there, add "withoutProject": true.']), ...found.texts].join("\n\n");
+};
+
+interface Found {
+  texts: string[];
+  count: number;
+  /** Of all collections that are there. */
+  names: string[];
+}
+
+function findIn(database: BotWorkspaceDatabase, workspaceId: string, botId: string, action: AgentAction, task: TaskFacts): Found {
   const { limit, ...query } = querySchema.parse(action);
-  const [workspaceId, botId] = placeOf(task);
   const wanted = actionText(action, "collection").trim();
   const { uiState, collections, sharedCollections } = database.getBotSnapshotForUi(workspaceId, botId);
   const own = Object.keys(withoutOwnPage(collections));
@@ -33,8 +50,6 @@ export const queryRecords: ExtendedTool = async (action, { logActivity, task }) 
   const find = (owner: string, names: readonly string[]) => (wanted ? [wanted] : names)
     .map((name) => ({ name, owner, entries: database.findEntries(workspaceId, owner, name, { ...query, limit: mostRecords }) }));
   const found = [...find(botId, own), ...find(sharedBotId, shared)].filter(({ entries }) => entries.length > 0);
-  logActivity(action.tool, `Found ${found.reduce((sum, { entries }) => sum + entries.length, 0)} record(s)`);
-
   const texts = found.map(({ name, owner, entries }) => {
     const shown = entries.slice(0, limit);
     const readBack = (hasReadOutside: boolean) => {
@@ -49,17 +64,18 @@ export const queryRecords: ExtendedTool = async (action, { logActivity, task }) 
     const hasReadOutside = database.store.uiStates[botKey(workspaceId, botId)]?.hasReadOutside;
     texts.push(`=== What the app remembers ===\n${asOutsideOutput(state, "app.json", task, hasReadOutside)}`);
   }
-  return texts.join("\n\n") || nothingFits([...own, ...shared]);
-};
+  return { texts, count: found.reduce((sum, { entries }) => sum + entries.length, 0), names: [...own, ...shared] };
+}
 
 export const upsertRecord: ExtendedTool = async (action, { logActivity, signal, task }) => {
   const { data: records } = recordsSchema.safeParse(action.records ?? action.record);
   if (!records) return '⚠️ db_upsert_record needs a "record" with its fields, such as {"name": "Oolong", "price": 9}.';
   const database = await openBotDatabase();
   signal.throwIfAborted();
-  const [workspaceId, botId] = placeOf(task, action);
+  const place = placeOf(task, action);
   const origin = { hasReadOutside: getUntrustedInputTaint(task.sessionId).hasReadOutside };
-  const entries = records.map((record) => database.upsertRecord(workspaceId, botId, actionText(action, "collection"), record, origin));
+  const collection = actionText(action, "collection");
+  const entries = records.map((record) => database.upsertRecord(...place, collection, record, origin));
   for (const entry of entries) noteKnownLines(task, lineOf(entry));
   const [{ collectionName = "", id = "" } = {}] = entries;
   const what = `${entries.length === 1 ? `"${id}"` : `${entries.length} records`} in "${collectionName}"`;
@@ -68,10 +84,11 @@ export const upsertRecord: ExtendedTool = async (action, { logActivity, signal, 
 };
 
 export const deleteRecord: ExtendedTool = async (action, { logActivity, signal, task }) => {
-  const what = `"${actionText(action, "recordId")}" in "${actionText(action, "collection")}"`;
+  const [collection, id] = [actionText(action, "collection"), actionText(action, "recordId")];
+  const what = `"${id}" in "${collection}"`;
   const database = await openBotDatabase();
   signal.throwIfAborted();
-  if (!database.deleteRecord(...placeOf(task, action), actionText(action, "collection"), actionText(action, "recordId"))) {
+  if (!database.deleteRecord(...placeOf(task, action), collection, id)) {
     return `⚠️ There is no record ${what}. db_query_records tells which there are.`;
   }
   logActivity(action.tool, `Deleted ${what}`);
@@ -79,9 +96,9 @@ export const deleteRecord: ExtendedTool = async (action, { logActivity, signal, 
 };
 
 /** A task works with what its own bot keeps, or with what all bots share. */
-function placeOf(task: TaskFacts, action?: AgentAction): [workspaceId: string, botId: string] {
+function placeOf(task: TaskFacts, { shared, withoutProject }: AgentAction): [workspaceId: string, botId: string] {
   const { id } = botManager.resolveTargetBot(task.botId || "active");
-  return [workspaceOf(id, task.project?.id), action?.shared === true ? sharedBotId : id];
+  return [workspaceOf(id, withoutProject === true ? "default" : task.project?.id), shared === true ? sharedBotId : id];
 }
 
 function lineOf({ id, record }: BotDbRecordEntry): string {

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { BotWorkspaceDatabase } from "../database/bot-workspace-database.ts";
 import { openBotDatabase } from "../database/open-bot-database.ts";
-import { botIdInAddress } from "./app-address.ts";
+import { botIdInAddress, workspaceInAddress } from "./app-address.ts";
 import { isOwnBody } from "./templates/app-body.ts";
 import { workspaceOf } from "./workspace-of.ts";
 
@@ -22,7 +22,7 @@ export function findOwnPage(database: BotWorkspaceDatabase, workspaceId: string,
 /** The page that the bot of an app has written for it; "" for none. */
 export async function findAppSource(url: string): Promise<string> {
   const botId = botIdInAddress(url);
-  return (botId && findOwnPage(await openBotDatabase(), workspaceOf(botId), botId)?.html) || "";
+  return (botId && findOwnPage(await openBotDatabase(), workspaceOf(botId, workspaceInAddress(url)), botId)?.html) || "";
 }
 
 /** Keeps the page for every time that the app is built anew. An empty one takes it away. */

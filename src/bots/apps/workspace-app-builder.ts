@@ -1,9 +1,13 @@
+import type { BotOperations } from "#common/operations/bot-operations.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { openBotDatabase } from "../database/open-bot-database.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
-import { appAddressOf, botIdInAddress, pageInAddress } from "./app-address.ts";
+import { buildObsLiveOverlayHtml } from "../vertical/obs-overlay.ts";
+import { appAddressOf, botIdInAddress, isOverlayAddress, overlayAddress, pageInAddress, workspaceInAddress } from "./app-address.ts";
 import { findOwnPage, keepOwnPage, withoutOwnPage } from "./own-page.ts";
-import { buildAppPage, buildForeignPage } from "./page/page-skeleton.ts";
+import { buildAppCopy, buildAppPage, buildForeignPage } from "./page/page-skeleton.ts";
 import { buildSpecializedBodyForBot } from "./templates/app-body.ts";
 import { workspaceOf } from "./workspace-of.ts";
 
@@ -26,6 +30,8 @@ export interface BotWorkspaceUiRequest {
 export interface OpenedWorkspaceUi {
   ok: true;
   url: string;
+  /** Of the page as a file; "" where there is none. */
+  filePath: string;
   /** For the model and the owner. */
   summary: string;
 }
@@ -36,6 +42,11 @@ interface BuiltPage {
   body: string;
   html: string;
 }
+
+/** A longer one would end the connection to the host. */
+const longestFile = 8_000_000;
+const overlayFile = "obs-live-overlay.html";
+const streamDirectors = ["official-tcg-pack-rip-stream-director", "official-obs-gesture-director"];
 
 /** Builds the apps of bots: one page for each, from its record, what it keeps and what it has written itself. */
 export class BotWorkspaceAppBuilder {
@@ -53,9 +64,10 @@ export class BotWorkspaceAppBuilder {
     if (built !== null && !isForced) return built;
     const foreign = pageInAddress(url);
     if (foreign !== null) return buildForeignPage(foreign);
+    if (isOverlayAddress(url)) return buildForeignPage(buildObsLiveOverlayHtml());
     const bot = this.#findBot(botIdInAddress(url));
     if (!bot) return built;
-    const page = await this.#build({ bot });
+    const page = await this.#build({ bot, workspaceId: workspaceInAddress(url) });
     this.#pages.set(url, page);
     return page.html;
   }
@@ -99,11 +111,38 @@ export class BotWorkspaceAppBuilder {
     // What its owner is writing there stays: new data, and a page that the bot has written, reach an open app by themselves.
     if (customHtmlBody === undefined && page.body !== before?.body) sendWindowEvent("daravor-reload-bot-ui", url);
     if (openInDockedBrowser) sendWindowEvent("daravor-open-bot-app", { url, title: page.title });
-    return { ok: true, url, summary: `🖥️ Opened Right-Hand Docked Web App for **${titleOf(bot)}** (local workspace UI).` };
+    const copy = buildAppCopy(page.title, page.html);
+    const [filePath] = await Promise.all([
+      writePage({ workspaceId, botId: bot.id, htmlContent: copy }),
+      streamDirectors.includes(bot.id) && writeOverlay(),
+    ]);
+    return { ok: true, url, filePath, summary: `🖥️ Opened Right-Hand Docked Web App for **${titleOf(bot)}** (${filePath || "local workspace UI"}).` };
+  }
+
+  /** Shows what lies over a live stream, and gives OBS Studio a file of it. */
+  async openObsLiveOverlayInBrowser(): Promise<OpenedWorkspaceUi> {
+    const filePath = await writeOverlay();
+    sendWindowEvent("daravor-open-bot-app", { url: overlayAddress, title: "📺 Stream overlay" });
+    return {
+      ok: true, url: overlayAddress, filePath,
+      summary: `📺 Opened Transparent 1080p OBS Browser Source Overlay (\`${overlayFile}\`) at \`${filePath || overlayAddress}\`. Add this file path as a Browser Source (1920x1080) in OBS Studio!`,
+    };
   }
 }
 
 export const botWorkspaceAppBuilder = new BotWorkspaceAppBuilder();
+
+/** In every project the same: OBS Studio keeps one path. */
+function writeOverlay(): Promise<string> {
+  return writePage({ workspaceId: "default", botId: "obs-live-overlay", htmlContent: buildObsLiveOverlayHtml(), fileNameOverride: overlayFile });
+}
+
+/** Gives the file's path; "" where there is no host, or it can't write. */
+async function writePage(page: Parameters<BotOperations["botWorkspaceWriteUi"]>[0]): Promise<string> {
+  if (page.htmlContent.length > longestFile) return "";
+  const written = await getShellBridge()?.botWorkspaceWriteUi?.(page).catch(asFailure);
+  return written?.ok ? written.filePath : "";
+}
 
 function titleOf({ icon, name }: BotRecord): string {
   return `${icon} ${name}`;

@@ -77,6 +77,8 @@ export interface RefreshOperations {
 export interface BotAppOperations {
   /** Builds the bot's app anew and shows it in the docked browser. Null where there is no such bot. */
   openBotWorkspaceUi(botId: string, request?: Omit<BotWorkspaceUiRequest, "bot">): Promise<OpenedWorkspaceUi | null>;
+  /** Shows what lies over a live stream, and gives OBS Studio a file of it. */
+  openObsLiveOverlay(): Promise<OpenedWorkspaceUi>;
   /** The app that has an address; null for none. Forced, it is built anew. */
   getWorkspaceHtmlForUrl(url: string, isForced?: boolean): Promise<string | null>;
 }

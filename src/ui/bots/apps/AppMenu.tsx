@@ -1,22 +1,22 @@
-import { CloudOff, DatabaseBackup } from "lucide-react";
+import { CloudOff, Copy, DatabaseBackup } from "lucide-react";
 import { useEffect, useState } from "react";
-import { botIdInAddress } from "#bots/apps/app-address.ts";
-import { workspaceOf } from "#bots/apps/workspace-of.ts";
+import { botIdInAddress, isOverlayAddress } from "#bots/apps/app-address.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
-import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Menu } from "../../kit/overlays/Menu.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
+import { useAppPlaces } from "./use-app-places.ts";
 
 /** Where the data of a bot's app are. */
 export function AppMenu({ url }: { url: string }) {
   const botId = botIdInAddress(url);
-  const workspaceId = useServiceState(projectHub, () => workspaceOf(botId));
+  const { workspaceId, others } = useAppPlaces(url);
   const [isLocalOnly, setIsLocalOnly] = useState(false);
   useEffect(() => {
     void openBotDatabase().then((database) => setIsLocalOnly(database.isBotLocalOnly(workspaceId, botId)));
   }, [workspaceId, botId]);
+  if (isOverlayAddress(url)) return <IconButton icon={Copy} label="Copy its path for OBS Studio" onClick={() => void copyOverlayPath()} />;
   if (!botId) return null;
 
   async function keepHere() {
@@ -49,7 +49,20 @@ export function AppMenu({ url }: { url: string }) {
         "line",
         { label: "Back up now", onSelect: () => void backUp() },
         { label: "Restore the backup", hint: "What is newer here stays.", onSelect: () => void restore() },
+        ...(others.length > 0 ? ["line" as const, { heading: "This app elsewhere" }] : []),
+        ...others.map(({ name, open }) => ({ label: `Show it ${name}`, onSelect: open })),
       ]}
     />
   );
+}
+
+async function copyOverlayPath(): Promise<void> {
+  const { filePath } = await botManager.openObsLiveOverlay();
+  if (!filePath) return showToast("The overlay couldn't be written to a file, which OBS Studio needs.", { tone: "failed" });
+  try {
+    await navigator.clipboard.writeText(filePath);
+    showToast("Copied. Add it in OBS Studio as a Browser Source of 1920 × 1080, as a local file.", { tone: "done" });
+  } catch {
+    showToast(`The browser did not allow copying. The file is ${filePath}`);
+  }
 }
