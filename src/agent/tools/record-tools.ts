@@ -98,7 +98,7 @@ export const deleteRecord: ExtendedTool = async (action, { logActivity, signal, 
 /** A task works with what its own bot keeps, or with what all bots share. */
 function placeOf(task: TaskFacts, { shared, withoutProject }: AgentAction): [workspaceId: string, botId: string] {
   const { id } = botManager.resolveTargetBot(task.botId || "active");
-  return [workspaceOf(id, withoutProject === true ? "default" : task.project?.id), shared === true ? sharedBotId : id];
+  return [workspaceOf(id, (withoutProject !== true && task.project?.id) || "default"), shared === true ? sharedBotId : id];
 }
 
 function lineOf({ id, record }: BotDbRecordEntry): string {

@@ -67,7 +67,7 @@ it("gives OBS Studio a file of the overlay, and its owner a closed copy of each 
     return { ok: true, filePath: `/bots/${botId}` };
   } } as unknown as ShellBridge);
   const director = botRecordSchema.parse({ id: "official-obs-gesture-director", name: "Director" });
-  expect((await newBuilder().openOrUpdateBotWorkspaceUi({ bot: director })).summary).toContain("(/bots/official-obs-gesture-director)");
+  expect((await newBuilder().openOrUpdateBotWorkspaceUi({ bot: director, stateJson: { scene: 1 } })).summary).toContain("(/bots/official-obs-gesture-director)");
   expect((await newBuilder().openObsLiveOverlayInBrowser()).summary).toContain("at `/bots/obs-live-overlay`.");
   setShellBridge(null);
   const copy = parse(files[director.id] ?? "");

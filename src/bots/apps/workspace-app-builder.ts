@@ -7,7 +7,7 @@ import type { BotRecord } from "../manager/bot-records.ts";
 import { buildObsLiveOverlayHtml } from "../vertical/obs-overlay.ts";
 import { appAddressOf, botIdInAddress, isOverlayAddress, overlayAddress, pageInAddress, workspaceInAddress } from "./app-address.ts";
 import { findOwnPage, keepOwnPage, withoutOwnPage } from "./own-page.ts";
-import { buildAppCopy, buildAppPage, buildForeignPage } from "./page/page-skeleton.ts";
+import { buildAppCopy, buildAppPage, buildForeignPage, type AppPage } from "./page/page-skeleton.ts";
 import { buildSpecializedBodyForBot } from "./templates/app-body.ts";
 import { workspaceOf } from "./workspace-of.ts";
 
@@ -36,13 +36,6 @@ export interface OpenedWorkspaceUi {
   summary: string;
 }
 
-interface BuiltPage {
-  title: string;
-  /** Of it, all that its bot or the studio has written: the rest is data. */
-  body: string;
-  html: string;
-}
-
 /** A longer one would end the connection to the host. */
 const longestFile = 8_000_000;
 const overlayFile = "obs-live-overlay.html";
@@ -50,7 +43,7 @@ const streamDirectors = ["official-tcg-pack-rip-stream-director", "official-obs-
 
 /** Builds the apps of bots: one page for each, from its record, what it keeps and what it has written itself. */
 export class BotWorkspaceAppBuilder {
-  readonly #pages = new Map<string, BuiltPage>();
+  readonly #pages = new Map<string, AppPage>();
   #findBot: (botId: string) => BotRecord | undefined = () => undefined;
 
   /** Without one, no address has a page. */
@@ -60,32 +53,30 @@ export class BotWorkspaceAppBuilder {
 
   /** Null where nobody has the address. Forced, the page is built anew with what the bot keeps by now. */
   async getWorkspaceHtmlForUrl(url: string, isForced = false): Promise<string | null> {
-    const built = this.#pages.get(url)?.html ?? null;
-    if (built !== null && !isForced) return built;
+    const built = this.#pages.get(url);
+    if (built && !isForced) return buildAppPage(built);
     const foreign = pageInAddress(url);
     if (foreign !== null) return buildForeignPage(foreign);
     if (isOverlayAddress(url)) return buildForeignPage(buildObsLiveOverlayHtml());
     const bot = this.#findBot(botIdInAddress(url));
-    if (!bot) return built;
-    const page = await this.#build({ bot, workspaceId: workspaceInAddress(url) });
+    if (!bot) return built ? buildAppPage(built) : null;
+    const page = await this.#describe({ bot, workspaceId: workspaceInAddress(url) });
     this.#pages.set(url, page);
-    return page.html;
+    return buildAppPage(page);
   }
 
   async buildWorkspaceAppHtml(request: BotWorkspaceUiRequest): Promise<string> {
-    return (await this.#build(request)).html;
+    return buildAppPage(await this.#describe(request));
   }
 
-  async #build({ bot, workspaceId: wanted, customTitle, customHtmlBody, stateJson }: BotWorkspaceUiRequest): Promise<BuiltPage> {
+  async #describe({ bot, workspaceId: wanted, customTitle, customHtmlBody, stateJson }: BotWorkspaceUiRequest): Promise<AppPage> {
     const workspaceId = workspaceOf(bot.id, wanted);
     const database = await openBotDatabase();
     const ownPage = findOwnPage(database, workspaceId, bot.id);
     const { uiState, collections, sharedCollections } = database.getBotSnapshotForUi(workspaceId, bot.id);
-    const title = customTitle || ownPage?.title || titleOf(bot);
-    const body = buildSpecializedBodyForBot(bot, customHtmlBody ?? ownPage?.html);
-    const html = buildAppPage({
-      title,
-      body,
+    return {
+      title: customTitle || ownPage?.title || titleOf(bot),
+      body: buildSpecializedBodyForBot(bot, customHtmlBody ?? ownPage?.html),
       data: {
         workspaceId,
         botId: bot.id,
@@ -93,8 +84,7 @@ export class BotWorkspaceAppBuilder {
         collections: withoutOwnPage(collections),
         sharedCollections,
       },
-    });
-    return { title, body, html };
+    };
   }
 
   async openOrUpdateBotWorkspaceUi(request: BotWorkspaceUiRequest): Promise<OpenedWorkspaceUi> {
@@ -104,18 +94,18 @@ export class BotWorkspaceAppBuilder {
     if (stateJson) database.setState(workspaceId, bot.id, stateJson, { hasReadOutside });
     if (customHtmlBody !== undefined) keepOwnPage(database, workspaceId, bot.id, { html: customHtmlBody, title: customTitle }, hasReadOutside);
     void database.backup.syncWithCloudD1(workspaceId);
-    const url = appAddressOf(bot.id);
+    // A task may go on in a project that its owner has left.
+    const url = appAddressOf(bot.id, workspaceId === workspaceOf(bot.id) ? "" : workspaceId);
     const before = this.#pages.get(url);
-    const page = await this.#build(request);
+    const page = await this.#describe(request);
     this.#pages.set(url, page);
     // What its owner is writing there stays: new data, and a page that the bot has written, reach an open app by themselves.
     if (customHtmlBody === undefined && page.body !== before?.body) sendWindowEvent("daravor-reload-bot-ui", url);
     if (openInDockedBrowser) sendWindowEvent("daravor-open-bot-app", { url, title: page.title });
-    const copy = buildAppCopy(page.title, page.html);
-    const [filePath] = await Promise.all([
-      writePage({ workspaceId, botId: bot.id, htmlContent: copy }),
-      streamDirectors.includes(bot.id) && writeOverlay(),
-    ]);
+    if (streamDirectors.includes(bot.id)) void writeOverlay();
+    // Merely to open an app again, as each choice of a bot does, changes no file.
+    const isChanged = customHtmlBody !== undefined || stateJson !== undefined;
+    const filePath = isChanged ? await writePage({ workspaceId, botId: bot.id, htmlContent: buildAppCopy(page) }) : "";
     return { ok: true, url, filePath, summary: `🖥️ Opened Right-Hand Docked Web App for **${titleOf(bot)}** (${filePath || "local workspace UI"}).` };
   }
 

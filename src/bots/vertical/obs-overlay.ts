@@ -76,6 +76,8 @@ function overlay(): void {
     }
   }
 
+  // The studio is dark: with another scheme, the browser would lay white under the page.
+  if (parent !== window) document.documentElement.style.colorScheme = "dark";
   // In the dock there is less room than in a stream.
   const fit = () => (document.documentElement.style.zoom = String(Math.min(1, innerWidth / 1920)));
   addEventListener("resize", fit);

@@ -71,7 +71,8 @@ export function givePageFunctions(): void {
   addEventListener("message", ({ source, data }: MessageEvent<{ type?: string; summary?: string }>) => {
     const result = byId("vinResult");
     if (source !== parent || data.type !== "daravor_vehicle" || !result) return;
-    result.textContent = data.summary ?? "";
+    result.replaceChildren();
+    add(result, "p", data.summary ?? "");
     const part = byId("wantedPart")?.value.trim();
     const vin = byId("vin")?.value.trim();
     if (!part || !vin) return;

@@ -6,7 +6,7 @@ import { appStyles } from "./app-styles.ts";
 import { connectApp } from "./connect-app.ts";
 import { givePageFunctions } from "./page-functions.ts";
 
-interface AppPage {
+export interface AppPage {
   title: string;
   /** HTML. */
   body: string;
@@ -42,14 +42,15 @@ export function buildForeignPage(html: string): string {
 }
 
 /** The page as a file that any browser shows, closed off as in the studio: it holds what the bot keeps, and may be a model's work. */
-export function buildAppCopy(title: string, html: string, now = new Date()): string {
+export function buildAppCopy(page: AppPage, now = new Date()): string {
+  const title = escapeHtml(page.title);
   return `<!doctype html>
 <html lang="en">
 <head>
 <meta charset="utf-8">
 <meta http-equiv="content-security-policy" content="${appFramePolicy}">
 <meta name="viewport" content="width=device-width, initial-scale=1">
-<title>${escapeHtml(title)}</title>
+<title>${title}</title>
 <style>
 body { display: flex; flex-direction: column; height: 100dvh; margin: 0; background: #0a0a0d; color: #a1a1aa; font: 13px/1.5 system-ui, sans-serif }
 p { margin: 0; padding: 8px 12px }
@@ -58,7 +59,7 @@ iframe { flex: 1; border: 0 }
 </head>
 <body>
 <p>A copy of ${escapeHtml(now.toLocaleString("en-GB", { dateStyle: "long", timeStyle: "short" }))}. To change something, open the app in the studio.</p>
-<iframe title="${escapeHtml(title)}" sandbox="${appFrameSandbox}" srcdoc="${escapeHtml(html)}"></iframe>
+<iframe title="${title}" sandbox="${appFrameSandbox}" srcdoc="${escapeHtml(buildAppPage(page))}"></iframe>
 </body>
 </html>
 `;

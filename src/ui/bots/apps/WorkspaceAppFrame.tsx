@@ -66,7 +66,7 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
     <div className={classes("absolute inset-0 flex flex-col", !isActive && "pointer-events-none opacity-0")} inert={!isActive}>
       {elsewhere && (
         <Banner tone="neutral" action={<Button size="small" onClick={elsewhere.open}>Show it</Button>}>
-          {`What this app holds ${elsewhere.name} isn't here.`}
+          {`This app was used ${elsewhere.name}.`}
         </Banner>
       )}
       {problem === null && <iframe ref={element} title={title || "App"} sandbox={appFrameSandbox} className="min-h-0 w-full flex-1 border-0 bg-pane" />}
