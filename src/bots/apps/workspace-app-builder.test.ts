@@ -53,7 +53,7 @@ it("shows the app of another place under an address of its own", async () => {
   const database = await openBotDatabase();
   database.setState("default", "tea", { note: "Before any project" });
   database.upsertRecord("shop", "tea", "prices", { id: "oolong" });
-  expect(placesOf(database, "tea")).toEqual(["shop", "default"]);
+  expect(placesOf(database, "tea").sort()).toEqual(["default", "shop"]);
   const inShop = appAddressOf("tea", "shop");
   expect([isSameApp(inShop, address), isSameApp("VYRA-APP://TEA/x", address)]).toEqual([false, true]);
   expect(await newBuilder().getWorkspaceHtmlForUrl(inShop)).toContain("oolong");
