@@ -3,8 +3,8 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { drawPortrait } from "#models/clients/draw-portrait.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { customFaces } from "../database/face-bundles.ts";
-import type { BotManagerCore } from "../manager/bot-manager-core.ts";
 import type { BotManager } from "../manager/bot-manager-types.ts";
+import type { FacedBots } from "../manager/platform-studio.ts";
 import { normalizeFaceCategory } from "./face-category.ts";
 import { builtInFacePresets } from "./face-presets.ts";
 import type { InstalledFace, NewFaceOptions } from "./face-types.ts";
@@ -18,7 +18,7 @@ const styles: Record<FaceCategory, string> = {
 
 /** Gives the bot a portrait that fits the description: one that is there, or a new one. */
 export async function findAndInstallFaceForBot(
-  core: BotManagerCore, manager: BotManager, botId: string, prompt = "", { mode = "find", stylePreset, forceRegenerate = false, onProgress }: NewFaceOptions = {},
+  core: FacedBots, manager: BotManager, botId: string, prompt = "", { mode = "find", stylePreset, forceRegenerate = false, onProgress }: NewFaceOptions = {},
 ): Promise<InstalledFace> {
   const bot = core.find(botId);
   if (!bot) return { ok: false, message: "There is no such bot.", candidates: [] };
@@ -48,7 +48,7 @@ export async function findAndInstallFaceForBot(
   }
 }
 
-export async function autoFindAndInstallFacesForAllBots(core: BotManagerCore, manager: BotManager, style = "", options: NewFaceOptions = {}): Promise<string> {
+export async function autoFindAndInstallFacesForAllBots(core: FacedBots, manager: BotManager, style = "", options: NewFaceOptions = {}): Promise<string> {
   const names: string[] = [];
   let obstacle = "";
   for (const { id, name, badge } of core.getState().bots) {

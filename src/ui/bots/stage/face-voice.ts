@@ -1,7 +1,7 @@
 import { onBroadcast, openBroadcast, type BroadcastMessage } from "#platform/windows/broadcast.ts";
 import { observable } from "#platform/state/observable.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
-import { isCompanionFace } from "./companion-window.ts";
+import { agentOfWindow, isCompanionFace } from "./companion-window.ts";
 
 const tickMs = 33;
 /** Below this a sound is only noise. */
@@ -58,11 +58,14 @@ function voiceMessage(): BroadcastMessage<"daravor_companion_sync"> {
 }
 
 function listen(onMove: () => void): () => void {
+  const agent = agentOfWindow();
+  let told = activeGaze.getState();
   return onBroadcast("daravor_companion_sync", (message) => {
-    if (message.type !== "COMPANION_VOICE_SYNC") return;
+    if (message.type !== "COMPANION_VOICE_SYNC" || (agent && message.botId !== agent)) return;
     const { voiceState, speakingLevel, mouthOpenY, mouthFormX, pitchAccent, lookX, lookY, headRoll } = message;
     Object.assign(faceVoice, { isSpeaking: isSpeaking(voiceState), speakingLevel, mouthOpenY, mouthFormX, pitchAccent });
-    activeGaze.update({ lookX, lookY, headRoll });
+    // As long as the face over there rests, this one may follow the pointer in its own window.
+    if (lookX !== told.lookX || lookY !== told.lookY || headRoll !== told.headRoll) activeGaze.update((told = { lookX, lookY, headRoll }));
     onMove();
   });
 }
