@@ -6,7 +6,7 @@ import { connectShell } from "#platform/shell/shell-bridge.ts";
 import { copyStoreWithHost } from "#platform/storage/copy-with-host.ts";
 import { isPanelWindow } from "#platform/windows/main-window.ts";
 import { whenIdle } from "#platform/windows/when-idle.ts";
-import { isPopoutCompanionWindow } from "#ui/bots/stage/companion-window.ts";
+import { isPopoutCompanionWindow } from "#platform/windows/companion-window.ts";
 import { KitRoot } from "#ui/kit/KitRoot.tsx";
 import { EmptyState } from "#ui/kit/layout/EmptyState.tsx";
 import { lazyPart } from "#ui/kit/lazy-part.ts";

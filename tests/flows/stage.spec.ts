@@ -27,9 +27,18 @@ test("the assistant's nebula stands still without a graphics card, and gathers w
   await page.waitForTimeout(1000);
   expect(await lights()).toEqual(cloud);
 
+  const popup = page.waitForEvent("popup");
+  await page.getByRole("button", { name: "Stage", exact: true }).click();
+  await page.getByRole("menuitem", { name: "Show the face in a window of its own" }).click();
+  const face = (await popup).locator("canvas");
+  await expect(face).toBeVisible();
+
   model.say("The build is green. It took four minutes. ".repeat(15));
   await send(page, "How is the build?");
   await expect.poll(async () => (await lights()).outside / cloud.outside).toBeLessThan(0.6);
+  const expressions = new Set<string>();
+  // It also blinks without a word.
+  await expect.poll(async () => expressions.add(await face.evaluate((canvas: HTMLCanvasElement) => canvas.toDataURL())).size).toBeGreaterThan(2);
   await services.close();
 });
 

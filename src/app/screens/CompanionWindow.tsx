@@ -3,7 +3,7 @@ import { lookOf } from "#bots/faces/face-choice.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { isPlatformBot } from "#bots/manager/platform-studio.ts";
 import { BotFace } from "#ui/bots/stage/BotFace.tsx";
-import { agentOfWindow } from "#ui/bots/stage/companion-window.ts";
+import { agentOfWindow } from "#platform/windows/companion-window.ts";
 import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
 import { botOfPlatform, platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
 

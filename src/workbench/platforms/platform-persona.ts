@@ -51,8 +51,8 @@ const personas = storedRecord({
 
 /** Each program looks and sounds different from the start. The first word that its name holds decides. */
 const platformPersonaDefaults: readonly [word: string, geminiVoiceName: string, facePresetId: string][] = [
-  ["zerudoravoz", "Kore", "coder_matrix"], ["cursor", "Orus", "3d_hologram"], ["claude", "Despina", "orsela_cyber"], ["windsurf", "Zephyr", "guardian_halo"],
-  ["vscode", "Alnilam", "gamer_valkyrie"], ["codex", "Puck", "wealth_oracle"], ["", "Charon", "coder_matrix"],
+  ["zerudoravoz", "Kore", "coder_matrix"], ["cursor", "Orus", "3d_hologram"], ["claude", "Despina", "wealth_oracle"], ["windsurf", "Zephyr", "guardian_halo"],
+  ["vscode", "Alnilam", "gamer_valkyrie"], ["codex", "Puck", "coder_matrix"], ["", "Charon", "coder_matrix"],
 ];
 /** The page's store is small. Longer pictures stand beside the portraits. */
 const longestStoredFrames = 20_000;

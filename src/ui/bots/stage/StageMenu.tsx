@@ -12,7 +12,7 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Menu } from "../../kit/overlays/Menu.tsx";
 import type { MenuEntry } from "../../kit/overlays/menu-entries.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
-import { openCompanionWindow } from "./companion-window.ts";
+import { openCompanionWindow } from "#platform/windows/companion-window.ts";
 import { stagePlace, type StagePlace } from "./place/stage-place.ts";
 import { setStageBackdropPreset, setStageCustomBackdrop, stageBackdropOf, type StageBackdropPreset } from "./scene/stage-backdrop.ts";
 import { isLowSpecStage } from "./scene/stage-conditions.ts";

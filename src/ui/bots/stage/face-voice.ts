@@ -1,7 +1,7 @@
 import { onBroadcast, openBroadcast, type BroadcastMessage } from "#platform/windows/broadcast.ts";
 import { observable } from "#platform/state/observable.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
-import { agentOfWindow, isCompanionFace } from "./companion-window.ts";
+import { agentOfWindow, isCompanionFace } from "#platform/windows/companion-window.ts";
 
 const tickMs = 33;
 /** Below this a sound is only noise. */

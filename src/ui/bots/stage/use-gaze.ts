@@ -1,5 +1,5 @@
 import { useEffect, useRef, type RefObject } from "react";
-import { isCompanionFace } from "./companion-window.ts";
+import { isCompanionFace } from "#platform/windows/companion-window.ts";
 import { activeGaze } from "./face-voice.ts";
 import { followPointer, type Gaze } from "./pointer-gaze.ts";
 
