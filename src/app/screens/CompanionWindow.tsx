@@ -1,4 +1,5 @@
 import { useEffect, useSyncExternalStore } from "react";
+import { defaultStudioBotId } from "#bots/catalogue/official-bot-catalogue.ts";
 import { lookOf } from "#bots/faces/face-choice.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { isPlatformBot } from "#bots/manager/platform-studio.ts";
@@ -10,7 +11,8 @@ import { botOfPlatform, platformPersonaStore } from "#workbench/platforms/platfo
 /** A bot's face and nothing else, to stand beside other work. */
 export function CompanionWindow() {
   const agentId = agentOfWindow();
-  const active = useServiceState(botManager, ({ bots, activeBotId }) => bots.find(({ id }) => id === (agentId ?? activeBotId)));
+  const active = useServiceState(botManager, ({ bots, activeBotId }) =>
+    bots.find(({ id }) => id === (agentId ?? activeBotId)) ?? bots.find(({ id }) => id === defaultStudioBotId));
   useServiceState(platformPersonaStore);
   const bot = agentId && isPlatformBot(agentId) ? botOfPlatform({ id: agentId, name: "Coding program" }) : active;
   const side = useSyncExternalStore(onResize, () => Math.min(innerWidth, innerHeight));
