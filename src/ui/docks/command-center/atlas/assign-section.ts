@@ -27,8 +27,9 @@ export async function assignSection(
   if (!answer) return null;
   if (!answer.ok) return { tone: "failed", text: answer.error };
   await refreshAtlas();
-  const problem = answer.worktreeProblem && `It has no worktree of its own: ${answer.worktreeProblem}`;
-  return { tone: "done", text: [describe(answer), problem].filter(Boolean).join(" ") };
+  const text = describe(answer);
+  const { worktreeProblem } = answer;
+  return { tone: "done", text: worktreeProblem ? `${text.replace(/\.$/, "")}. It has no worktree of its own: ${worktreeProblem}` : text };
 }
 
 function describeAssignment({ assignment: { sectionTitle, botName }, parallelWorktreeTriggered }: Assigned): string {
