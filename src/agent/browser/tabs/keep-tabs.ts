@@ -32,13 +32,15 @@ type OpenTabs = z.infer<typeof openTabsSchema>;
 const mainWindowTabs = storedRecord<OpenTabs>({ key, schema: openTabsSchema, initial: { tabs: [], activeTabId: "" } });
 
 /** A bot's own window works in tabs of its own, though the browser hands it a copy of what the studio's window keeps for itself. */
-const windowBot = botOfWindow();
-const ownKey = windowBot === null ? key : `${key}_${windowBot}`;
+function ownKey(): string {
+  const bot = botOfWindow();
+  return bot === null ? key : `${key}_${bot}`;
+}
 
 /** Opens the tabs of the last time, and keeps those of now for the next. Gives back what ends that. */
 export function keepTabs(agent: WritableAgent<TabFields>): () => void {
   const ownTabs = readOwnTabs();
-  const { tabs, activeTabId } = ownTabs ?? (windowBot === null ? mainWindowTabs.getState() : { tabs: [], activeTabId: "" });
+  const { tabs, activeTabId } = ownTabs ?? (botOfWindow() === null ? mainWindowTabs.getState() : { tabs: [], activeTabId: "" });
   // All pages at once would start a browser for every company and account.
   agent.tabs = tabs.map((tab) => ({ ...repairStoredTab(tab, agent.isUrlKnown404), isAsleep: true }));
   const front = agent.tabs.find(({ id }) => id === activeTabId) ?? agent.tabs[0] ?? agent.addTab();
@@ -70,7 +72,7 @@ export function keepTabs(agent: WritableAgent<TabFields>): () => void {
 /** A reload goes on with the window's own tabs, whichever window is the main one. */
 function readOwnTabs(): OpenTabs | null {
   try {
-    return openTabsSchema.parse(JSON.parse(sessionStorage.getItem(ownKey) ?? ""));
+    return openTabsSchema.parse(JSON.parse(sessionStorage.getItem(ownKey()) ?? ""));
   } catch {
     return null;
   }
@@ -78,7 +80,7 @@ function readOwnTabs(): OpenTabs | null {
 
 function writeOwnTabs(open: OpenTabs): void {
   try {
-    sessionStorage.setItem(ownKey, JSON.stringify(open));
+    sessionStorage.setItem(ownKey(), JSON.stringify(open));
   } catch {
     // Full or forbidden: then they last as long as the page.
   }
