@@ -2,7 +2,7 @@ import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { openBotDatabase } from "../database/open-bot-database.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
 import { appAddressOf, botIdInAddress, pageInAddress } from "./app-address.ts";
-import { findOwnPage, keepOwnPage, withoutOwnPage } from "./own-page.ts";
+import { findOwnPage, keepOwnPage, listOtherPages, showOwnPage, withoutOwnPage } from "./own-page.ts";
 import { buildAppPage, buildForeignPage } from "./page/page-skeleton.ts";
 import { buildSpecializedBodyForBot } from "./templates/app-body.ts";
 import { workspaceOf } from "./workspace-of.ts";
@@ -11,9 +11,9 @@ export interface BotWorkspaceUiRequest {
   bot: BotRecord;
   /** The active project's without one. */
   workspaceId?: string | undefined;
-  /** Of the tab. */
+  /** Of the tab. By itself it shows the page of this title. */
   customTitle?: string | undefined;
-  /** The page that the bot has written. It stays until the bot writes another; an empty one takes it away. */
+  /** The page that the bot has written. It stays; one of another title takes its place on screen, and an empty one takes it away. */
   customHtmlBody?: string | undefined;
   /** What the app is to remember besides what it remembers already. */
   stateJson?: Readonly<Record<string, unknown>> | undefined;
@@ -28,6 +28,8 @@ export interface OpenedWorkspaceUi {
   url: string;
   /** For the model and the owner. */
   summary: string;
+  /** The titles of the bot's other pages, which the app can show instead. */
+  otherPages: string[];
 }
 
 interface BuiltPage {
@@ -91,6 +93,7 @@ export class BotWorkspaceAppBuilder {
     const database = await openBotDatabase();
     if (stateJson) database.setState(workspaceId, bot.id, stateJson, { hasReadOutside });
     if (customHtmlBody !== undefined) keepOwnPage(database, workspaceId, bot.id, { html: customHtmlBody, title: customTitle }, hasReadOutside);
+    else if (customTitle) showOwnPage(database, workspaceId, bot.id, customTitle);
     void database.backup.syncWithCloudD1(workspaceId);
     const url = appAddressOf(bot.id);
     const before = this.#pages.get(url);
@@ -99,7 +102,7 @@ export class BotWorkspaceAppBuilder {
     // What its owner is writing there stays: new data, and a page that the bot has written, reach an open app by themselves.
     if (customHtmlBody === undefined && page.body !== before?.body) sendWindowEvent("daravor-reload-bot-ui", url);
     if (openInDockedBrowser) sendWindowEvent("daravor-open-bot-app", { url, title: page.title });
-    return { ok: true, url, summary: `🖥️ Opened Right-Hand Docked Web App for **${titleOf(bot)}** (local workspace UI).` };
+    return { ok: true, url, summary: `🖥️ Opened Right-Hand Docked Web App for **${titleOf(bot)}** (local workspace UI).`, otherPages: listOtherPages(database, workspaceId, bot.id) };
   }
 }
 

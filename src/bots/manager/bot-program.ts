@@ -4,7 +4,8 @@ import { completeSteps } from "./checklist.ts";
 import { joinUnique } from "./join-unique.ts";
 
 const criticFeature = "Autonomous Critic-Actor State Machine + STATE.md Memory";
-const defaultCriticRules = [
+/** What the model is told with every request anyway. */
+export const defaultCriticRules = [
   "1. PLAN-ACT-VERIFY STATE MACHINE: Break multi-step tasks into a checklist (set_task_checklist) and execute strictly one micro-step at a time.",
   "2. BEFORE/AFTER DOM REFLECTION: After every click or type, verify whether the URL, DOM elements, or toast notifications changed before marking a step done.",
   "3. ANTI-LOOP BREAKER: Never click the exact same #ID more than twice if the page did not change; scroll, inspect_devtools, or use an alternative selector.",

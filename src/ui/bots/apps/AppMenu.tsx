@@ -3,19 +3,33 @@ import { useEffect, useState } from "react";
 import { botIdInAddress } from "#bots/apps/app-address.ts";
 import { workspaceOf } from "#bots/apps/workspace-of.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Menu } from "../../kit/overlays/Menu.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 
-/** Where the data of a bot's app are. */
+/** What else a bot's app can show, and where its data are. */
 export function AppMenu({ url }: { url: string }) {
   const botId = botIdInAddress(url);
   const workspaceId = useServiceState(projectHub, () => workspaceOf(botId));
   const [isLocalOnly, setIsLocalOnly] = useState(false);
+  const [otherPages, setOtherPages] = useState<readonly string[]>([]);
   useEffect(() => {
-    void openBotDatabase().then((database) => setIsLocalOnly(database.isBotLocalOnly(workspaceId, botId)));
+    let stop = () => {};
+    let isGone = false;
+    void Promise.all([openBotDatabase(), import("#bots/apps/own-page.ts")]).then(([database, { isOfPages, listOtherPages }]) => {
+      if (isGone) return;
+      const look = () => setOtherPages(listOtherPages(database, workspaceId, botId));
+      setIsLocalOnly(database.isBotLocalOnly(workspaceId, botId));
+      look();
+      stop = database.subscribe((change) => isOfPages(change) && look());
+    });
+    return () => {
+      isGone = true;
+      stop();
+    };
   }, [workspaceId, botId]);
   if (!botId) return null;
 
@@ -44,6 +58,8 @@ export function AppMenu({ url }: { url: string }) {
       align="end"
       trigger={<IconButton icon={isLocalOnly ? CloudOff : DatabaseBackup} label={isLocalOnly ? "Data of this app, which stay on this device" : "Data of this app"} />}
       entries={[
+        ...otherPages.map((title) => ({ label: `Show "${title}"`, onSelect: () => void botManager.openBotWorkspaceUi(botId, { customTitle: title }) })),
+        ...(otherPages.length > 0 ? ["line" as const] : []),
         { label: "Keep on this device", hint: "No backup takes them along.", isChecked: isLocalOnly, onSelect: () => void keepHere() },
         "line",
         { label: "Back up now", onSelect: () => void backUp() },

@@ -1,0 +1,44 @@
+import { openBotDatabase } from "#bots/database/open-bot-database.ts";
+import type { BotDbRecordEntry } from "#common/bots/bot-database.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { botOfChat } from "./bot-of-chat.ts";
+
+const mostCollections = 12;
+const mostFields = 8;
+const kept = new Map<string, string>();
+
+/** Looks up what the chat's bot keeps for its owner, for the request that follows: nothing else says that there is a price list. */
+export async function noteKeptRecords(sessionId: string, projectId?: string): Promise<void> {
+  const bot = botOfChat(sessionId);
+  kept.set(sessionId, bot ? await describeKept(bot.id, projectId) : "");
+}
+
+export function keptRecordsBlock(sessionId: string): string {
+  return kept.get(sessionId) ?? "";
+}
+
+async function describeKept(botId: string, projectId?: string): Promise<string> {
+  const [database, { collectionsIn, placesOfBot, rememberedState }, { findOwnPage, listOtherPages }] = await Promise.all([
+    openBotDatabase(), import("#bots/database/keeping-places.ts"), import("#bots/apps/own-page.ts"),
+  ]);
+  const places = placesOfBot(botId, projectId);
+  const [{ workspaceId }] = places;
+  const collections = places.flatMap((place) => collectionsIn(database, place).map((name) => {
+    const entries = database.findEntries(place.workspaceId, place.botId, name);
+    return `"${name}"${place.note} (${[entries.length, fieldsOf(entries)].filter(Boolean).join(": ")})`;
+  }));
+  const { localStorage = {} } = rememberedState(database.getState(workspaceId, botId));
+  const lists = [...collections, ...Object.keys(localStorage as object).map((name) => `"${name}" in the app's localStorage`)].slice(0, mostCollections);
+  const pages = [findOwnPage(database, workspaceId, botId)?.title ?? "", ...listOtherPages(database, workspaceId, botId)].filter(Boolean);
+  const lines = [
+    lists.length > 0 && `Records: ${lists.join(", ")}. The owner changes them too, so look them up, also what this chat has said of them.`,
+    pages.length > 0 && `Your apps: ${pages.map((title) => `"${title}"`).join(", ")}.`,
+  ].filter(Boolean);
+  return lines.length > 0 ? `[🗃️ YOU KEEP] ${escapeOutsideText(lines.join(" "))}` : "";
+}
+
+/** Those of the latest record. Others may have chosen the names that came from outside. */
+function fieldsOf(entries: readonly BotDbRecordEntry[]): string {
+  const record = entries.find(({ hasReadOutside }) => !hasReadOutside)?.record ?? {};
+  return Object.keys(record).filter((name) => !/^(?:id|updatedAt)$/.test(name) && /^[\w-]{1,30}$/.test(name)).slice(0, mostFields).join(", ");
+}
