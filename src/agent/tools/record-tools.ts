@@ -40,11 +40,8 @@ export const queryRecords: ExtendedTool = async (action, { logActivity, task }) 
 
   const texts = found.map(({ name, note, entries }) => {
     const shown = entries.slice(0, limit);
-    const readBack = (hasReadOutside: boolean) => {
-      const lines = shown.filter((entry) => Boolean(entry.hasReadOutside) === hasReadOutside).map(lineOf);
-      return lines.length > 0 ? asOutsideOutput(lines.join("\n"), `${name}.json`, task, hasReadOutside) : "";
-    };
-    return [`=== ${name}${note}: ${shown.length} of ${entries.length} ===`, readBack(false), readBack(true)].filter(Boolean).join("\n");
+    const hasReadOutside = shown.some((entry) => entry.hasReadOutside);
+    return `=== ${name}${note}: ${shown.length} of ${entries.length} ===\n${asOutsideOutput(shown.map(lineOf).join("\n"), `${name}.json`, task, hasReadOutside)}`;
   });
   // An app may keep its list there instead.
   if (!isKept) {

@@ -37,8 +37,7 @@ async function describeKept(botId: string, projectId?: string): Promise<string> 
   return lines.length > 0 ? `[🗃️ YOU KEEP] ${escapeOutsideText(lines.join(" "))}` : "";
 }
 
-/** Those of the latest record. Others may have chosen the names that came from outside. */
-function fieldsOf(entries: readonly BotDbRecordEntry[]): string {
-  const record = entries.find(({ hasReadOutside }) => !hasReadOutside)?.record ?? {};
-  return Object.keys(record).filter((name) => !/^(?:id|updatedAt)$/.test(name) && /^[\w-]{1,30}$/.test(name)).slice(0, mostFields).join(", ");
+/** Those of the latest record. Somebody else may have chosen them, so none is long enough to say anything. */
+function fieldsOf([latest]: readonly BotDbRecordEntry[]): string {
+  return Object.keys(latest?.record ?? {}).filter((name) => !/^(?:id|updatedAt)$/.test(name) && /^[\w-]{1,20}$/.test(name)).slice(0, mostFields).join(", ");
 }
