@@ -44,9 +44,10 @@ export const queryRecords: ExtendedTool = async (action, { logActivity, task }) 
     return `=== ${name}${note}: ${shown.length} of ${entries.length} ===\n${asOutsideOutput(shown.map(lineOf).join("\n"), `${name}.json`, task, hasReadOutside)}`;
   });
   // An app may keep its list there instead.
-  if (!isKept) {
-    const [{ workspaceId, botId }] = places;
-    const state = JSON.stringify(rememberedState(database.getState(workspaceId, botId)));
+  const [{ workspaceId, botId }] = places;
+  const remembered = rememberedState(database.getState(workspaceId, botId));
+  if (!isKept || Object.hasOwn(remembered["localStorage"] ?? {}, wanted)) {
+    const state = JSON.stringify(remembered);
     if (state !== "{}" && words.every((word) => state.toLowerCase().includes(word))) {
       const { hasReadOutside } = database.store.uiStates[botKey(workspaceId, botId)] ?? {};
       texts.push(`=== What the app remembers, and only its page can change ===\n${asOutsideOutput(state, "app.json", task, hasReadOutside)}`);
@@ -62,6 +63,11 @@ export const upsertRecord: ExtendedTool = async (action, { logActivity, signal, 
   signal.throwIfAborted();
   const collection = actionText(action, "collection");
   const { workspaceId, botId } = placeFor(database, action, task);
+  const namesakes = findNamesakes(database.findEntries(workspaceId, botId, collection, { limit: mostRecords }), records);
+  if (namesakes.length > 0) {
+    const known = asOutsideOutput(namesakes.map(lineOf).join("\n"), `${collectionNameOf(collection)}.json`, task, namesakes.some((entry) => entry.hasReadOutside));
+    return `⚠️ Nothing was saved, as these are there already. Give their "id" to change them; another of the same name needs an "id" of its own.\n${known}`;
+  }
   const origin = { hasReadOutside: getUntrustedInputTaint(task.sessionId).hasReadOutside };
   const entries = records.map((record) => database.upsertRecord(workspaceId, botId, collection, record, origin));
   for (const entry of entries) noteKnownLines(task, lineOf(entry));
@@ -95,6 +101,13 @@ function placeFor(database: BotWorkspaceDatabase, action: AgentAction, task: Tas
   const [own] = places;
   const botId = action.shared === true ? sharedBotId : own.botId;
   return places.find((place) => place.botId === botId && collectionsIn(database, place).includes(name)) ?? { ...own, botId };
+}
+
+/** A model that changes a price often leaves out the id, and the list would have the tea twice. */
+function findNamesakes(entries: readonly BotDbRecordEntry[], records: readonly Readonly<Record<string, unknown>>[]): BotDbRecordEntry[] {
+  const nameOf = ({ name, title }: Readonly<Record<string, unknown>>) => String(name ?? title ?? "").trim().toLowerCase();
+  const added = new Set(records.filter(({ id }) => !id).map(nameOf).filter(Boolean));
+  return entries.filter(({ record }) => added.has(nameOf(record)));
 }
 
 /** Models write a number as text, and a name in small letters. */

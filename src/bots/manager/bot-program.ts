@@ -3,6 +3,7 @@ import type { BotRecord } from "./bot-records.ts";
 import { completeSteps } from "./checklist.ts";
 import { joinUnique } from "./join-unique.ts";
 
+const usualFeature = "Autonomous AI Workflow & Custom Tools";
 const criticFeature = "Autonomous Critic-Actor State Machine + STATE.md Memory";
 /** What the model is told with every request anyway. */
 export const defaultCriticRules = [
@@ -14,7 +15,7 @@ export const defaultCriticRules = [
 
 export function newBot(id: string, program: BotProgram): BotRecord {
   const { name, newFeatures, trustedUrls = [] } = program;
-  const features = newFeatures?.length ? newFeatures : ["Autonomous AI Workflow & Custom Tools"];
+  const features = newFeatures?.length ? newFeatures : [usualFeature];
   return {
     id,
     name,
@@ -80,6 +81,16 @@ export function withNote({ name, stateMarkdown }: BotRecord, note: string): stri
 
 export function withHeading({ name }: BotRecord, text: string): string {
   return text.startsWith("#") ? text : `${memoryHeading(name)}\n${text}`;
+}
+
+/** What sets the bot apart from any other new one. */
+export function ownFeatures({ customFeatures }: BotRecord): string[] {
+  return customFeatures.filter((feature) => feature !== usualFeature && feature !== criticFeature);
+}
+
+export function learnedBy({ stateMarkdown = "" }: BotRecord): string {
+  const lines = stateMarkdown.split("\n").filter((line) => !/^- (?:Created: |Trusted URLs: |Learned Facts & Selectors: \()/.test(line));
+  return lines.some((line) => line.trim() && !line.startsWith("#")) ? lines.join("\n") : "";
 }
 
 function firstMemory(name: string, trustedUrls: readonly string[]): string {

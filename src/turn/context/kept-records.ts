@@ -29,10 +29,13 @@ async function describeKept(botId: string, projectId?: string): Promise<string> 
   }));
   const { localStorage = {} } = rememberedState(database.getState(workspaceId, botId));
   const lists = [...collections, ...Object.keys(localStorage as object).map((name) => `"${name}" in the app's localStorage`)].slice(0, mostCollections);
-  const pages = [findOwnPage(database, workspaceId, botId)?.title ?? "", ...listOtherPages(database, workspaceId, botId)].filter(Boolean);
+  const pagesIn = (place: string) => [findOwnPage(database, place, botId)?.title ?? "", ...listOtherPages(database, place, botId)].filter(Boolean).map((title) => `"${title}"`).join(", ");
+  const pages = pagesIn(workspaceId);
+  const outside = workspaceId === "default" ? "" : pagesIn("default");
   const lines = [
     lists.length > 0 && `Records: ${lists.join(", ")}. The owner changes them too, so look them up, also what this chat has said of them.`,
-    pages.length > 0 && `Your apps: ${pages.map((title) => `"${title}"`).join(", ")}.`,
+    pages && `Your apps: ${pages}.`,
+    outside && `Your apps that show only while no project is open: ${outside}.`,
   ].filter(Boolean);
   return lines.length > 0 ? `[🗃️ YOU KEEP] ${escapeOutsideText(lines.join(" "))}` : "";
 }

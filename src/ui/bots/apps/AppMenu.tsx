@@ -56,7 +56,7 @@ export function AppMenu({ url }: { url: string }) {
   return (
     <Menu
       align="end"
-      trigger={<IconButton icon={isLocalOnly ? CloudOff : DatabaseBackup} label={isLocalOnly ? "Data of this app, which stay on this device" : "Data of this app"} />}
+      trigger={<IconButton icon={isLocalOnly ? CloudOff : DatabaseBackup} label={isLocalOnly ? "Pages and data of this app, which stay on this device" : "Pages and data of this app"} />}
       entries={[
         ...otherPages.map((title) => ({ label: `Show "${title}"`, onSelect: () => void botManager.openBotWorkspaceUi(botId, { customTitle: title }) })),
         ...(otherPages.length > 0 ? ["line" as const] : []),
