@@ -63,11 +63,8 @@ export const upsertRecord: ExtendedTool = async (action, { logActivity, signal, 
   signal.throwIfAborted();
   const collection = actionText(action, "collection");
   const { workspaceId, botId } = placeFor(database, action, task);
-  const namesakes = findNamesakes(database.findEntries(workspaceId, botId, collection, { limit: mostRecords }), records);
-  if (namesakes.length > 0) {
-    const known = asOutsideOutput(namesakes.map(lineOf).join("\n"), `${collectionNameOf(collection)}.json`, task, namesakes.some((entry) => entry.hasReadOutside));
-    return `⚠️ Nothing was saved, as these are there already. Give their "id" to change them; another of the same name needs an "id" of its own.\n${known}`;
-  }
+  const known = await describeNamesakes(action, task);
+  if (known) return known;
   const origin = { hasReadOutside: getUntrustedInputTaint(task.sessionId).hasReadOutside };
   const entries = records.map((record) => database.upsertRecord(workspaceId, botId, collection, record, origin));
   for (const entry of entries) noteKnownLines(task, lineOf(entry));
@@ -103,11 +100,19 @@ function placeFor(database: BotWorkspaceDatabase, action: AgentAction, task: Tas
   return places.find((place) => place.botId === botId && collectionsIn(database, place).includes(name)) ?? { ...own, botId };
 }
 
-/** A model that changes a price often leaves out the id, and the list would have the tea twice. */
-function findNamesakes(entries: readonly BotDbRecordEntry[], records: readonly Readonly<Record<string, unknown>>[]): BotDbRecordEntry[] {
+/** A model that changes a price often leaves out the id, and the list would have the tea twice. "" where nothing is called alike. */
+export async function describeNamesakes(action: AgentAction, task: TaskFacts): Promise<string> {
+  const { data: records = [] } = recordsSchema.safeParse(action.records ?? action.record);
   const nameOf = ({ name, title }: Readonly<Record<string, unknown>>) => String(name ?? title ?? "").trim().toLowerCase();
   const added = new Set(records.filter(({ id }) => !id).map(nameOf).filter(Boolean));
-  return entries.filter(({ record }) => added.has(nameOf(record)));
+  if (added.size === 0) return "";
+  const database = await openBotDatabase();
+  const { workspaceId, botId } = placeFor(database, action, task);
+  const collection = collectionNameOf(actionText(action, "collection"));
+  const namesakes = database.findEntries(workspaceId, botId, collection, { limit: mostRecords }).filter(({ record }) => added.has(nameOf(record)));
+  if (namesakes.length === 0) return "";
+  const known = asOutsideOutput(namesakes.map(lineOf).join("\n"), `${collection}.json`, task, namesakes.some(({ hasReadOutside }) => hasReadOutside));
+  return `⚠️ Nothing was saved, as these are there already. Give their "id" to change them; another of the same name needs an "id" of its own.\n${known}`;
 }
 
 /** Models write a number as text, and a name in small letters. */
