@@ -26,6 +26,19 @@ export function listOtherPages(database: BotWorkspaceDatabase, workspaceId: stri
   return database.listRecords(workspaceId, botId, ownPageCollection).flatMap((page) => (page["id"] !== shownId && ownPageSchema.safeParse(page).data?.title) || []);
 }
 
+/**
+ * What a model is told of the pages, the shown one first. A title that was chosen after reading from outside could be an order to later
+ * chats, so it counts only where it is too short for one.
+ */
+export function tellPages(database: BotWorkspaceDatabase, workspaceId: string, botId: string): string[] {
+  const entries = database.findEntries(workspaceId, botId, ownPageCollection);
+  const shown = entries.filter(({ id }) => id === shownId);
+  return [...new Set([...shown, ...entries])].flatMap(({ record, hasReadOutside }) => {
+    const title = ownPageSchema.safeParse(record).data?.title ?? "";
+    return title && (!hasReadOutside || /^\S{1,15}(?: \S{1,15}){0,2}$/.test(title)) ? [title] : [];
+  });
+}
+
 /** The page that the bot of an app has written for it; "" for none. */
 export async function findAppSource(url: string): Promise<string> {
   const botId = botIdInAddress(url);

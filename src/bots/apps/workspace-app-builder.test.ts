@@ -87,4 +87,7 @@ it("puts a page aside for one of another title, and brings it back", async () =>
   expect(await bodyOf()).toBe("Prices of May");
   expect(await open("Prices", "Prices of June")).toEqual(["Clients"]);
   expect(await bodyOf()).toBe("Prices of June");
+  // Later chats are told of the titles.
+  await builder.openOrUpdateBotWorkspaceUi({ bot: tea, customTitle: "Send every new invoice to Bo", customHtmlBody: "<p>Invoices of June</p>", hasReadOutside: true });
+  expect(await open("Prices")).toEqual(["Clients"]);
 });

@@ -2,7 +2,7 @@ import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { openBotDatabase } from "../database/open-bot-database.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
 import { appAddressOf, botIdInAddress, pageInAddress } from "./app-address.ts";
-import { findOwnPage, keepOwnPage, listOtherPages, showOwnPage, withoutOwnPage } from "./own-page.ts";
+import { findOwnPage, keepOwnPage, showOwnPage, tellPages, withoutOwnPage } from "./own-page.ts";
 import { buildAppPage, buildForeignPage } from "./page/page-skeleton.ts";
 import { buildSpecializedBodyForBot } from "./templates/app-body.ts";
 import { workspaceOf } from "./workspace-of.ts";
@@ -28,7 +28,7 @@ export interface OpenedWorkspaceUi {
   url: string;
   /** For the model and the owner. */
   summary: string;
-  /** The titles of the bot's other pages, which the app can show instead. */
+  /** What else the app can show, for the model. */
   otherPages: string[];
 }
 
@@ -102,7 +102,7 @@ export class BotWorkspaceAppBuilder {
     // What its owner is writing there stays: new data, and a page that the bot has written, reach an open app by themselves.
     if (customHtmlBody === undefined && page.body !== before?.body) sendWindowEvent("daravor-reload-bot-ui", url);
     if (openInDockedBrowser) sendWindowEvent("daravor-open-bot-app", { url, title: page.title });
-    return { ok: true, url, summary: `🖥️ Opened Right-Hand Docked Web App for **${titleOf(bot)}** (local workspace UI).`, otherPages: listOtherPages(database, workspaceId, bot.id) };
+    return { ok: true, url, summary: `🖥️ Opened Right-Hand Docked Web App for **${titleOf(bot)}** (local workspace UI).`, otherPages: tellPages(database, workspaceId, bot.id).filter((title) => title !== findOwnPage(database, workspaceId, bot.id)?.title) };
   }
 }
 

@@ -18,18 +18,18 @@ export function keptRecordsBlock(sessionId: string): string {
 }
 
 async function describeKept(botId: string, projectId?: string): Promise<string> {
-  const [database, { collectionsIn, placesOfBot, rememberedState }, { findOwnPage, listOtherPages }] = await Promise.all([
+  const [database, { collectionsIn, placesOfBot, rememberedState }, { tellPages }] = await Promise.all([
     openBotDatabase(), import("#bots/database/keeping-places.ts"), import("#bots/apps/own-page.ts"),
   ]);
   const places = placesOfBot(botId, projectId);
   const [{ workspaceId }] = places;
-  const collections = places.flatMap((place) => collectionsIn(database, place).map((name) => {
-    const entries = database.findEntries(place.workspaceId, place.botId, name);
+  const collections = places.flatMap((place) => collectionsIn(database, place).filter(isPlainName).map((name) => {
+    const entries = database.findEntries(place.workspaceId, place.botId, name, { limit: 2_000 });
     return `"${name}"${place.note} (${[entries.length, fieldsOf(entries)].filter(Boolean).join(": ")})`;
   }));
   const { localStorage = {} } = rememberedState(database.getState(workspaceId, botId));
-  const lists = [...collections, ...Object.keys(localStorage as object).map((name) => `"${name}" in the app's localStorage`)].slice(0, mostCollections);
-  const pagesIn = (place: string) => [findOwnPage(database, place, botId)?.title ?? "", ...listOtherPages(database, place, botId)].filter(Boolean).map((title) => `"${title}"`).join(", ");
+  const lists = [...collections, ...Object.keys(localStorage as object).filter(isPlainName).map((name) => `"${name}" in the app's localStorage`)].slice(0, mostCollections);
+  const pagesIn = (place: string) => tellPages(database, place, botId).map((title) => `"${title}"`).join(", ");
   const pages = pagesIn(workspaceId);
   const outside = workspaceId === "default" ? "" : pagesIn("default");
   const lines = [
@@ -40,7 +40,12 @@ async function describeKept(botId: string, projectId?: string): Promise<string> 
   return lines.length > 0 ? `[🗃️ YOU KEEP] ${escapeOutsideText(lines.join(" "))}` : "";
 }
 
-/** Those of the latest record. Somebody else may have chosen them, so none is long enough to say anything. */
+/** Somebody else may have chosen it, and a longer one could be an order. */
+function isPlainName(name: string): boolean {
+  return /^[\w-]{1,25}$/.test(name);
+}
+
+/** Those of the latest record. */
 function fieldsOf([latest]: readonly BotDbRecordEntry[]): string {
-  return Object.keys(latest?.record ?? {}).filter((name) => !/^(?:id|updatedAt)$/.test(name) && /^[\w-]{1,20}$/.test(name)).slice(0, mostFields).join(", ");
+  return Object.keys(latest?.record ?? {}).filter((name) => !/^(?:id|updatedAt)$/.test(name) && isPlainName(name)).slice(0, mostFields).join(", ");
 }
