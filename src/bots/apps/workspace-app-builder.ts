@@ -6,7 +6,7 @@ import { openBotDatabase } from "../database/open-bot-database.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
 import { buildObsLiveOverlayHtml } from "../vertical/obs-overlay.ts";
 import { appAddressOf, botIdInAddress, isOverlayAddress, overlayAddress, pageInAddress, workspaceInAddress } from "./app-address.ts";
-import { findOwnPage, keepOwnPage, withoutOwnPage } from "./own-page.ts";
+import { findOwnPage, keepOwnPage, showOwnPage, tellPages, withoutOwnPage } from "./own-page.ts";
 import { buildAppCopy, buildAppPage, buildForeignPage, type AppPage } from "./page/page-skeleton.ts";
 import { buildSpecializedBodyForBot } from "./templates/app-body.ts";
 import { workspaceOf } from "./workspace-of.ts";
@@ -15,9 +15,9 @@ export interface BotWorkspaceUiRequest {
   bot: BotRecord;
   /** The active project's without one. */
   workspaceId?: string | undefined;
-  /** Of the tab. */
+  /** Of the tab. By itself it shows the page of this title. */
   customTitle?: string | undefined;
-  /** The page that the bot has written. It stays until the bot writes another; an empty one takes it away. */
+  /** The page that the bot has written. It stays; one of another title takes its place on screen, and an empty one takes it away. */
   customHtmlBody?: string | undefined;
   /** What the app is to remember besides what it remembers already. */
   stateJson?: Readonly<Record<string, unknown>> | undefined;
@@ -34,6 +34,8 @@ export interface OpenedWorkspaceUi {
   filePath: string;
   /** For the model and the owner. */
   summary: string;
+  /** What else the app can show, for the model. */
+  otherPages: string[];
 }
 
 /** A longer one would end the connection to the host. */
@@ -93,6 +95,7 @@ export class BotWorkspaceAppBuilder {
     const database = await openBotDatabase();
     if (stateJson) database.setState(workspaceId, bot.id, stateJson, { hasReadOutside });
     if (customHtmlBody !== undefined) keepOwnPage(database, workspaceId, bot.id, { html: customHtmlBody, title: customTitle }, hasReadOutside);
+    else if (customTitle) showOwnPage(database, workspaceId, bot.id, customTitle);
     void database.backup.syncWithCloudD1(workspaceId);
     // A task may go on in a project that its owner has left.
     const url = appAddressOf(bot.id, workspaceId === workspaceOf(bot.id) ? "" : workspaceId);
@@ -106,7 +109,9 @@ export class BotWorkspaceAppBuilder {
     // Merely to open an app again, as each choice of a bot does, changes no file.
     const isChanged = customHtmlBody !== undefined || stateJson !== undefined;
     const filePath = isChanged ? await writePage({ workspaceId, botId: bot.id, htmlContent: buildAppCopy(page) }) : "";
-    return { ok: true, url, filePath, summary: `🖥️ Opened Right-Hand Docked Web App for **${titleOf(bot)}** (${filePath || "local workspace UI"}).` };
+    const shown = findOwnPage(database, workspaceId, bot.id)?.title;
+    const otherPages = tellPages(database, workspaceId, bot.id).filter((other) => other !== shown);
+    return { ok: true, url, filePath, otherPages, summary: `🖥️ Opened Right-Hand Docked Web App for **${titleOf(bot)}** (${filePath || "local workspace UI"}).` };
   }
 
   /** Shows what lies over a live stream, and gives OBS Studio a file of it. */
@@ -114,7 +119,7 @@ export class BotWorkspaceAppBuilder {
     const filePath = await writeOverlay();
     sendWindowEvent("daravor-open-bot-app", { url: overlayAddress, title: "📺 Stream overlay" });
     return {
-      ok: true, url: overlayAddress, filePath,
+      ok: true, url: overlayAddress, filePath, otherPages: [],
       summary: `📺 Opened Transparent 1080p OBS Browser Source Overlay (\`${overlayFile}\`) at \`${filePath || overlayAddress}\`. Add this file path as a Browser Source (1920x1080) in OBS Studio!`,
     };
   }

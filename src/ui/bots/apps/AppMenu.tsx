@@ -8,13 +8,26 @@ import { Menu } from "../../kit/overlays/Menu.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { useAppPlaces } from "./use-app-places.ts";
 
-/** Where the data of a bot's app are. */
+/** What else a bot's app can show, and where its data are. */
 export function AppMenu({ url }: { url: string }) {
   const botId = botIdInAddress(url);
   const { workspaceId, others } = useAppPlaces(url);
   const [isLocalOnly, setIsLocalOnly] = useState(false);
+  const [otherPages, setOtherPages] = useState<readonly string[]>([]);
   useEffect(() => {
-    void openBotDatabase().then((database) => setIsLocalOnly(database.isBotLocalOnly(workspaceId, botId)));
+    let stop = () => {};
+    let isGone = false;
+    void Promise.all([openBotDatabase(), import("#bots/apps/own-page.ts")]).then(([database, { isOfPages, listOtherPages }]) => {
+      if (isGone) return;
+      const look = () => setOtherPages(listOtherPages(database, workspaceId, botId));
+      setIsLocalOnly(database.isBotLocalOnly(workspaceId, botId));
+      look();
+      stop = database.subscribe((change) => isOfPages(change) && look());
+    });
+    return () => {
+      isGone = true;
+      stop();
+    };
   }, [workspaceId, botId]);
   if (isOverlayAddress(url)) return <IconButton icon={Copy} label="Copy its path for OBS Studio" onClick={() => void copyOverlayPath()} />;
   if (!botId) return null;
@@ -43,8 +56,10 @@ export function AppMenu({ url }: { url: string }) {
   return (
     <Menu
       align="end"
-      trigger={<IconButton icon={isLocalOnly ? CloudOff : DatabaseBackup} label={isLocalOnly ? "Data of this app, which stay on this device" : "Data of this app"} />}
+      trigger={<IconButton icon={isLocalOnly ? CloudOff : DatabaseBackup} label={isLocalOnly ? "Pages and data of this app, which stay on this device" : "Pages and data of this app"} />}
       entries={[
+        ...otherPages.map((title) => ({ label: `Show "${title}"`, onSelect: () => void botManager.openBotWorkspaceUi(botId, { customTitle: title }) })),
+        ...(otherPages.length > 0 ? ["line" as const] : []),
         { label: "Keep on this device", hint: "No backup takes them along.", isChecked: isLocalOnly, onSelect: () => void keepHere() },
         "line",
         { label: "Back up now", onSelect: () => void backUp() },
