@@ -1,6 +1,5 @@
-import { existsSync, mkdirSync, readFileSync } from "node:fs";
-import { dirname, join } from "node:path";
-import { pathToFileURL } from "node:url";
+import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
 import { botAssetUrl } from "#common/net/bot-files.ts";
 import { storedMediaUrl } from "#common/net/media-bridge.ts";
 import type { BotOperations } from "#common/operations/bot-operations.ts";
@@ -16,7 +15,7 @@ import { cloneVoice } from "./clone-voice.ts";
 type Offered = Pick<
   BotOperations,
   "botMarketSave" | "botMarketLoad" | "botAssetSaveDataUrl" | "importOrCloneBotVoice" | "purgeBotLocalFiles" | "listSavedBotFaces" | "deleteSavedBotFace"
-  | "botWorkspaceWriteUi" | "readLocalBotDb" | "writeLocalBotDb"
+  | "readLocalBotDb" | "writeLocalBotDb" | "botWorkspaceWriteUi"
 >;
 
 export function botFamily({ path, database }: Pick<DataFolder, "path" | "database">, files: BotFiles, elevenLabs = "https://api.elevenlabs.io"): () => Offered {
@@ -33,6 +32,7 @@ export function botFamily({ path, database }: Pick<DataFolder, "path" | "databas
         return { ok: false, error: `The picture could not be stored: ${reasonOf(error)}` };
       }
     },
+    botWorkspaceWriteUi: (page) => outcomeOf(async () => ({ filePath: await files.savePage(page) })),
     importOrCloneBotVoice: ({ botId, botName, fileName, dataUrl, emotionTag, cloneWithElevenLabs, elevenlabsKey }) => outcomeOf(async () => {
       const content = bytesOfDataUrl(dataUrl) ?? Buffer.alloc(0);
       const path = files.saveVoiceClip(botId, emotionTag, fileName, content);
@@ -57,12 +57,6 @@ export function botFamily({ path, database }: Pick<DataFolder, "path" | "databas
     deleteSavedBotFace: ({ fileName }) => outcomeOf(async () => {
       await files.deleteImage(fileName);
       return {};
-    }),
-    botWorkspaceWriteUi: ({ botId, htmlContent, fileNameOverride }) => outcomeOf(async () => {
-      const filePath = join(path, "apps", botId, fileNameOverride);
-      mkdirSync(dirname(filePath), { recursive: true });
-      writeFileAtomically(filePath, htmlContent);
-      return { filePath, fileUrl: pathToFileURL(filePath).href };
     }),
   };
   return () => operations;

@@ -25,9 +25,8 @@ test("what the owner pushes in the stream director's app is seen over his live s
   await overlay.goto(`file://${file}`);
 
   await directorsTab.click();
-  await director.getByLabel("Card pull").fill("Mew <b>");
+  await director.getByLabel("Card", { exact: true }).fill("Mew <b>");
   await director.getByRole("button", { name: "Push Monster Pull" }).click();
-  await expect(director.getByText("It is on your stream.")).toBeVisible();
   await expect(overlay.getByRole("status")).toHaveText("Mew <b>$895.00");
   await expect(preview.getByRole("status")).toHaveText("Mew <b>$895.00");
   await expect(overlay.getByText("add a browser source")).toBeHidden();

@@ -7,17 +7,19 @@ import { auditTradeInOrderByBarcode, createTcgTradeInBuyOrder } from "#bots/vert
 import { decodeVinViaNhtsaApi } from "#bots/vertical/vin-decoder.ts";
 import type { businessToolFacts } from "#common/tools/business-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { textIn } from "./changed-bot.ts";
+import { withOwnNames } from "./entry-names.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 
 const text = z.coerce.string().optional().catch(undefined);
-/** Models write prices as they read them: "$1,250.00". */
-const number = z.preprocess((given) => (typeof given === "string" ? given.replace(/[$,\s]/g, "") || undefined : given), z.coerce.number().optional().catch(undefined));
+/** "$1,200" too. */
+const number = z.preprocess((given) => (typeof given === "string" ? given.replace(/[$,\s]/g, "") : given), z.coerce.number()).optional().catch(undefined);
 const grade = z.string().trim().toUpperCase();
-const cardsSchema = z.array(z.object({
+const cardsSchema = z.array(z.preprocess(withOwnNames({ cardName: ["name", "title"], declaredCondition: ["condition"], marketUnitUsd: ["marketPrice", "price"] }), z.object({
   cardName: z.coerce.string().min(1), game: text, setName: text, foil: z.boolean().optional().catch(undefined), quantity: number, declaredCondition: grade.optional().catch(undefined), marketUnitUsd: number,
-})).min(1);
+}))).min(1);
 const downgradesSchema = z.array(z.object({ cardName: z.coerce.string(), verifiedCondition: grade, downgradeNote: text })).catch([]);
 
 const numberIn = (action: AgentAction, name: string) => number.parse(action[name]);
@@ -25,6 +27,11 @@ const numberIn = (action: AgentAction, name: string) => number.parse(action[name
 function shareIn(action: AgentAction, name: string): number | undefined {
   const share = numberIn(action, name);
   return share !== undefined && share > 1 ? share / 100 : share;
+}
+
+/** Where the owner has the bot's app open, it lists them. */
+function showOrders(botId: string): void {
+  void botManager.openBotWorkspaceUi(botId, { openInDockedBrowser: false });
 }
 
 const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal, task }) => {
@@ -39,7 +46,8 @@ const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal, t
   });
   showOrders(task.botId);
   logActivity(action.tool, `Wrote the buy order ${order.orderId}`);
-  return { outcome: "done", text: summary };
+  const isKnown = textIn(action, "sellerName") && textIn(action, "payoutHandle");
+  return { outcome: "done", text: isKnown ? summary : `${summary}\nWhat nobody has said of the seller and his payout is a placeholder there.` };
 };
 
 const auditReceiving: ExtendedTool = async (action, { logActivity, signal, task }) => {
@@ -53,16 +61,12 @@ const auditReceiving: ExtendedTool = async (action, { logActivity, signal, task 
   return { outcome: "done", text: summary };
 };
 
-/** Where the owner has the bot's app open, it lists them. */
-function showOrders(botId: string): void {
-  void botManager.openBotWorkspaceUi(botId, { openInDockedBrowser: false });
-}
-
 const triggerObs: ExtendedTool = async (action, { logActivity, signal }) => {
-  const decision = evaluateStreamVoiceOrGestureTrigger({ voiceTranscript: actionText(action, "voiceTranscript", "transcript", "text"), gesture: textIn(action, "gesture") });
+  const decision = evaluateStreamVoiceOrGestureTrigger({ voiceTranscript: actionText(action, "voiceTranscript"), gesture: textIn(action, "gesture") });
   if (!decision.matched) return { outcome: "failed", text: decision.summary };
   signal.throwIfAborted();
   const problem = await performStreamCue(decision);
+  if (decision.overlayEffect) sendBroadcast("daravor_obs_overlay", { type: decision.overlayEffect });
   logActivity(action.tool, problem ?? "Directed the stream", problem ? { status: "failed" } : undefined);
   return problem ? { outcome: "failed", text: `⚠️ ${problem}` } : { outcome: "done", text: decision.summary };
 };
@@ -78,7 +82,7 @@ const stageQuote: ExtendedTool = async (action, { logActivity }) => {
   const basePriceUsd = numberIn(action, "basePriceUsd") ?? 0;
   if (basePriceUsd <= 0) return { outcome: "failed", text: '⚠️ The quote needs "basePriceUsd": what such work costs on an easy site. Ask the owner if you don\'t know.' };
   const { totalUsd, summary } = stageJobsiteQuote({
-    description: actionText(action, "description", "text", "notes"), basePriceUsd, zipOrCity: textIn(action, "zipOrCity", "zip", "city"), regionalMultiplier: numberIn(action, "regionalMultiplier"),
+    description: actionText(action, "description"), basePriceUsd, zipOrCity: textIn(action, "zipOrCity"), regionalMultiplier: numberIn(action, "regionalMultiplier"),
   });
   logActivity(action.tool, `Worked out a quote of $${totalUsd.toFixed(2)}`);
   return { outcome: "done", text: summary };

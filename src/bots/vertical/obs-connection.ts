@@ -1,6 +1,6 @@
 import { reasonOf } from "#common/text/reason-of.ts";
-import { sendBroadcast, type BroadcastMessage } from "#platform/windows/broadcast.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import type { OverlayCue } from "./obs-overlay.ts";
 import { obsAddress, type StreamCueDecision } from "./stream-cues.ts";
 
 const longestWaitMs = 4000;
@@ -11,12 +11,11 @@ const notRunning = 501;
 const notFound = 600;
 
 type Obs = InstanceType<(typeof import("obs-websocket-js/json"))["default"]>;
-type OverlayCue = BroadcastMessage<"daravor_obs_overlay">;
 
 /** Has OBS Studio do what a cue means, and tells the overlay in it. Null when it did; else a sentence for the owner. */
 export function performStreamCue({ obsAction, obsScene, overlayEffect, sceneAfterReplay }: StreamCueDecision): Promise<string | null> {
   const cue = overlayEffect && { type: overlayEffect };
-  if (cue && !obsScene) return showOnOverlay(cue);
+  if (cue && !obsScene) return showOnStream(cue);
   return askObs(async (obs) => {
     if (obsAction === "SaveReplayBuffer") await saveReplay(obs);
     // Whoever leaves his desk wants to be out of sight, also where no microphone is found.
@@ -29,9 +28,8 @@ export function performStreamCue({ obsAction, obsScene, overlayEffect, sceneAfte
   });
 }
 
-/** Shows something over the live stream, and where the owner looks at the overlay in the studio. Null when OBS has it; else a sentence for him. */
-export function showOnOverlay(cue: OverlayCue): Promise<string | null> {
-  sendBroadcast("daravor_obs_overlay", cue);
+/** Shows something on the overlay in OBS Studio. Null when OBS has passed it on; else a sentence for the owner. */
+export function showOnStream(cue: OverlayCue): Promise<string | null> {
   return askObs(async (obs) => {
     const { inputs } = await obs.call("GetInputList", { inputKind: "browser_source" });
     if (inputs.length === 0) return "OBS Studio has no browser source that could show the overlay. Open the overlay in the stream director's app: it says how to add it.";
@@ -96,7 +94,7 @@ async function muteMicrophones(obs: Obs): Promise<string | null> {
 
 /** A browser source is a page of OBS's own: no channel of the studio reaches it. */
 async function tellOverlay(obs: Obs, cue: OverlayCue): Promise<void> {
-  const requestData = { event_name: "daravor_obs_overlay", event_data: cue as Record<string, string | number> };
+  const requestData = { event_name: "daravor_obs_overlay", event_data: { ...cue } };
   await obs.call("CallVendorRequest", { vendorName: "obs-browser", requestType: "emit_event", requestData });
 }
 

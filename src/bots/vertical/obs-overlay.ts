@@ -1,9 +1,17 @@
 import { escapeHtml } from "../apps/templates/html.ts";
 
-/**
- * A page that lies over a live stream, for a browser source of OBS of 1920 × 1080. It is transparent until something happens.
- * Where the owner looks at it in the studio, a note stands in it that his viewers don't see.
- */
+/** What the overlay is to show. */
+export interface OverlayCue {
+  /** "tier" lets graphics fall for a buyer, "card_pull" names a card; the others are effects of a stream's cues. */
+  type: string;
+  tier?: number | undefined;
+  buyer?: string | undefined;
+  amount?: number | undefined;
+  name?: string | undefined;
+  price?: string | undefined;
+}
+
+/** A page that lies over a live stream, for a browser source of OBS of 1920 × 1080. It is transparent until something happens. The note is for its owner alone. */
 export function buildObsLiveOverlayHtml(note = ""): string {
   return `<!doctype html>
 <html lang="en">
@@ -11,15 +19,13 @@ export function buildObsLiveOverlayHtml(note = ""): string {
 <meta charset="utf-8">
 <title>Stream overlay</title>
 <style>
-  html { overflow: hidden; background: transparent; }
-  body { position: relative; margin: 0; width: 1920px; height: 1080px; overflow: hidden; font-family: system-ui, sans-serif; color: #fff; }
+  html, body { margin: 0; width: 1920px; height: 1080px; overflow: hidden; background: transparent; font-family: system-ui, sans-serif; color: #fff; }
   #banner { position: absolute; left: 50%; bottom: 90px; transform: translate(-50%, 260px); padding: 26px 54px; border-radius: 24px; background: rgb(9 9 11 / 0.86); border: 3px solid #fde68a; font-size: 54px; font-weight: 700; text-align: center; transition: transform 0.5s cubic-bezier(0.22, 1, 0.36, 1); }
   #banner.shown { transform: translate(-50%, 0); }
   #banner small { display: block; font-size: 34px; font-weight: 500; color: #fde68a; }
   .piece { position: absolute; top: -90px; animation: fall linear forwards; }
   @keyframes fall { to { transform: translateY(1260px) rotate(540deg); } }
-  #note { margin: 0; padding: 60px; font-size: 40px; line-height: 1.5; color: #a1a1aa; overflow-wrap: anywhere; white-space: pre-line; user-select: text; }
-  html:has(#note) { background: #0a0a0d; }
+  #note { margin: 0; padding: 60px; font-size: 40px; line-height: 1.5; color: #a1a1aa; overflow-wrap: anywhere; white-space: pre-line; }
 </style>
 </head>
 <body>
@@ -32,13 +38,8 @@ ${note && `<p id="note">${escapeHtml(note)}</p>`}
 </html>`;
 }
 
-/** Runs in the page. In OBS, where it is a page of its own, it is told by event; in the studio by the window around it. */
+/** Runs in the page. The studio around it reaches it by message; OBS, where it is a page of its own, by event. */
 function overlay(): void {
-  interface Cue { type?: string; tier?: number; buyer?: string; amount?: number; name?: string; price?: string }
-  // Whoever adds it in another size, or looks at it in the studio, sees all of it.
-  const fit = () => document.body.style.setProperty("zoom", String(innerWidth / 1920));
-  fit();
-  addEventListener("resize", fit);
   const banner = document.getElementById("banner") as HTMLElement;
   const tiers = [["⭐", 14], ["💎", 26], ["⚡", 44], ["🐋", 70]] as const;
   const texts: Record<string, string> = {
@@ -67,7 +68,7 @@ function overlay(): void {
     }
   }
 
-  function take({ type = "", tier, buyer = "", amount, name = "", price = "" }: Cue): void {
+  function take({ type = "", tier, buyer = "", amount, name = "", price = "" }: Partial<OverlayCue>): void {
     if (type === "clear_card") banner.classList.remove("shown");
     else if (type === "card_pull") show(name, price && `$${price}`);
     else if (type === "tier" && tier) {
@@ -79,8 +80,14 @@ function overlay(): void {
     }
   }
 
+  // The studio is dark: with another scheme, the browser would lay white under the page.
+  if (parent !== window) document.documentElement.style.colorScheme = "dark";
+  // In the dock there is less room than in a stream.
+  const fit = () => (document.documentElement.style.zoom = String(Math.min(1, innerWidth / 1920)));
+  addEventListener("resize", fit);
+  fit();
   addEventListener("message", ({ source, data }) => {
-    if (source === parent) take(data as Cue);
+    if (source === parent && source !== window) take(data as OverlayCue);
   });
-  addEventListener("daravor_obs_overlay", (event) => take((event as CustomEvent<Cue>).detail));
+  addEventListener("daravor_obs_overlay", (event) => take((event as CustomEvent<OverlayCue>).detail));
 }

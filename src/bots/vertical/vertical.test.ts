@@ -2,6 +2,7 @@
 import { beforeEach, describe, expect, it, test, vi } from "vitest";
 import { computeRegionalMultiplier, evaluateVisualRiskFactors } from "./jobsite-quote.ts";
 import { evaluateStreamVoiceOrGestureTrigger } from "./stream-cues.ts";
+import { toolsOfTrade } from "./tools-of-trades.ts";
 import { auditTradeInOrderByBarcode, buyOrders, createTcgTradeInBuyOrder } from "./trade-in-orders.ts";
 import { decodeVinViaNhtsaApi } from "./vin-decoder.ts";
 
@@ -61,4 +62,12 @@ test.each([
   expect((await decodeVinViaNhtsaApi(vin)).rawSummary).toBe(summary);
   expect(register.mock.calls.map(([address]) => /Extended\/(\w+)\?format=json$/.exec(String(address))?.[1])).toEqual(asked ? [asked] : []);
   register.mockRestore();
+});
+
+test.each([
+  ["My van is 1FTBW2CM5HKA12345, what does a pump cost?", ["decode_vin_and_compare_parts"]],
+  ["The parcel is 12345678901234567", []],
+  ["Ok, time to open a pack!", ["trigger_obs_stream_action"]],
+])("any bot has the tools for %j", (request, tools) => {
+  expect(toolsOfTrade("tea", request)).toEqual(tools);
 });

@@ -33,10 +33,12 @@ export interface SavedBotFace {
   createdAt: number;
 }
 
-const appPageSchema = z.object({
+const appFileSchema = z.object({
+  workspaceId: z.string(),
   botId: botIdSchema,
   htmlContent: z.string(),
-  fileNameOverride: z.string().regex(/^[\w-]+\.html$/, "This is no page's name."),
+  /** Without one, it is called after the bot. */
+  fileNameOverride: z.string().regex(/^[\w-]+\.html$/, "This is no page's name.").optional(),
 });
 
 const packageSchema = z.object({ encryptedPayload: z.string() });
@@ -68,8 +70,8 @@ export interface BotOperations {
   listSavedBotFaces(): Promise<Outcome<{ items: SavedBotFace[] }>>;
   deleteSavedBotFace(face: { id: string; fileName: string }): Promise<Outcome>;
 
-  /** Makes a page a file of this computer, for programs that show it themselves. */
-  botWorkspaceWriteUi(page: z.infer<typeof appPageSchema>): Promise<Outcome<{ filePath: string; fileUrl: string }>>;
+  /** Writes a page of a bot's as a file, for programs that show pages of their own. */
+  botWorkspaceWriteUi(page: z.infer<typeof appFileSchema>): Promise<Outcome<{ filePath: string }>>;
 
   /** Everything that bots keep. */
   readLocalBotDb(): Promise<Outcome<{ data: BotDbStore }>>;
@@ -94,7 +96,7 @@ export const botArguments: ArgumentSchemas<BotOperations> = {
   purgeBotLocalFiles: z.tuple([botIdSchema]),
   listSavedBotFaces: z.tuple([]),
   deleteSavedBotFace: z.tuple([z.object({ id: z.string(), fileName: z.string() })]),
-  botWorkspaceWriteUi: z.tuple([appPageSchema]),
+  botWorkspaceWriteUi: z.tuple([appFileSchema]),
   readLocalBotDb: z.tuple([]),
   writeLocalBotDb: z.tuple([z.object({ data: botDbChangesSchema.partial() })]),
   nativeSealDaravor: z.tuple([z.object({ plaintextJson: z.string() })]),

@@ -12,13 +12,6 @@ export interface AppData {
   sharedCollections: Record<string, Fields[]>;
 }
 
-/** What came of something that the app had the studio do. */
-export interface ErrandAnswer {
-  type: "daravor_app_errand_done";
-  id: number;
-  said: string;
-}
-
 interface RecordOptions {
   /** In a collection that all bots of the workspace have in common. */
   shared?: boolean;
@@ -30,8 +23,8 @@ interface ListOptions extends RecordOptions {
 }
 
 /**
- * Runs in an app's page, before any script of its own: gives it `daraVorDb`, `sendToBot` and `askStudio`, and a `localStorage`
- * that the studio keeps, as the page has none.
+ * Runs in an app's page, before any script of its own: gives it `daraVorDb` and `sendToBot`, and a `localStorage` that
+ * the studio keeps, as the page has none.
  */
 export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData): void {
   /** Without what every object has: a page may call its list "constructor". */
@@ -90,17 +83,9 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
   give("sessionStorage", storageOver(named(), () => {}));
   give("daraVorDb", database);
   give("sendToBot", (prompt: unknown) => ask({ type: "daravor_workspace_prompt", prompt: String(prompt) }));
-  const awaited: ((said: string) => void)[] = [];
-  give("askStudio", (errand: Fields) => new Promise<string>((resolve) => {
-    ask({ ...errand, type: "daravor_app_errand", id: awaited.push(resolve) - 1 });
-  }));
 
-  addEventListener("message", ({ source, data }: MessageEvent<BotDbChangeEvent | ErrandAnswer>) => {
+  addEventListener("message", ({ source, data }: MessageEvent<BotDbChangeEvent>) => {
     if (source !== parent) return;
-    if (data.type === "daravor_app_errand_done") {
-      awaited[data.id]?.(data.said);
-      return;
-    }
     if (data.type === "DARAVOR_WORKSPACE_STATE_PATCH") {
       Object.assign(state, data.patch);
       readStored();

@@ -1,4 +1,3 @@
-import type { ErrandAnswer } from "#bots/apps/page/app-database.ts";
 import type { AppReading, AppSignal } from "#bots/apps/page/connect-app.ts";
 import { appFramePage, appFramePath, appFrameReady } from "#common/bots/app-frame.ts";
 import { keepFocusFrom } from "./keep-focus-from.ts";
@@ -10,8 +9,8 @@ export interface AppFrameOptions {
   load(): Promise<string>;
   /** Its owner has pressed something in the app that sends this. */
   onPrompt(prompt: string): void;
-  /** The same for what the studio is to do for it. Its answer is for the app. */
-  onErrand(errand: object): Promise<string>;
+  /** Its owner has pressed a button there that needs the studio. */
+  onErrand(errand: unknown): void;
   /** What the app asks of the database. `isOwners`: its owner has just pressed something there. */
   onRequest(request: { type: string }, isOwners: boolean): void;
   /** It leaves its page again and again, or lets nobody work. It isn't heard any more. */
@@ -118,24 +117,21 @@ export class AppFrame {
       // Without the key, the page has loaded itself again, or pretends to.
       return this.#key && data.endsWith(this.#key) ? this.#give() : this.#startAgain();
     }
-    const { type, prompt } = (data ?? {}) as { type?: unknown; prompt?: unknown };
+    const { type, prompt, errand } = (data ?? {}) as { type?: unknown; prompt?: unknown; errand?: unknown };
     if (typeof type !== "string") return;
     if (type === "daravor_app_outdated") this.#startSoon();
     else if (type.startsWith("DARAVOR_")) this.#options.onRequest({ ...(data as object), type }, this.#isPressed());
     else if (type === "daravor_workspace_prompt" && typeof prompt === "string" && prompt.trim()) {
-      if (await this.#takePress()) this.#options.onPrompt(prompt.trim());
-    } else if (type === "daravor_app_errand" && (await this.#takePress())) {
-      const said = await this.#options.onErrand(data as object);
-      this.tell({ type: "daravor_app_errand_done", id: Number((data as { id?: unknown }).id), said } satisfies ErrandAnswer);
-    }
+      if (await this.#usePress()) this.#options.onPrompt(prompt.trim());
+    } else if (type === "daravor_errand" && (await this.#usePress())) this.#options.onErrand(errand);
   }
 
-  /** Each press does one thing. */
-  async #takePress(): Promise<boolean> {
+  /** Whether its owner has just pressed something there. Each press is good for one thing. */
+  async #usePress(): Promise<boolean> {
     if (!this.#isPressed()) await new Promise((resolve) => setTimeout(resolve, signalMs));
-    const isPressed = this.#isPressed();
-    if (isPressed) this.#pressedAt = -Infinity;
-    return isPressed;
+    if (!this.#isPressed()) return false;
+    this.#pressedAt = -Infinity;
+    return true;
   }
 
   async #give(): Promise<void> {
