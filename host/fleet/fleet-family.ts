@@ -40,6 +40,7 @@ export function fleetFamily(door: FleetDoor, identity: FleetIdentity, bridge: Br
         return { door: door.state() };
       }),
       fleetStopPairing: async () => door.stopPairing(),
+      fleetLetStudioIn: async ({ name }) => door.letIn(name),
       fleetRenameDevice: async ({ id, name }) => bridge.renameProgram(id, name),
       fleetRemoveDevice: ({ id }) => bridge.removeProgram(id),
 

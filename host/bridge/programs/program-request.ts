@@ -1,13 +1,13 @@
 import type { IncomingMessage } from "node:http";
 
-const largestRequest = 1_000_000;
+const usualLimit = 1_000_000;
 
 export function tokenOf({ headers }: IncomingMessage): string {
   return /^Bearer (\S+)$/i.exec(headers.authorization ?? "")?.[1] ?? "";
 }
 
 /** Null for what can't be read, or is too long. */
-export async function readBody(request: IncomingMessage): Promise<unknown> {
+export async function readBody(request: IncomingMessage, largestRequest = usualLimit): Promise<unknown> {
   if (Number(request.headers["content-length"]) > largestRequest) return null;
   const chunks: Buffer[] = [];
   let size = 0;

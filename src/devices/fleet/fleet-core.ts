@@ -21,7 +21,9 @@ export function createFleetState(remoteAuditLog: FleetState["remoteAuditLog"]): 
     googleAccountDevices: [],
     remoteControlTarget: undefined,
     remoteViewMode: "remote",
+    incomingRemoteSessions: [],
     incomingRemoteSession: undefined,
+    remoteProblem: undefined,
     remoteSessionRejectedNotice: undefined,
     isPopOutMirrorOpen: false,
     localBeforeRemoteBotId: undefined,
@@ -51,11 +53,11 @@ function ownDevice(): FleetDevice {
   };
 }
 
-/** Nobody is signed in without an e-mail. */
+/** What follows from other fields; and nobody is signed in without an e-mail. */
 function inOrder(state: FleetState): FleetState {
   const { email, name } = state.masterAccount;
   const signedIn = state.masterAccount.signedIn && email.includes("@");
-  return { ...state, masterAccount: { ...state.masterAccount, signedIn, loggedIn: signedIn, displayName: name || email } };
+  return { ...state, incomingRemoteSession: state.incomingRemoteSessions.at(-1), masterAccount: { ...state.masterAccount, signedIn, loggedIn: signedIn, displayName: name || email } };
 }
 
 /** What the owner calls a device. */

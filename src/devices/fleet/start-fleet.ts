@@ -6,7 +6,7 @@ import { idleHeartbeatMs } from "./cloud/cloud-operations.ts";
 import { deviceFleetManager, fleetCore as core } from "./device-fleet-manager.ts";
 import { ownDeviceName } from "./fleet-core.ts";
 import { homeComputer } from "./home-computer.ts";
-import { followPeers } from "./known-peers.ts";
+import { readPeers } from "./known-peers.ts";
 import { servePeers } from "./remote/peer-requests.ts";
 
 const { getState, update } = core;
@@ -20,12 +20,11 @@ export function startFleet(): () => void {
     return stopFollowingBot;
   }
   const stopServing = servePeers(core);
-  const stopFollowingPeers = followPeers(core);
+  void readPeers(core);
   const heartbeat = setInterval(() => void deviceFleetManager.syncCloudFleetHeartbeat("idle_5min"), idleHeartbeatMs);
   void deviceFleetManager.refreshStatus().then(() => deviceFleetManager.syncCloudFleetHeartbeat());
   return () => {
     clearInterval(heartbeat);
-    stopFollowingPeers();
     stopServing();
     stopFollowingBot();
   };

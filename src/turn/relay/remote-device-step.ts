@@ -39,6 +39,10 @@ export async function runOnRemoteDevice(message: RoutedMessage): Promise<string 
     const botId = target.activeBotId || session.botId || botManager.getActiveBot()?.id || "";
     const { reply } = await deviceFleetManager.executePromptOnRemoteTarget(withCardContext(message), botId, {
       signal,
+      attachments: message.attachments,
+      onBreak: (isBroken) => chatStore.patchMessage(session.id, replyId, {
+        content: isBroken ? `📡 **The connection to ${label} has broken off.** It works on, and this device tries to reach it again…` : placeholder,
+      }),
       onQuestion: (text, over) => dockedBrowserAgent.requestMandatoryApproval({ tool: "remote_control_device" }, `${label} asks:\n${text}`, anySignal(signal, over), { isAboutPage: false }),
     });
     finish(`### 🖥️ Remote Session Reply — ${label}\n\n${reply}`);

@@ -8,7 +8,7 @@ import type { RemotePrompt } from "#platform/windows/window-events.ts";
 import { answerPlanGate } from "../answer-approval.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { defaultBotId, newSession } from "../sessions/new-session.ts";
-import { endTurnsOf, getRunningTurn } from "../turn-slot.ts";
+import { getRunningTurn } from "../turn-slot.ts";
 
 /**
  * Does here what the owner asked for on another of his devices, which gets the reply. It has a chat of its own, so that the screen here stays as
@@ -23,16 +23,14 @@ export async function runRemotePrompt(asked: RemotePrompt): Promise<void> {
 async function answerTo(asked: RemotePrompt, ownersWords: string): Promise<{ reply: string } | { error: string }> {
   await chatsAreThere();
   const sessionId = openDeviceChat(asked);
-  const { prompt, signal, ask } = asked;
+  const { prompt, attachments, signal, ask } = asked;
   if (await answerPlanGate(sessionId, ownersWords)) return { reply: "The plan is approved, and the work on it begins." };
   const stopAsking = ask ? passQuestionsOn(sessionId, ask) : () => {};
-  const stop = () => endTurnsOf(sessionId);
-  signal?.addEventListener("abort", stop);
   try {
-    const reply = await runChatTurn(prompt, undefined, { sessionId, isRemoteIncoming: true, ownersWords });
-    return reply ? { reply } : { error: "It was stopped at the computer." };
+    const reply = await runChatTurn(prompt, attachments, { sessionId, isRemoteIncoming: true, ownersWords, signal });
+    const problem = findSession(sessionId)?.messages.at(-1)?.error;
+    return reply ? { reply } : { error: typeof problem === "string" ? problem : "It was stopped there." };
   } finally {
-    signal?.removeEventListener("abort", stop);
     stopAsking();
   }
 }
