@@ -34,6 +34,8 @@ export function createFleetState(remoteAuditLog: FleetState["remoteAuditLog"]): 
     isScanning: false,
     lastStatusMessage: undefined,
     cloudFleetTierStatus: "idle",
+    cloudProblem: "",
+    cloudPrompts: [],
     activePushInstallModal: undefined,
     centralUpdateStatus: undefined,
     isCheckingUpdates: false,

@@ -32,6 +32,10 @@ export interface FleetState {
   isScanning: boolean;
   lastStatusMessage: string | undefined;
   cloudFleetTierStatus: "idle" | "synced";
+  /** Why the gateway doesn't take this installation for one of the owner's; "" while it does. */
+  cloudProblem: string;
+  /** Prompts that wait at the gateway, to and from this device. */
+  cloudPrompts: readonly string[];
   activePushInstallModal: PushInstallModalState | undefined;
   centralUpdateStatus: CentralUpdateStatus | undefined;
   isCheckingUpdates: boolean;
@@ -84,11 +88,10 @@ export interface RemoteAuditEntry {
   details?: string | undefined;
 }
 
+/** What the maker has published, and what runs here. */
 export interface CentralUpdateStatus {
   currentVersion: string;
   currentBuildIso: string;
-  githubRepo: string;
-  githubReleasesUrl: string;
   githubConnected: boolean;
   githubLatestVersion: string;
   githubReleaseName: string;
@@ -96,10 +99,6 @@ export interface CentralUpdateStatus {
   githubExeDownloadUrl: string;
   githubNotes: string;
   githubUpdateAvailable: boolean;
-  localInstallerReady: boolean;
-  localInstallerPath?: string | undefined;
-  localInstallerSizeMb: number;
-  localInstallerUpdatedAt: string;
   localFleetUpdateUrl: string;
   checkedAt: number;
 }
@@ -194,9 +193,16 @@ export interface CloudOperations {
   createMagicDeviceJoinLink(): Promise<{ ok: true; joinUrl: string; token: string; expiresAt: number; message: string } | { ok: false; message: string }>;
 }
 
+export interface UpdateOperations {
+  /** Nothing where the maker's site doesn't answer. A silent one leaves the status line. */
+  checkCentralUpdates(isSilent?: boolean): Promise<CentralUpdateStatus | undefined>;
+  pushUpdateToSingleDevice(device: FleetDevice): Promise<Answer>;
+  selfUpdateThisDevice(downloadUrl?: string, source?: string): Promise<Answer>;
+}
+
 /** All of the owner's installations. Groups reach each other through this, never by import. */
 export interface DeviceFleetManager
-  extends Observable<FleetState>, AccountOperations, DiscoveryOperations, AuditOperations, RemoteOperations, CloudOperations {
+  extends Observable<FleetState>, AccountOperations, DiscoveryOperations, AuditOperations, RemoteOperations, CloudOperations, UpdateOperations {
   /** Calls every listener, with the account's fields in order. */
   emit(): void;
 }

@@ -2,6 +2,7 @@ import { Laptop, Monitor, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import type { UnifiedDeviceEntry } from "#devices/fleet/fleet-types.ts";
+import { canLookForUpdates } from "#devices/fleet/updates/update-check.ts";
 import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
@@ -62,7 +63,9 @@ export function OtherComputersSection() {
   );
 }
 
-function OtherComputer({ device: { id, name, deviceCategory, status, ipOrStatusLabel, vyraNode }, isTarget }: { device: UnifiedDeviceEntry; isTarget: boolean }) {
+function OtherComputer({ device: { id, name, deviceCategory, status, ipOrStatusLabel, updateAvailable, vyraNode }, isTarget }: { device: UnifiedDeviceEntry; isTarget: boolean }) {
+  const isPushing = useServiceState(deviceFleetManager, ({ isPushingUpdate }) => isPushingUpdate);
+  const isFar = vyraNode?.endpoint.startsWith("cloud://") ?? false;
   const Sign = deviceCategory === "computer" ? Monitor : Laptop;
   return (
     <li className="flex items-center gap-2">
@@ -76,7 +79,10 @@ function OtherComputer({ device: { id, name, deviceCategory, status, ipOrStatusL
           {isTarget ? "Stop working on it" : "Work on it"}
         </Button>
       )}
-      {vyraNode && <IconButton icon={Trash2} label={`Forget ${name}`} size="small" onClick={() => void deviceFleetManager.forgetDevice(id)} />}
+      {vyraNode && isFar && updateAvailable && canLookForUpdates() && (
+        <Button size="small" disabled={isPushing} onClick={() => void deviceFleetManager.pushUpdateToSingleDevice(vyraNode)}>Update</Button>
+      )}
+      {vyraNode && !isFar && <IconButton icon={Trash2} label={`Forget ${name}`} size="small" onClick={() => void deviceFleetManager.forgetDevice(id)} />}
     </li>
   );
 }

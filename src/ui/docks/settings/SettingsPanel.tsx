@@ -3,8 +3,10 @@ import { lastSettingsSave } from "#settings/settings-store.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { Tabs } from "../../kit/layout/Tabs.tsx";
+import { CloudSection } from "../../devices/fleet/CloudSection.tsx";
 import { DoorSection } from "../../devices/fleet/DoorSection.tsx";
 import { OtherComputersSection } from "../../devices/fleet/OtherComputersSection.tsx";
+import { UpdateSection } from "../../devices/fleet/UpdateSection.tsx";
 import { FieldServiceSection } from "./business/FieldServiceSection.tsx";
 import { OfficialApiCards } from "./business/OfficialApiCards.tsx";
 import { ExchangeSection } from "./exchange/ExchangeSection.tsx";
@@ -35,7 +37,7 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   assistant: [PersonalitySection],
   voice: [SpeakingSection, BotVoiceMenu, LocalVoiceSection, ListeningSection, VoiceprintSection, NfcSection],
   learning: [LessonsSection],
-  devices: [DoorSection, OtherComputersSection],
+  devices: [DoorSection, OtherComputersSection, CloudSection, UpdateSection],
   business: [OfficialApiCards, FieldServiceSection],
   security: [RecoverySection, AuditSection],
   support: [SupportSection],

@@ -1,0 +1,51 @@
+import { isGatewayOpen } from "#settings/ask-gateway.ts";
+import { currentSettings } from "#settings/settings-store.ts";
+import type { FleetCore } from "../fleet-types.ts";
+import { idleHeartbeatMs } from "./cloud-operations.ts";
+import { accountOf } from "./gateway-calls.ts";
+
+const busyMs = 4000;
+/** The other device may have gone without a word. */
+const longestSessionMs = 30 * 60_000;
+
+/**
+ * Looks at the gateway for what the owner's other devices want of this one: every few seconds while they work together by the cloud, else now and
+ * then. Not at all while nobody is signed in. Gives back what ends it.
+ */
+export function lookForCommands(core: FleetCore): () => void {
+  let timer: ReturnType<typeof setInterval> | undefined;
+  let current = 0;
+  const setPace = () => {
+    const pace = paceFor(core);
+    if (pace === current) return;
+    clearInterval(timer);
+    current = pace;
+    if (pace > 0) timer = setInterval(look, pace);
+  };
+  const look = () => {
+    void core.manager.syncCloudFleetHeartbeat(current === busyMs ? "event" : "idle_5min");
+    setPace();
+  };
+  // He may have signed in or out in another window meanwhile.
+  const lookAfresh = () => {
+    if (isGatewayOpen() && document.visibilityState === "visible") void core.manager.refreshStatus().then(() => core.manager.syncCloudFleetHeartbeat());
+  };
+
+  const stops = [core.subscribe(setPace), currentSettings.subscribe(setPace)];
+  document.addEventListener("visibilitychange", lookAfresh);
+  setPace();
+  return () => {
+    clearInterval(timer);
+    document.removeEventListener("visibilitychange", lookAfresh);
+    for (const stop of stops) stop();
+  };
+}
+
+/** In milliseconds; 0 for never. */
+function paceFor(core: FleetCore): number {
+  if (!isGatewayOpen() || !accountOf(core)) return 0;
+  const { cloudPrompts, incomingRemoteSessions, remoteControlTarget: target, remoteProblem } = core.getState();
+  const isWorkedOn = incomingRemoteSessions.some(({ peerId, startedAt }) => !peerId && Date.now() - startedAt < longestSessionMs);
+  const worksFromAfar = target !== undefined && (remoteProblem !== undefined || !target.endpoint.startsWith("http"));
+  return cloudPrompts.length > 0 || isWorkedOn || worksFromAfar ? busyMs : idleHeartbeatMs;
+}

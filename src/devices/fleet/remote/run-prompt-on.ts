@@ -1,0 +1,24 @@
+import type { PromptRequest } from "#common/fleet/door-protocol.ts";
+import type { FleetDevice } from "#common/fleet/fleet-device.ts";
+import { createId } from "#common/ids.ts";
+import { isGatewayOpen } from "#settings/ask-gateway.ts";
+import { accountOf } from "../cloud/gateway-calls.ts";
+import { sendPromptByCloud } from "../cloud/prompts-by-cloud.ts";
+import type { FleetCore, RemotePromptWork } from "../fleet-types.ts";
+import { asSentFiles } from "./as-sent-files.ts";
+import { OutOfReach, sendPrompt } from "./send-prompt.ts";
+
+/** By the device's own door, or else by the cloud. Under one id, so that it runs once. */
+export async function runPromptOn(core: FleetCore, target: FleetDevice, prompt: string, botId: string, work: RemotePromptWork): Promise<string> {
+  const attachments = await asSentFiles(work.attachments ?? []);
+  const asked: PromptRequest = { promptId: createId("rp", 8), prompt, botId, ...(attachments.length > 0 && { attachments }) };
+  if (!isGatewayOpen() || !accountOf(core)) return sendPrompt(core, target, asked, work);
+
+  const { remoteProblem } = core.getState();
+  const isAway = remoteProblem !== undefined && !remoteProblem.mustPair;
+  if (isAway || !target.endpoint.startsWith("http")) return sendPromptByCloud(core, target, asked, work);
+  return sendPrompt(core, target, asked, work).catch((error: unknown) => {
+    if (error instanceof OutOfReach) return sendPromptByCloud(core, target, asked, work);
+    throw error;
+  });
+}
