@@ -1,4 +1,5 @@
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
+import { answersElsewhere } from "#models/home-base/answers-elsewhere.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { resolveAppVersion } from "./app-version.ts";
 import type { FleetCore, FleetState } from "./fleet-types.ts";
@@ -44,7 +45,11 @@ export function createFleetState(remoteAuditLog: FleetState["remoteAuditLog"]): 
   return {
     getState: state.getState,
     subscribe: state.subscribe,
-    update: (change) => state.update((current) => inOrder({ ...current, ...(typeof change === "function" ? change(current) : change) })),
+    update(change) {
+      state.update((current) => inOrder({ ...current, ...(typeof change === "function" ? change(current) : change) }));
+      const { remoteControlTarget, remoteViewMode } = state.getState();
+      answersElsewhere.update(() => remoteControlTarget !== undefined && remoteViewMode === "remote");
+    },
   };
 }
 
