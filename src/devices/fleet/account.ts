@@ -25,6 +25,7 @@ export function createAccountOperations(core: FleetCore): AccountOperations {
       const [status, endpoints] = await Promise.all([fleetGoogleStatus().catch(() => null), gpuBridgeGetEndpoints?.().catch(() => null)]);
       if (!status?.ok) return;
       const { masterAccount: account } = status;
+      if (account.email) setAccountEmail(account.email);
       const lanIp = endpoints?.primaryLanIp === "127.0.0.1" ? undefined : endpoints?.primaryLanIp;
       const tunnelUrl = endpoints?.tunnelUrl ?? endpoints?.tailscaleUrls[0];
       core.update({

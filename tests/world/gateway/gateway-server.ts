@@ -60,6 +60,7 @@ export async function startGateway(): Promise<Gateway> {
     gateway.snapshots.set(owner, kept);
     const supported = gateway.support.answer(call, query, body);
     if (supported) return supported;
+    if (call === "GET /download/manifest.json") return { version: "99.0.0", releaseDate: "2031-01-01", notes: "Faster." };
     if (call === "POST /v1/connectors/sync") return { ok: true };
     if (call === "GET /v1/bot-market/list") return { listings: [], pendingSubmissions: [] };
     if (call === "GET /v1/bot-db/snapshot") return kept.get(query.get("workspaceId")) ?? {};

@@ -63,7 +63,7 @@ export const promptCommands: Partial<Record<string, (core: FleetCore, command: F
       if (fromDeviceId) void sendCloudCommand(core, fromDeviceId, "prompt_reply", { requestId, ...line });
       if (line.type !== "done" && line.type !== "failed") return;
       noteOpen(core, requestId, false);
-      const { type, ...result } = line;
+      const { type: _, ...result } = line;
       void askFleetGateway(core, "command-reply", { commandId: id, status: "completed", result });
     });
   },
