@@ -37,9 +37,7 @@ export function createFleetState(remoteAuditLog: FleetState["remoteAuditLog"]): 
     cloudFleetTierStatus: "idle",
     cloudProblem: "",
     cloudPrompts: [],
-    activePushInstallModal: undefined,
     centralUpdateStatus: undefined,
-    isCheckingUpdates: false,
     isPushingUpdate: false,
   }));
   return {

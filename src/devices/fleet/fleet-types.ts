@@ -36,9 +36,7 @@ export interface FleetState {
   cloudProblem: string;
   /** Prompts that wait at the gateway, to and from this device. */
   cloudPrompts: readonly string[];
-  activePushInstallModal: PushInstallModalState | undefined;
   centralUpdateStatus: CentralUpdateStatus | undefined;
-  isCheckingUpdates: boolean;
   isPushingUpdate: boolean;
 }
 
@@ -103,19 +101,6 @@ export interface CentralUpdateStatus {
   checkedAt: number;
 }
 
-/** A device that gets the studio. */
-export interface PushInstallModalState {
-  device: GoogleProfileDevice;
-  autoPairAppUrl: string;
-  cloudAutoPairUrl?: string | undefined;
-  directInstallUrl: string;
-  adbPushed: boolean;
-  playStorePushed: boolean;
-  gdriveSynced: boolean;
-  isBusy: boolean;
-  statusMessage: string;
-}
-
 /** A row of the list that shows all devices of the owner. */
 export interface UnifiedDeviceEntry {
   id: string;
@@ -161,6 +146,8 @@ export interface RemotePromptWork {
   signal?: AbortSignal;
   /** The device needs its owner's word. The signal ends with the question. */
   onQuestion?: (text: string, signal: AbortSignal) => Promise<boolean>;
+  /** No door is within reach: the device finds the prompt with its next look at the gateway. */
+  onDetour?: () => void;
   /** The connection has broken off, or stands again. The work goes on. */
   onBreak?: (isBroken: boolean) => void;
   attachments?: readonly ChatAttachment[];

@@ -40,6 +40,7 @@ export async function runOnRemoteDevice(message: RoutedMessage): Promise<string 
     const { reply } = await deviceFleetManager.executePromptOnRemoteTarget(withCardContext(message), botId, {
       signal,
       attachments: message.attachments,
+      onDetour: () => chatStore.patchMessage(session.id, replyId, { content: `${placeholder}\n\nIt gets this by the cloud, which can take five minutes.` }),
       onBreak: (isBroken) => chatStore.patchMessage(session.id, replyId, {
         content: isBroken ? `📡 **The connection to ${label} has broken off.** It works on, and this device tries to reach it again…` : placeholder,
       }),

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { entriesOf } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import type { FleetCore } from "../fleet-types.ts";
 import type { FleetCommand } from "./fleet-command.ts";
@@ -8,7 +9,7 @@ import { promptCommands } from "./prompts-by-cloud.ts";
 const mostKept = 200;
 
 /** The gateway may hand out a command twice, also after this page has loaded anew. */
-const handledCommands = storedRecord<readonly string[]>({ key: "daravor_fleet_commands_done_v1", schema: z.array(z.string()), initial: [] });
+const handledCommands = storedRecord<readonly string[]>({ key: "daravor_fleet_commands_done_v1", schema: entriesOf(z.string()), initial: [] });
 
 export async function handleIncomingCloudCommand(core: FleetCore, command: FleetCommand): Promise<void> {
   if (handledCommands.getState().includes(command.id)) return;

@@ -18,7 +18,7 @@ function noteOpen(core: FleetCore, id: string, isOpen: boolean): void {
 }
 
 /** Has a device run a prompt that no door leads to. It finds it with its next look at the gateway. */
-export async function sendPromptByCloud(core: FleetCore, target: FleetDevice, asked: PromptRequest, { signal, onQuestion }: RemotePromptWork): Promise<string> {
+export async function sendPromptByCloud(core: FleetCore, target: FleetDevice, asked: PromptRequest, { signal, onQuestion, onDetour }: RemotePromptWork): Promise<string> {
   const { promptId, ...payload } = asked;
   const tell = (commandType: string, told: object) => sendCloudCommand(core, target.id, commandType, told);
   const follower = promptFollower(onQuestion, (answer) => void tell("answer_question", answer));
@@ -42,6 +42,7 @@ export async function sendPromptByCloud(core: FleetCore, target: FleetDevice, as
         }
       });
       void tell("execute_prompt", { requestId: promptId, ...payload }).then((isQueued) => {
+        if (isQueued && listeners.has(promptId)) onDetour?.();
         if (!isQueued) reject(new Error("Neither your network nor the cloud leads to it at the moment."));
       });
     });

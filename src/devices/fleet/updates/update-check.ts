@@ -30,7 +30,7 @@ export function createUpdateCheck(core: FleetCore): Pick<UpdateOperations, "chec
       const lastStatusMessage = isNewer
         ? `🎉 Newer Vyra Bot v${latest} available on Cloudflare R2! Tap "Update This Device" to install.`
         : `✅ Vyra Bot v${currentVersion} is up to date with Cloudflare R2!`;
-      core.update({ centralUpdateStatus, isCheckingUpdates: false, ...(!isSilent && { lastStatusMessage }) });
+      core.update({ centralUpdateStatus, ...(!isSilent && { lastStatusMessage }) });
       return centralUpdateStatus;
     },
   };

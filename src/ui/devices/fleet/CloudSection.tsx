@@ -64,8 +64,10 @@ function Account() {
           <span className="block truncate">{masterAccount.email}</span>
           <span className="block text-label text-soft">{cloudProblem || (status === "synced" ? "Connected with the cloud" : "Waiting for the cloud")}</span>
         </span>
-        <Button size="small" isBusy={isBusy} onClick={() => void makeLink()}>Make a join link</Button>
-        <Button size="small" onClick={() => void deviceFleetManager.signOutGoogle()}>Sign out</Button>
+        <span className="flex gap-2">
+          <Button size="small" isBusy={isBusy} onClick={() => void makeLink()}>Make a join link</Button>
+          <Button size="small" onClick={() => void deviceFleetManager.signOutGoogle()}>Sign out</Button>
+        </span>
       </div>
       {link && (
         <div className="flex items-center gap-2">

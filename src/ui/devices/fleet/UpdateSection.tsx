@@ -13,6 +13,7 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 export function UpdateSection() {
   const canLook = canLookForUpdates();
   const status = useServiceState(deviceFleetManager, ({ centralUpdateStatus }) => centralUpdateStatus);
+  const isWindows = useServiceState(deviceFleetManager, ({ masterAccount }) => masterAccount.os === "windows");
   const [isBusy, setIsBusy] = useState(false);
   const [answer, setAnswer] = useState("");
   useEffect(() => {
@@ -29,7 +30,7 @@ export function UpdateSection() {
 
   async function update() {
     // The program on a computer is installed by its owner.
-    if (getShellBridge()) return void window.open(`${BrandConfig.downloadSiteUrl}/download/windows`, "_blank", "noopener");
+    if (getShellBridge()) return void window.open(BrandConfig.downloadSiteUrl + (isWindows ? "/download/windows" : ""), "_blank", "noopener");
     showToast((await deviceFleetManager.selfUpdateThisDevice()).message);
   }
 
