@@ -26,6 +26,8 @@ export function createAccountOperations(core: FleetCore): AccountOperations {
       if (!status?.ok) return;
       const { masterAccount: account } = status;
       if (account.email) setAccountEmail(account.email);
+      // He may have signed in or out in another window.
+      if (account.email !== core.getState().masterAccount.email) core.update(withoutCloud());
       const lanIp = endpoints?.primaryLanIp === "127.0.0.1" ? undefined : endpoints?.primaryLanIp;
       const tunnelUrl = endpoints?.tunnelUrl ?? endpoints?.tailscaleUrls[0];
       core.update({

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { fleetDeviceSchema, googleProfileDeviceSchema } from "#common/fleet/fleet-device.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { isMainWindow } from "#platform/windows/main-window.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { resolveAppVersion } from "../app-version.ts";
 import type { CloudOperations, FleetCore, FleetState } from "../fleet-types.ts";
@@ -29,7 +30,8 @@ export function createCloudOperations(core: FleetCore): CloudOperations {
 
   return {
     async syncCloudFleetHeartbeat(reason = "event") {
-      if (!accountOf(core)) return;
+      // Its answer holds the commands of other devices, which only that window takes.
+      if (!isMainWindow() || !accountOf(core)) return;
       if (reason === "idle_5min" && Date.now() - lastHeartbeatAt < idleHeartbeatMs - toleranceMs) return;
       lastHeartbeatAt = Date.now();
       if (!core.getState().masterAccount.fleetToken) return;

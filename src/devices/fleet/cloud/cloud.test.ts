@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
+import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { updateSettings } from "#settings/settings-store.ts";
@@ -16,6 +17,7 @@ const account = (email: string) => ({
 
 beforeAll(async () => {
   gateway = await startGateway();
+  await new Promise<void>((resolve) => void runInMainWindow(() => (resolve(), () => {})));
   vi.spyOn(BrandConfig, "activeCloudGatewayUrl", "get").mockReturnValue(gateway.address);
 });
 afterAll(() => gateway.close());

@@ -1,3 +1,4 @@
+import { onAccountChange } from "#platform/account-identity.ts";
 import { isGatewayOpen } from "#settings/ask-gateway.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import type { FleetCore } from "../fleet-types.ts";
@@ -26,17 +27,19 @@ export function lookForCommands(core: FleetCore): () => void {
     void core.manager.syncCloudFleetHeartbeat(current === busyMs ? "event" : "idle_5min");
     setPace();
   };
-  // He may have signed in or out in another window meanwhile.
   const lookAfresh = () => {
-    if (isGatewayOpen() && document.visibilityState === "visible") void core.manager.refreshStatus().then(() => core.manager.syncCloudFleetHeartbeat());
+    if (isGatewayOpen()) void core.manager.refreshStatus().then(() => core.manager.syncCloudFleetHeartbeat());
   };
 
-  const stops = [core.subscribe(setPace), currentSettings.subscribe(setPace)];
-  document.addEventListener("visibilitychange", lookAfresh);
+  const stops = [core.subscribe(setPace), currentSettings.subscribe(setPace), onAccountChange(lookAfresh)];
+  const lookWhenShown = () => {
+    if (document.visibilityState === "visible") lookAfresh();
+  };
+  document.addEventListener("visibilitychange", lookWhenShown);
   setPace();
   return () => {
     clearInterval(timer);
-    document.removeEventListener("visibilitychange", lookAfresh);
+    document.removeEventListener("visibilitychange", lookWhenShown);
     for (const stop of stops) stop();
   };
 }

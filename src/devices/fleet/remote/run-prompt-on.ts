@@ -1,6 +1,7 @@
 import type { PromptRequest } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { createId } from "#common/ids.ts";
+import { isMainWindow } from "#platform/windows/main-window.ts";
 import { isGatewayOpen } from "#settings/ask-gateway.ts";
 import { accountOf } from "../cloud/gateway-calls.ts";
 import { sendPromptByCloud } from "../cloud/prompts-by-cloud.ts";
@@ -14,11 +15,15 @@ export async function runPromptOn(core: FleetCore, target: FleetDevice, prompt: 
   const asked: PromptRequest = { promptId: createId("rp", 8), prompt, botId, ...(attachments.length > 0 && { attachments }) };
   if (!isGatewayOpen() || !accountOf(core)) return sendPrompt(core, target, asked, work);
 
+  const byCloud = () => {
+    if (!isMainWindow()) throw new Error("By the cloud, it can be reached from the studio's first window alone.");
+    return sendPromptByCloud(core, target, asked, work);
+  };
   const { remoteProblem } = core.getState();
   const isAway = remoteProblem !== undefined && !remoteProblem.mustPair;
-  if (isAway || !target.endpoint.startsWith("http")) return sendPromptByCloud(core, target, asked, work);
+  if (isAway || !target.endpoint.startsWith("http")) return byCloud();
   return sendPrompt(core, target, asked, work).catch((error: unknown) => {
-    if (error instanceof OutOfReach) return sendPromptByCloud(core, target, asked, work);
+    if (error instanceof OutOfReach) return byCloud();
     throw error;
   });
 }

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { getAccountEmail } from "#platform/account-identity.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -14,6 +14,7 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 /** The owner's computers also reach each other by the maker's cloud, wherever they are. */
 export function CloudSection() {
   const isSignedIn = useServiceState(deviceFleetManager, ({ masterAccount }) => masterAccount.signedIn);
+  useEffect(() => void deviceFleetManager.refreshStatus(), []);
   if (!getShellBridge()?.fleetGoogleLogin) return null;
   const note = closedGatewayNote();
   return (
@@ -62,7 +63,7 @@ function Account() {
       <div className="flex flex-wrap items-center gap-2">
         <span className="min-w-0 flex-1 basis-48">
           <span className="block truncate">{masterAccount.email}</span>
-          <span className="block text-label text-soft">{cloudProblem || (status === "synced" ? "Connected with the cloud" : "Waiting for the cloud")}</span>
+          <span className="block text-label text-soft">{cloudProblem || (status === "synced" && "Connected with the cloud")}</span>
         </span>
         <span className="flex gap-2">
           <Button size="small" isBusy={isBusy} onClick={() => void makeLink()}>Make a join link</Button>
