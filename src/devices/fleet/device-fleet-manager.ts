@@ -37,6 +37,6 @@ export const deviceFleetManager: DeviceFleetManager = {
     const target = getState().remoteControlTarget;
     if (!target) throw new Error("No other device is connected.");
     const attachments = await asSentFiles(work.attachments ?? []);
-    return { reply: await sendPrompt(fleetCore, target, { prompt, botId, ...(attachments.length > 0 && { attachments }) }, work) };
+    return { reply: await sendPrompt(fleetCore, target, { prompt, botId, isPlanOnly: work.isPlanOnly, chatId: work.chatId, ...(attachments.length > 0 && { attachments }) }, work) };
   },
 };

@@ -20,9 +20,9 @@ const keptMs = 30 * 60_000;
 const prompts = new Map<string, IncomingPrompt>();
 const idOf = (device: PeerRequest["device"], promptId: string) => `${device.id} ${promptId}`;
 
-/** Each device has a chat of its own: the owner's screen stays as he has left it. */
-export function chatOfDevice(deviceId: string): string {
-  return `session_device_${deviceId}`;
+/** A device's chats are its own: the owner's screen stays as he has left it. */
+export function chatOfDevice(deviceId: string, chatId = ""): string {
+  return `session_device_${deviceId}_${chatId}`;
 }
 
 export function takePrompt({ requestId, device, body }: PeerRequest): void {
@@ -36,8 +36,8 @@ export function takePrompt({ requestId, device, body }: PeerRequest): void {
   const prompt: IncomingPrompt = { deviceId: device.id, requestId, stop: new AbortController(), questions: new Map() };
   prompts.set(id, prompt);
   sendWindowEvent("daravor-remote-fleet-prompt", {
-    cloudCommandId: id, prompt: asked.prompt, attachments: asked.attachments ?? [], ...(asked.botId && { botId: asked.botId }), fromDevice: device.name,
-    sessionId: chatOfDevice(device.id), signal: prompt.stop.signal, ask: (text, over) => ask(prompt, text, over),
+    cloudCommandId: id, prompt: asked.prompt, attachments: asked.attachments ?? [], isPlanOnly: asked.isPlanOnly, ...(asked.botId && { botId: asked.botId }), fromDevice: device.name,
+    sessionId: chatOfDevice(device.id, asked.chatId), signal: prompt.stop.signal, ask: (text, over) => ask(prompt, text, over),
   });
 }
 

@@ -10,7 +10,7 @@ import { askPeer, openPromptLines, refusalOf } from "./peer-calls.ts";
 /** About a minute, of the time in which the page is awake: a phone's screen may lock while the computer works. */
 const pausesMs = [0, 500, 1000, 2000, 4000, 8000, 8000, 8000, 8000, 8000, 8000];
 
-type Given = Pick<PromptRequest, "prompt" | "botId" | "attachments">;
+type Given = Pick<PromptRequest, "prompt" | "botId" | "attachments" | "isPlanOnly" | "chatId">;
 
 /** Runs a prompt on the device, and comes back to it when the connection breaks off. */
 export async function sendPrompt(core: FleetCore, target: FleetDevice, given: Given, { signal, onQuestion, onBreak }: RemotePromptWork): Promise<string> {
