@@ -89,9 +89,13 @@ export const promptRequestSchema = z.object({
   promptId: text.min(1).max(80),
   /** It was taken already: never begun anew. */
   isResumed: z.boolean().optional(),
+  /** The chat there: each has one of its own here. */
+  chatId: text.max(80).optional(),
   prompt: text.min(1),
   botId: text.optional(),
   attachments: z.array(sentFileSchema).optional(),
+  /** Nothing may be changed for it. */
+  isPlanOnly: z.boolean().optional(),
 });
 export type PromptRequest = z.infer<typeof promptRequestSchema>;
 export const promptStopSchema = z.object({ promptId: text });

@@ -151,6 +151,8 @@ export interface RemotePromptWork {
   /** The connection has broken off, or stands again. The work goes on. */
   onBreak?: (isBroken: boolean) => void;
   attachments?: readonly ChatAttachment[];
+  isPlanOnly?: boolean;
+  chatId?: string;
 }
 
 export interface RemoteOperations {

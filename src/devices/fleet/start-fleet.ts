@@ -45,14 +45,19 @@ function startWithoutHost(): void {
   deviceFleetManager.startRemoteControl(computer);
 }
 
-/** While this device mirrors another one, its own bot is the one from before. */
+let lastBotId = "";
+
+/** While this device mirrors another one, its own bot is the one from before; whom the owner turns to then is to work there. */
 function followActiveBot(): void {
-  const { remoteControlTarget, remoteViewMode, masterAccount } = getState();
   const bot = botManager.getActiveBot();
-  if (!bot || bot.id === masterAccount.activeBotId || (remoteControlTarget && remoteViewMode === "remote")) return;
+  if (!bot || bot.id === lastBotId) return;
+  lastBotId = bot.id;
   const active = { activeBotId: bot.id, activeBotName: bot.name, activeBotIcon: bot.icon };
-  update((state) => ({
-    masterAccount: { ...state.masterAccount, ...active },
-    activeDaraVorDevices: state.activeDaraVorDevices.map((device) => (device.isThisDevice ? { ...device, ...active } : device)),
-  }));
+  update(({ remoteControlTarget: target, remoteViewMode, masterAccount, activeDaraVorDevices }) => {
+    if (target && remoteViewMode === "remote") return { remoteControlTarget: { ...target, ...active } };
+    return {
+      masterAccount: { ...masterAccount, ...active },
+      activeDaraVorDevices: activeDaraVorDevices.map((device) => (device.isThisDevice ? { ...device, ...active } : device)),
+    };
+  });
 }

@@ -16,6 +16,7 @@ export interface RemotePrompt {
   prompt: string;
   botId?: string;
   attachments?: readonly ChatAttachment[];
+  isPlanOnly?: boolean | undefined;
   fromDevice: string;
   /** The device's own chat here. */
   sessionId?: string;

@@ -3,6 +3,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { anySignal } from "#common/any-signal.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { chosenExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
@@ -39,7 +40,9 @@ export async function runOnRemoteDevice(message: RoutedMessage): Promise<string 
     const botId = target.activeBotId || session.botId || botManager.getActiveBot()?.id || "";
     const { reply } = await deviceFleetManager.executePromptOnRemoteTarget(withCardContext(message), botId, {
       signal,
+      chatId: session.id,
       attachments: message.attachments,
+      isPlanOnly: chosenExecutionMode.getState() === "plan",
       onDetour: () => chatStore.patchMessage(session.id, replyId, { content: `${placeholder}\n\nIt gets this by the cloud, which can take five minutes.` }),
       onBreak: (isBroken) => chatStore.patchMessage(session.id, replyId, {
         content: isBroken ? `📡 **The connection to ${label} has broken off.** It works on, and this device tries to reach it again…` : placeholder,

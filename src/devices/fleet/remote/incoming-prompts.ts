@@ -21,9 +21,9 @@ const keptMs = 30 * 60_000;
 /** What other devices have this studio do, by what they call it: one can come by the door and by the cloud. */
 const prompts = new Map<string, IncomingPrompt>();
 
-/** Each device has a chat of its own: the owner's screen stays as he has left it. */
-export function chatOfDevice(deviceId: string): string {
-  return `session_device_${deviceId}`;
+/** A device's chats are its own: the owner's screen stays as he has left it. */
+export function chatOfDevice(deviceId: string, chatId = ""): string {
+  return `session_device_${deviceId}_${chatId}`;
 }
 
 export function takePrompt({ requestId, device, body }: PeerRequest): void {
@@ -44,8 +44,8 @@ export function beginPrompt(device: PeerRequest["device"], body: unknown, tell: 
   const prompt: IncomingPrompt = { deviceId: device.id, tell, requestId: "", stop: new AbortController(), questions: new Map() };
   prompts.set(id, prompt);
   sendWindowEvent("daravor-remote-fleet-prompt", {
-    cloudCommandId: id, prompt: asked.prompt, attachments: asked.attachments ?? [], ...(asked.botId && { botId: asked.botId }), fromDevice: device.name,
-    sessionId: chatOfDevice(device.id), signal: prompt.stop.signal, ask: (text, over) => ask(prompt, text, over),
+    cloudCommandId: id, prompt: asked.prompt, attachments: asked.attachments ?? [], isPlanOnly: asked.isPlanOnly, ...(asked.botId && { botId: asked.botId }), fromDevice: device.name,
+    sessionId: chatOfDevice(device.id, asked.chatId), signal: prompt.stop.signal, ask: (text, over) => ask(prompt, text, over),
   });
   return prompt;
 }

@@ -5,7 +5,7 @@ import {
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { PeerRequest } from "#common/operations/fleet-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { findSession } from "#conversation/session/chat-store.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { z } from "zod";
@@ -75,7 +75,8 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
   },
 
   async "remote-chat"(_core, { device }) {
-    const messages = findSession(chatOfDevice(device.id))?.messages.slice(-mostMessages) ?? [];
+    const chats = chatStore.getState().sessions.filter(({ id }) => id.startsWith(chatOfDevice(device.id)));
+    const messages = chats.toSorted((a, b) => b.updatedAt - a.updatedAt)[0]?.messages.slice(-mostMessages) ?? [];
     return { ok: true, messages: messages.map(({ id, role, content, timestamp }) => ({ id, role, content, timestamp })) };
   },
 

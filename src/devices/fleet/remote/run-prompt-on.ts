@@ -12,7 +12,9 @@ import { OutOfReach, sendPrompt } from "./send-prompt.ts";
 /** By the device's own door, or else by the cloud. Under one id, so that it runs once. */
 export async function runPromptOn(core: FleetCore, target: FleetDevice, prompt: string, botId: string, work: RemotePromptWork): Promise<string> {
   const attachments = await asSentFiles(work.attachments ?? []);
-  const asked: PromptRequest = { promptId: createId("rp", 8), prompt, botId, ...(attachments.length > 0 && { attachments }) };
+  const asked: PromptRequest = {
+    promptId: createId("rp", 8), prompt, botId, isPlanOnly: work.isPlanOnly, chatId: work.chatId, ...(attachments.length > 0 && { attachments }),
+  };
   if (!isGatewayOpen() || !accountOf(core)) return sendPrompt(core, target, asked, work);
 
   const byCloud = () => {

@@ -32,11 +32,11 @@ export function createSessionControl(core: FleetCore): SessionControl {
       const target = asFleetDevice(given);
       const [name, os] = [nameOf(target), target.os];
       const localBeforeRemoteBotId = localBot();
-      showBot(target.activeBotId);
       core.update({
         remoteControlTarget: target, remoteViewMode: "remote", localBeforeRemoteBotId, remoteSessionRejectedNotice: undefined, remoteProblem: undefined,
         lastStatusMessage: `📡 Remoted into ${name} (${os.toUpperCase()}). Your UI is now mirroring ${name} — use the top switcher to toggle between [📡 Remote UI] and [💻 My UI]!`,
       });
+      showBot(target.activeBotId);
       core.manager.recordRemoteAuditEntry({
         controllerDevice: ownName("My Desktop PC"), targetDevice: name, targetOs: os || "android", actionType: "session_start",
         summary: `Started remote control session on "${name}" (${target.ip})`,
@@ -53,8 +53,8 @@ export function createSessionControl(core: FleetCore): SessionControl {
 
     stopRemoteControl() {
       const { remoteControlTarget: target, localBeforeRemoteBotId } = core.getState();
-      showBot(localBeforeRemoteBotId);
       core.update({ ...notControlling, lastStatusMessage: "Switched back to controlling your local Vyra Bot device." });
+      showBot(localBeforeRemoteBotId);
       if (!target) return;
       line.abort();
       core.manager.recordRemoteAuditEntry({
@@ -69,27 +69,27 @@ export function createSessionControl(core: FleetCore): SessionControl {
       if (!target) return core.update({ remoteViewMode: "local" });
       const name = nameOf(target);
       if (mode === "local") {
-        showBot(localBeforeRemoteBotId);
-        return core.update({
+        core.update({
           remoteViewMode: "local", lastStatusMessage: `💻 Viewing My Local UI (${ownName("this device")}). Click "📡 Remote UI" in the top switcher to flip back to ${name}!`,
         });
+        return showBot(localBeforeRemoteBotId);
       }
-      const saved = localBot();
-      showBot(target.activeBotId);
       core.update({
-        remoteViewMode: "remote", localBeforeRemoteBotId: saved, lastStatusMessage: `📡 Viewing & Controlling Remote UI: ${name} (${target.os.toUpperCase()}).`,
+        remoteViewMode: "remote", localBeforeRemoteBotId: localBot(), lastStatusMessage: `📡 Viewing & Controlling Remote UI: ${name} (${target.os.toUpperCase()}).`,
       });
+      showBot(target.activeBotId);
     },
 
     applyRemoteSessionRejectedByTarget(deviceId, deviceName) {
       line.abort();
-      showBot(core.getState().localBeforeRemoteBotId);
+      const { localBeforeRemoteBotId } = core.getState();
       const name = deviceName || "Remote Device";
       const message = `"${name}" manually rejected your remote control session and took back local control.`;
       core.update({
         ...notControlling, lastStatusMessage: `🚫 Remote Session Rejected: ${message}`,
         remoteSessionRejectedNotice: { rejectedByDeviceId: deviceId, rejectedByDeviceName: name, rejectedAt: Date.now(), message },
       });
+      showBot(localBeforeRemoteBotId);
       core.manager.recordRemoteAuditEntry({
         controllerDevice: ownName("This Device"), targetDevice: name, targetOs: "android", actionType: "session_rejected",
         summary: `${name} rejected remote session and took back local control`,
