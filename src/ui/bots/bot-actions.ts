@@ -22,7 +22,7 @@ export function botActions(bot: BotRecord, { onStudio, onDelete }: Record<"onStu
     ...(sealedDaravorBase64 ? [] : [{ label: "Seal it for another computer", icon: Download, onSelect: () => void saveSealed(id) }]),
     "line",
     ...(pinnedToSidebar ? [{ label: "Take it off the list", icon: PinOff, onSelect: () => void botManager.undockBotFromSidebar(id) }] : []),
-    { label: `Delete ${name}…`, icon: Trash2, onSelect: onDelete },
+    { label: `Delete ${name}…`, icon: Trash2, isDangerous: true, onSelect: onDelete },
   ];
 }
 

@@ -37,6 +37,10 @@ a { color: var(--accent) }
 .result { display: block; margin-top: 12px; color: var(--done) }
 #quickNotesPad { height: 110px; margin-bottom: 8px; font-family: ui-monospace, monospace }
 #customBotInjectedBody > :first-child { margin-top: 0 }
+/* It scrolls by itself, so that the bar below a wide table is in sight, and so are its headings. */
+.own-page { max-height: calc(100dvh - 24px) }
+.own-page :where(thead th) { position: sticky; top: -12px; background: var(--raised); box-shadow: 0 1px var(--line) }
+.own-page > footer { position: sticky; left: 0; margin-top: 16px; color: #71717a; font-size: 10px }
 :where([data-look=own]) { color-scheme: light }
 :where([data-look=own]) body { background: #fff; color: #111 }
 :where([data-look=own]) .card { padding: 0; border: 0; background: none }
@@ -44,7 +48,7 @@ a { color: var(--accent) }
 .stack { margin: 10px 0 }
 .stack h3 { margin: 0; font-size: 13px }
 .stack li { color: var(--soft) }
-@media print { .not-printed, button { display: none } body { background: #fff; color: #000 } .card { border: 0; background: none } }
+@media print { .not-printed, button { display: none } body { background: #fff; color: #000 } .card { max-height: none; border: 0; background: none } }
 .proof { position: relative; max-height: 310px; max-width: 553px; margin: 0 auto 10px; aspect-ratio: 25 / 14; border: 2px dashed #f04747; background: #18181e }
 .safe-zone { position: absolute; inset: 2%; border: 2px dashed #22d3ee }
 #zoneGrid { position: absolute; inset: 6%; display: grid; grid-template-columns: repeat(5, 1fr); gap: 4px; opacity: 0.85 }

@@ -1,7 +1,6 @@
 import type { AppBot } from "./app-bot.ts";
 import { freightCalculator } from "./freight-calculator.ts";
 import { genericApp } from "./generic-app.ts";
-import { card } from "./html.ts";
 import { packingTable } from "./packing-table.ts";
 import { playmatPrint } from "./playmat-print.ts";
 
@@ -22,9 +21,8 @@ export function isOwnBody(html: string): boolean {
 /** The page that the bot has written itself, else the one that the studio has for it. */
 export function buildSpecializedBodyForBot(bot: AppBot, customBody = ""): string {
   if (!isOwnBody(customBody)) return (specialised[bot.id] ?? genericApp)(bot);
-  return card({
-    badge: "⚡ LIVE CUSTOM BOT WEB APP MODULE",
-    pill: "Hot-Reloaded via open_bot_workspace_ui",
-    content: `<div id="customBotInjectedBody">${customBody}</div>`,
-  });
+  return `<section class="card own-page">
+  <div id="customBotInjectedBody">${customBody}</div>
+  <footer class="not-printed">⚡ LIVE CUSTOM BOT WEB APP MODULE · Hot-Reloaded via open_bot_workspace_ui</footer>
+</section>`;
 }

@@ -4,10 +4,13 @@ import { botIdInAddress } from "#bots/apps/app-address.ts";
 import { workspaceOf } from "#bots/apps/workspace-of.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Menu } from "../../kit/overlays/Menu.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
+
+const noCloud = { hint: "This studio isn't connected to a cloud.", isDisabled: true };
 
 /** Where the data of a bot's app are. */
 export function AppMenu({ url }: { url: string }) {
@@ -18,6 +21,7 @@ export function AppMenu({ url }: { url: string }) {
     void openBotDatabase().then((database) => setIsLocalOnly(database.isBotLocalOnly(workspaceId, botId)));
   }, [workspaceId, botId]);
   if (!botId) return null;
+  const hasCloud = BrandConfig.activeCloudGatewayUrl !== "";
 
   async function keepHere() {
     const database = await openBotDatabase();
@@ -46,8 +50,8 @@ export function AppMenu({ url }: { url: string }) {
       entries={[
         { label: "Keep on this device", hint: "No backup takes them along.", isChecked: isLocalOnly, onSelect: () => void keepHere() },
         "line",
-        { label: "Back up now", onSelect: () => void backUp() },
-        { label: "Restore the backup", hint: "What is newer here stays.", onSelect: () => void restore() },
+        { label: "Back up now", ...(hasCloud ? {} : noCloud), onSelect: () => void backUp() },
+        { label: "Restore the backup", ...(hasCloud ? { hint: "What is newer here stays." } : noCloud), onSelect: () => void restore() },
       ]}
     />
   );

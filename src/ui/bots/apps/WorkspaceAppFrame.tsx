@@ -12,6 +12,7 @@ import { classes } from "../../kit/classes.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
+import { Spinner } from "../../kit/signs/Spinner.tsx";
 import { AppFrame } from "./app-frame.ts";
 import { connectDatabase } from "./connect-database.ts";
 import { sendAppPrompt } from "./send-app-prompt.ts";
@@ -28,6 +29,7 @@ type Problem = "unknown" | "given up" | null;
 export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFrameProps) {
   const element = useRef<HTMLIFrameElement>(null);
   const [problem, setProblem] = useState<Problem>(null);
+  const [isHere, setIsHere] = useState(false);
   const botId = botIdInAddress(url);
   // With another project, the app shows what it holds there.
   const workspaceId = useServiceState(projectHub, () => workspaceOf(botId));
@@ -60,7 +62,17 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
 
   return (
     <div className={classes("absolute inset-0 flex", !isActive && "pointer-events-none opacity-0")} inert={!isActive}>
-      {problem === null && <iframe ref={element} title={title || "App"} sandbox={appFrameSandbox} className="size-full border-0 bg-pane" />}
+      {problem === null && !isHere && <span className="absolute inset-0 grid place-items-center"><Spinner /></span>}
+      {problem === null && (
+        <iframe
+          ref={element}
+          title={title || "App"}
+          sandbox={appFrameSandbox}
+          onLoad={() => setIsHere(true)}
+          // Until its page comes, it is white.
+          className={classes("size-full border-0 bg-pane", !isHere && "opacity-0")}
+        />
+      )}
       {problem === "unknown" && <EmptyState icon={AppWindow}>The bot of this app isn't here any more. Close the tab.</EmptyState>}
       {problem === "given up" && (
         <EmptyState icon={AppWindow} action={<Button onClick={() => setProblem(null)}>Try again</Button>}>

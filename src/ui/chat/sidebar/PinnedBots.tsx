@@ -21,7 +21,7 @@ export function PinnedBots({ isRail = false, onChoose }: PinnedBotsProps) {
   // A project's chat may be with another bot than the one that was chosen last.
   const speakerId = useChatBot()?.id;
   return (
-    <ul aria-label="Bots" className={isRail ? "flex flex-col items-center gap-1" : "grid max-h-36 shrink-0 grid-cols-[repeat(auto-fill,minmax(64px,1fr))] overflow-y-auto px-2"}>
+    <ul aria-label="Bots" className={isRail ? "flex flex-col items-center gap-1" : "grid max-h-50 shrink-0 grid-cols-[repeat(auto-fill,minmax(64px,1fr))] overflow-y-auto px-2"}>
       {listPinnedBots({ bots, activeBotId }).map((bot) => {
         const isActive = bot.id === speakerId;
         return (
@@ -48,7 +48,7 @@ export function PinnedBots({ isRail = false, onChoose }: PinnedBotsProps) {
           </BotMenu>
         );
       })}
-      <li className={isRail ? "" : "grid place-items-center"}>
+      <li className={isRail ? "" : "flex justify-center pt-2.5"}>
         <IconButton icon={Plus} label="Open Bot Market" onClick={() => sendWindowEvent("daravor-open-bot-market")} />
       </li>
     </ul>

@@ -61,9 +61,9 @@ export function FaceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (statu
 
   return (
     <div className="flex flex-wrap gap-5" {...drop}>
-      <div className="mx-auto flex w-60 shrink-0 flex-col gap-3">
+      <div className="mx-auto flex w-64 shrink-0 flex-col gap-3">
         <div className={classes("rounded-dialog", isOver && "ring-2 ring-accent")} aria-busy={work !== null}>
-          <BotFace botId={bot.id} botName={bot.name} {...lookOf(bot)} size="stage" customSizePx={240} isActiveBot />
+          <BotFace botId={bot.id} botName={bot.name} {...lookOf(bot)} size="stage" customSizePx={256} isActiveBot />
         </div>
         <div className="flex flex-wrap gap-2">
           <FileButton accept="image/*" onFiles={([picture]) => void takePhoto(picture)}>Choose a picture</FileButton>

@@ -1,4 +1,4 @@
-import { ChevronDown } from "lucide-react";
+import { ChevronsUpDown } from "lucide-react";
 import { useEffect, useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
@@ -7,7 +7,8 @@ import { newVoice, voiceInUse } from "#bots/voices/voice-profile.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { kokoroVoiceOptions } from "#voice/catalogue/kokoro-voices.ts";
 import { geminiVoicePersonaTable } from "#voice/catalogue/voice-personas.ts";
-import { Button } from "../../kit/controls/Button.tsx";
+import { classes } from "../../kit/classes.ts";
+import { choiceLook, fieldLook, useFieldLink } from "../../kit/fields/field-context.ts";
 import { Menu } from "../../kit/overlays/Menu.tsx";
 import type { VoiceToActivate } from "./activate-voice.ts";
 import { auditionBot } from "./audition-bot.ts";
@@ -29,6 +30,7 @@ const companionsOf = (gender: string) => companions[gender === "Female" ? "Femal
 export function VoiceMenu({ bot, onActivate, onDescription, onStatus }: VoiceMenuProps) {
   const [savedVoices, setSavedVoices] = useState<readonly SavedCustomVoice[]>([]);
   useEffect(() => void botManager.getSavedCustomVoices().then(setSavedVoices), [bot]);
+  const link = useFieldLink();
   const { id, name } = bot;
   const voice = voiceInUse(bot, loadSettings());
   const isLocal = voice.engine === "kokoro";
@@ -64,10 +66,10 @@ export function VoiceMenu({ bot, onActivate, onDescription, onStatus }: VoiceMen
   return (
     <Menu
       trigger={
-        <Button className="w-full min-w-0 justify-between">
-          <span className="truncate">{current}</span>
-          <ChevronDown aria-hidden className="-mr-1 size-3.5!" />
-        </Button>
+        <button type="button" {...link} className={classes(fieldLook, choiceLook)}>
+          <span className="min-w-0 flex-1 truncate">{current}</span>
+          <ChevronsUpDown aria-hidden className="size-3.5 text-soft" />
+        </button>
       }
       entries={[
         { label: "⭐ Aoede (My Default Voice)", onSelect: () => void takeDefault() },
