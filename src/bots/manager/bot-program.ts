@@ -3,7 +3,8 @@ import type { BotRecord } from "./bot-records.ts";
 import { completeSteps } from "./checklist.ts";
 import { joinUnique } from "./join-unique.ts";
 
-const criticFeature = "Autonomous Critic-Actor State Machine + STATE.md Memory";
+/** Stands among the features of each bot that was made here; its owner can't ask for it. */
+export const criticFeature = "Autonomous Critic-Actor State Machine + STATE.md Memory";
 const defaultCriticRules = [
   "1. PLAN-ACT-VERIFY STATE MACHINE: Break multi-step tasks into a checklist (set_task_checklist) and execute strictly one micro-step at a time.",
   "2. BEFORE/AFTER DOM REFLECTION: After every click or type, verify whether the URL, DOM elements, or toast notifications changed before marking a step done.",

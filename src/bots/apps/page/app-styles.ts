@@ -34,6 +34,7 @@ a { color: var(--accent) }
 :where(th, td), .table th, .table td { padding: 6px 8px; border-bottom: 1px solid var(--line); text-align: left }
 :where(th), .table th { color: var(--soft); font-weight: 500 }
 .row { display: flex; gap: 8px; align-items: center; justify-content: space-between; padding: 6px 0; border-top: 1px solid var(--line) }
+.row .btn { flex: none }
 .result { display: block; margin-top: 12px; color: var(--done) }
 #quickNotesPad { height: 110px; margin-bottom: 8px; font-family: ui-monospace, monospace }
 #customBotInjectedBody > :first-child { margin-top: 0 }

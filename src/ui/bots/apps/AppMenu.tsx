@@ -4,7 +4,7 @@ import { botIdInAddress } from "#bots/apps/app-address.ts";
 import { workspaceOf } from "#bots/apps/workspace-of.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { BrandConfig } from "#settings/brand-config.ts";
+import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Menu } from "../../kit/overlays/Menu.tsx";
@@ -21,7 +21,7 @@ export function AppMenu({ url }: { url: string }) {
     void openBotDatabase().then((database) => setIsLocalOnly(database.isBotLocalOnly(workspaceId, botId)));
   }, [workspaceId, botId]);
   if (!botId) return null;
-  const hasCloud = BrandConfig.activeCloudGatewayUrl !== "";
+  const hasCloud = isCloudGatewayConnected();
 
   async function keepHere() {
     const database = await openBotDatabase();

@@ -2,7 +2,7 @@ import { Bot, Ellipsis, MessageSquare, PackagePlus, Pin, Plus, SearchX } from "l
 import { Suspense, useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
-import { BrandConfig } from "#settings/brand-config.ts";
+import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { BotIcon } from "../../chat/sidebar/BotIcon.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
 import { FileButton } from "../../kit/controls/FileButton.tsx";
@@ -42,7 +42,6 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
   const [publishing, setPublishing] = useState<BotRecord | null>(null);
   const [inStudio, setInStudio] = useState("");
   const [deleting, setDeleting] = useState<BotRecord | null>(null);
-  const hasMarket = BrandConfig.activeCloudGatewayUrl !== "";
   const isOwn = ({ isOfficial, isSelfProgrammed, sealedDaravorBase64 }: BotRecord) => !isOfficial && (isSelfProgrammed || sealedDaravorBase64 !== undefined);
   const shown = bots.filter((bot) => isOwn(bot) === (view === "local")
     && `${bot.name} ${bot.shortDescription} ${bot.category}`.toLowerCase().includes(wanted.trim().toLowerCase()));
@@ -85,7 +84,7 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
               align="end"
               trigger={<IconButton icon={Ellipsis} size="small" label={`More for ${bot.name}`} />}
               entries={[
-                ...(isOwn(bot) && !bot.sealedDaravorBase64 ? [{ label: "Offer it to others…", icon: PackagePlus, ...(hasMarket ? {} : noMarket), onSelect: () => setPublishing(bot) }] : []),
+                ...(isOwn(bot) && !bot.sealedDaravorBase64 ? [{ label: "Offer it to others…", icon: PackagePlus, ...(isCloudGatewayConnected() ? {} : noMarket), onSelect: () => setPublishing(bot) }] : []),
                 ...botActions(bot, { onStudio: () => setInStudio(bot.id), onDelete: () => setDeleting(bot) }),
               ]}
             />

@@ -17,7 +17,7 @@ export function VoiceMachine({ onStatus }: { onStatus: (status: string) => void 
   }
 
   return (
-    <div className="flex flex-wrap items-center gap-2 text-soft">
+    <div className="col-span-full -mt-1 flex flex-wrap items-center gap-2 text-soft">
       <span>{`${signs[hardwareTier] ?? "🖥️"} ${deviceModel} (${Math.round(totalMemoryGb)}GB RAM • ${cpuCores} Cores${hasWebGpu ? " • WebGPU" : ""})`}</span>
       <Pill>{installedPackLabel}</Pill>
       {hardwareTier === "tier2_flagship_mobile" && !mobileQ4Installed && <Button size="small" onClick={install}>📥 Install 45MB Q4 Pack</Button>}

@@ -10,6 +10,7 @@ import { geminiVoicePersonaTable } from "#voice/catalogue/voice-personas.ts";
 import { classes } from "../../kit/classes.ts";
 import { choiceLook, fieldLook, useFieldLink } from "../../kit/fields/field-context.ts";
 import { Menu } from "../../kit/overlays/Menu.tsx";
+import type { MenuEntry } from "../../kit/overlays/menu-entries.tsx";
 import type { VoiceToActivate } from "./activate-voice.ts";
 import { auditionBot } from "./audition-bot.ts";
 
@@ -26,6 +27,11 @@ const companions = {
   Male: { geminiVoiceName: "Fenrir", kokoroVoiceId: "am_onyx", secondaryKokoroVoiceId: "am_fenrir" },
 } as const;
 const companionsOf = (gender: string) => companions[gender === "Female" ? "Female" : "Male"];
+
+function byGender<Voice extends { gender: string }>(source: string, voices: readonly Voice[], entryOf: (voice: Voice) => MenuEntry): MenuEntry[] {
+  const genders = [...new Set(voices.map(({ gender }) => gender))];
+  return genders.flatMap((gender) => [{ heading: `${source}: ${gender}` }, ...voices.filter((voice) => voice.gender === gender).map(entryOf)]);
+}
 
 export function VoiceMenu({ bot, onActivate, onDescription, onStatus }: VoiceMenuProps) {
   const [savedVoices, setSavedVoices] = useState<readonly SavedCustomVoice[]>([]);
@@ -75,14 +81,12 @@ export function VoiceMenu({ bot, onActivate, onDescription, onStatus }: VoiceMen
         { label: "⭐ Aoede (My Default Voice)", onSelect: () => void takeDefault() },
         ...(savedVoices.length > 0 ? [{ heading: "Your own voices" }] : []),
         ...savedVoices.map((saved) => ({ label: saved.title, hint: saved.description, isChecked: saved === ofOwn, onSelect: () => void takeSaved(saved) })),
-        { heading: "On this computer" },
-        ...kokoroVoiceOptions.map((option) => ({
-          label: `${option.name} (${option.gender})`, isChecked: !ofOwn && isLocal && option.id === voice.kokoroVoiceId,
+        ...byGender("On this computer", kokoroVoiceOptions, (option) => ({
+          label: option.name, isChecked: !ofOwn && isLocal && option.id === voice.kokoroVoiceId,
           onSelect: () => void takeLocal(option.id, option.name, option.gender),
         })),
-        { heading: "Google Gemini" },
-        ...geminiVoicePersonaTable.map(({ geminiVoiceName, gender, stylePrompt }) => ({
-          label: `${geminiVoiceName} (${gender})`, hint: stylePrompt, isChecked: !ofOwn && !isLocal && geminiVoiceName === voice.geminiVoiceName,
+        ...byGender("Google Gemini", geminiVoicePersonaTable, ({ geminiVoiceName, gender, stylePrompt }) => ({
+          label: geminiVoiceName, hint: stylePrompt, isChecked: !ofOwn && !isLocal && geminiVoiceName === voice.geminiVoiceName,
           onSelect: () => void takeGemini(geminiVoiceName, gender),
         })),
       ]}
