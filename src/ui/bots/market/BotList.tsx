@@ -1,5 +1,6 @@
-import { Bot, Ellipsis, MessageSquare, PackagePlus, Pin, Plus, SearchX } from "lucide-react";
+import { Bot, Ellipsis, MessageSquare, PackagePlus, Pin, Plus, RefreshCw, SearchX } from "lucide-react";
 import { Suspense, useState } from "react";
+import { studiosHandle } from "#bots/catalogue/official-bot-catalogue.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
@@ -71,12 +72,15 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
             <div className="min-w-0 flex-1">
               <p className="flex items-center gap-2">
                 <span className="min-w-0 truncate font-semibold">{bot.name}</span>
-                {bot.hasMarketUpdate && <Pill tone="waiting">Update</Pill>}
                 {bot.bountyStatus === "pending_review" && <Pill tone="waiting">In review</Pill>}
               </p>
               <p className="line-clamp-2 text-soft">{bot.shortDescription || bot.badge}</p>
-              <div className="mt-2 flex gap-2">
+              {bot.cloudAuthor && bot.cloudAuthor !== studiosHandle && (
+                <p className="truncate text-label text-soft">{`By ${bot.cloudAuthor} · Installs: ${(bot.cloudInstallsCount ?? 1).toLocaleString()}`}</p>
+              )}
+              <div className="mt-2 flex flex-wrap gap-2">
                 <Button size="small" icon={MessageSquare} onClick={() => onSelect(bot.id)}>Chat</Button>
+                {bot.hasMarketUpdate && <Button size="small" icon={RefreshCw} onClick={() => void botManager.refreshBotFromMarket(bot.id, false).then(() => onStatus(`${bot.name} is up to date.`))}>Update</Button>}
                 {!bot.pinnedToSidebar && <Button size="small" kind="quiet" icon={Pin} onClick={() => void botManager.pinStarterBotIds([bot.id])}>Add to my list</Button>}
               </div>
             </div>
@@ -111,10 +115,13 @@ function Submissions({ submissions, onStatus }: { submissions: readonly unknown[
       {submissions.map((submission, index) => {
         const { id = "", botId = id, name = botId, description = "" } = (submission ?? {}) as Partial<Record<string, string>>;
         return botId && (
-          <div key={`${botId} ${index}`} className="flex items-center gap-2">
-            <p className="min-w-0 flex-1 truncate">{name} <span className="text-soft">{description}</span></p>
+          <div key={`${botId} ${index}`} className="flex items-start gap-2">
+            <div className="min-w-0 flex-1">
+              <p className="font-medium">{name}</p>
+              <p className="text-soft">{description}</p>
+            </div>
             <Button size="small" onClick={() => decide(botId, "reject")}>Reject</Button>
-            <Button size="small" kind="primary" onClick={() => decide(botId, "approve")}>Approve</Button>
+            <Button size="small" onClick={() => decide(botId, "approve")}>Approve</Button>
           </div>
         );
       })}
