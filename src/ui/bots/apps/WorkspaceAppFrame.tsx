@@ -47,7 +47,10 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
       },
       onPrompt: (prompt) => void (botId && sendAppPrompt(botId, prompt)),
       onRequest: (request, isOwners) => database?.answer(request, isOwners),
-      onGivenUp: () => setProblem("given up"),
+      onGivenUp: () => {
+        setProblem("given up");
+        setIsHere(false);
+      },
     });
     const stops = [
       () => app.stop(),

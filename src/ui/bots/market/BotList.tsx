@@ -16,7 +16,7 @@ import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Menu } from "../../kit/overlays/Menu.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import { botActions } from "../bot-actions.ts";
-import { DeleteBotDialog } from "../DeleteBotDialog.tsx";
+import { ResetBotDialog } from "../ResetBotDialog.tsx";
 import { FacesForAll } from "./FacesForAll.tsx";
 import { PublishDialog } from "./PublishDialog.tsx";
 
@@ -42,7 +42,7 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
   const [wanted, setWanted] = useState("");
   const [publishing, setPublishing] = useState<BotRecord | null>(null);
   const [inStudio, setInStudio] = useState("");
-  const [deleting, setDeleting] = useState<BotRecord | null>(null);
+  const [resetting, setResetting] = useState<BotRecord | null>(null);
   const isOwn = ({ isOfficial, isSelfProgrammed, sealedDaravorBase64 }: BotRecord) => !isOfficial && (isSelfProgrammed || sealedDaravorBase64 !== undefined);
   const shown = bots.filter((bot) => isOwn(bot) === (view === "local")
     && `${bot.name} ${bot.shortDescription} ${bot.category}`.toLowerCase().includes(wanted.trim().toLowerCase()));
@@ -89,7 +89,7 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
               trigger={<IconButton icon={Ellipsis} size="small" label={`More for ${bot.name}`} />}
               entries={[
                 ...(isOwn(bot) && !bot.sealedDaravorBase64 ? [{ label: "Offer it to others…", icon: PackagePlus, ...(isCloudGatewayConnected() ? {} : noMarket), onSelect: () => setPublishing(bot) }] : []),
-                ...botActions(bot, { onStudio: () => setInStudio(bot.id), onDelete: () => setDeleting(bot) }),
+                ...botActions(bot, { onStudio: () => setInStudio(bot.id), onReset: () => setResetting(bot) }),
               ]}
             />
           </li>
@@ -101,7 +101,7 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
         if (status) onStatus(status);
       }} />}
       <Suspense>{inStudio && <BotStudio botId={inStudio} onClose={() => setInStudio("")} />}</Suspense>
-      <DeleteBotDialog bot={deleting} onClose={() => setDeleting(null)} />
+      <ResetBotDialog bot={resetting} onClose={() => setResetting(null)} />
     </>
   );
 }
