@@ -1,4 +1,7 @@
-/** The look of all apps. Pages that bots write use the same classes. */
+/**
+ * The look of all apps. Pages that bots write use the same classes. Such a page scrolls by itself: the bar below a wide
+ * table stays in sight, and so do its headings.
+ */
 export const appStyles = `
 :root { color-scheme: dark; --line: #27272a; --raised: #111116; --soft: #a1a1aa; --accent: #fde68a; --failed: #f04747; --done: #34d399 }
 * { box-sizing: border-box }
@@ -38,9 +41,8 @@ a { color: var(--accent) }
 .result { display: block; margin-top: 12px; color: var(--done) }
 #quickNotesPad { height: 110px; margin-bottom: 8px; font-family: ui-monospace, monospace }
 #customBotInjectedBody > :first-child { margin-top: 0 }
-/* It scrolls by itself, so that the bar below a wide table is in sight, and so are its headings. */
 .own-page { max-height: calc(100dvh - 24px) }
-.own-page :where(thead th) { position: sticky; top: -12px; background: var(--raised); box-shadow: 0 1px var(--line) }
+.own-page :where(thead th) { position: sticky; top: -12px; background: linear-gradient(var(--line), var(--line)) bottom / 100% 1px no-repeat, var(--raised) }
 .own-page > footer { position: sticky; left: 0; margin-top: 16px; color: #71717a; font-size: 10px }
 :where([data-look=own]) { color-scheme: light }
 :where([data-look=own]) body { background: #fff; color: #111 }
