@@ -4,10 +4,12 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ConfirmDialog } from "../../kit/overlays/ConfirmDialog.tsx";
+import { needsGeminiKey, useGeminiKey } from "../use-gemini-key.ts";
 
 /** Has a portrait drawn for each bot. */
 export function FacesForAll({ onStatus }: { onStatus: (status: string) => void }) {
   const count = useServiceState(botManager, ({ bots }) => bots.length);
+  const hasKey = useGeminiKey();
   const [isAsking, setIsAsking] = useState(false);
   const [isDrawing, setIsDrawing] = useState(false);
 
@@ -20,7 +22,7 @@ export function FacesForAll({ onStatus }: { onStatus: (status: string) => void }
 
   return (
     <>
-      <Button icon={Paintbrush} isBusy={isDrawing} onClick={() => setIsAsking(true)}>Faces for all</Button>
+      <Button icon={Paintbrush} isBusy={isDrawing} onClick={() => (hasKey ? setIsAsking(true) : onStatus(needsGeminiKey))}>Faces for all</Button>
       <ConfirmDialog
         isOpen={isAsking}
         title={`Draw faces for all ${count} bots?`}
