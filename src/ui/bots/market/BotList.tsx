@@ -81,7 +81,7 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
               <div className="mt-2 flex flex-wrap gap-2">
                 <Button size="small" icon={MessageSquare} onClick={() => onSelect(bot.id)}>Chat</Button>
                 {bot.hasMarketUpdate && <Button size="small" icon={RefreshCw} onClick={() => void botManager.refreshBotFromMarket(bot.id, false).then(() => onStatus(`${bot.name} is up to date.`))}>Update</Button>}
-                {!bot.pinnedToSidebar && <Button size="small" kind="quiet" icon={Pin} onClick={() => void botManager.pinStarterBotIds([bot.id])}>Add to my list</Button>}
+                {!bot.pinnedToSidebar && <Button size="small" kind="quiet" icon={Pin} onClick={() => void botManager.dockBotToSidebar(bot.id)}>Add to my list</Button>}
               </div>
             </div>
             <Menu
@@ -106,6 +106,10 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
   );
 }
 
+/** They come as the market has them. */
+const textsIn = (submission: unknown) =>
+  Object.fromEntries(Object.entries(submission ?? {}).filter(([, value]) => typeof value === "string")) as Partial<Record<string, string>>;
+
 /** Only those who look after the market get any. */
 function Submissions({ submissions, onStatus }: { submissions: readonly unknown[]; onStatus: (text: string) => void }) {
   const decide = (botId: string, decision: string) => void botManager.reviewBountySubmission(botId, decision).then(({ message }) => onStatus(message));
@@ -113,7 +117,7 @@ function Submissions({ submissions, onStatus }: { submissions: readonly unknown[
     <section className="flex flex-col gap-2">
       <h3 className="caps pt-2">Waiting for review</h3>
       {submissions.map((submission, index) => {
-        const { id = "", botId = id, name = botId, description = "" } = (submission ?? {}) as Partial<Record<string, string>>;
+        const { id = "", botId = id, name = botId, description = "" } = textsIn(submission);
         return botId && (
           <div key={`${botId} ${index}`} className="flex items-start gap-2">
             <div className="min-w-0 flex-1">
