@@ -141,7 +141,7 @@ async function ask<Reply>(
   query: string, options: RequestOptions, schema: z.ZodType<Reply>,
 ): Promise<{ ok: true; reply: Reply } | { ok: false; error: string; told?: string | undefined }> {
   const gateway = gatewayAddress();
-  if (!gateway) return { ok: false, error: "The cloud gateway isn't connected." };
+  if (!gateway) return { ok: false, error: isLocalOnly(loadSettings()) ? "your settings keep everything on this computer." : "this studio isn't connected to a cloud." };
   const answer = await request(`${gateway}/v1/bot-db/snapshot${query}`, {
     ...options,
     headers: {

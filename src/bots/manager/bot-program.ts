@@ -84,7 +84,7 @@ export function withHeading({ name }: BotRecord, text: string): string {
 }
 
 /** What sets the bot apart from any other new one. */
-export function ownFeatures({ customFeatures }: BotRecord): string[] {
+export function ownFeatures({ customFeatures }: Pick<BotRecord, "customFeatures">): string[] {
   return customFeatures.filter((feature) => feature !== usualFeature && feature !== criticFeature);
 }
 
