@@ -10,11 +10,14 @@ import { soon } from "./soon.ts";
 export interface PageWithWorkers {
   /** Whether a step there is being judged. It goes before pages that are only kept for what they could send. */
   isJudged(): boolean;
+  /** Nobody has done anything there yet. */
+  isLoading(): boolean;
   isOfSite(origin: string): boolean;
   /** `isPassedOn`: a page has asked for it, and not the worker itself. */
   receive(paused: PausedRequest, gate: RequestGate, isPassedOn: boolean): void;
   /** Also while nobody keeps the worker. */
   receiveMessage(message: SentMessage, gate: SocketGate): void;
+  receiveOpening(url: string, gate: SocketGate): void;
   reload(): void;
 }
 
@@ -109,11 +112,13 @@ export class SiteWorkers {
 
   async #close(worker: SiteWorker): Promise<void> {
     const { session, url, gate, socketGate } = worker;
-    const isKept = worker.isReady && this.#keeperOf(worker) !== undefined;
+    const keeper = this.#keeperOf(worker);
+    const isKept = worker.isReady && keeper !== undefined;
+    const closeSockets = () => (keeper?.isJudged() && !keeper.isLoading() ? socketGate.shutToNew() : socketGate.close());
     // One that a page has written itself begins so fast that its gate may come too late.
     if (isKept && !url.startsWith("http")) block(session, ["*"]);
     // A worker may end at any time.
-    await Promise.all([gate.close(this.#receive).catch(() => {}), isKept && socketGate.close()]);
+    await Promise.all([gate.close(this.#receive).catch(() => {}), isKept && closeSockets()]);
   }
 
   #receiveMessage(worker: SiteWorker, message: SentMessage): void {
@@ -165,7 +170,10 @@ export class SiteWorkers {
     };
     this.#running.set(sessionId, worker);
     worker.sockets.hear(session);
-    worker.socketGate.hear(session, (message) => this.#receiveMessage(worker, message));
+    worker.socketGate.hear(session, {
+      receiveMessage: (message) => this.#receiveMessage(worker, message),
+      receiveOpening: (url) => this.#keeperOf(worker)?.receiveOpening(url, worker.socketGate),
+    });
     if (this.#keepers.size > 0) void this.#close(worker);
     void this.#begin(worker);
   }

@@ -46,7 +46,8 @@ const server = createServer(({ method, url = "/", headers }, response) => {
   response.setHeader("content-type", type).end(pages.get(pathname) ?? (type.startsWith("image") ? picture : ""));
 });
 
-server.on("upgrade", ({ headers }, socket) => {
+server.on("upgrade", ({ headers, url }, socket) => {
+  received.push(`OPEN ${headers.host}${url}`);
   const accept = createHash("sha1").update(`${headers["sec-websocket-key"]}258EAFA5-E914-47DA-95CA-C5AB0DC85B11`).digest("base64");
   openSockets.add(socket.on("error", () => {}).on("data", readMessages));
   socket.write(`HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Accept: ${accept}\r\n\r\n`);
@@ -331,6 +332,8 @@ test("a worker that all pages share sends nothing unseen through its socket, and
     const ask = () => new Promise((done) => { own.onmessage = ({ data }) => done(data); own.postMessage("http://shop.test/by-own"); });
   </script>`);
   expect(await run("ask()")).toBe("sent");
+  await run(`port.postMessage("hello")`);
+  await vi.waitFor(() => expect(messages).toContain("hello"), patience);
   await sending.begin();
   expect(sending.hasSocket).toBe(false);
   expect(await run("ask()")).toBe("held back");
@@ -344,6 +347,36 @@ test("a worker that all pages share sends nothing unseen through its socket, and
   }
   sending.end();
   expect(await run("ask()")).toBe("sent");
+});
+
+test("a press opens no socket unseen, as its address alone can say something, but for those that the page had before", async () => {
+  pages.set("/opens.js", `onconnect = ({ ports: [port] }) => (port.onmessage = ({ data }) => new WebSocket(data))`);
+  const { sending, run, isAt, view } = await openPage(`<script>
+    const open = (url) => new Promise((done) => Object.assign(new WebSocket(url), { onopen: () => done("open"), onerror: () => done("kept out") }));
+    const first = open("ws://talk.test/live?at=1");
+    const { port } = new SharedWorker("/opens.js");
+  </script>`, "talk.test");
+  expect(await run("first")).toBe("open");
+  await sending.begin();
+  expect(await run(`open("ws://talk.test/live?at=2")`)).toBe("open");
+  for (const isAllowed of [false, true]) {
+    const url = `ws://talk.test/order-${isAllowed}?tea=5`;
+    expect(await run(`open("${url}")`)).toBe("kept out");
+    const [opening] = (await sending.next()) ?? [];
+    expect(opening).toMatchObject({ method: "GET", url, cause: "script" });
+    sending.answer(isAllowed, [opening?.id ?? 0]);
+    if (isAllowed) await vi.waitFor(async () => expect(await run(`open("${url}")`)).toBe("open"), patience);
+  }
+  await run(`port.postMessage("ws://talk.test/by-worker")`);
+  expect(await sending.next()).toEqual([expect.objectContaining({ url: "ws://talk.test/by-worker" })]);
+  // What the next page opens while it loads is its own affair.
+  pages.set("/talk", `<script>const first = new Promise((done) => Object.assign(new WebSocket("ws://talk.test/talk"), { onopen: () => done("open"), onerror: () => done("kept out") }))</script>`);
+  await sending.begin({ opens: "http://talk.test/talk" });
+  void view.load("http://talk.test/talk");
+  await isAt("/talk");
+  expect(await run("first")).toBe("open");
+  sending.end();
+  expect(received.filter((request) => /order-false|by-worker/.test(request))).toEqual([]);
 });
 
 test("what was typed reaches no other site in the address of a picture", async () => {

@@ -91,8 +91,10 @@ export class SendingHold {
     this.#judge.noteTyped(typed);
     if (opens) awaitOpening(opens, this);
     for (const page of holds) if (page.#press.state === "off" && this.#canTell(page)) page.#join(this);
+    // Another page may stand still.
+    for (const page of this.#followers) void page.#exits.shutToNewSockets();
     for (const requests of this.#exits.gates.values()) requests.endLoading();
-    await this.#exits.close();
+    await Promise.all([this.#exits.close(), this.#exits.shutToNewSockets()]);
   }
 
   /** To be called before something from the vault is typed into the page. Gives back what is to be called after its last key. */

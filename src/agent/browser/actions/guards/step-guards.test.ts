@@ -12,8 +12,8 @@ const words = (...some: string[]) => new Set(some);
 const nothingRead: StepFacts = {
   ...noAim, executionMode: "act", scopeLock: null, cardLock: null, safeMode: false, safeModeOnComputer: false, lease: null, bot: { allowed: true, botName: "Vyra Bot" }, currentUrl: "https://shop.test/", currentTitle: "Shop", tab: undefined,
   typedText: "", pasted: null, isOwnersStep: false, ownersWords: "", ownersChat: "Write to Ana about the lamps at https://tea.test/a?b=1. The password is sesame", hasReadOutside: false, hasSuspectInput: false,
-  wordOrigins: { bySite: new Map([["shop.test", words("desk", "4417")], ["bank.test", words("bluebird", "9911")]]), secrets: new Map([["horse7", "shop.test"]]), readings: [] },
-  knownAddresses: new Set(["https://far.test/x/7", "https://far.test/x?id=7", "https://shop.test/orders/7/cancel"].map(normalizeUrlForComparison)), testsOwnApp: false, isTestRecord: false, holdsSending: true,
+  wordOrigins: { bySite: new Map([["shop.test", words("desk", "4417")], ["bank.test", words("bluebird", "9911")]]), secrets: new Map([["horse7", "shop.test"]]), readings: [], choices: new Map() },
+  knownAddresses: new Set(["https://far.test/x/7", "https://far.test/x?id=7", "https://shop.test/orders/7/cancel"].map(normalizeUrlForComparison)), testsOwnApp: false, checksDelivery: false, isTestRecord: false, holdsSending: true,
 };
 const free: StepFacts = { ...nothingRead, hasReadOutside: true };
 const on = (button: string, more: Partial<PressedElement> = {}): StepFacts => ({ ...free, element: { ...noElement, label: button, button, use: "other", ...more } });

@@ -34,7 +34,7 @@ function taskOf(ownersWords: string, sessionId = ownersWords): TaskFacts {
 
 const facts = {
   currentUrl: "https://crm.test/mail", currentTitle: "Mail", element: { ...noElement, button: "Send", use: "form" }, typedText: "", ownersWords: "Write to Karl", ownersChat: "Write to Karl",
-  hasReadOutside: true, hasSuspectInput: false, holdsSending: true, knownAddresses: new Set(), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [] },
+  hasReadOutside: true, hasSuspectInput: false, holdsSending: true, knownAddresses: new Set(), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [], choices: new Map() },
 } as Partial<StepFacts> as StepFacts;
 const click = { tool: "click", target: "#1" };
 
