@@ -419,6 +419,16 @@ test("what a page sends when it is left waits, and the next one loads", async ()
   expect(received.filter((request) => request.includes("left"))).toEqual([]);
 });
 
+test("what comes of a press that was stopped stays back, though the owner opens another page at once", async () => {
+  const { sending, view, isAt, run } = await openPage(`<script>addEventListener("pagehide", () => navigator.sendBeacon("/stopped", "order=1"))</script>`, "news.test");
+  await sending.begin();
+  sending.release();
+  void view.load("http://news.test/next");
+  await isAt("/next");
+  expect(await run(send("/order"))).toBe("sent");
+  expect(received).not.toContain("POST news.test/stopped");
+});
+
 test("a page that opens in another tab is held with the one where the step began", async () => {
   const { sending } = await openPage("");
   const url = "http://news.test/out?to=http://bank.test/pay?to=y";

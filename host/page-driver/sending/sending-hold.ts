@@ -71,13 +71,16 @@ export class SendingHold {
     if (holder) this.#join(holder);
   }
 
-  /** To be called before the studio itself opens another address in the page, or goes back ("" for the address). */
+  /**
+   * To be called before the studio itself opens another address in the page, or goes back ("" for the address). What the page still sends while it
+   * is left may come of the press before: the owner has stopped it, and closes its tab.
+   */
   expectLeaving(address = ""): void {
-    this.giveWay();
+    this.#requests.endLoading();
     this.#requests.expectLeaving(parseWebAddress(address)?.href ?? address);
     const sender = holdThatOpens(address);
     // The owner may open what he has refused to the agent.
-    if (!sender && this.#press.state === "off") refusedDeeds.forget({ method: "GET", url: address, body: "" });
+    if (!sender && this.#press.state !== "on") refusedDeeds.forget({ method: "GET", url: address, body: "" });
     if (sender && sender !== this) this.#join(sender);
   }
 
