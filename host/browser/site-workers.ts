@@ -86,6 +86,10 @@ export class SiteWorkers {
     await Promise.all([...this.#running.values()].map((worker) => this.#close(worker)));
   }
 
+  /**
+   * The service workers stay followed, though the browser then never ends them: of one that nobody follows any more, it loses what pages ask, and
+   * their shared workers never start.
+   */
   release(page: PageWithWorkers): void {
     if (!this.#keepers.delete(page) || this.#keepers.size > 0) return;
     for (const { session, gate, socketGate } of this.#running.values()) {
@@ -93,8 +97,6 @@ export class SiteWorkers {
       socketGate.open();
       block(session, []);
     }
-    // The browser may be closing.
-    this.#letRest().catch(() => {});
   }
 
   readonly #receive = async (paused: PausedRequest, gate: RequestGate) => {
@@ -184,15 +186,6 @@ export class SiteWorkers {
     worker.isReady = true;
     if (this.#keepers.size > 0) await this.#close(worker);
     session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
-  }
-
-  /** As long as somebody follows a service worker, the browser never ends it. */
-  async #letRest(): Promise<void> {
-    const browser = await this.#following;
-    await browser?.send("Target.setAutoAttach", following("shared_worker"));
-    for (const [sessionId, { type }] of this.#running) {
-      if (type === "service_worker" && this.#keepers.size === 0) await browser?.send("Target.detachFromTarget", { sessionId });
-    }
   }
 }
 

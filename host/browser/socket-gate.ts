@@ -116,7 +116,7 @@ export class SocketGate {
     this.#undecided = Math.max(0, this.#undecided - 1);
     if (!isAllowed) this.#refuse();
     // One right after the other: what has waited leaves, and nothing else.
-    if (this.#undecided === 0 && !this.#isStuck) await Promise.all([this.#limit(this.#sessions, -1), this.#limit()]);
+    if (this.#undecided === 0 && !this.#isStuck) await Promise.all([this.#limit(this.#sessions, false), this.#limit()]);
   }
 
   #refuse(): void {
@@ -138,10 +138,10 @@ export class SocketGate {
     if (this.#undecided === 0 && !this.#isStuck) await this.#limit();
   }
 
-  async #limit(sessions: Iterable<DevToolsSession> = this.#sessions, uploadThroughput = standstill): Promise<void> {
-    const conditions = { latency: 0, downloadThroughput: -1, uploadThroughput };
+  async #limit(sessions: Iterable<DevToolsSession> = this.#sessions, isLimited = this.#isClosed): Promise<void> {
+    const conditions = { latency: 0, downloadThroughput: -1, uploadThroughput: standstill };
     const free = this.#isShutToNew ? [...openedPlaces, ...this.#allowedPlaces].map((place) => ({ urlPattern: place, ...conditions })) : [];
-    const matchedNetworkConditions = this.#isClosed ? [...free, { urlPattern: everySocket, ...conditions, offline: this.#isShutToNew }] : [];
+    const matchedNetworkConditions = isLimited ? [...free, { urlPattern: everySocket, ...conditions, offline: this.#isShutToNew }] : [];
     await Promise.all([...sessions].map(async (session) => {
       const problem = await session.send("Network.emulateNetworkConditionsByRule", { matchedNetworkConditions }).then(() => "", String);
       // A frame or a worker may be gone.

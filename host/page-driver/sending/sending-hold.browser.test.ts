@@ -323,7 +323,7 @@ test("a worker that all pages share sends nothing unseen through its socket, and
   const code = `onconnect = ({ ports: [port] }) => (port.onmessage = ({ data }) => {
     if (data.startsWith("http")) return fetch(data, { method: "POST" }).then(() => port.postMessage("sent"), () => port.postMessage("held back"));
     const socket = new WebSocket("ws://shop.test/");
-    socket.onopen = () => socket.send(data);
+    socket.onopen = () => data && socket.send(data);
   })`;
   pages.set("/shared-socket.js", code);
   const { sending, run } = await openPage(`<script>
@@ -332,8 +332,9 @@ test("a worker that all pages share sends nothing unseen through its socket, and
     const ask = () => new Promise((done) => { own.onmessage = ({ data }) => done(data); own.postMessage("http://shop.test/by-own"); });
   </script>`);
   expect(await run("ask()")).toBe("sent");
-  await run(`port.postMessage("hello")`);
-  await vi.waitFor(() => expect(messages).toContain("hello"), patience);
+  received.length = 0;
+  await run(`port.postMessage("")`);
+  await soonReceived("OPEN shop.test/");
   await sending.begin();
   expect(sending.hasSocket).toBe(false);
   expect(await run("ask()")).toBe("held back");
@@ -482,6 +483,8 @@ test("what goes through a socket waits, too, and is gone with its page", async (
   </script>`, "chat.test");
   const path = String(await run("open.then(() => location.pathname)"));
   await vi.waitFor(() => expect(messages).toEqual(['{"type":"ping","at":1}']), patience);
+  // The browser tells of it a little later, but before it answers this.
+  await run("1");
   await sending.begin();
   expect(sending.hasSocket).toBe(false);
   await run(`socket.send('{"type":"ping","at":2}')`);
