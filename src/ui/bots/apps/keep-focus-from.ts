@@ -1,5 +1,6 @@
 const clickCountsMs = 1000;
-const signalMs = 100;
+/** The news of a click comes so late at most where the computer is busy. */
+const signalMs = 500;
 /** A page that wants its first field to have the focus takes it once. */
 const mostThefts = 5;
 const theftsWithinMs = 5000;

@@ -34,6 +34,8 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
   if (isSignIn) return true;
   if (Object.hasOwn(browserToolFacts, tool)) return isFreeInPage(action, facts);
   if (tool === "run_local_script" && isFreeCommand(actionText(action, "command"), actionText(action, "cwd"))) return true;
+  // The host of a stream has given the cue himself, and it stands for one thing.
+  if (tool === "trigger_obs_stream_action" && isOwnersCue(action, facts)) return true;
   // Nobody gets to see more, and nothing but the studio's own lists can change.
   if (reach === null || (reach === "plans" && isPlanAtWork(action, facts))) return true;
   return reachRules[reach].look === "once others were read" && !facts.hasReadOutside;
@@ -42,6 +44,11 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
 /** In plan mode, a plan is what the owner waits for. Elsewhere, its steps are ticked, and what a coding program has delivered is tested. */
 function isPlanAtWork({ tool, steps }: AgentAction, { executionMode, checksDelivery }: StepFacts): boolean {
   return executionMode === "plan" || (tool === "set_task_checklist" && steps === undefined) || (tool === "generate_qa_test_plan" && checksDelivery);
+}
+
+function isOwnersCue(action: AgentAction, { ownersWords }: StepFacts): boolean {
+  const cue = actionText(action, "voiceTranscript").trim().toLowerCase();
+  return cue !== "" && !actionText(action, "gesture") && ownersWords.toLowerCase().includes(cue);
 }
 
 function isFreeInPage(action: AgentAction, facts: StepFacts): boolean {
