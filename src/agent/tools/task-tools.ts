@@ -34,7 +34,7 @@ export const stepsSchema = z.array(stepSchema).catch([]).transform((steps) => st
 
 const setTaskChecklist: ExtendedTool = async (action, context) => {
   const { logActivity, signal } = context;
-  const steps = stepsSchema.parse(action.steps ?? action.checklist ?? action.items);
+  const steps = stepsSchema.parse(action.steps);
   const stepKey = actionText(action, "stepId", "step", "target").trim();
   const status = statusSchema.safeParse(action.status).data;
   if (steps.length === 0 && !(stepKey && status)) {
