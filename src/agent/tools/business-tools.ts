@@ -18,6 +18,9 @@ const cardsSchema = z.array(z.object({
 })).min(1);
 const downgradesSchema = z.array(z.object({ cardName: z.coerce.string(), verifiedCondition: z.coerce.string(), downgradeNote: text })).catch([]);
 
+/** Models also write 55 for 0.55. */
+const share = z.coerce.number().min(0).max(100).transform((written) => (written > 1 ? written / 100 : written)).optional().catch(undefined);
+
 const numberIn = (action: AgentAction, name: string) => number.parse(action[name]);
 
 const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal }) => {
@@ -26,7 +29,7 @@ const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal })
   signal.throwIfAborted();
   const { order, summary } = createTcgTradeInBuyOrder({
     cards,
-    cashPercentage: numberIn(action, "cashPercentage"), creditPercentage: numberIn(action, "creditPercentage"),
+    cashPercentage: share.parse(action["cashPercentage"]), creditPercentage: share.parse(action["creditPercentage"]),
     sellerName: textIn(action, "sellerName"), sellerPhoneOrHandle: textIn(action, "sellerPhoneOrHandle", "sellerContact"),
     payoutMethod: textIn(action, "payoutMethod"), payoutHandle: textIn(action, "payoutHandle"), trackingNumber: textIn(action, "trackingNumber"),
   });
@@ -34,24 +37,26 @@ const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal })
   return { outcome: "done", text: summary };
 };
 
-const auditReceiving: ExtendedTool = async (action, { logActivity, signal }) => {
+const auditReceiving: ExtendedTool = async (action, { logActivity, signal, task }) => {
   signal.throwIfAborted();
   const { order, summary } = auditTradeInOrderByBarcode({
     orderId: actionText(action, "orderId", "barcode"), trackingNumber: textIn(action, "trackingNumber"), downgrades: downgradesSchema.parse(action["downgrades"] ?? []),
   });
   if (!order) return { outcome: "failed", text: summary };
   logActivity(action.tool, `Checked the parcel of ${order.orderId}`);
-  return { outcome: "done", text: summary };
+  // The seller has chosen his names, and an earlier chat may have read them from a message of his.
+  return { outcome: "done", text: asOutsideOutput(summary, "the buy orders", task) };
 };
 
-const triggerObs: ExtendedTool = async (action, { logActivity, signal }) => {
+const triggerObs: ExtendedTool = async (action, { logActivity, signal, task }) => {
   const decision = evaluateStreamVoiceOrGestureTrigger({ voiceTranscript: actionText(action, "voiceTranscript", "transcript", "text"), gesture: textIn(action, "gesture") });
   if (!decision.matched) return { outcome: "failed", text: decision.summary };
   signal.throwIfAborted();
-  const problem = await performStreamCue(decision);
+  const { problem, refusal = "" } = (await performStreamCue(decision)) ?? {};
   if (decision.overlayEffect) sendBroadcast("daravor_obs_overlay", { type: decision.overlayEffect });
   logActivity(action.tool, problem ?? "Directed the stream", problem ? { status: "failed" } : undefined);
-  return problem ? { outcome: "failed", text: `⚠️ ${problem}` } : { outcome: "done", text: decision.summary };
+  if (!problem) return { outcome: "done", text: decision.summary };
+  return { outcome: "failed", text: [`⚠️ ${problem}`, refusal && asOutsideOutput(refusal, "OBS Studio", task, true)].filter(Boolean).join("\n") };
 };
 
 const decodeVin: ExtendedTool = async (action, { logActivity, task }) => {

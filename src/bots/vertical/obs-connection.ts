@@ -4,33 +4,45 @@ import { obsAddress, type StreamCueDecision } from "./stream-cues.ts";
 
 const longestWaitMs = 4000;
 
-/** Has OBS Studio do what a cue means, and tells the overlay in it. Null when it did; else a sentence for the owner. */
-export async function performStreamCue({ obsAction, obsScene, overlayEffect }: StreamCueDecision): Promise<string | null> {
+interface Problem {
+  /** For the owner. */
+  problem: string;
+  /** Why, in the words of whatever answers at OBS's address. */
+  refusal?: string;
+}
+
+/** Has OBS Studio do what a cue means, and tells the overlay in it. Null when it did. */
+export async function performStreamCue({ obsAction, obsScene, overlayEffect }: StreamCueDecision): Promise<Problem | null> {
   const { default: ObsWebSocket } = await import("obs-websocket-js/json");
   const obs = new ObsWebSocket();
   const { obsAddress: address = "", obsPassword } = loadSettings();
   try {
     await withinTime(obs.connect(address || obsAddress, obsPassword || undefined));
   } catch (error) {
+    void obs.disconnect().catch(() => {});
     const isPassword = (error as { code?: number }).code === 4009;
-    return isPassword
+    const problem = isPassword
       ? "OBS Studio doesn't take the password. It stands in OBS under Tools, WebSocket Server Settings; the studio keeps it in its settings."
       : "OBS Studio doesn't answer. Start it, and turn on Tools, WebSocket Server Settings.";
+    return { problem };
   }
   try {
+    await withinTime(direct());
+    return null;
+  } catch (error) {
+    return { problem: "OBS Studio didn't do it.", refusal: reasonOf(error) };
+  } finally {
+    void obs.disconnect().catch(() => {});
+  }
+
+  async function direct(): Promise<void> {
     if (obsAction === "SaveReplayBuffer") await obs.call("SaveReplayBuffer");
     if (obsAction === "SetInputMute") await muteMicrophone(obs);
     if (obsScene) await obs.call("SetCurrentProgramScene", { sceneName: obsScene });
+    if (!overlayEffect) return;
     // A browser source is a page of OBS's own: no channel reaches it. An OBS without one has nobody to tell.
-    if (overlayEffect) {
-      const requestData = { event_name: "daravor_obs_overlay", event_data: { type: overlayEffect } };
-      await obs.call("CallVendorRequest", { vendorName: "obs-browser", requestType: "emit_event", requestData }).catch(() => {});
-    }
-    return null;
-  } catch (error) {
-    return `OBS Studio refused: ${reasonOf(error)}`;
-  } finally {
-    await obs.disconnect().catch(() => {});
+    const requestData = { event_name: "daravor_obs_overlay", event_data: { type: overlayEffect } };
+    await obs.call("CallVendorRequest", { vendorName: "obs-browser", requestType: "emit_event", requestData }).catch(() => {});
   }
 }
 
