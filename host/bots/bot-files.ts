@@ -1,11 +1,12 @@
 import { createHash } from "node:crypto";
-import { mkdirSync, readdirSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, rmSync } from "node:fs";
 import { readdir, readFile, rm, stat } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { basename, extname, join } from "node:path";
 import { botIdPattern } from "#common/net/bot-files.ts";
 import type { SavedBotFace } from "#common/operations/bot-operations.ts";
 import { safeFileName } from "../browser/safe-file-name.ts";
+import { writeFileAtomically } from "../data/atomic-file.ts";
 import { mediaTypeOfFile } from "../media/media-types.ts";
 
 const imageTypes: Record<string, string> = { png: "image/png", jpeg: "image/jpeg", webp: "image/webp", gif: "image/gif" };
@@ -42,7 +43,7 @@ export class BotFiles {
     const folder = join(this.#folder, botId);
     const path = join(folder, `${safeFileName(slot).replace(/[^\w-]/g, "_")}-${digest}${ending}`);
     mkdirSync(folder, { recursive: true });
-    writeFileSync(path, content);
+    writeFileAtomically(path, content);
     return path;
   }
 
