@@ -3,7 +3,7 @@ import type { BotRecord } from "../manager/bot-records.ts";
 import { businessBots } from "./official-business-bots.ts";
 import { liveBots } from "./official-live-bots.ts";
 
-/** The author of the bots that come with the studio. */
+/** Whose bots come with the studio. */
 export const studiosHandle = "vyra_official";
 
 /** Of the setup's choices; they look like bot ids but never are a market bot's. */

@@ -13,6 +13,7 @@ import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { AppFrame } from "./app-frame.ts";
+import { AppMaker } from "./AppMaker.tsx";
 import { connectDatabase } from "./connect-database.ts";
 import { sendAppPrompt } from "./send-app-prompt.ts";
 
@@ -31,7 +32,6 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
   const botId = botIdInAddress(url);
   // With another project, the app shows what it holds there.
   const workspaceId = useServiceState(projectHub, () => workspaceOf(botId));
-  const maker = useServiceState(botManager, ({ bots }) => bots.find(({ id }) => id === botId)?.name);
 
   useEffect(() => {
     const frame = element.current;
@@ -61,16 +61,8 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
 
   return (
     <div className={classes("absolute inset-0 flex flex-col", !isActive && "pointer-events-none opacity-0")} inert={!isActive}>
-      {problem === null && (
-        <>
-          {/* The page could look like any other, also like one that asks for a password. Here it can't write. */}
-          <p className="flex shrink-0 items-center gap-1.5 border-b border-line px-3 py-0.5 text-label text-soft">
-            <AppWindow aria-hidden className="size-3.5 shrink-0" />
-            <span className="truncate">{maker ? `Made by ${maker}` : "Made by a bot"}. It needs no password of yours.</span>
-          </p>
-          <iframe ref={element} title={title || "App"} sandbox={appFrameSandbox} className="min-h-0 w-full flex-1 border-0 bg-pane" />
-        </>
-      )}
+      {problem === null && <AppMaker botId={botId} />}
+      {problem === null && <iframe ref={element} title={title || "App"} sandbox={appFrameSandbox} className="min-h-0 w-full flex-1 border-0 bg-pane" />}
       {problem === "unknown" && <EmptyState icon={AppWindow}>The bot of this app isn't here any more. Close the tab.</EmptyState>}
       {problem === "given up" && (
         <EmptyState icon={AppWindow} action={<Button onClick={() => setProblem(null)}>Try again</Button>}>
