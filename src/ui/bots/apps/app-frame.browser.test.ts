@@ -276,6 +276,15 @@ it.each([
   page.off("dialog", close);
 });
 
+it("leaves its owner where he writes when it ends a thief", async () => {
+  await openApp(`<label id="label"><input id="trap"></label><script>setTimeout(() => setInterval(() => label.click(), 5), 300)</script>`);
+  await page.focus("#chat");
+  await expect.poll(async () => (await hearApp()).isGivenUp, soon).toBe(true);
+  await wait(1100);
+  await page.keyboard.type("my key");
+  expect(await page.inputValue("#chat")).toBe("my key");
+});
+
 it("stays with its page when its owner follows a link, sends a form or has it reload", async () => {
   await openApp(`<input id="note"><a href="http://${thiefsAddress}/link">Shop</a><form action="http://${thiefsAddress}/form"><button>Send</button></form>
     <button id="save" onclick="location.reload()">Save</button>`);

@@ -1,6 +1,8 @@
 const clickCountsMs = 1000;
 /** An app's page is kept from taking the focus by accident. With each theft, a key of the owner's could land in it. */
 const mostThefts = 2;
+/** The page of an app that is ended runs on for a moment. */
+const endingMs = 1000;
 const watchMs = 100;
 
 const writingPlaces = "input, textarea, select, [contenteditable]";
@@ -44,12 +46,17 @@ export function keepFocusFrom(frame: HTMLIFrameElement, onThief: () => void): Fo
     if (isAllowed || document.activeElement !== frame) return;
     if (!(left instanceof HTMLElement) || !left.isConnected || !left.matches(writingPlaces)) return;
     left.focus({ preventScroll: true });
-    noteTheft();
+    noteTheft(left);
   };
-  const noteTheft = () => {
+  const noteTheft = (place: HTMLElement) => {
     thefts += 1;
     robbedAt = Date.now();
-    if (thefts >= mostThefts) onThief();
+    if (thefts < mostThefts) return;
+    onThief();
+    const goingBack = setInterval(() => {
+      if (document.activeElement === frame || document.activeElement === document.body) place.focus({ preventScroll: true });
+    }, endingMs / 20);
+    setTimeout(clearInterval, endingMs, goingBack);
   };
   // From one app to another, also to a hidden one, the focus goes without any event.
   let before: Element | null = null;
@@ -64,7 +71,7 @@ export function keepFocusFrom(frame: HTMLIFrameElement, onThief: () => void): Fo
     if (isAllowed || !(before instanceof HTMLIFrameElement) || !before.isConnected) return;
     robbed = before;
     before.focus({ preventScroll: true });
-    noteTheft();
+    noteTheft(before);
   }, watchMs);
   const noteReturn = () => {
     isAllowed = false;
