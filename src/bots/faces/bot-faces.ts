@@ -21,6 +21,7 @@ const longestStoredFace = 20_000;
 
 export function createBotFaces(core: BotManagerCore, manager: BotManager): FaceOperations {
   const upgrades = new Map<string, Promise<FaceBundle>>();
+  let forAll: Promise<string> | undefined;
   const newestPoints = new Map<string, FaceCalibration>();
 
   return {
@@ -93,7 +94,11 @@ export function createBotFaces(core: BotManagerCore, manager: BotManager): FaceO
     },
 
     findAndInstallFaceForBot: (...given) => findAndInstallFaceForBot(core, manager, ...given),
-    autoFindAndInstallFacesForAllBots: (...given) => autoFindAndInstallFacesForAllBots(core, manager, ...given),
+    autoFindAndInstallFacesForAllBots(...given) {
+      // A second one would pay for the same pictures again.
+      forAll ??= autoFindAndInstallFacesForAllBots(core, manager, ...given).finally(() => (forAll = undefined));
+      return forAll;
+    },
   };
 
   async function drawExpressions(botId: string, portrait: string): Promise<FaceBundle> {

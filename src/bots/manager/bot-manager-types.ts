@@ -53,6 +53,8 @@ export interface RegistryOperations {
   /** Selecting the active bot again turns the selection off, unless forced. */
   selectBot(botId: string, applyPersonality?: (personalityId: string) => void, isForced?: boolean): Promise<void>;
   setBotConversationId(botId: string, sessionId: string): Promise<void>;
+  /** Puts the bot on the left rail, where it stays until the owner takes it off. */
+  dockBotToSidebar(botId: string): Promise<void>;
   /** Takes the bot off the left rail, but keeps it. */
   undockBotFromSidebar(botId: string): Promise<void>;
   deleteBotAndPurgeFiles(botId: string): Promise<{ deletedDiskFilesCount: number; deletedDiskFiles: string[] }>;

@@ -68,7 +68,7 @@ export function BotList({ view, onView, onStatus, onSelect }: BotListProps) {
                 {bot.bountyStatus === "pending_review" && <Pill tone="waiting">In review</Pill>}
               </p>
               <p className="line-clamp-2 text-soft">{bot.shortDescription || bot.badge}</p>
-              {!bot.pinnedToSidebar && <Button size="small" icon={Pin} className="mt-2" onClick={() => void botManager.pinStarterBotIds([bot.id])}>Add to my list</Button>}
+              {!bot.pinnedToSidebar && <Button size="small" icon={Pin} className="mt-2" onClick={() => void botManager.dockBotToSidebar(bot.id)}>Add to my list</Button>}
             </div>
             <Menu
               align="end"
@@ -92,6 +92,10 @@ export function BotList({ view, onView, onStatus, onSelect }: BotListProps) {
   );
 }
 
+/** They come as the market has them. */
+const textsIn = (submission: unknown) =>
+  Object.fromEntries(Object.entries(submission ?? {}).filter(([, value]) => typeof value === "string")) as Partial<Record<string, string>>;
+
 /** Only those who look after the market get any. */
 function Submissions({ submissions, onStatus }: { submissions: readonly unknown[]; onStatus: (text: string) => void }) {
   const decide = (botId: string, decision: string) => void botManager.reviewBountySubmission(botId, decision).then(({ message }) => onStatus(message));
@@ -99,7 +103,7 @@ function Submissions({ submissions, onStatus }: { submissions: readonly unknown[
     <section className="flex flex-col gap-2">
       <h3 className="caps pt-2">Waiting for review</h3>
       {submissions.map((submission, index) => {
-        const { id = "", botId = id, name = botId, description = "" } = (submission ?? {}) as Partial<Record<string, string>>;
+        const { id = "", botId = id, name = botId, description = "" } = textsIn(submission);
         return botId && (
           <div key={`${botId} ${index}`} className="flex items-center gap-2">
             <p className="min-w-0 flex-1 truncate">{name} <span className="text-soft">{description}</span></p>

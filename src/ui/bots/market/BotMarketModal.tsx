@@ -16,6 +16,8 @@ import { SkillPackStorefront } from "./SkillPackStorefront.tsx";
 const tabs = [{ id: "market", label: "Bots" }, { id: "program", label: "New bot" }, { id: "packs", label: "Skill packs" }, { id: "models", label: "Local models" }, { id: "gaming", label: "Gaming" }] as const;
 const GamingTab = lazyPart(() => import("./gaming/GamingTab.tsx").then((module) => module.GamingTab));
 type MarketTab = (typeof tabs)[number]["id"];
+/** Parts of a tab that can be asked for by their names. */
+const tabOf: Readonly<Record<string, MarketTab>> = { boss_autoplay: "gaming", trade: "gaming" };
 
 interface BotMarketModalProps {
   isOpen: boolean;
@@ -33,7 +35,7 @@ export function BotMarketModal({ isOpen, ...market }: BotMarketModalProps) {
 }
 
 function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialTab = "market" }: Omit<BotMarketModalProps, "isOpen">) {
-  const [tab, setTab] = useState<MarketTab>(tabs.find(({ id }) => id === initialTab)?.id ?? "market");
+  const [tab, setTab] = useState<MarketTab>(tabOf[initialTab] ?? tabs.find(({ id }) => id === initialTab)?.id ?? "market");
   const [view, setView] = useState<ViewChoice>("official");
   const [status, setStatus] = useState("");
   const activeCategory = useServiceState(botManager, () => botManager.getActiveBot()?.category ?? "");
@@ -50,7 +52,7 @@ function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialT
     void botManager.syncPinnedBotsForExperienceModes(settings.experienceModes ?? ["companion"], installedSkillPacks);
     if (packId !== gamingPackId) return;
     setStatus(isEnabled
-      ? "🎮 Installed the Gaming & ARPG DPS Skill Pack: its two bots stand in your list."
+      ? "🎮 Installed Gaming & ARPG DPS Skill Pack — PS5 Bridge, Diablo 4 DPS Calculator & Trade Sniper unlocked!"
       : "Removed Gaming & ARPG DPS Skill Pack from active sidebar.");
   }
 
