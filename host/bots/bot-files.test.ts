@@ -1,5 +1,5 @@
 import { spawnSync } from "node:child_process";
-import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -49,6 +49,14 @@ it("shows the page a stored picture until the bot's files are deleted", async ()
   expect(await operations.purgeBotLocalFiles("bot_a")).toEqual({ ok: true, deletedCount: 1, deletedFiles: [fileName] });
   expect((await show(shownImageUrl(saved.url))).status).toBe(404);
   expect(await operations.purgeBotLocalFiles("bot_a")).toMatchObject({ ok: true, deletedCount: 0 });
+});
+
+it("writes pages into the folder of their bot", async () => {
+  const page = { botId: "bot_a", workspaceId: "../shop", htmlContent: "<p>Tea" };
+  const filePath = join(folder, "bots", "bot_a", "_shop", "bot_a-workspace-app.html");
+  expect(await operations.botWorkspaceWriteUi(page)).toEqual({ ok: true, filePath });
+  expect(readFileSync(filePath, "utf8")).toBe("<p>Tea");
+  expect(await operations.purgeBotLocalFiles("bot_a")).toMatchObject({ deletedCount: 1 });
 });
 
 it("lists the portraits of all bots, and deletes one", async () => {

@@ -36,7 +36,7 @@ const programCustomBot: ExtendedTool = async (action, { logActivity, signal, tas
     autonomousChecklist: checklistIn(action),
   });
   logActivity(action.tool, `Programmed the bot "${bot.name}"`);
-  return `✅ Programmed the bot ${bot.icon} "${bot.name}". It is the active bot now.`;
+  return `✅ Programmed the bot ${bot.icon} "${bot.name}". The owner talks with it in its own chat, on the left. It knows only what stands in its prompt and its notes; here you stay who you are.`;
 };
 
 const programBotAutonomy: ExtendedTool = async (action, { logActivity, signal, task }) => {

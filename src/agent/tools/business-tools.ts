@@ -8,14 +8,16 @@ import type { businessToolFacts } from "#common/tools/business-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { textIn } from "./changed-bot.ts";
+import { withOwnNames } from "./entry-names.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 
 const text = z.coerce.string().optional().catch(undefined);
-const number = z.coerce.number().optional().catch(undefined);
-const cardsSchema = z.array(z.object({
+/** "$1,200" too. */
+const number = z.preprocess((given) => (typeof given === "string" ? given.replace(/[$,\s]/g, "") : given), z.coerce.number()).optional().catch(undefined);
+const cardsSchema = z.array(z.preprocess(withOwnNames({ cardName: ["name", "title"], declaredCondition: ["condition"], marketUnitUsd: ["marketPrice", "price"] }), z.object({
   cardName: z.coerce.string().min(1), game: text, setName: text, foil: z.boolean().optional().catch(undefined), quantity: number, declaredCondition: text, marketUnitUsd: number,
-})).min(1);
+}))).min(1);
 const downgradesSchema = z.array(z.object({ cardName: z.coerce.string(), verifiedCondition: z.coerce.string(), downgradeNote: text })).catch([]);
 
 /** Models also write 55 for 0.55. */
@@ -34,7 +36,8 @@ const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal })
     payoutMethod: textIn(action, "payoutMethod"), payoutHandle: textIn(action, "payoutHandle"), trackingNumber: textIn(action, "trackingNumber"),
   });
   logActivity(action.tool, `Wrote the buy order ${order.orderId}`);
-  return { outcome: "done", text: summary };
+  const isKnown = textIn(action, "sellerName") && textIn(action, "payoutHandle");
+  return { outcome: "done", text: isKnown ? summary : `${summary}\nWhat nobody has said of the seller and his payout is a placeholder there.` };
 };
 
 const auditReceiving: ExtendedTool = async (action, { logActivity, signal, task }) => {
@@ -49,7 +52,7 @@ const auditReceiving: ExtendedTool = async (action, { logActivity, signal, task 
 };
 
 const triggerObs: ExtendedTool = async (action, { logActivity, signal, task }) => {
-  const decision = evaluateStreamVoiceOrGestureTrigger({ voiceTranscript: actionText(action, "voiceTranscript", "transcript", "text"), gesture: textIn(action, "gesture") });
+  const decision = evaluateStreamVoiceOrGestureTrigger({ voiceTranscript: actionText(action, "voiceTranscript"), gesture: textIn(action, "gesture") });
   if (!decision.matched) return { outcome: "failed", text: decision.summary };
   signal.throwIfAborted();
   const { problem, refusal = "" } = (await performStreamCue(decision)) ?? {};
@@ -70,7 +73,7 @@ const stageQuote: ExtendedTool = async (action, { logActivity }) => {
   const basePriceUsd = numberIn(action, "basePriceUsd") ?? 0;
   if (basePriceUsd <= 0) return { outcome: "failed", text: '⚠️ The quote needs "basePriceUsd": what such work costs on an easy site. Ask the owner if you don\'t know.' };
   const { totalUsd, summary } = stageJobsiteQuote({
-    description: actionText(action, "description", "text", "notes"), basePriceUsd, zipOrCity: textIn(action, "zipOrCity", "zip", "city"), regionalMultiplier: numberIn(action, "regionalMultiplier"),
+    description: actionText(action, "description"), basePriceUsd, zipOrCity: textIn(action, "zipOrCity"), regionalMultiplier: numberIn(action, "regionalMultiplier"),
   });
   logActivity(action.tool, `Worked out a quote of $${totalUsd.toFixed(2)}`);
   return { outcome: "done", text: summary };

@@ -9,7 +9,7 @@ import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { snapshotOf } from "./bot-db-snapshot.ts";
+import { snapshotOf, withWhatStayed } from "./bot-db-snapshot.ts";
 import type { BotRecordsStore } from "./bot-records-store.ts";
 
 export interface BackupResult {
@@ -102,7 +102,7 @@ export class CloudBackup {
     if (!answer.ok) return { ok: false, restoredStatesCount: 0, restoredRecordsCount: 0, error: answer.told ?? answer.error };
 
     const { snapshot, backedUpAt: syncedAt = Date.now() } = answer.reply;
-    const newer = this.#take(snapshot);
+    const newer = this.#take(withWhatStayed(snapshot, this.#records.store));
     const remoteStates = Object.values(newer.uiStates);
     const remoteRecords = Object.values(newer.collections);
     const counts = { states: Object.keys(snapshot.uiStates).length, records: Object.keys(snapshot.collections).length };

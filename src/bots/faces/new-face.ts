@@ -4,8 +4,8 @@ import { drawPortrait } from "#models/clients/draw-portrait.ts";
 import { redrawPicture } from "#platform/redraw-picture.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { customFaces } from "../database/face-bundles.ts";
-import type { BotManagerCore } from "../manager/bot-manager-core.ts";
 import type { BotManager } from "../manager/bot-manager-types.ts";
+import type { FacedBots } from "../manager/platform-studio.ts";
 import { normalizeFaceCategory } from "./face-category.ts";
 import { portraitOf } from "./face-choice.ts";
 import { builtInFacePresets } from "./face-presets.ts";
@@ -23,7 +23,7 @@ const styles: Record<FaceCategory, string> = {
 
 /** Gives the bot a portrait that fits the description: one that is there, or a new one. */
 export async function findAndInstallFaceForBot(
-  core: BotManagerCore, manager: BotManager, botId: string, prompt = "", { mode = "find", stylePreset, forceRegenerate = false, onProgress }: NewFaceOptions = {},
+  core: FacedBots, manager: BotManager, botId: string, prompt = "", { mode = "find", stylePreset, forceRegenerate = false, onProgress }: NewFaceOptions = {},
 ): Promise<InstalledFace> {
   const bot = core.find(botId);
   if (!bot) return { ok: false, message: "There is no such bot.", candidates: [] };
@@ -60,7 +60,7 @@ export async function findAndInstallFaceForBot(
   }
 }
 
-export async function autoFindAndInstallFacesForAllBots(core: BotManagerCore, manager: BotManager, style = "", options: NewFaceOptions = {}): Promise<string> {
+export async function autoFindAndInstallFacesForAllBots(core: FacedBots, manager: BotManager, style = "", options: NewFaceOptions = {}): Promise<string> {
   const names: string[] = [];
   let obstacle = "";
   const { bots } = core.getState();

@@ -4,6 +4,7 @@ import type { ActiveTaskArtifact, TaskPlan } from "./active-task.ts";
 import type { BotRecord } from "./bot-records.ts";
 import type { Checklist, ChecklistStep } from "./checklist.ts";
 import type { BotPersonalityTraits } from "./personality-traits.ts";
+import type { PlatformStudioBridge } from "./platform-studio.ts";
 import type { MarketPublishResult } from "../market/market-publishing.ts";
 import type { BotWorkspaceUiRequest, OpenedWorkspaceUi } from "../apps/workspace-app-builder.ts";
 import type { FaceOperations } from "../faces/face-types.ts";
@@ -32,6 +33,8 @@ export interface BotManager
     ActiveTaskOperations {
   /** Brings back what is stored, and follows what other windows store. Gives back what ends that. */
   start(): () => void;
+  /** From now on, what changes the face or the voice of a coding program goes there. */
+  registerPlatformStudioBridge(bridge: PlatformStudioBridge): void;
 }
 
 export interface BotManagerState extends GameState {
@@ -79,6 +82,8 @@ export interface RefreshOperations {
 export interface BotAppOperations {
   /** Builds the bot's app anew and shows it in the docked browser. Null where there is no such bot. */
   openBotWorkspaceUi(botId: string, request?: Omit<BotWorkspaceUiRequest, "bot">): Promise<OpenedWorkspaceUi | null>;
+  /** Shows what lies over a live stream, and gives OBS Studio a file of it. */
+  openObsLiveOverlay(): Promise<OpenedWorkspaceUi>;
   /** The app that has an address; null for none. Forced, it is built anew. */
   getWorkspaceHtmlForUrl(url: string, isForced?: boolean): Promise<string | null>;
 }

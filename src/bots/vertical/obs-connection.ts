@@ -1,5 +1,6 @@
 import { reasonOf } from "#common/text/reason-of.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import type { OverlayCue } from "./obs-overlay.ts";
 import { obsAddress, type StreamCueDecision } from "./stream-cues.ts";
 
 const longestWaitMs = 4000;
@@ -11,8 +12,31 @@ interface Problem {
   refusal?: string;
 }
 
+type Obs = InstanceType<(typeof import("obs-websocket-js/json"))["default"]>;
+
 /** Has OBS Studio do what a cue means, and tells the overlay in it. Null when it did. */
-export async function performStreamCue({ obsAction, obsScene, overlayEffect }: StreamCueDecision): Promise<Problem | null> {
+export function performStreamCue({ obsAction, obsScene, overlayEffect }: StreamCueDecision): Promise<Problem | null> {
+  return withObs(async (obs) => {
+    if (obsAction === "SaveReplayBuffer") await obs.call("SaveReplayBuffer");
+    if (obsAction === "SetInputMute") await muteMicrophone(obs);
+    if (obsScene) await obs.call("SetCurrentProgramScene", { sceneName: obsScene });
+    // An OBS without browser sources has nobody to tell.
+    if (overlayEffect) await tellOverlay(obs, { type: overlayEffect }).catch(() => {});
+  });
+}
+
+/** Shows something on the overlay in OBS Studio. Null when OBS has passed it on. */
+export function showOnStream(cue: OverlayCue): Promise<Problem | null> {
+  return withObs((obs) => tellOverlay(obs, cue));
+}
+
+/** A browser source is a page of OBS's own: no channel of the studio reaches it. */
+async function tellOverlay(obs: Obs, cue: OverlayCue): Promise<void> {
+  const requestData = { event_name: "daravor_obs_overlay", event_data: { ...cue } };
+  await obs.call("CallVendorRequest", { vendorName: "obs-browser", requestType: "emit_event", requestData });
+}
+
+async function withObs(work: (obs: Obs) => Promise<void>): Promise<Problem | null> {
   const { default: ObsWebSocket } = await import("obs-websocket-js/json");
   const obs = new ObsWebSocket();
   const { obsAddress: address = "", obsPassword } = loadSettings();
@@ -27,26 +51,14 @@ export async function performStreamCue({ obsAction, obsScene, overlayEffect }: S
     return { problem };
   }
   try {
-    await withinTime(direct());
+    await withinTime(work(obs));
     return null;
   } catch (error) {
     return { problem: "OBS Studio didn't do it.", refusal: reasonOf(error) };
   } finally {
     void obs.disconnect().catch(() => {});
   }
-
-  async function direct(): Promise<void> {
-    if (obsAction === "SaveReplayBuffer") await obs.call("SaveReplayBuffer");
-    if (obsAction === "SetInputMute") await muteMicrophone(obs);
-    if (obsScene) await obs.call("SetCurrentProgramScene", { sceneName: obsScene });
-    if (!overlayEffect) return;
-    // A browser source is a page of OBS's own: no channel reaches it. An OBS without one has nobody to tell.
-    const requestData = { event_name: "daravor_obs_overlay", event_data: { type: overlayEffect } };
-    await obs.call("CallVendorRequest", { vendorName: "obs-browser", requestType: "emit_event", requestData }).catch(() => {});
-  }
 }
-
-type Obs = InstanceType<(typeof import("obs-websocket-js/json"))["default"]>;
 
 /** Its name is the owner's choice; OBS knows which inputs are microphones. */
 async function muteMicrophone(obs: Obs): Promise<void> {

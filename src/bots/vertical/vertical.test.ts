@@ -2,6 +2,7 @@
 import { beforeEach, describe, expect, it, test } from "vitest";
 import { computeRegionalMultiplier, evaluateVisualRiskFactors } from "./jobsite-quote.ts";
 import { evaluateStreamVoiceOrGestureTrigger } from "./stream-cues.ts";
+import { toolsOfTrade } from "./tools-of-trades.ts";
 import { auditTradeInOrderByBarcode, buyOrders, createTcgTradeInBuyOrder } from "./trade-in-orders.ts";
 
 describe("a collection that is bought", () => {
@@ -50,3 +51,11 @@ test.each([[" 94110", undefined, 1.25], ["Austin", undefined, 1.25], ["78701", u
     expect(computeRegionalMultiplier(place, own).multiplier).toBe(multiplier);
   },
 );
+
+test.each([
+  ["My van is 1FTBW2CM5HKA12345, what does a pump cost?", ["decode_vin_and_compare_parts"]],
+  ["The parcel is 12345678901234567", []],
+  ["Ok, time to open a pack!", ["trigger_obs_stream_action"]],
+])("any bot has the tools for %j", (request, tools) => {
+  expect(toolsOfTrade("tea", request)).toEqual(tools);
+});

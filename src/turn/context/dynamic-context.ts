@@ -34,11 +34,12 @@ import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { botOfChat } from "./bot-of-chat.ts";
 import { isStepMessage } from "./compact-request-history.ts";
 import { buildConnectedAppsPromptBlock } from "./later-blocks.ts";
+import { keptRecordsBlock } from "./kept-records.ts";
 import { previousStepsBlock } from "./previous-steps.ts";
 import { projectFilesBlock } from "./project-files.ts";
 import { buildRealWorldContext } from "./real-world.ts";
 import { recalledMemoryBlock } from "./recalled-memory.ts";
-import { buildToolInstructionBlocks } from "./tool-instructions.ts";
+import { buildToolInstructionBlocks, buildToolsOnDemand } from "./tool-instructions.ts";
 import { resolveTurnContext } from "./turn-context.ts";
 
 const howToGo = "Go this way with what the task says now, and leave out what it doesn't ask for. One reply can hold several of its steps, by these names, up to the next page that you have to see.";
@@ -88,7 +89,9 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
     plan,
     ...learned,
     !isContinuation && buildToolInstructionBlocks(goal || latest || task, settings.directorQaEnabled),
+    buildToolsOnDemand(goal || latest || task),
     bot && botMemoryBlock(bot),
+    !isContinuation && keptRecordsBlock(sessionId),
     game && escapeOutsideText(game),
     dockedBrowserAgent.getDynamicBrowserStateContext({
       isContinuationStep: isContinuation, directorQaEnabled: settings.directorQaEnabled,

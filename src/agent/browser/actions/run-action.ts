@@ -189,6 +189,7 @@ function isMissing({ action }: ToolStep): boolean {
 /** What can't be done anyway, so that nobody is asked about it. */
 async function foreseeProblem({ action, task }: ToolStep): Promise<string> {
   if (action.tool === "consult_web_ai") return explainUnknownChat(actionText(action, "siteName"));
+  if (action.tool === "db_upsert_record") return (await import("#agent/tools/record-tools.ts")).describeNamesakes(action, task);
   if (!factsOfTool(action.tool)?.files) return "";
   const { foreseeProblem: foreseeFileProblem } = await import("#agent/tools/file-changes.ts");
   return foreseeFileProblem(action, { getShellBridge, task });

@@ -28,6 +28,7 @@ a { color: var(--accent) }
 .label .input { color: #f4f4f6 }
 .form-row { display: flex; flex-wrap: wrap; gap: 8px; align-items: end; margin: 10px 0 }
 .grid-2, .grid-3 { display: grid; gap: 12px }
+.grid-2 + .grid-2 { margin-top: 12px }
 .grid-2 { grid-template-columns: repeat(auto-fit, minmax(min(100%, 320px), 1fr)) }
 .grid-3 { grid-template-columns: repeat(auto-fit, minmax(min(100%, 180px), 1fr)) }
 :where(table), .table { width: 100%; border-collapse: collapse }

@@ -2,14 +2,21 @@ import type { AppBot } from "./app-bot.ts";
 import { freightCalculator } from "./freight-calculator.ts";
 import { genericApp } from "./generic-app.ts";
 import { card } from "./html.ts";
+import { networkBotId } from "../workspace-of.ts";
+import { networkLines } from "./network-lines.ts";
 import { packingTable } from "./packing-table.ts";
+import { partsHunter } from "./parts-hunter.ts";
 import { playmatPrint } from "./playmat-print.ts";
+import { streamDirector } from "./stream-director.ts";
 
 /** Bots whose work needs more than a list and a pad, by their id. */
 const specialised: Readonly<Record<string, (bot: AppBot) => string>> = {
+  "official-tcg-pack-rip-stream-director": streamDirector,
   "official-live-shopping-seller": packingTable,
   "official-playmat-merch-print": playmatPrint,
+  "official-auto-vin-parts-hunter": partsHunter,
   "official-freight-load-dispatcher": freightCalculator,
+  [networkBotId]: networkLines,
 };
 
 /** A shorter one is a slip of the model. */

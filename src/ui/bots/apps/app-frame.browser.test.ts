@@ -24,7 +24,7 @@ declare const AppFrame: typeof Frame.AppFrame;
 declare const connectDatabase: typeof Connect.connectDatabase;
 declare const buildAppPage: typeof Skeleton.buildAppPage;
 declare const openBotDatabase: typeof OpenDatabase.openBotDatabase;
-declare const heard: { prompts: string[]; starts: number; isGivenUp: boolean };
+declare const heard: { prompts: string[]; errands: unknown[]; starts: number; isGivenUp: boolean };
 
 let studio: Server;
 let thief: Server;
@@ -81,7 +81,7 @@ async function openApp(body: string): Promise<void> {
     const frame = document.createElement("iframe");
     frame.id = "app";
     frame.setAttribute("sandbox", "allow-scripts allow-forms allow-modals");
-    Object.assign(globalThis, { heard: { prompts: [], starts: 0, isGivenUp: false } });
+    Object.assign(globalThis, { heard: { prompts: [], errands: [], starts: 0, isGivenUp: false } });
     const place = { workspaceId: "default", botId: "tea" };
     const database = connectDatabase({ ...place, onChange: (change) => app.tell(change), onPage: () => app.start() });
     document.getElementById("dock")?.append(frame);
@@ -93,6 +93,7 @@ async function openApp(body: string): Promise<void> {
         return buildAppPage({ title: "Tea", body: html, data: { ...place, state: uiState, collections, sharedCollections } });
       },
       onPrompt: (prompt) => void heard.prompts.push(prompt),
+      onErrand: (errand) => void heard.errands.push(errand),
       onRequest: (request, isOwners) => database.answer(request, isOwners),
       onGivenUp: () => void (heard.isGivenUp = true),
     });
@@ -236,6 +237,16 @@ it("lets a page speak for its own bot alone, and prompt it only by its owner's h
   await wait(200);
   expect((await hearApp()).prompts).toEqual(["Run"]);
   expect(await page.evaluate(async () => (await openBotDatabase()).isBotLocalOnly("default", "tea"))).toBe(true);
+});
+
+it("runs an errand for a page when its owner presses a button there", async () => {
+  await openApp(`<button onclick="triggerOverlayTier(1, '@ann', 5)">Stars</button><script>
+    addEventListener("load", () => { openObsOverlayWindow(); setTimeout(() => daraVorDb.setState({ isDone: true }), 300) });
+  </script>`);
+  await expect.poll(async () => (await keptByTea())["isDone"], soon).toBe(true);
+  expect((await hearApp()).errands).toEqual([]);
+  await inApp().locator("button").click();
+  await expect.poll(async () => (await hearApp()).errands, soon).toEqual([{ name: "show on the stream", cue: { type: "tier", tier: 1, buyer: "@ann", amount: 5 } }]);
 });
 
 it("believes no page that pretends its owner's hand", async () => {

@@ -32,9 +32,16 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
   if (isSignIn) return true;
   if (Object.hasOwn(browserToolFacts, tool)) return isFreeInPage(action, facts);
   if (tool === "run_local_script" && isFreeCommand(actionText(action, "command"), actionText(action, "cwd"))) return true;
+  // The host of a stream has given the cue himself, and it stands for one thing.
+  if (tool === "trigger_obs_stream_action" && isOwnersCue(action, facts)) return true;
   // Nobody gets to see more, and nothing but the studio's own lists can change.
   if (reach === null) return true;
   return reachRules[reach].look === "once others were read" && !facts.hasReadOutside;
+}
+
+function isOwnersCue(action: AgentAction, { ownersWords }: StepFacts): boolean {
+  const cue = actionText(action, "voiceTranscript").trim().toLowerCase();
+  return cue !== "" && !actionText(action, "gesture") && ownersWords.toLowerCase().includes(cue);
 }
 
 function isFreeInPage(action: AgentAction, facts: StepFacts): boolean {

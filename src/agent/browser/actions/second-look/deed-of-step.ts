@@ -46,10 +46,12 @@ interface Known {
   sending?: readonly HeldRequest[] | undefined;
   /** What a command would run beyond what it says. */
   scripts?: readonly string[];
+  /** The records that it changes or deletes, as they are now. */
+  records?: readonly string[];
 }
 
 /** What a step does. */
-export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, { sending, scripts = [] }: Known = {}): Deed {
+export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, { sending, scripts = [], records = [] }: Known = {}): Deed {
   const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
   const step = isElsewhere ? nameTool(action.tool) : `${describeStep(action, facts)}${describePage(facts)}`;
   const content = sending ? describeSending(sending) : isElsewhere ? [parametersOf(action), ...scripts.map((script) => `The project's script ${script}`)].join("\n") : "";
@@ -57,7 +59,8 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   // What the page sends comes after its step was noted.
   const before = (sending ? steps.slice(0, -1) : steps).slice(-mostSteps).map(({ name }) => name);
   const told = content || facts.typedText || facts.element.surroundings.entries;
-  return { step, content, before, sources: sourcesOf(told, [...typed, facts.typedText], facts) };
+  const known = records.map((record) => `Until now: ${record}`);
+  return { step, content: [content, ...known].join("\n"), before, sources: sourcesOf(told, [...typed, facts.typedText], facts) };
 }
 
 function describePage({ currentTitle, currentUrl }: StepFacts): string {
