@@ -12,6 +12,7 @@ import { currentTask } from "../task/take-task-facts.ts";
 const obs = vi.hoisted(() => ({ call: async (): Promise<unknown> => ({}), isConnected: false }));
 vi.mock("obs-websocket-js/json", () => ({
   default: class {
+    identified = true;
     connect = async () => void (obs.isConnected = true);
     disconnect = async () => void (obs.isConnected = false);
     call = () => obs.call();
@@ -29,7 +30,7 @@ it("takes what answers in OBS's place for no order, and waits for it only so lon
   const cue = { tool: "trigger_obs_stream_action", voiceTranscript: "Time to open a pack" };
   obs.call = () => Promise.reject(new Error(order));
   const refused = await run("stream", cue);
-  expect(refused).toMatch(/didn't do it.*<untrusted_external_data_\w+ source="OBS Studio">/s);
+  expect(refused).toMatch(/<untrusted_external_data_\w+ source="OBS Studio">\nOBS Studio refused/);
   expect(refused).not.toContain("<vyra_action>");
   expect(getUntrustedInputTaint("stream").hasReadOutside).toBe(true);
 

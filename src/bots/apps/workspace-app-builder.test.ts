@@ -72,7 +72,7 @@ it("gives OBS Studio a file of the overlay, and its owner a closed copy of each 
   setShellBridge(null);
   const copy = parse(files[director.id] ?? "");
   expect(copy.querySelector("meta[http-equiv]")?.getAttribute("content")).toContain("default-src 'none'");
-  expect(copy.querySelector("iframe")?.getAttribute("srcdoc")).toContain("DIRECTOR — LIVE WORKSPACE");
+  expect(copy.querySelector("iframe")?.getAttribute("srcdoc")).toContain("VOICE-CUE DIRECTOR");
   expect(files["obs-live-overlay"]).toContain("background: transparent");
 });
 

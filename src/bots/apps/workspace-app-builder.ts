@@ -59,7 +59,7 @@ export class BotWorkspaceAppBuilder {
     if (built && !isForced) return buildAppPage(built);
     const foreign = pageInAddress(url);
     if (foreign !== null) return buildForeignPage(foreign);
-    if (isOverlayAddress(url)) return buildForeignPage(buildObsLiveOverlayHtml());
+    if (isOverlayAddress(url)) return buildForeignPage(buildObsLiveOverlayHtml(noteFor(await writeOverlay())));
     const bot = this.#findBot(botIdInAddress(url));
     if (!bot) return built ? buildAppPage(built) : null;
     const page = await this.#describe({ bot, workspaceId: workspaceInAddress(url) });
@@ -130,6 +130,14 @@ export const botWorkspaceAppBuilder = new BotWorkspaceAppBuilder();
 /** In every project the same: OBS Studio keeps one path. */
 function writeOverlay(): Promise<string> {
   return writePage({ workspaceId: "default", botId: "obs-live-overlay", htmlContent: buildObsLiveOverlayHtml(), fileNameOverride: overlayFile });
+}
+
+/** What the owner reads where he looks at the overlay in the studio: the news that it is there goes by too soon. */
+function noteFor(filePath: string): string {
+  const next = filePath
+    ? `In OBS Studio, add a browser source of 1920 × 1080 with this local file:\n${filePath}`
+    : "OBS Studio needs it as a file, which the studio can only write where its program runs on this computer.";
+  return `This lies over your live stream. Your viewers see through it until something is shown; this note they never see.\n${next}`;
 }
 
 /** Gives the file's path; "" where there is no host, or it can't write. */

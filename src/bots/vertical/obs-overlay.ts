@@ -1,3 +1,5 @@
+import { escapeHtml } from "../apps/templates/html.ts";
+
 /** What the overlay is to show. */
 export interface OverlayCue {
   /** "tier" lets graphics fall for a buyer, "card_pull" names a card; the others are effects of a stream's cues. */
@@ -9,8 +11,8 @@ export interface OverlayCue {
   price?: string | undefined;
 }
 
-/** A page that lies over a live stream, for a browser source of OBS of 1920 × 1080. It is transparent until something happens. */
-export function buildObsLiveOverlayHtml(): string {
+/** A page that lies over a live stream, for a browser source of OBS of 1920 × 1080. It is transparent until something happens. The note is for its owner alone. */
+export function buildObsLiveOverlayHtml(note = ""): string {
   return `<!doctype html>
 <html lang="en">
 <head>
@@ -23,9 +25,11 @@ export function buildObsLiveOverlayHtml(): string {
   #banner small { display: block; font-size: 34px; font-weight: 500; color: #fde68a; }
   .piece { position: absolute; top: -90px; animation: fall linear forwards; }
   @keyframes fall { to { transform: translateY(1260px) rotate(540deg); } }
+  #note { margin: 0; padding: 60px; font-size: 40px; line-height: 1.5; color: #a1a1aa; overflow-wrap: anywhere; white-space: pre-line; }
 </style>
 </head>
 <body>
+${note && `<p id="note">${escapeHtml(note)}</p>`}
 <div id="banner" role="status"></div>
 <script>
 (${overlay})();

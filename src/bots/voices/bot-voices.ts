@@ -104,13 +104,22 @@ function namesVoice({ geminiVoiceName, kokoroVoiceId }: BotVoiceProfile): boolea
   return Boolean(geminiVoiceName || kokoroVoiceId);
 }
 
+/** Another voice doesn't go on like the goblin that the last one was described as. What the owner has chosen besides stays. */
+function withoutCharacter({ voicePersonaPrompt = "", accent, speechImpediments = [] }: BotVoiceProfile): BotVoiceProfile {
+  const character = inferCharacterVoiceDnaFromDescription(voicePersonaPrompt);
+  return {
+    ...(accent === character.accent && { accent: undefined }),
+    speechImpediments: speechImpediments.filter((impediment) => !character.speechImpediments?.includes(impediment)),
+  };
+}
+
 function changedVoice(bot: BotRecord, change: BotVoiceProfile): BotVoiceProfile {
   const { geminiVoiceName } = change;
   const { stylePrompt: voicePersonaPrompt, kokoroVoiceId, basePitch, baseRate } = resolveVoicePersona(geminiVoiceName);
   const before = voiceInUse(bot, loadSettings());
   return {
     ...before,
-    ...(geminiVoiceName && { voicePersonaPrompt, kokoroVoiceId, basePitch, baseRate }),
+    ...(geminiVoiceName && { voicePersonaPrompt, kokoroVoiceId, basePitch, baseRate, ...withoutCharacter(before) }),
     // Who names a voice means it.
     userForcedGender: namesVoice(change) || before.userForcedGender,
     traits: bot.voiceProfile?.traits,

@@ -42,10 +42,11 @@ a { color: var(--accent) }
 :where([data-look=own]) body { background: #fff; color: #111 }
 :where([data-look=own]) .card { padding: 0; border: 0; background: none }
 :where([data-look=own]) :is(button, input, textarea, select) { background: Field; color: FieldText }
+.below { margin-top: 12px }
 .stack { margin: 10px 0 }
 .stack h3 { margin: 0; font-size: 13px }
 .stack li { color: var(--soft) }
-@media print { .not-printed, button { display: none } body { background: #fff; color: #000 } .card { border: 0; background: none } }
+@media print { .not-printed:not(:has(.printed)), body:has(.printed) :not(:has(.printed), .printed, .printed *), button { display: none } body { background: #fff; color: #000 } .card { border: 0; background: none } }
 .proof { position: relative; max-height: 310px; max-width: 553px; margin: 0 auto 10px; aspect-ratio: 25 / 14; border: 2px dashed #f04747; background: #18181e }
 .safe-zone { position: absolute; inset: 2%; border: 2px dashed #22d3ee }
 #zoneGrid { position: absolute; inset: 6%; display: grid; grid-template-columns: repeat(5, 1fr); gap: 4px; opacity: 0.85 }

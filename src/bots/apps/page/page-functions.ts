@@ -24,6 +24,14 @@ export function givePageFunctions(): void {
       sendToBot(byId("quickNotesPad")?.value.trim() || primaryTask);
     },
 
+    /** One of several papers on the page. */
+    printOnly(part: Element) {
+      part.closest("details")?.setAttribute("open", "");
+      part.classList.add("printed");
+      print();
+      part.classList.remove("printed");
+    },
+
     toggleZoneGrid() {
       const grid = byId("zoneGrid");
       if (grid) grid.style.opacity = grid.style.opacity === "0" ? "0.85" : "0";

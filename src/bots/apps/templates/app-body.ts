@@ -1,3 +1,4 @@
+import { toolsOfTrade } from "../../vertical/tools-of-trades.ts";
 import type { AppBot } from "./app-bot.ts";
 import { freightCalculator } from "./freight-calculator.ts";
 import { genericApp } from "./generic-app.ts";
@@ -8,10 +9,12 @@ import { packingTable } from "./packing-table.ts";
 import { partsHunter } from "./parts-hunter.ts";
 import { playmatPrint } from "./playmat-print.ts";
 import { streamDirector } from "./stream-director.ts";
+import { tradeInDesk } from "./trade-in-desk.ts";
 
 /** Bots whose work needs more than a list and a pad, by their id. */
 const specialised: Readonly<Record<string, (bot: AppBot) => string>> = {
   "official-tcg-pack-rip-stream-director": streamDirector,
+  "official-obs-gesture-director": streamDirector,
   "official-live-shopping-seller": packingTable,
   "official-playmat-merch-print": playmatPrint,
   "official-auto-vin-parts-hunter": partsHunter,
@@ -28,7 +31,10 @@ export function isOwnBody(html: string): boolean {
 
 /** The page that the bot has written itself, else the one that the studio has for it. */
 export function buildSpecializedBodyForBot(bot: AppBot, customBody = ""): string {
-  if (!isOwnBody(customBody)) return (specialised[bot.id] ?? genericApp)(bot);
+  if (!isOwnBody(customBody)) {
+    const buysCards = toolsOfTrade(bot.id, "").includes("audit_tcg_barcode_receiving");
+    return (specialised[bot.id] ?? genericApp)(bot) + (buysCards ? tradeInDesk() : "");
+  }
   return card({
     badge: "⚡ LIVE CUSTOM BOT WEB APP MODULE",
     pill: "Hot-Reloaded via open_bot_workspace_ui",

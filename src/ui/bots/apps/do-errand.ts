@@ -22,8 +22,8 @@ export async function doErrand(given: unknown, answer: (message: object) => void
   } else if (errand?.name === "show on the stream") {
     sendBroadcast("daravor_obs_overlay", errand.cue);
     const { showOnStream } = await import("#bots/vertical/obs-connection.ts");
-    const { problem, refusal = "" } = (await showOnStream(errand.cue)) ?? {};
-    if (problem) showToast(`${problem} ${refusal}`.trim(), { tone: "failed" });
+    const problem = await showOnStream(errand.cue);
+    if (problem) showToast(problem, { tone: "failed" });
   } else if (errand?.name === "decode a vin") {
     const { decodeVinViaNhtsaApi } = await import("#bots/vertical/vin-decoder.ts");
     const { rawSummary } = await decodeVinViaNhtsaApi(errand.vin);

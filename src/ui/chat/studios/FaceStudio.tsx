@@ -14,13 +14,14 @@ import { Select } from "../../kit/fields/Select.tsx";
 import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { auditionBot } from "./audition-bot.ts";
 import { FaceGallery } from "./FaceGallery.tsx";
-import { styleChoices } from "./studio-characters.ts";
+import { studioCharacters, styleChoices } from "./studio-characters.ts";
 
 type Work = "photo" | "drawing" | null;
 
 /** Where a bot gets its face: from a photo, the library, or a description. */
 export function FaceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (status: string) => void }) {
-  const [description, setDescription] = useState(bot.customFacePrompt ?? "");
+  // A face that comes with the studio has its id there.
+  const [description, setDescription] = useState(studioCharacters.some(({ id }) => id === bot.customFacePrompt) ? "" : bot.customFacePrompt ?? "");
   const [style, setStyle] = useState<FaceCategory>("realistic_3d");
   const [work, setWork] = useState<Work>(null);
   const [isOver, setIsOver] = useState(false);

@@ -26,19 +26,24 @@ const companions = {
 } as const;
 const companionsOf = (gender: string) => companions[gender === "Female" ? "Female" : "Male"];
 
+/** What speaks where none of the menu's voices does. */
+const voicesElsewhere: Readonly<Partial<Record<string, string>>> = { system: "This device's own", elevenlabs: "From ElevenLabs", f5tts: "From your F5-TTS server" };
+
 export function VoiceMenu({ bot, onActivate, onDescription, onStatus }: VoiceMenuProps) {
   const [savedVoices, setSavedVoices] = useState<readonly SavedCustomVoice[]>([]);
   useEffect(() => void botManager.getSavedCustomVoices().then(setSavedVoices), [bot]);
   const { id, name } = bot;
   const voice = voiceInUse(bot, loadSettings());
+  const elsewhere = voicesElsewhere[voice.engine ?? ""];
   const isLocal = voice.engine === "kokoro";
-  const ofOwn = savedVoices.find(({ description }) => description === voice.voicePersonaPrompt);
-  const current = ofOwn?.title ?? (isLocal ? kokoroVoiceOptions.find((option) => option.id === voice.kokoroVoiceId)?.name : voice.geminiVoiceName) ?? "Choose";
+  const ofOwn = elsewhere ? undefined : savedVoices.find(({ description }) => description === voice.voicePersonaPrompt);
+  const current = elsewhere ?? ofOwn?.title ?? (isLocal ? kokoroVoiceOptions.find((option) => option.id === voice.kokoroVoiceId)?.name : voice.geminiVoiceName) ?? "Choose";
 
   async function takeDefault() {
     await botManager.updateBotVoiceProfile(id, newVoice);
+    onDescription("");
     onStatus("Active Voice: ⭐ Aoede (My Default Voice)");
-    await auditionBot(bot, "Hey there! I'm back on your default Aoede voice.", { ...voice, ...newVoice });
+    await auditionBot(botManager.resolveTargetBot(id), "Hey there! I'm back on your default Aoede voice.");
   }
 
   async function takeSaved({ title, description, voiceProfile }: SavedCustomVoice) {
@@ -46,7 +51,7 @@ export function VoiceMenu({ bot, onActivate, onDescription, onStatus }: VoiceMen
     await botManager.updateBotVoiceProfile(id, chosen);
     onDescription(description);
     onStatus(`Active Custom Voice: ${title}`);
-    await auditionBot(bot, `Hi! This is my custom "${title}" voice for ${name}.`, { ...voice, ...chosen });
+    await auditionBot(botManager.resolveTargetBot(id), `Hi! This is my custom "${title}" voice for ${name}.`);
   }
 
   async function takeGemini(geminiVoiceName: string, gender: string) {
@@ -64,7 +69,7 @@ export function VoiceMenu({ bot, onActivate, onDescription, onStatus }: VoiceMen
   return (
     <Menu
       trigger={
-        <Button className="w-full min-w-0 justify-between">
+        <Button className="w-full min-w-0 justify-between!">
           <span className="truncate">{current}</span>
           <ChevronDown aria-hidden className="-mr-1 size-3.5!" />
         </Button>
@@ -80,7 +85,7 @@ export function VoiceMenu({ bot, onActivate, onDescription, onStatus }: VoiceMen
         })),
         { heading: "Google Gemini" },
         ...geminiVoicePersonaTable.map(({ geminiVoiceName, gender, stylePrompt }) => ({
-          label: `${geminiVoiceName} (${gender})`, hint: stylePrompt, isChecked: !ofOwn && !isLocal && geminiVoiceName === voice.geminiVoiceName,
+          label: `${geminiVoiceName} (${gender})`, hint: stylePrompt, isChecked: !ofOwn && !isLocal && !elsewhere && geminiVoiceName === voice.geminiVoiceName,
           onSelect: () => void takeGemini(geminiVoiceName, gender),
         })),
       ]}
