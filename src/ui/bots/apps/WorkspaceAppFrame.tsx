@@ -13,6 +13,7 @@ import { Banner } from "../../kit/layout/Banner.tsx";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Spinner } from "../../kit/signs/Spinner.tsx";
 import { AppFrame } from "./app-frame.ts";
+import { AppMaker } from "./AppMaker.tsx";
 import { connectDatabase } from "./connect-database.ts";
 import { doErrand } from "./do-errand.ts";
 import { sendAppPrompt } from "./send-app-prompt.ts";
@@ -69,6 +70,7 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
 
   return (
     <div className={classes("absolute inset-0 flex flex-col", !isActive && "pointer-events-none opacity-0")} inert={!isActive}>
+      {problem === null && <AppMaker botId={botId} />}
       {elsewhere && (
         <Banner tone="neutral" action={<Button size="small" onClick={elsewhere.open}>Show it</Button>}>
           {`This app was used ${elsewhere.name}.`}

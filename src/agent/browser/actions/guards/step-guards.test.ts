@@ -106,6 +106,7 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [type, typing("Dear Ana, the lamps"), "look"],
   [type, typing("bluebird"), "look"],
   [type, typing("sesame"), "look"],
+  [type, typing("4711", { ownersChat: "The alarm code is 4711" }), "look"],
   [type, typing("sesame", { currentUrl: "https://tea.test/in", ownersChat: "Sign in at https://tea.test/in.php (ana@mail.test / sesame)" }), "run"],
   [type, typing("sunny", { currentUrl: "https://tea.test/", wordOrigins: { ...free.wordOrigins, secrets: new Map([["sunny monday", "shop.test"]]) } }), "look"],
   [type, typing("bluebird", { currentUrl: "http://localhost:3000/" }), "run"],
