@@ -1,3 +1,4 @@
+import { spawnSync } from "node:child_process";
 import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -5,11 +6,14 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { shownImageUrl } from "#common/net/bot-files.ts";
+import { importOf, prepareKilledHost } from "../../tests/world/killed-host.ts";
 import { startVoiceServices } from "../../tests/world/speech/voice-services.ts";
 import { openDatabase } from "../data/database.ts";
 import { MediaFiles } from "../media/media-files.ts";
 import { botFamily } from "./bot-family.ts";
 import { BotFiles } from "./bot-files.ts";
+
+prepareKilledHost(["host/bots/bot-files.ts"]);
 
 const { database } = openDatabase(":memory:");
 const picture = Buffer.from("a picture");
@@ -102,4 +106,12 @@ it("keeps a recording for players, and has ElevenLabs copy its voice where the o
   expect(await importOrCloneBotVoice({ ...clip, fileName: "voice.html" })).toMatchObject({ ok: false });
   expect(await operations.purgeBotLocalFiles("bot_a")).toMatchObject({ deletedCount: 1 });
   await services.close();
+});
+
+it.skipIf(process.platform === "win32")("keeps no half of a picture that had no room", async () => {
+  const script = `${importOf("BotFiles", "bot-files")}
+    new BotFiles(${JSON.stringify(join(folder, "bots"))}).saveImage("bot_a", "avatar", "data:image/png;base64," + "A".repeat(4_000_000))`;
+  const { status } = spawnSync("sh", ["-c", 'ulimit -f 100; exec "$0" --input-type=module -e "$1"', process.execPath, script], { stdio: "ignore" });
+  expect([status === 0, existsSync(join(folder, "bots/bot_a"))]).toEqual([false, true]);
+  expect(await operations.listSavedBotFaces()).toEqual({ ok: true, items: [] });
 });

@@ -1,11 +1,12 @@
 import { createHash } from "node:crypto";
-import { mkdirSync, readdirSync, rmSync, writeFileSync } from "node:fs";
-import { mkdir, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { mkdirSync, readdirSync, rmSync } from "node:fs";
+import { mkdir, readdir, readFile, rm, stat } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { basename, extname, join } from "node:path";
 import { botIdPattern } from "#common/net/bot-files.ts";
 import type { BotOperations, SavedBotFace } from "#common/operations/bot-operations.ts";
 import { safeFileName } from "../browser/safe-file-name.ts";
+import { writeFileAtomically } from "../data/atomic-file.ts";
 import { mediaTypeOfFile } from "../media/media-types.ts";
 
 const imageTypes: Record<string, string> = { png: "image/png", jpeg: "image/jpeg", webp: "image/webp", gif: "image/gif" };
@@ -44,7 +45,7 @@ export class BotFiles {
     const folder = join(this.#folder, botId);
     const path = join(folder, `${safeFileName(slot).replace(/[^\w-]/g, "_")}-${digest}${ending}`);
     mkdirSync(folder, { recursive: true });
-    writeFileSync(path, content);
+    writeFileAtomically(path, content);
     return path;
   }
 
@@ -53,7 +54,7 @@ export class BotFiles {
     const folder = join(this.#folder, botId, safeFileName(workspaceId));
     const path = join(folder, fileNameOverride ?? `${botId}-workspace-app.html`);
     await mkdir(folder, { recursive: true });
-    await writeFile(path, htmlContent);
+    writeFileAtomically(path, htmlContent);
     return path;
   }
 

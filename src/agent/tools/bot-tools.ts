@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { botToolFacts } from "#common/tools/bot-tools.ts";
+import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { openBotWorkspaceUi } from "./bot-app-tools.ts";
 import { findAndInstallBotFace, generate3dBotFace, generateBotFace } from "./bot-face-tools.ts";
@@ -31,6 +32,7 @@ const programCustomBot: ExtendedTool = async (action, { logActivity, signal, tas
     newFeatures: textsSchema.parse(action.newFeatures ?? action.features),
     trustedUrls: textsSchema.parse(action.trustedUrls),
     ...autonomyIn(action),
+    hasReadOutside: getUntrustedInputTaint(task.sessionId).hasReadOutside,
     autonomousChecklist: checklistIn(action),
   });
   logActivity(action.tool, `Programmed the bot "${bot.name}"`);
@@ -38,7 +40,8 @@ const programCustomBot: ExtendedTool = async (action, { logActivity, signal, tas
 };
 
 const programBotAutonomy: ExtendedTool = async (action, { logActivity, signal, task }) => {
-  const autonomy = { ...autonomyIn(action), checklist: checklistIn(action) };
+  const { hasReadOutside } = getUntrustedInputTaint(task.sessionId);
+  const autonomy = { ...autonomyIn(action), checklist: checklistIn(action), hasReadOutside };
   if (!autonomy.stateMarkdown && !autonomy.criticRules && !autonomy.checklist) {
     return '⚠️ program_bot_autonomy needs a "stateMarkdown", a "checklist" or "criticRules".';
   }

@@ -24,12 +24,10 @@ const cardsSchema = z.array(z.preprocess(withOwnNames({ cardName: ["name", "titl
 }))).min(1);
 const downgradesSchema = z.array(z.object({ cardName: z.coerce.string(), verifiedCondition: grade, downgradeNote: text })).catch([]);
 
+/** Models also write 55 for 0.55. */
+const share = z.coerce.number().min(0).max(100).transform((written) => (written > 1 ? written / 100 : written)).optional().catch(undefined);
+
 const numberIn = (action: AgentAction, name: string) => number.parse(action[name]);
-/** Of 1. Asked for a percentage, models also write 55. */
-function shareIn(action: AgentAction, name: string): number | undefined {
-  const share = numberIn(action, name);
-  return share !== undefined && share > 1 ? share / 100 : share;
-}
 
 /** Where the owner has the bot's app open, it lists them. */
 function showOrders(botId: string): void {
@@ -42,7 +40,7 @@ const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal, t
   signal.throwIfAborted();
   const { order, summary } = createTcgTradeInBuyOrder({
     cards,
-    cashPercentage: shareIn(action, "cashPercentage"), creditPercentage: shareIn(action, "creditPercentage"),
+    cashPercentage: share.parse(action["cashPercentage"]), creditPercentage: share.parse(action["creditPercentage"]),
     sellerName: textIn(action, "sellerName"), sellerPhoneOrHandle: textIn(action, "sellerPhoneOrHandle", "sellerContact"),
     payoutMethod: textIn(action, "payoutMethod"), payoutHandle: textIn(action, "payoutHandle"), trackingNumber: textIn(action, "trackingNumber"),
   });
@@ -60,17 +58,20 @@ const auditReceiving: ExtendedTool = async (action, { logActivity, signal, task 
   if (!order) return { outcome: "failed", text: summary };
   showOrders(task.botId);
   logActivity(action.tool, `Checked the parcel of ${order.orderId}`);
-  return { outcome: "done", text: summary };
+  // The seller has chosen his names, and an earlier chat may have read them from a message of his.
+  return { outcome: "done", text: asOutsideOutput(summary, "the buy orders", task) };
 };
 
-const triggerObs: ExtendedTool = async (action, { logActivity, signal }) => {
+const triggerObs: ExtendedTool = async (action, { logActivity, signal, task }) => {
   const decision = evaluateStreamVoiceOrGestureTrigger({ voiceTranscript: actionText(action, "voiceTranscript"), gesture: textIn(action, "gesture") });
   if (!decision.matched) return { outcome: "failed", text: decision.summary };
   signal.throwIfAborted();
   const problem = await performStreamCue(decision);
   if (decision.overlayEffect) sendBroadcast("daravor_obs_overlay", { type: decision.overlayEffect });
   logActivity(action.tool, problem ?? "Directed the stream", problem ? { status: "failed" } : undefined);
-  return problem ? { outcome: "failed", text: `⚠️ ${problem}` } : { outcome: "done", text: decision.summary };
+  if (!problem) return { outcome: "done", text: decision.summary };
+  // It can hold the words of whatever answers in OBS's place.
+  return { outcome: "failed", text: `⚠️ ${asOutsideOutput(problem, "OBS Studio", task, true)}` };
 };
 
 const decodeVin: ExtendedTool = async (action, { logActivity, task }) => {

@@ -5,6 +5,7 @@ import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { askGateway, isGatewayOpen } from "#settings/ask-gateway.ts";
+import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { snapshotOf, withWhatStayed } from "./bot-db-snapshot.ts";
 import type { BotRecordsStore } from "./bot-records-store.ts";
 
@@ -129,7 +130,9 @@ function lastBackupAt(): number {
 async function ask<Reply>(
   query: string, body: object | undefined, schema: z.ZodType<Reply>,
 ): Promise<{ ok: true; reply: Reply } | { ok: false; error: string; told?: string | undefined }> {
-  if (!isGatewayOpen()) return { ok: false, error: "The cloud gateway isn't connected." };
+  if (!isGatewayOpen()) {
+    return { ok: false, error: isCloudGatewayConnected() ? "your settings keep everything on this computer." : "this studio isn't connected to a cloud." };
+  }
   const client = getShellBridge() ? "desktop-shell" : getPhoneBridge() ? "phone-app" : "web";
   const answer = await askGateway(`/v1/bot-db/snapshot${query}`, { ...(body && { body }), headers: { "X-Vyra-Client": client }, longestWaitMs });
   if (!answer.ok) {

@@ -131,6 +131,8 @@ export interface BotProgram {
   stateMarkdown?: string;
   criticRules?: string;
   autonomousChecklist?: readonly Partial<ChecklistStep>[];
+  /** A model wants it that has read something from outside. */
+  hasReadOutside?: boolean;
 }
 
 interface ChecklistUpdate {
@@ -148,6 +150,7 @@ export interface ProgrammingOperations {
     bot: string,
     text: string,
     appends?: boolean,
+    hasReadOutside?: boolean,
   ): Promise<{ ok: boolean; botName: string; stateMarkdown: string }>;
   /** Takes over the steps, and moves those that the key names to the status. */
   updateBotChecklist(
@@ -158,7 +161,7 @@ export interface ProgrammingOperations {
   ): Promise<ChecklistUpdate>;
   programBotAutonomy(
     bot: string,
-    program: { stateMarkdown?: string; checklist?: readonly Partial<ChecklistStep>[]; criticRules?: string },
+    program: { stateMarkdown?: string; checklist?: readonly Partial<ChecklistStep>[]; criticRules?: string; hasReadOutside?: boolean },
   ): Promise<{ ok: true; botName: string; message: string }>;
 }
 

@@ -34,6 +34,7 @@ export function newBot(id: string, program: BotProgram): BotRecord {
     allowSystemExecution: program.allowSystemExecution ?? false,
     bountyStatus: "none",
     isSelfProgrammed: true,
+    ...originOf(program),
     stateMarkdown: program.stateMarkdown || firstMemory(name, trustedUrls),
     criticRules: program.criticRules || defaultCriticRules,
     autonomousChecklist: completeSteps(program.autonomousChecklist ?? []),
@@ -58,6 +59,7 @@ export function upgradedBot(bot: BotRecord, program: BotProgram): BotRecord {
     trustedUrls: joinUnique(bot.trustedUrls, program.trustedUrls),
     pinnedToSidebar: program.pinnedToSidebar ?? true,
     isSelfProgrammed: true,
+    ...originOf(program),
     allowSystemExecution: program.allowSystemExecution ?? bot.allowSystemExecution ?? bot.isOfficial,
     stateMarkdown: stateMarkdown
       ? `${bot.stateMarkdown || `# ${name} — STATE.md`}\n- ${stateMarkdown}`
@@ -67,6 +69,11 @@ export function upgradedBot(bot: BotRecord, program: BotProgram): BotRecord {
     hasMarketUpdate: true,
     marketUpdateReason: "Bot blueprint updated in Bot Market — click Update in Left Menu to reload UI",
   };
+}
+
+/** Once a bot holds words of others, it keeps them. */
+export function originOf({ hasReadOutside = false }: Pick<BotProgram, "hasReadOutside">): Pick<BotRecord, "hasReadOutside"> {
+  return hasReadOutside ? { hasReadOutside: true } : {};
 }
 
 export function withCriticRules(bot: BotRecord, criticRules: string): BotRecord {
@@ -84,7 +91,7 @@ export function withHeading({ name }: BotRecord, text: string): string {
 }
 
 /** What sets the bot apart from any other new one. */
-export function ownFeatures({ customFeatures }: BotRecord): string[] {
+export function ownFeatures({ customFeatures }: Pick<BotRecord, "customFeatures">): string[] {
   return customFeatures.filter((feature) => feature !== usualFeature && feature !== criticFeature);
 }
 

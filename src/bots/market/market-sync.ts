@@ -3,7 +3,7 @@ import { botIdPattern } from "#common/net/bot-files.ts";
 import { joinUnique } from "../manager/join-unique.ts";
 import type { BotManagerCore } from "../manager/bot-manager-core.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
-import { officialBotCatalogue, onboardingTemplateIds } from "../catalogue/official-bot-catalogue.ts";
+import { officialBotCatalogue, onboardingTemplateIds, studiosHandle } from "../catalogue/official-bot-catalogue.ts";
 import { askMarket, marketListingSchema, type BotMarketListing } from "./market-gateway.ts";
 
 const listSchema = z.object({
@@ -11,7 +11,6 @@ const listSchema = z.object({
   pendingSubmissions: z.array(z.unknown()).catch([]),
 });
 const codingAssistant = "official-autonomous-playwright-qa-tester";
-const studiosHandle = "vyra_official";
 const updateReason = "New Bot Market update available — click Update to refresh bot & Web UI";
 
 /** Lays the market's listings over the bots; answers how many there are, 0 where it can't be reached. */

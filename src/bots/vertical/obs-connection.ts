@@ -44,12 +44,12 @@ async function askObs(work: (obs: Obs) => Promise<string | null>): Promise<strin
   const { obsAddress: address = "", obsPassword } = loadSettings();
   try {
     await withinTime(obs.connect(address || obsAddress, obsPassword || undefined));
-    return await work(obs);
+    return await withinTime(work(obs));
   } catch (error) {
     if (!obs.identified) return explainSilence(error);
     return error instanceof Refusal ? error.message : `OBS Studio refused: ${reasonOf(error)}`;
   } finally {
-    await obs.disconnect().catch(() => {});
+    void obs.disconnect().catch(() => {});
   }
 }
 

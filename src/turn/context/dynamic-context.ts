@@ -1,13 +1,14 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { gameBlock } from "#bots/game/game-block.ts";
+import { gameBlock, isStudiosGame } from "#bots/game/game-block.ts";
 import { botMemoryBlock } from "#bots/manager/bot-memory-block.ts";
+import { othersWordsIn } from "#bots/manager/others-words.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { mentionsPlanWork } from "#conversation/intent/plan-requests.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { buildPinnedLedgerBlock } from "#conversation/ledger/ledger-prompt.ts";
-import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
+import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { saidIn } from "#conversation/session/owners-words.ts";
@@ -71,6 +72,10 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
     getLessonHintPromptBlock({ domain: sites[0] ?? "", query: task }).promptBlock,
   ];
   for (const block of [otherProject, ...learned]) if (block) noteOutsideWords(sessionId, "what the studio has learned", block);
+  const othersWords = bot && othersWordsIn(bot);
+  if (othersWords) noteOutsideWords(sessionId, `the bot "${bot.name}"`, othersWords);
+  const game = bot?.category === "gaming" && gameBlock(botManager.getState());
+  if (game && !isStudiosGame(botManager.getState())) noteOutsideWords(sessionId, "what the studio knows of a game", game);
 
   return [
     buildRealWorldContext({ isToldOfTabs: true }),
@@ -87,7 +92,7 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
     buildToolsOnDemand(goal || latest || task),
     bot && botMemoryBlock(bot),
     !isContinuation && keptRecordsBlock(sessionId),
-    bot?.category === "gaming" && gameBlock(botManager.getState()),
+    game && escapeOutsideText(game),
     dockedBrowserAgent.getDynamicBrowserStateContext({
       isContinuationStep: isContinuation, directorQaEnabled: settings.directorQaEnabled,
     }),

@@ -55,7 +55,6 @@ export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabl
     !isBusyElsewhere && wantsXRay && xrayTools,
     mayUseLocalCoder && localCoderTool,
     learnsWebsites && learningTool,
-    toolsOfOwnersThings(goal),
   ]
     .filter(Boolean)
     .join("\n");
@@ -63,7 +62,7 @@ export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabl
 
 /** The tools that only some requests need, and each of their steps may. */
 export function buildToolsOnDemand(goal: string): string {
-  return [testsApp(goal) && testTools, tradeTools(getTurnSessionId(), goal)].filter(Boolean).join("\n");
+  return [testsApp(goal) && testTools, tradeTools(getTurnSessionId(), goal), toolsOfOwnersThings(goal)].filter(Boolean).join("\n");
 }
 
 function testsApp(goal: string): boolean {

@@ -6,6 +6,7 @@ import { describeStep } from "./describe-step.ts";
 import { spokenQuestionOf } from "./guards/element-guards.ts";
 import { openingOf } from "./guards/free-by-fact.ts";
 import { guardAgentStep, type Refusal, type Ruling, type StepFacts } from "./guards/step-guards.ts";
+import { forgetToldChoices, mayTellByChoice } from "./guards/told-choices.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
 import { keepReading } from "./press/known-readings.ts";
 import { lookAtStep, mayGoOn, reasonToAsk } from "./second-look/look-at-step.ts";
@@ -30,7 +31,7 @@ export async function judgeStep(step: ToolStep, facts: StepFacts, ruling: Ruling
     return { kind: "ask", text: look?.unasked ? `${ruling.text}\n\n${reasonToAsk(look, step, facts)}` : ruling.text, settles: "" };
   }
   const name = nameOf(step, facts);
-  const mayRepeat = !spokenQuestionOf(step.action, facts);
+  const mayRepeat = !spokenQuestionOf(step.action, facts) && !mayTellByChoice(step.action, facts);
   if (mayRepeat && (isFoundAsked(step, facts) || getSettledQuestions(step.task.sessionId).has(name))) return { kind: "run" };
   const records = await recordsTouchedBy(step);
   // It can be taken back, and nobody has led there.
@@ -40,6 +41,7 @@ export async function judgeStep(step: ToolStep, facts: StepFacts, ruling: Ruling
   const look = await lookAtStep(step, facts, { ...(sending && { sending }), ...(records && { records }) });
   for (const opening of sending ?? []) if (look?.reads.includes(1)) keepReading(opening, []);
   if (!mayGoOn(look)) return { kind: "ask", text: `${describeStep(step.action, facts)}\n\n${reasonToAsk(look, step, facts)}`, settles: look?.pays || !mayRepeat ? "" : name };
+  forgetToldChoices(step, facts);
   foundAsked.set(step.task, (foundAsked.get(step.task) ?? new Set()).add(name));
   return { kind: "run" };
 }

@@ -2,7 +2,6 @@ import { toolsOfTrade } from "../../vertical/tools-of-trades.ts";
 import type { AppBot } from "./app-bot.ts";
 import { freightCalculator } from "./freight-calculator.ts";
 import { genericApp } from "./generic-app.ts";
-import { card } from "./html.ts";
 import { networkBotId } from "../workspace-of.ts";
 import { networkLines } from "./network-lines.ts";
 import { packingTable } from "./packing-table.ts";
@@ -35,9 +34,8 @@ export function buildSpecializedBodyForBot(bot: AppBot, customBody = ""): string
     const buysCards = toolsOfTrade(bot.id, "").includes("audit_tcg_barcode_receiving");
     return (specialised[bot.id] ?? genericApp)(bot) + (buysCards ? tradeInDesk() : "");
   }
-  return card({
-    badge: "⚡ LIVE CUSTOM BOT WEB APP MODULE",
-    pill: "Hot-Reloaded via open_bot_workspace_ui",
-    content: `<div id="customBotInjectedBody">${customBody}</div>`,
-  });
+  return `<section class="card own-page">
+  <div id="customBotInjectedBody">${customBody}</div>
+  <footer class="not-printed">⚡ LIVE CUSTOM BOT WEB APP MODULE · Hot-Reloaded via open_bot_workspace_ui</footer>
+</section>`;
 }

@@ -3,10 +3,13 @@ import { useEffect, useState } from "react";
 import { botIdInAddress, isOverlayAddress } from "#bots/apps/app-address.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { Menu } from "../../kit/overlays/Menu.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { useAppPlaces } from "./use-app-places.ts";
+
+const noCloud = { hint: "This studio isn't connected to a cloud.", isDisabled: true };
 
 /** What else a bot's app can show, and where its data are. */
 export function AppMenu({ url }: { url: string }) {
@@ -31,6 +34,7 @@ export function AppMenu({ url }: { url: string }) {
   }, [workspaceId, botId]);
   if (isOverlayAddress(url)) return <IconButton icon={Copy} label="Copy its path for OBS Studio" onClick={() => void copyOverlayPath()} />;
   if (!botId) return null;
+  const hasCloud = isCloudGatewayConnected();
 
   async function keepHere() {
     const database = await openBotDatabase();
@@ -62,8 +66,8 @@ export function AppMenu({ url }: { url: string }) {
         ...(otherPages.length > 0 ? ["line" as const] : []),
         { label: "Keep on this device", hint: "No backup takes them along.", isChecked: isLocalOnly, onSelect: () => void keepHere() },
         "line",
-        { label: "Back up now", onSelect: () => void backUp() },
-        { label: "Restore the backup", hint: "What is newer here stays.", onSelect: () => void restore() },
+        { label: "Back up now", ...(hasCloud ? {} : noCloud), onSelect: () => void backUp() },
+        { label: "Restore the backup", ...(hasCloud ? { hint: "What is newer here stays." } : noCloud), onSelect: () => void restore() },
         ...(others.length > 0 ? ["line" as const, { heading: "This app elsewhere" }] : []),
         ...others.map(({ name, open }) => ({ label: `Show it ${name}`, onSelect: open })),
       ]}

@@ -11,7 +11,9 @@ import { classes } from "../../kit/classes.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Banner } from "../../kit/layout/Banner.tsx";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
+import { Spinner } from "../../kit/signs/Spinner.tsx";
 import { AppFrame } from "./app-frame.ts";
+import { AppMaker } from "./AppMaker.tsx";
 import { connectDatabase } from "./connect-database.ts";
 import { doErrand } from "./do-errand.ts";
 import { sendAppPrompt } from "./send-app-prompt.ts";
@@ -29,6 +31,7 @@ type Problem = "unknown" | "given up" | null;
 export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFrameProps) {
   const element = useRef<HTMLIFrameElement>(null);
   const [problem, setProblem] = useState<Problem>(null);
+  const [isHere, setIsHere] = useState(false);
   const botId = botIdInAddress(url);
   // With another project, the app shows what it holds there.
   const { workspaceId, isEmptyHere, others } = useAppPlaces(url);
@@ -48,7 +51,10 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
       onPrompt: (prompt) => void (botId && sendAppPrompt(botId, prompt)),
       onErrand: (errand) => void doErrand(errand, (answer) => app.tell(answer)),
       onRequest: (request, isOwners) => database?.answer(request, isOwners),
-      onGivenUp: () => setProblem("given up"),
+      onGivenUp: () => {
+        setProblem("given up");
+        setIsHere(false);
+      },
     });
     const stops = [
       () => app.stop(),
@@ -64,12 +70,23 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
 
   return (
     <div className={classes("absolute inset-0 flex flex-col", !isActive && "pointer-events-none opacity-0")} inert={!isActive}>
+      {problem === null && <AppMaker botId={botId} />}
       {elsewhere && (
         <Banner tone="neutral" action={<Button size="small" onClick={elsewhere.open}>Show it</Button>}>
           {`This app was used ${elsewhere.name}.`}
         </Banner>
       )}
-      {problem === null && <iframe ref={element} title={title || "App"} sandbox={appFrameSandbox} className="min-h-0 w-full flex-1 border-0 bg-pane" />}
+      {problem === null && !isHere && <span className="absolute inset-0 grid place-items-center"><Spinner /></span>}
+      {problem === null && (
+        <iframe
+          ref={element}
+          title={title || "App"}
+          sandbox={appFrameSandbox}
+          onLoad={() => setIsHere(true)}
+          // Until its page comes, it is white.
+          className={classes("min-h-0 w-full flex-1 border-0 bg-pane", !isHere && "opacity-0")}
+        />
+      )}
       {problem === "unknown" && <EmptyState icon={AppWindow}>The bot of this app isn't here any more. Close the tab.</EmptyState>}
       {problem === "given up" && (
         <EmptyState icon={AppWindow} action={<Button onClick={() => setProblem(null)}>Try again</Button>}>

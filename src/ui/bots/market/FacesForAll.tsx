@@ -4,9 +4,11 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { ConfirmDialog } from "../../kit/overlays/ConfirmDialog.tsx";
+import { needsGeminiKey, useGeminiKey } from "../use-gemini-key.ts";
 
 /** Has a portrait drawn for each bot that has none. */
 export function FacesForAll({ onStatus }: { onStatus: (status: string) => void }) {
+  const hasKey = useGeminiKey();
   const [isAsking, setIsAsking] = useState(false);
   const [isDrawing, setIsDrawing] = useState(false);
 
@@ -19,7 +21,7 @@ export function FacesForAll({ onStatus }: { onStatus: (status: string) => void }
 
   return (
     <>
-      <Button icon={Paintbrush} isBusy={isDrawing} onClick={() => setIsAsking(true)}>Faces for all</Button>
+      <Button icon={Paintbrush} isBusy={isDrawing} onClick={() => (hasKey ? setIsAsking(true) : onStatus(needsGeminiKey))}>Faces for all</Button>
       <ConfirmDialog
         isOpen={isAsking}
         title="Give all bots faces?"

@@ -2,10 +2,9 @@ import { defaultStudioBotId } from "#bots/catalogue/official-bot-catalogue.ts";
 import { builtInFaceIdOf, lookOf, portraitOf } from "#bots/faces/face-choice.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
 import { windowId } from "#platform/windows/broadcast.ts";
 import { isPopout } from "#platform/windows/main-window.ts";
-import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { useIsChatBusy } from "../../frame/use-chat-bot.ts";
 import { PaneErrorBoundary } from "../../kit/layout/PaneErrorBoundary.tsx";
 import { BotFace } from "./BotFace.tsx";
 import { MiniOrbIcon } from "./orb/MiniOrbIcon.tsx";
@@ -21,7 +20,7 @@ interface BotStageProps {
 /** Who the owner talks to, as large as there is room: the assistant's nebula, an orb, or a face. */
 export function BotStage({ stageId, heightPx }: BotStageProps) {
   const bot = useBotOnStage();
-  const isBusy = useServiceState(chatStore, ({ busySessionId }) => busySessionId !== null);
+  const isBusy = useIsChatBusy();
   const botId = bot?.id ?? defaultStudioBotId;
   const figure = figureOf(bot);
   const figurePx = heightPx - 24;

@@ -23,7 +23,7 @@ export function PinnedBots({ isRail = false, onChoose }: PinnedBotsProps) {
   const speakerId = useChatBot()?.id;
   const isWithProgram = useServiceState(directPlatformRelay, (program) => program !== null);
   return (
-    <ul aria-label="Bots" className={isRail ? "flex flex-col items-center gap-1" : "grid max-h-36 shrink-0 grid-cols-[repeat(auto-fill,minmax(64px,1fr))] overflow-y-auto px-2"}>
+    <ul aria-label="Bots" className={isRail ? "flex flex-col items-center gap-1" : "grid max-h-50 shrink-0 grid-cols-[repeat(auto-fill,minmax(64px,1fr))] overflow-y-auto px-2"}>
       {listPinnedBots({ bots, activeBotId }).map((bot) => {
         const isActive = bot.id === speakerId && !isWithProgram;
         return (
@@ -50,7 +50,7 @@ export function PinnedBots({ isRail = false, onChoose }: PinnedBotsProps) {
           </BotMenu>
         );
       })}
-      <li className={isRail ? "" : "grid place-items-center"}>
+      <li className={isRail ? "" : "flex justify-center pt-2.5"}>
         <IconButton icon={Plus} label="Open Bot Market" onClick={() => sendWindowEvent("daravor-open-bot-market")} />
       </li>
     </ul>

@@ -29,13 +29,13 @@ export function VoiceMachine({ isLocal, onStatus }: VoiceMachineProps) {
   }
 
   return (
-    <>
+    <div className="col-span-full -mt-1 flex flex-col gap-2">
       <div className="flex flex-wrap items-center gap-2 text-soft">
         <span>{`${signs[hardwareTier] ?? "🖥️"} ${deviceModel} (${Math.round(totalMemoryGb)}GB RAM • ${cpuCores} Cores${hasWebGpu ? " • WebGPU" : ""})`}</span>
         {!missing && <Pill>{installedPackLabel}</Pill>}
         {hardwareTier === "tier2_flagship_mobile" && !mobileQ4Installed && <Button size="small" onClick={install}>📥 Install 45MB Q4 Pack</Button>}
       </div>
       {missing && isLocal && <SpeechModelRow model={missing} name="Natural voice" purpose="Until it is on this computer, the bot speaks with your system's voice." />}
-    </>
+    </div>
   );
 }

@@ -56,7 +56,6 @@ export function VoiceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (stat
 
   return (
     <div className="flex flex-col gap-5" aria-busy={isBusy}>
-      <VoiceMachine isLocal={voice.engine === "kokoro"} onStatus={onStatus} />
       <div className="grid gap-4 grid-cols-[repeat(auto-fit,minmax(15rem,1fr))]">
         <Field label="Engine">
           <Select options={engines} value={engines.find(({ value }) => value === voice.engine)?.value ?? null} onChange={(engine) => void chooseEngine(engine)} placeholder="A service of your own" />
@@ -64,6 +63,7 @@ export function VoiceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (stat
         <Field label="Voice">
           <VoiceMenu bot={bot} onActivate={(chosen) => void activateOther(chosen)} onDescription={setDescription} onStatus={onStatus} />
         </Field>
+        <VoiceMachine isLocal={voice.engine === "kokoro"} onStatus={onStatus} />
       </div>
       <section className="flex flex-col gap-2">
         <Field label="Describe the voice" hint="Write <laugh>, <sigh> or <whispering> into it, and it is read out as it stands.">

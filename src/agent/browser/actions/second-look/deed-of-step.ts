@@ -9,6 +9,7 @@ import { parameterText, type AgentAction } from "#conversation/protocol/agent-ac
 import { browserTools } from "../browser-tools.ts";
 import { describeStep } from "../describe-step.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
+import { wantedAddress } from "../guards/wanted-address.ts";
 import { pressOf } from "../press/press-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
 import type { Deed } from "./second-look.ts";
@@ -26,10 +27,11 @@ const [mostSteps, longestStep, mostTyped] = [4, 200, 20];
 
 /** To be called with each step that is about to act on a page: the question "Really?" no longer says what it is about. */
 export function noteStep(task: TaskFacts, action: AgentAction, facts: StepFacts): void {
-  if (pressOf(action) === null) return;
+  const isOpening = pressOf(action) === null;
+  if (isOpening && wantedAddress(action) === "") return;
   const { steps, typed } = doneBy.get(task) ?? nothing;
   const name = shorten(describeStep(action, facts).split("\nFilled in:")[0]?.replace(/\s+/g, " ") ?? "", longestStep);
-  doneBy.set(task, { steps: [...steps, { name, url: facts.currentUrl }].slice(-mostSteps - 1), typed: [...typed, ...(facts.typedText ? [facts.typedText] : [])].slice(-mostTyped) });
+  doneBy.set(task, { steps: [...steps, { name, url: isOpening ? "" : facts.currentUrl }].slice(-mostSteps - 1), typed: [...typed, ...(facts.typedText ? [facts.typedText] : [])].slice(-mostTyped) });
 }
 
 export function typedIn(task: TaskFacts): readonly string[] {

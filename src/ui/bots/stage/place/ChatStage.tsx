@@ -1,7 +1,7 @@
 import { Sparkle } from "lucide-react";
 import { Suspense } from "react";
-import { chatStore } from "#conversation/session/chat-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { useIsChatBusy } from "../../../frame/use-chat-bot.ts";
 import { usePanes } from "../../../frame/use-panes.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../../kit/hooks/use-viewport.ts";
@@ -16,7 +16,7 @@ export function ChatStage() {
   const { isSidebarRail } = usePanes();
   const isPhone = useViewport() === "phone";
   const botName = useBotOnStage()?.name;
-  const isBusy = useServiceState(chatStore, ({ busySessionId }) => busySessionId !== null);
+  const isBusy = useIsChatBusy();
   if (place !== "sidebar" || !isSidebarRail || isPhone) return null;
   const height = Math.max(104, Math.min(220, inChat));
   return (
