@@ -71,7 +71,9 @@ test("a prompt reaches the computer at home from anywhere, and runs there once",
   await expect(messages(laptop.page).getByText("Ana is gone.")).toBeVisible();
   expect(model.requests.filter(({ body }) => JSON.stringify(body).includes("Tidy up there")).length).toBe(2);
 
-  await openSettings(laptop.page, "Devices");
+  await page.getByRole("button", { name: "Take back" }).click();
+  await expect(laptop.page.getByText(/^"Tower" manually rejected your remote control session/)).toBeVisible();
+
   await laptop.page.getByRole("button", { name: "Sign out" }).click();
   await expect(others(laptop.page)).toBeHidden();
   expect(await laptop.page.evaluate(() => localStorage.getItem("daravor_fleet_session_jwt_v2"))).toBeNull();

@@ -15,7 +15,7 @@ export function createAccountOperations(core: FleetCore): AccountOperations {
   /** What the gateway has told of the account that was signed in. */
   const withoutCloud = () => ({
     activeDaraVorDevices: core.getState().activeDaraVorDevices.filter(({ endpoint }) => !endpoint.startsWith("cloud://")),
-    googleAccountDevices: [], cloudFleetTierStatus: "idle", cloudProblem: "",
+    googleAccountDevices: [], cloudFleetTierStatus: "idle", cloudProblem: "", cloudDevices: [],
   } as const);
 
   return {

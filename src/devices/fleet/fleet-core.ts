@@ -36,6 +36,7 @@ export function createFleetState(remoteAuditLog: FleetState["remoteAuditLog"]): 
     lastStatusMessage: undefined,
     cloudFleetTierStatus: "idle",
     cloudProblem: "",
+    cloudDevices: [],
     cloudPrompts: [],
     centralUpdateStatus: undefined,
     isPushingUpdate: false,

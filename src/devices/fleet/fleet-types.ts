@@ -34,6 +34,8 @@ export interface FleetState {
   cloudFleetTierStatus: "idle" | "synced";
   /** Why the gateway doesn't take this installation for one of the owner's; "" while it does. */
   cloudProblem: string;
+  /** The installations that the gateway knows, by their ids. */
+  cloudDevices: readonly string[];
   /** Prompts that wait at the gateway, to and from this device. */
   cloudPrompts: readonly string[];
   centralUpdateStatus: CentralUpdateStatus | undefined;

@@ -40,7 +40,7 @@ export function createCloudOperations(core: FleetCore): CloudOperations {
       const cloudProblem = answer.ok ? "" : (refusalSchema.safeParse(answer.body).data?.error ?? answer.error);
       if (!reply) return core.update({ cloudProblem });
       core.update((state) => ({
-        cloudProblem,
+        cloudProblem, cloudDevices: reply.fleetDevices.map(({ id }) => id),
         activeDaraVorDevices: mergeDevices(state, reply.fleetDevices),
         googleAccountDevices: [
           ...state.googleAccountDevices, ...reply.googleAccountDevices.filter(({ id }) => !state.googleAccountDevices.some((known) => known.id === id)),

@@ -67,6 +67,7 @@ it("gets a new session when the gateway has ended the old one, and forgets it wi
 it("goes by the cloud where the door doesn't answer, and Stop ends it on both sides", async () => {
   const other = tower();
   await other.look();
+  await deviceFleetManager.syncCloudFleetHeartbeat();
   const target: FleetDevice = {
     id: "pc_tower", name: "Tower", os: "linux", appVersion: "", buildTimestamp: 0, ip: "127.0.0.1", endpoint: "http://127.0.0.1:9", isThisDevice: false, status: "online",
   };

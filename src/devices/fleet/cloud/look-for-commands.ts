@@ -4,6 +4,7 @@ import { currentSettings } from "#settings/settings-store.ts";
 import type { FleetCore } from "../fleet-types.ts";
 import { idleHeartbeatMs } from "./cloud-operations.ts";
 import { accountOf } from "./gateway-calls.ts";
+import { goesByCloud } from "./goes-by-cloud.ts";
 
 const busyMs = 4000;
 /** The other device may have gone without a word. */
@@ -47,8 +48,7 @@ export function lookForCommands(core: FleetCore): () => void {
 /** In milliseconds; 0 for never. */
 function paceFor(core: FleetCore): number {
   if (!isGatewayOpen() || !accountOf(core)) return 0;
-  const { cloudPrompts, incomingRemoteSessions, remoteControlTarget: target, remoteProblem } = core.getState();
+  const { cloudPrompts, incomingRemoteSessions } = core.getState();
   const isWorkedOn = incomingRemoteSessions.some(({ peerId, startedAt }) => !peerId && Date.now() - startedAt < longestSessionMs);
-  const worksFromAfar = target !== undefined && (remoteProblem !== undefined || !target.endpoint.startsWith("http"));
-  return cloudPrompts.length > 0 || isWorkedOn || worksFromAfar ? busyMs : idleHeartbeatMs;
+  return cloudPrompts.length > 0 || isWorkedOn || goesByCloud(core.getState()) ? busyMs : idleHeartbeatMs;
 }

@@ -2,8 +2,7 @@ import type { PromptRequest } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { createId } from "#common/ids.ts";
 import { isMainWindow } from "#platform/windows/main-window.ts";
-import { isGatewayOpen } from "#settings/ask-gateway.ts";
-import { accountOf } from "../cloud/gateway-calls.ts";
+import { goesByCloud, hasCloudRoad } from "../cloud/goes-by-cloud.ts";
 import { sendPromptByCloud } from "../cloud/prompts-by-cloud.ts";
 import type { FleetCore, RemotePromptWork } from "../fleet-types.ts";
 import { asSentFiles } from "./as-sent-files.ts";
@@ -15,15 +14,13 @@ export async function runPromptOn(core: FleetCore, target: FleetDevice, prompt: 
   const asked: PromptRequest = {
     promptId: createId("rp", 8), prompt, botId, isPlanOnly: work.isPlanOnly, chatId: work.chatId, ...(attachments.length > 0 && { attachments }),
   };
-  if (!isGatewayOpen() || !accountOf(core)) return sendPrompt(core, target, asked, work);
+  if (!hasCloudRoad(core.getState(), target)) return sendPrompt(core, target, asked, work);
 
   const byCloud = () => {
     if (!isMainWindow()) throw new Error("By the cloud, it can be reached from the studio's first window alone.");
     return sendPromptByCloud(core, target, asked, work);
   };
-  const { remoteProblem } = core.getState();
-  const isAway = remoteProblem !== undefined && !remoteProblem.mustPair;
-  if (isAway || !target.endpoint.startsWith("http")) return byCloud();
+  if (goesByCloud(core.getState())) return byCloud();
   return sendPrompt(core, target, asked, work).catch((error: unknown) => {
     if (error instanceof OutOfReach) return byCloud();
     throw error;
