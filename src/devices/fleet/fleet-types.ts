@@ -121,7 +121,7 @@ export interface UnifiedDeviceEntry {
   googleDevice?: GoogleProfileDevice;
 }
 
-export type Answer = { ok: boolean; message: string };
+type Answer = { ok: boolean; message: string };
 
 export interface AccountOperations {
   refreshStatus(): Promise<void>;
@@ -187,6 +187,7 @@ export interface CloudOperations {
 export interface UpdateOperations {
   /** Nothing where the maker's site doesn't answer. A silent one leaves the status line. */
   checkCentralUpdates(isSilent?: boolean): Promise<CentralUpdateStatus | undefined>;
+  /** For a phone that the cloud reaches. */
   pushUpdateToSingleDevice(device: FleetDevice): Promise<Answer>;
   selfUpdateThisDevice(downloadUrl?: string, source?: string): Promise<Answer>;
 }

@@ -43,7 +43,7 @@ export async function runOnRemoteDevice(message: RoutedMessage): Promise<string 
       chatId: session.id,
       attachments: message.attachments,
       isPlanOnly: chosenExecutionMode.getState() === "plan",
-      onDetour: () => chatStore.patchMessage(session.id, replyId, { content: `${placeholder}\n\nIt gets this by the cloud, which can take five minutes.` }),
+      onDetour: () => chatStore.patchMessage(session.id, replyId, { content: `${placeholder}\n\nIt gets this by the cloud: within seconds while you work on it, else within five minutes.` }),
       onBreak: (isBroken) => chatStore.patchMessage(session.id, replyId, {
         content: isBroken ? `📡 **The connection to ${label} has broken off.** It works on, and this device tries to reach it again…` : placeholder,
       }),

@@ -2,7 +2,7 @@ import { Laptop, Monitor, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import type { UnifiedDeviceEntry } from "#devices/fleet/fleet-types.ts";
-import { canLookForUpdates } from "#devices/fleet/updates/update-check.ts";
+import { takesUpdates } from "#devices/fleet/updates/update-push.ts";
 import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
@@ -79,7 +79,7 @@ function OtherComputer({ device: { id, name, deviceCategory, status, ipOrStatusL
           {isTarget ? "Stop working on it" : "Work on it"}
         </Button>
       )}
-      {vyraNode && isFar && updateAvailable && canLookForUpdates() && (
+      {vyraNode && updateAvailable && takesUpdates(vyraNode) && (
         <Button size="small" disabled={isPushing} onClick={() => void deviceFleetManager.pushUpdateToSingleDevice(vyraNode)}>Update</Button>
       )}
       {vyraNode && !isFar && <IconButton icon={Trash2} label={`Forget ${name}`} size="small" onClick={() => void deviceFleetManager.forgetDevice(id)} />}
