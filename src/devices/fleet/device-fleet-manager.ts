@@ -33,10 +33,10 @@ export const deviceFleetManager: DeviceFleetManager = {
   ...createRemoteViews(fleetCore),
   ...createRemoteActivation(fleetCore),
   ...createCloudOperations(fleetCore),
-  async executePromptOnRemoteTarget(prompt, botId, work = {}) {
+  async executePromptOnRemoteTarget(prompt, botId, work) {
     const target = getState().remoteControlTarget;
     if (!target) throw new Error("No other device is connected.");
     const attachments = await asSentFiles(work.attachments ?? []);
-    return { reply: await sendPrompt(fleetCore, target, { prompt, botId, isPlanOnly: work.isPlanOnly, chatId: work.chatId, ...(attachments.length > 0 && { attachments }) }, work) };
+    return { reply: await sendPrompt(fleetCore, target, { prompt, botId, promptId: work.promptId, isResumed: work.isResumed, isPlanOnly: work.isPlanOnly, chatId: work.chatId, ...(attachments.length > 0 && { attachments }) }, work) };
   },
 };

@@ -1,7 +1,6 @@
 import { z } from "zod";
 import { promptLineSchema, type PromptRequest } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
-import { createId } from "#common/ids.ts";
 import { readJsonLines } from "#platform/http/line-reader.ts";
 import type { FleetCore, RemotePromptWork } from "../fleet-types.ts";
 import { pauseUntilOnline } from "./pause-until-online.ts";
@@ -10,11 +9,9 @@ import { askPeer, openPromptLines, refusalOf } from "./peer-calls.ts";
 /** About a minute, of the time in which the page is awake: a phone's screen may lock while the computer works. */
 const pausesMs = [0, 500, 1000, 2000, 4000, 8000, 8000, 8000, 8000, 8000, 8000];
 
-type Given = Pick<PromptRequest, "prompt" | "botId" | "attachments" | "isPlanOnly" | "chatId">;
-
 /** Runs a prompt on the device, and comes back to it when the connection breaks off. */
-export async function sendPrompt(core: FleetCore, target: FleetDevice, given: Given, { signal, onQuestion, onBreak }: RemotePromptWork): Promise<string> {
-  const promptId = createId("rp", 8);
+export async function sendPrompt(core: FleetCore, target: FleetDevice, given: PromptRequest, { signal, onQuestion, onBreak }: RemotePromptWork): Promise<string> {
+  const { promptId, prompt } = given;
   const questions = new Map<string, AbortController>();
   const stop = () => void askPeer(core, target, "stop-prompt", z.unknown(), { body: { promptId }, isForDoor: true });
   signal?.addEventListener("abort", stop, { once: true });
@@ -43,7 +40,7 @@ export async function sendPrompt(core: FleetCore, target: FleetDevice, given: Gi
   }
 
   try {
-    let answer = await openPromptLines(core, target, { promptId, ...given }, signal);
+    let answer = await openPromptLines(core, target, given, signal);
     if (!answer.ok) throw new Error(await refusalOf(answer));
     for (let tries = 0; tries < pausesMs.length; tries += 1) {
       if (answer.ok) {
@@ -54,7 +51,7 @@ export async function sendPrompt(core: FleetCore, target: FleetDevice, given: Gi
       } else if (answer.reason === "status") throw new Error(await refusalOf(answer));
       signal?.throwIfAborted();
       await pauseUntilOnline(pausesMs[tries] ?? 0, signal);
-      answer = await openPromptLines(core, target, { promptId, isResumed: true, prompt: given.prompt }, signal);
+      answer = await openPromptLines(core, target, { promptId, isResumed: true, prompt }, signal);
       if (answer.ok) onBreak?.(false);
     }
     throw new Error("The connection broke off. The work may have gone on there: look before you send this again.");
