@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { networkInterfaces } from "node:os";
-import { doorPort, infoPath, pairPagePath, pairPath, pairRequestSchema, peerPaths, type DoorInfo, type PairAnswer, type PeerPath } from "#common/fleet/door-protocol.ts";
+import { doorPort, infoPath, pairPagePath, pairPath, pairRequestSchema, peerPaths, proofRequestSchema, provePath, type DoorInfo, type PairAnswer, type PeerPath } from "#common/fleet/door-protocol.ts";
+import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { DoorEndpoints, FleetDoorState } from "#common/operations/fleet-operations.ts";
 import { readBody } from "../bridge/programs/program-request.ts";
 import type { Bridge } from "../bridge/bridge.ts";
@@ -9,6 +10,9 @@ import type { PageSource } from "../server/page-source.ts";
 import { DoorServer, tell, type DoorRoute } from "./door/door-server.ts";
 import { Pairing } from "./door/pairing.ts";
 import { PeerDesk } from "./door/peer-desk.ts";
+import { findStudios } from "./finding/find-studios.ts";
+import { NetworkNotices } from "./finding/network-notices.ts";
+import { answerProof } from "./finding/shared-token.ts";
 import { ownSystem, type FleetIdentity } from "./fleet-identity.ts";
 
 interface FleetDoorOptions {
@@ -27,6 +31,7 @@ export class FleetDoor {
   readonly #options: FleetDoorOptions;
   readonly #pairing = new Pairing(() => this.#tell());
   readonly #server: DoorServer;
+  readonly #notices = new NetworkNotices();
   readonly #listeners = new Set<(state: FleetDoorState) => void>();
 
   constructor(options: FleetDoorOptions) {
@@ -37,6 +42,7 @@ export class FleetDoor {
       openRoutes: [
         { methods: ["GET"], path: infoPath, handle: (_request, response) => send(response, this.#info()) },
         { methods: ["POST"], path: pairPath, handle: (request, response) => this.#pair(request, response) },
+        { methods: ["POST"], path: provePath, handle: (request, response) => this.#prove(request, response) },
       ],
       routes: [
         ...(Object.keys(peerPaths) as PeerPath[]).map((path): DoorRoute => ({
@@ -45,7 +51,10 @@ export class FleetDoor {
         { methods: ["GET", "POST"], path: studioBridgePath, handle: studioDoor(bridge) },
         ...routes,
       ],
-      onChange: () => this.#tell(),
+      onChange: () => {
+        void this.#publish();
+        this.#tell();
+      },
     });
     bridge.subscribe(() => this.#tell());
   }
@@ -80,6 +89,7 @@ export class FleetDoor {
     else {
       this.#pairing.stop();
       await this.#server.close();
+      void this.#publish();
     }
     this.#tell();
   }
@@ -96,6 +106,17 @@ export class FleetDoor {
     this.#tell();
   }
 
+  /** This installation first. */
+  async findDevices(): Promise<FleetDevice[]> {
+    const { identity } = this.#options;
+    const { deviceId: id, deviceName: name, os, version: appVersion, buildTimestamp } = this.#info();
+    const { primaryLanIp: ip } = this.endpoints();
+    const own: FleetDevice = { id, name, os, appVersion, buildTimestamp, ip, endpoint: urlOf(ip), isThisDevice: true, status: "online" };
+    const { peers, strangers } = await findStudios({ ownId: id, peers: await identity.listPeers(), listen: () => this.#notices.listen() });
+    identity.updatePeers(peers);
+    return [own, ...peers, ...strangers];
+  }
+
   /** Gives back what ends it. */
   subscribe(listener: (state: FleetDoorState) => void): () => void {
     this.#listeners.add(listener);
@@ -106,6 +127,7 @@ export class FleetDoor {
     this.#pairing.stop();
     this.#listeners.clear();
     await this.#server.close();
+    await this.#publish();
   }
 
   async #pair(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -119,10 +141,21 @@ export class FleetDoor {
     send(response, answer);
   }
 
+  async #prove(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { data: asked } = proofRequestSchema.safeParse(await readBody(request));
+    const proof = asked && answerProof(asked, request.headers.host ?? "", this.#options.bridge.programs.hashesOf(studioPlatform));
+    if (proof) send(response, { proof });
+    else tell(response, 403, "This studio doesn't know the device.");
+  }
+
   #info(): DoorInfo {
     const { deviceId, deviceName } = this.#options.identity.get();
     const { primaryLanIp: ip } = this.endpoints();
     return { deviceId, deviceName, os: ownSystem, version: this.#options.version, buildTimestamp: 0, ip };
+  }
+
+  #publish(): Promise<void> {
+    return this.#notices.publish(this.#options.identity.get().deviceId, this.#server.addresses);
   }
 
   #addresses(): string[] {

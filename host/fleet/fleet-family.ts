@@ -24,6 +24,9 @@ export function fleetFamily(door: FleetDoor, identity: FleetIdentity, bridge: Br
         identity.change({ deviceName });
         return account();
       },
+      fleetDiscoverDevices: () => outcomeOf(async () => ({
+        activeDaraVorDevices: await door.findDevices(), googleAccountDevices: [], ...(await account()),
+      })),
       gpuBridgeGetEndpoints: async () => door.endpoints(),
 
       fleetListPeers: () => identity.listPeers(),

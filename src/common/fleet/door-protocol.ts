@@ -11,6 +11,8 @@ export const doorTokenHeader = "x-fleet-token";
 
 export const infoPath = "/api/fleet/info";
 export const pairPath = "/api/fleet/pair";
+/** Whoever knows a device's token can show it here without telling it. */
+export const provePath = "/api/fleet/prove";
 /** The page that a phone opens with the secret of a pairing behind the "#". */
 export const pairPagePath = "/pair";
 
@@ -34,6 +36,10 @@ export const doorInfoSchema = z.object({
   activeBotId: optionalText, activeBotName: optionalText, activeBotIcon: optionalText,
 });
 export type DoorInfo = z.infer<typeof doorInfoSchema>;
+
+export const proofSchema = z.object({ proof: text.length(64) });
+export const proofRequestSchema = proofSchema.extend({ nonce: text.min(16).max(64) });
+export type ProofRequest = z.infer<typeof proofRequestSchema>;
 
 /** A device shows that the owner has read the code from the studio's screen. */
 export const pairRequestSchema = z.object({
