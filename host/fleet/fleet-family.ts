@@ -4,8 +4,16 @@ import type { OperationFamily } from "../operations/operation-family.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 import type { FleetDoor } from "./fleet-door.ts";
 import type { FleetIdentity } from "./fleet-identity.ts";
+import type { ScreenPictures } from "./screen/screen-pictures.ts";
 
-export function fleetFamily(door: FleetDoor, identity: FleetIdentity, bridge: Bridge): OperationFamily {
+interface FleetParts {
+  door: FleetDoor;
+  fleetIdentity: FleetIdentity;
+  bridge: Bridge;
+  screen: ScreenPictures;
+}
+
+export function fleetFamily({ door, fleetIdentity: identity, bridge, screen }: FleetParts): OperationFamily {
   return (window) => {
     window.onClosed(door.subscribe((state) => window.sendEvent("onFleetDoorChange", state)));
     const account = async () => ({ masterAccount: await identity.account() });
@@ -48,6 +56,7 @@ export function fleetFamily(door: FleetDoor, identity: FleetIdentity, bridge: Br
 
       fleetServePeers: async ({ isServing }) => (isServing ? door.peers.serve(window) : door.peers.leave(window)),
       fleetAnswerPeer: async (answer) => door.peers.answer(window, answer),
+      fleetTakeScreen: () => outcomeOf(async () => ({ dataUrl: await screen.take() })),
     };
     return operations;
   };

@@ -12,6 +12,8 @@ import type { FleetCore } from "../fleet-types.ts";
 import { botConfigSchema } from "./remote-views.ts";
 
 const mostMessages = 60;
+/** In pixels. It is looked at on a phone, and taken again and again. */
+const longestScreenEdge = 1280;
 const savedConfigSchema = z.object({ config: botConfigSchema });
 
 /** Prompts of other devices that run here, by the request that waits for their end. */
@@ -92,7 +94,9 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, (core: FleetCore, re
     // The banner has to say who looks.
     if (core.getState().incomingRemoteSession?.controllerDeviceId !== device.id) return { ok: false, error: "Begin to work on this computer first." };
     const taken = await getShellBridge()?.fleetTakeScreen?.();
-    return taken ?? { ok: false, error: "This computer shows no screen." };
+    if (!taken?.ok) return taken ?? { ok: false, error: "This computer shows no screen." };
+    const { compressImageToWebp } = await import("#models/home-base/compress-image.ts");
+    return { ok: true, dataUrl: (await compressImageToWebp(taken.dataUrl, { maxEdge: longestScreenEdge })).dataUrl };
   },
 
   async "answer-question"(_core, { body }) {
