@@ -111,7 +111,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       // Its pictures go to the owner, and nobody else.
       gameFamily(parts.gamePlay),
       networkFamily,
-      localModelFamily(parts.ollama, parts.engine, parts.heartbeat),
+      localModelFamily(parts.ollama, parts.engine, parts.heartbeat, parts.gpuSlots),
       systemGuardFamily(parts.guard),
       ideaFamily(data.database, projects),
       missionFamily(projects, new PhonePairing(vault())),

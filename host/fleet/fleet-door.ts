@@ -7,7 +7,7 @@ import { readBody } from "../bridge/programs/program-request.ts";
 import type { Bridge } from "../bridge/bridge.ts";
 import { studioBridgePath, studioDoor, studioPlatform } from "../bridge/studio-door.ts";
 import type { PageSource } from "../server/page-source.ts";
-import { DoorServer, tell, type DoorRoute } from "./door/door-server.ts";
+import { DoorServer, sendJson, tell, type DoorRoute } from "./door/door-server.ts";
 import { Pairing } from "./door/pairing.ts";
 import { PeerDesk } from "./door/peer-desk.ts";
 import { findStudios } from "./finding/find-studios.ts";
@@ -40,7 +40,7 @@ export class FleetDoor {
     this.#server = new DoorServer({
       findAddresses, page, programs: bridge.programs,
       openRoutes: [
-        { methods: ["GET"], path: infoPath, handle: (_request, response) => send(response, this.#info()) },
+        { methods: ["GET"], path: infoPath, handle: (_request, response) => sendJson(response, this.#info()) },
         { methods: ["POST"], path: pairPath, handle: (request, response) => this.#pair(request, response) },
         { methods: ["POST"], path: provePath, handle: (request, response) => this.#prove(request, response) },
       ],
@@ -138,13 +138,13 @@ export class FleetDoor {
     const { program, token } = this.#options.bridge.addProgram(studioPlatform, asked.data.deviceName.trim() || "Another device");
     const { lanUrls, tailscaleUrls, tunnelUrl } = this.endpoints();
     const answer: PairAnswer = { deviceId: program.id, deviceName: program.label, token, studio: this.#info(), lanUrls, tailscaleUrls, tunnelUrl };
-    send(response, answer);
+    sendJson(response, answer);
   }
 
   async #prove(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { data: asked } = proofRequestSchema.safeParse(await readBody(request));
     const proof = asked && answerProof(asked, request.headers.host ?? "", this.#options.bridge.programs.hashesOf(studioPlatform));
-    if (proof) send(response, { proof });
+    if (proof) sendJson(response, { proof });
     else tell(response, 403, "This studio doesn't know the device.");
   }
 
@@ -177,8 +177,4 @@ function lanAddresses(): string[] {
   const isVirtual = (name: string) => /^(?:docker|br-|veth|virbr|vmnet|vEthernet \((?:WSL|Default Switch)|podman|cni)/i.test(name);
   return Object.entries(networkInterfaces()).flatMap(([name, addresses = []]) =>
     isVirtual(name) ? [] : addresses.filter(({ family, internal }) => family === "IPv4" && !internal).map(({ address }) => address));
-}
-
-function send(response: ServerResponse, value: object): void {
-  response.writeHead(200, { "content-type": "application/json", "cache-control": "no-store" }).end(JSON.stringify(value));
 }

@@ -154,5 +154,9 @@ export class DoorServer {
 }
 
 export function tell(response: ServerResponse, status: number, error: string): void {
-  response.writeHead(status, { "content-type": "application/json", "cache-control": "no-store" }).end(JSON.stringify({ ok: false, error }));
+  sendJson(response, { ok: false, error }, status);
+}
+
+export function sendJson(response: ServerResponse, value: object, status = 200): void {
+  response.writeHead(status, { "content-type": "application/json", "cache-control": "no-store" }).end(JSON.stringify(value));
 }

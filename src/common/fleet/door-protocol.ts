@@ -13,6 +13,8 @@ export const infoPath = "/api/fleet/info";
 export const pairPath = "/api/fleet/pair";
 /** Whoever knows a device's token can show it here without telling it. */
 export const provePath = "/api/fleet/prove";
+export const gpuHealthPath = "/api/fleet/gpu-health";
+export const gpuInferPath = "/api/fleet/gpu-infer";
 /** The page that a phone opens with the secret of a pairing behind the "#". */
 export const pairPagePath = "/pair";
 
@@ -54,6 +56,13 @@ export const pairAnswerSchema = z.object({
   deviceId: text, deviceName: text, token: text, studio: doorInfoSchema, lanUrls: z.array(text), tailscaleUrls: z.array(text), tunnelUrl: text.nullable(),
 });
 export type PairAnswer = z.infer<typeof pairAnswerSchema>;
+
+export const inferRequestSchema = z.object({
+  messages: z.array(z.object({ role: z.enum(["system", "user", "assistant"]), content: text, images: z.array(text).optional() })).min(1),
+  priority: z.enum(["P0", "P1"]).catch("P0"),
+  maxTokens: z.number().int().positive().max(32_768).catch(2048),
+});
+export type InferRequest = z.infer<typeof inferRequestSchema>;
 
 export const sessionSignalSchema = z.object({
   action: z.enum(["start", "end", "reject"]),
