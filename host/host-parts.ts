@@ -12,6 +12,7 @@ import type { DataFolder } from "./data/data-folder.ts";
 import { FleetDoor } from "./fleet/fleet-door.ts";
 import { FleetIdentity } from "./fleet/fleet-identity.ts";
 import { homeModelRoutes } from "./fleet/routes/home-model.ts";
+import { phoneHelperRoutes } from "./fleet/routes/phone-helpers.ts";
 import { ScreenPictures } from "./fleet/screen/screen-pictures.ts";
 import { GamePlay } from "./game/game-play.ts";
 import { SystemGuard } from "./guard/system-guard.ts";
@@ -118,6 +119,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
     page, bridge, identity: fleetIdentity, version, findAddresses: doorAddresses && (() => doorAddresses),
     routes: [
       ...homeModelRoutes({ ollama, slots: gpuSlots, describe: () => ({ deviceName: fleetIdentity.get().deviceName, endpoints: door.endpoints() }) }),
+      ...phoneHelperRoutes(voice),
     ],
   }));
   const screen = running.add(new ScreenPictures({ program: builtProgram("screen-process"), findPage: () => views.lastShown() ?? chrome.activeTab }));

@@ -15,6 +15,8 @@ export const pairPath = "/api/fleet/pair";
 export const provePath = "/api/fleet/prove";
 export const gpuHealthPath = "/api/fleet/gpu-health";
 export const gpuInferPath = "/api/fleet/gpu-infer";
+export const headlessFetchPath = "/api/bridge/headless-fetch";
+export const voiceSynthesizePath = "/api/bridge/voice-synthesize";
 /** The page that a phone opens with the secret of a pairing behind the "#". */
 export const pairPagePath = "/pair";
 
@@ -63,6 +65,14 @@ export const inferRequestSchema = z.object({
   maxTokens: z.number().int().positive().max(32_768).catch(2048),
 });
 export type InferRequest = z.infer<typeof inferRequestSchema>;
+
+export const bridgeFetchSchema = z.object({ url: text.max(5000) });
+export const bridgeSpeechSchema = z.object({
+  text: text.min(1).max(5000),
+  emotion: text.catch(""),
+  /** How the computer's own voice says it. */
+  local: z.object({ text: text.min(1).max(5000), voice: text, speed: z.number(), isWhisper: z.boolean() }).optional().catch(undefined),
+});
 
 export const sessionSignalSchema = z.object({
   action: z.enum(["start", "end", "reject"]),
