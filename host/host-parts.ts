@@ -116,7 +116,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
 
   const fleetIdentity = new FleetIdentity(data.path, vault());
   const door: FleetDoor = running.add(new FleetDoor({
-    page, bridge, identity: fleetIdentity, version, findAddresses: doorAddresses && (() => doorAddresses),
+    page, bridge, programs, identity: fleetIdentity, version, findAddresses: doorAddresses && (() => doorAddresses),
     routes: [
       ...homeModelRoutes({ ollama, slots: gpuSlots, describe: () => ({ deviceName: fleetIdentity.get().deviceName, endpoints: door.endpoints() }) }),
       ...phoneHelperRoutes(voice),

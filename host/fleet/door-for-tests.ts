@@ -7,16 +7,21 @@ import { text } from "node:stream/consumers";
 import { doorPort, doorTokenHeader, pairAnswerSchema, pairPath, type PairAnswer } from "#common/fleet/door-protocol.ts";
 import { Bridge } from "../bridge/bridge.ts";
 import { openDatabase } from "../data/database.ts";
+import { RunningPrograms } from "../programs/running-programs.ts";
 import { ProjectRegistry } from "../projects/project-registry.ts";
 import { builtPage } from "../server/built-page.ts";
 import type { DoorRoute } from "./door/door-server.ts";
 import { FleetDoor } from "./fleet-door.ts";
 import { FleetIdentity } from "./fleet-identity.ts";
 
-interface AskOptions {
+export interface AskOptions {
   method?: string;
   headers?: IncomingHttpHeaders;
   body?: string | object;
+  /** Of this machine, too: where the device is. */
+  from?: string;
+  /** Where else it asks. */
+  at?: URL;
 }
 
 export interface DoorAnswer {
@@ -35,6 +40,7 @@ export class DoorForTests {
   readonly bridge: Bridge;
   readonly identity: FleetIdentity;
   readonly door: FleetDoor;
+  readonly #programs = new RunningPrograms(join(this.folder, "running"));
   readonly #closeDatabase: () => void;
 
   constructor(name: string, routes: readonly DoorRoute[] = []) {
@@ -47,7 +53,7 @@ export class DoorForTests {
     const page = join(this.folder, "page");
     mkdirSync(page);
     writeFileSync(join(page, "index.html"), "<head></head>The studio's page");
-    this.door = new FleetDoor({ page: builtPage(page), bridge: this.bridge, identity: this.identity, version: "2.0.0", findAddresses: () => this.addresses, routes });
+    this.door = new FleetDoor({ page: builtPage(page), bridge: this.bridge, programs: this.#programs, identity: this.identity, version: "2.0.0", findAddresses: () => this.addresses, routes });
   }
 
   get host(): string {
@@ -55,10 +61,10 @@ export class DoorForTests {
   }
 
   /** Unlike `fetch` it sends any header and any path. */
-  ask(path: string, { method, headers, body }: AskOptions = {}): Promise<DoorAnswer> {
+  ask(path: string, { method, headers, body, from: localAddress, at = new URL(`http://${this.host}`) }: AskOptions = {}): Promise<DoorAnswer> {
     const content = typeof body === "object" ? JSON.stringify(body) : body;
     return new Promise((resolve, reject) => {
-      const options = { host: this.addresses[0], port: doorPort, path, method: method ?? (content === undefined ? "GET" : "POST"), headers, agent: false };
+      const options = { host: at.hostname, port: at.port, path, method: method ?? (content === undefined ? "GET" : "POST"), headers, localAddress, agent: false };
       const sent = request(options, (response) => {
         text(response).then((read) => resolve({ status: response.statusCode ?? 0, body: read }), reject);
       });
@@ -75,6 +81,7 @@ export class DoorForTests {
 
   async close(): Promise<void> {
     await this.door.close();
+    await this.#programs.close();
     await this.bridge.close();
     this.#closeDatabase();
     rmSync(this.folder, { recursive: true, force: true });

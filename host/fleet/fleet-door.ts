@@ -6,8 +6,10 @@ import type { DoorEndpoints, FleetDoorState } from "#common/operations/fleet-ope
 import { readBody } from "../bridge/programs/program-request.ts";
 import type { Bridge } from "../bridge/bridge.ts";
 import { studioBridgePath, studioDoor, studioPlatform } from "../bridge/studio-door.ts";
+import type { RunningPrograms } from "../programs/running-programs.ts";
 import type { PageSource } from "../server/page-source.ts";
 import { DoorServer, sendJson, tell, type DoorRoute } from "./door/door-server.ts";
+import { DoorTunnel } from "./door/door-tunnel.ts";
 import { Pairing } from "./door/pairing.ts";
 import { PeerDesk } from "./door/peer-desk.ts";
 import { findStudios } from "./finding/find-studios.ts";
@@ -20,6 +22,7 @@ interface FleetDoorOptions {
   bridge: Bridge;
   identity: FleetIdentity;
   version: string;
+  programs: RunningPrograms;
   /** More that a device can ask. */
   routes?: readonly DoorRoute[];
   findAddresses?: (() => readonly string[]) | undefined;
@@ -31,6 +34,7 @@ export class FleetDoor {
   readonly #options: FleetDoorOptions;
   readonly #pairing = new Pairing(() => this.#tell());
   readonly #server: DoorServer;
+  readonly #tunnel: DoorTunnel;
   readonly #notices = new NetworkNotices();
   readonly #listeners = new Set<(state: FleetDoorState) => void>();
 
@@ -56,6 +60,7 @@ export class FleetDoor {
         this.#tell();
       },
     });
+    this.#tunnel = new DoorTunnel(options.programs, this.#server, () => this.#tell());
     bridge.subscribe(() => this.#tell());
   }
 
@@ -66,11 +71,13 @@ export class FleetDoor {
 
   state(): FleetDoorState {
     const { open } = this.#pairing;
-    const [address = ""] = this.#addresses();
+    const { url: tunnelUrl, canOpen } = this.#tunnel;
+    const address = tunnelUrl || (this.#addresses()[0] ?? "");
     return {
       isOpen: this.#server.isOpen,
       addresses: this.#addresses(),
       problem: this.#server.isOpen ? this.#server.problem : "",
+      tunnel: { canOpen, url: tunnelUrl },
       pairing: open && address ? { url: `${address}${pairPagePath}#${open.secret}`, code: open.code, expiresAt: open.expiresAt } : null,
       devices: this.#options.bridge.programs.list().filter(({ platform }) => platform === studioPlatform)
         .map(({ id, label, addedAt, lastSeenAt, isConnected }) => ({ id, name: label, addedAt, lastSeenAt, isConnected })),
@@ -80,7 +87,7 @@ export class FleetDoor {
   endpoints(): DoorEndpoints {
     const addresses = this.#server.addresses;
     const [tailscale, lan] = [addresses.filter(isTailscale), addresses.filter((address) => !isTailscale(address))];
-    return { primaryLanIp: lan[0] ?? "127.0.0.1", port: doorPort, tunnelUrl: null, tailscaleUrls: tailscale.map(urlOf), lanUrls: lan.map(urlOf) };
+    return { primaryLanIp: lan[0] ?? "127.0.0.1", port: doorPort, tunnelUrl: this.#tunnel.url || null, tailscaleUrls: tailscale.map(urlOf), lanUrls: lan.map(urlOf) };
   }
 
   async setOpen(isOpen: boolean): Promise<void> {
@@ -88,15 +95,22 @@ export class FleetDoor {
     if (isOpen) await this.#server.open();
     else {
       this.#pairing.stop();
-      await this.#server.close();
+      await Promise.all([this.#tunnel.close(), this.#server.close()]);
       void this.#publish();
     }
     this.#tell();
   }
 
+  /** Opens the door if need be. */
+  async setTunnel(isOpen: boolean): Promise<void> {
+    if (!isOpen) return this.#tunnel.close();
+    if (!this.#server.isOpen) await this.setOpen(true);
+    await this.#tunnel.open();
+  }
+
   async startPairing(): Promise<void> {
     if (!this.#server.isOpen) await this.setOpen(true);
-    if (this.#server.addresses.length === 0) throw new Error(this.#server.problem);
+    if (this.#server.addresses.length === 0 && !this.#tunnel.url) throw new Error(this.#server.problem);
     this.#pairing.start();
     this.#tell();
   }
@@ -126,7 +140,7 @@ export class FleetDoor {
   async close(): Promise<void> {
     this.#pairing.stop();
     this.#listeners.clear();
-    await this.#server.close();
+    await Promise.all([this.#tunnel.close(), this.#server.close()]);
     await this.#publish();
   }
 

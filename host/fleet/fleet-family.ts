@@ -1,10 +1,18 @@
+import { z } from "zod";
+import type { PeerPath } from "#common/fleet/door-protocol.ts";
 import type { FleetOperations } from "#common/operations/fleet-operations.ts";
 import type { Bridge } from "../bridge/bridge.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
+import { askDoor } from "./finding/ask-door.ts";
+import { knowsToken } from "./finding/shared-token.ts";
 import type { FleetDoor } from "./fleet-door.ts";
 import type { FleetIdentity } from "./fleet-identity.ts";
 import type { ScreenPictures } from "./screen/screen-pictures.ts";
+
+/** The studio's page answers there, and may have to load the bot first. */
+const botPatienceMs = 8000;
+const botConfigPath = `/api/fleet/${"remote-bot-config" satisfies PeerPath}`;
 
 interface FleetParts {
   door: FleetDoor;
@@ -35,6 +43,15 @@ export function fleetFamily({ door, fleetIdentity: identity, bridge, screen }: F
       fleetDiscoverDevices: () => outcomeOf(async () => ({
         activeDaraVorDevices: await door.findDevices(), googleAccountDevices: [], ...(await account()),
       })),
+      fleetActivateRemoteBot: ({ endpoint, botId, botName, botIcon }) => outcomeOf(async () => {
+        const peer = (await identity.listPeers()).find(({ device }) => device.endpoint === endpoint);
+        if (!peer) throw new Error("That device hasn't let this one in.");
+        const body = { config: { activeBotId: botId, activeBotName: botName, activeBotIcon: botIcon }, updatedBy: identity.get().deviceName };
+        const isIts = await knowsToken(endpoint, peer.token);
+        const answer = isIts && (await askDoor(endpoint, botConfigPath, z.object({ ok: z.literal(true) }), { body, token: peer.token, patienceMs: botPatienceMs }));
+        if (!answer) throw new Error(`${peer.device.name} doesn't answer.`);
+        return {};
+      }),
       gpuBridgeGetEndpoints: async () => door.endpoints(),
 
       fleetListPeers: () => identity.listPeers(),
@@ -44,6 +61,10 @@ export function fleetFamily({ door, fleetIdentity: identity, bridge, screen }: F
       fleetDoorState: async () => door.state(),
       fleetSetDoor: ({ isOpen }) => outcomeOf(async () => {
         await door.setOpen(isOpen);
+        return { door: door.state() };
+      }),
+      fleetSetTunnel: ({ isOpen }) => outcomeOf(async () => {
+        await door.setTunnel(isOpen);
         return { door: door.state() };
       }),
       fleetStartPairing: () => outcomeOf(async () => {

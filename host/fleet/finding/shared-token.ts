@@ -13,7 +13,8 @@ type Side = "asks" | "answers";
 export async function knowsToken(address: string, token: string): Promise<boolean> {
   if (!token) return false;
   const [hash, nonce, host] = [hashOf(token), randomBytes(16).toString("hex"), new URL(address).host];
-  const answer = await askDoor(address, provePath, proofSchema, { nonce, proof: prove(hash, "asks", nonce, host) } satisfies ProofRequest);
+  const body: ProofRequest = { nonce, proof: prove(hash, "asks", nonce, host) };
+  const answer = await askDoor(address, provePath, proofSchema, { body });
   return answer !== null && isSame(answer.proof, prove(hash, "answers", nonce, host));
 }
 
