@@ -1,10 +1,13 @@
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { doorPort, headlessFetchPath, infoPath, pairPath, voiceSynthesizePath } from "#common/fleet/door-protocol.ts";
+import type { PeerRequest } from "#common/operations/fleet-operations.ts";
 import { anyAddress, DoorForTests, withToken, type AskOptions } from "./door-for-tests.ts";
+import { fleetFamily } from "./fleet-family.ts";
 import { phoneHelperRoutes } from "./routes/phone-helpers.ts";
+import type { ScreenPictures } from "./screen/screen-pictures.ts";
 
 let studio: DoorForTests;
 const voice = { synthesize: vi.fn(async () => ({ wav: new Uint8Array(300), engine: "" })), forget: () => {} };
@@ -122,4 +125,30 @@ it("answers at the end of a tunnel under its name alone, as long as that is open
   await studio.door.setTunnel(false);
   await expect(studio.ask(infoPath, { at, headers })).rejects.toThrow("ECONNREFUSED");
   expect(studio.door.state()).toMatchObject({ isOpen: true, tunnel: { url: "" } });
+});
+
+it("switches the bot of another studio, as long as that is one that has let this one in", async () => {
+  const laptop = new DoorForTests("Laptop");
+  onTestFinished(() => laptop.close());
+  const { token, studio: { deviceId: id, deviceName: name, os, version: appVersion } } = await laptop.pair("PC");
+  const endpoint = `http://${laptop.host}`;
+  const asked: unknown[] = [];
+  const window = {
+    id: "main", sendPicture: () => true, onClosed: () => () => {},
+    sendEvent(event: string, detail: unknown) {
+      if (event !== "onFleetPeerRequest") return;
+      const { requestId, ...request } = detail as PeerRequest;
+      asked.push(request);
+      laptop.door.peers.answer(window, { requestId, part: { ok: true }, isLast: true });
+    },
+  };
+  laptop.door.peers.serve(window);
+  const { fleetActivateRemoteBot } = fleetFamily({ door: studio.door, fleetIdentity: studio.identity, bridge: studio.bridge, screen: {} as ScreenPictures })(window);
+  const activate = () => fleetActivateRemoteBot?.({ endpoint, botId: "tea", botName: "Tea", botIcon: "🍵" });
+  expect(await activate()).toMatchObject({ ok: false });
+  await studio.identity.keepPeer({ device: { id, name, os, appVersion, buildTimestamp: 0, ip: "", endpoint, isThisDevice: false, status: "online" }, token });
+  expect(await activate()).toEqual({ ok: true });
+  expect(asked).toMatchObject([{ device: { name: "PC" }, path: "remote-bot-config", body: { config: { activeBotId: "tea" }, updatedBy: "PC" } }]);
+  await laptop.door.setOpen(false);
+  expect(await activate()).toEqual({ ok: false, error: "Laptop doesn't answer." });
 });

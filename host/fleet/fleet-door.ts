@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { networkInterfaces } from "node:os";
-import { doorPort, infoPath, pairPagePath, pairPath, pairRequestSchema, peerPaths, proofRequestSchema, provePath, type DoorInfo, type PairAnswer, type PeerPath } from "#common/fleet/door-protocol.ts";
+import { doorPathOf, doorPort, infoPath, pairPagePath, pairPath, pairRequestSchema, peerPaths, proofRequestSchema, provePath, type DoorInfo, type PairAnswer, type PeerPath } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { DoorEndpoints, FleetDoorState } from "#common/operations/fleet-operations.ts";
 import { readBody } from "../bridge/programs/program-request.ts";
@@ -50,7 +50,7 @@ export class FleetDoor {
       ],
       routes: [
         ...(Object.keys(peerPaths) as PeerPath[]).map((path): DoorRoute => ({
-          methods: peerPaths[path], path: `/api/fleet/${path}`, handle: (request, response, peer) => this.peers.handle(peer, path, request, response),
+          methods: peerPaths[path], path: doorPathOf(path), handle: (request, response, peer) => this.peers.handle(peer, path, request, response),
         })),
         { methods: ["GET", "POST"], path: studioBridgePath, handle: studioDoor(bridge) },
         ...routes,

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import type { PeerPath } from "#common/fleet/door-protocol.ts";
+import { doorPathOf } from "#common/fleet/door-protocol.ts";
 import type { FleetOperations } from "#common/operations/fleet-operations.ts";
 import type { Bridge } from "../bridge/bridge.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
@@ -12,7 +12,6 @@ import type { ScreenPictures } from "./screen/screen-pictures.ts";
 
 /** The studio's page answers there, and may have to load the bot first. */
 const botPatienceMs = 8000;
-const botConfigPath = `/api/fleet/${"remote-bot-config" satisfies PeerPath}`;
 
 interface FleetParts {
   door: FleetDoor;
@@ -48,7 +47,7 @@ export function fleetFamily({ door, fleetIdentity: identity, bridge, screen }: F
         if (!peer) throw new Error("That device hasn't let this one in.");
         const body = { config: { activeBotId: botId, activeBotName: botName, activeBotIcon: botIcon }, updatedBy: identity.get().deviceName };
         const isIts = await knowsToken(endpoint, peer.token);
-        const answer = isIts && (await askDoor(endpoint, botConfigPath, z.object({ ok: z.literal(true) }), { body, token: peer.token, patienceMs: botPatienceMs }));
+        const answer = isIts && (await askDoor(endpoint, doorPathOf("remote-bot-config"), z.object({ ok: z.literal(true) }), { body, token: peer.token, patienceMs: botPatienceMs }));
         if (!answer) throw new Error(`${peer.device.name} doesn't answer.`);
         return {};
       }),

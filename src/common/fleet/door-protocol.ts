@@ -28,8 +28,10 @@ export const peerPaths = {
   screen: ["GET"],
   "execute-prompt": ["POST"],
   "answer-question": ["POST"],
+  "spoken-reply": ["POST"],
 } as const satisfies Record<string, readonly ("GET" | "POST")[]>;
 export type PeerPath = keyof typeof peerPaths;
+export const doorPathOf = (path: PeerPath): string => `/api/fleet/${path}`;
 
 const text = z.string();
 const optionalText = z.string().optional().catch(undefined);
@@ -65,6 +67,9 @@ export const inferRequestSchema = z.object({
   maxTokens: z.number().int().positive().max(32_768).catch(2048),
 });
 export type InferRequest = z.infer<typeof inferRequestSchema>;
+
+export const spokenReplyRequestSchema = z.object({ text: text.min(1).max(1000) });
+export const spokenReplySchema = z.object({ ok: z.literal(true), dataUrl: text.startsWith("data:audio/") });
 
 export const bridgeFetchSchema = z.object({ url: text.max(5000) });
 export const bridgeSpeechSchema = z.object({

@@ -15,6 +15,7 @@ import { f5ServerOf, renderWithF5TTS, testF5Server } from "./f5tts-voice.ts";
 import { renderWithGemini } from "./gemini-voice.ts";
 import { renderOnPairedComputer } from "./paired-computer-voice.ts";
 import { staysOnMachine } from "./personal-data-test.ts";
+import { createSpokenReply } from "./spoken-reply.ts";
 
 /** Then the next voice speaks: the owner waits in silence. */
 const patienceMs = 15_000;
@@ -27,6 +28,7 @@ export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
 
   return {
     ...createEmotionAudition(engine),
+    ...createSpokenReply(engine),
     fetchElevenLabsVoices,
     testF5Server,
 
