@@ -1,6 +1,5 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { createId } from "#common/ids.ts";
-import { firstCharacters } from "#common/text/first-characters.ts";
 import { chosenExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
@@ -12,6 +11,7 @@ import { ownersMessage } from "../owners-message.ts";
 import type { RoutedMessage } from "../routed-message.ts";
 import { withCardContext } from "../with-card-context.ts";
 import { followRemoteWork, workingNote } from "./follow-remote-work.ts";
+import { speakRemoteReply } from "./speak-remote-reply.ts";
 
 /** The owner works on another of his devices from here: it runs the prompt. Null where that isn't so. */
 export async function runOnRemoteDevice(message: RoutedMessage): Promise<string | null> {
@@ -33,6 +33,6 @@ export async function runOnRemoteDevice(message: RoutedMessage): Promise<string 
   const settings = loadSettings();
   // He may have silenced the studio meanwhile, or hear something newer.
   const isWanted = reply && speechAbortId === botVoiceEngine.speechAbortId;
-  if (isWanted && (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession)) botVoiceEngine.speak(firstCharacters(reply, 280), settings);
+  if (isWanted && (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession)) void speakRemoteReply(reply, settings);
   return reply;
 }
