@@ -61,7 +61,10 @@ export class FleetDoor {
       },
     });
     this.#tunnel = new DoorTunnel(options.programs, this.#server, () => this.#tell());
-    bridge.subscribe(() => this.#tell());
+    bridge.subscribe(() => {
+      this.#server.hangUp();
+      this.#tell();
+    });
   }
 
   /** As the owner has left it. */
