@@ -130,7 +130,8 @@ export class DoorServer {
 
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     // What was refused for its length would come in to its end.
-    response.once("finish", () => request.complete || setTimeout(() => request.destroy(), lastWordsMs).unref());
+    const endUnread = () => request.complete || request.destroy();
+    response.once("finish", () => request.complete || setTimeout(endUnread, lastWordsMs).unref());
     response.setHeader("x-content-type-options", "nosniff").setHeader("referrer-policy", "no-referrer");
     response.setHeader("content-security-policy", contentPolicy(this.#options.page.scriptPolicy));
     try {

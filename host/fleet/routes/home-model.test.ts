@@ -3,7 +3,7 @@ import { doorTokenHeader, gpuHealthPath, gpuInferPath } from "#common/fleet/door
 import { startModelServers, type ModelServers } from "../../../tests/world/models/model-servers.ts";
 import { GpuSlotQueue } from "../../local-models/gpu-slot-queue.ts";
 import { OllamaDaemon } from "../../local-models/ollama-daemon.ts";
-import { DoorForTests, withToken } from "../door-for-tests.ts";
+import { DoorForTests, withToken } from "../../../tests/world/studio-door.ts";
 import { homeModelRoutes } from "./home-model.ts";
 
 let models: ModelServers;
