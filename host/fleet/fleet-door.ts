@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { networkInterfaces } from "node:os";
-import { doorPathOf, doorPort, infoPath, pairPagePath, pairPath, pairRequestSchema, peerPaths, proofRequestSchema, provePath, type DoorInfo, type PairAnswer, type PeerPath } from "#common/fleet/door-protocol.ts";
+import { doorPathOf, doorPort, infoPath, pairPagePath, pairPath, pairRequestSchema, peerPaths, proofRequestSchema, provePath, type DoorInfo, type DoorKey, type PairAnswer, type PeerPath } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { DoorEndpoints, FleetDoorState } from "#common/operations/fleet-operations.ts";
 import { readBody } from "../bridge/programs/program-request.ts";
@@ -121,6 +121,13 @@ export class FleetDoor {
   stopPairing(): void {
     this.#pairing.stop();
     this.#tell();
+  }
+
+  letIn(name: string): DoorKey | null {
+    const [endpoint] = this.#addresses();
+    if (!endpoint) return null;
+    const { deviceId, deviceName, os } = this.#info();
+    return { endpoint, token: this.#options.bridge.addProgram(studioPlatform, name).token, deviceId, deviceName, os };
   }
 
   /** This installation first. */
