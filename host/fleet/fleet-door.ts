@@ -61,7 +61,10 @@ export class FleetDoor {
       },
     });
     this.#tunnel = new DoorTunnel(options.programs, this.#server, () => this.#tell());
-    bridge.subscribe(() => this.#tell());
+    bridge.subscribe(() => {
+      this.#server.hangUp();
+      this.#tell();
+    });
   }
 
   /** As the owner has left it. */
@@ -133,7 +136,7 @@ export class FleetDoor {
     const { deviceId: id, deviceName: name, os, version: appVersion, buildTimestamp } = this.#info();
     const { primaryLanIp: ip } = this.endpoints();
     const own: FleetDevice = { id, name, os, appVersion, buildTimestamp, ip, endpoint: urlOf(ip), isThisDevice: true, status: "online" };
-    const { peers, strangers } = await findStudios({ ownId: id, peers: await identity.listPeers(), listen: () => this.#notices.listen() });
+    const { peers, strangers } = await findStudios({ ownId: id, peers: await identity.listPeers(), listen: (onDoor) => this.#notices.listen(onDoor) });
     identity.updatePeers(peers);
     return [own, ...peers, ...strangers];
   }

@@ -69,7 +69,6 @@ export const inferRequestSchema = z.object({
   priority: z.enum(["P0", "P1"]).catch("P0"),
   maxTokens: z.number().int().positive().max(32_768).catch(2048),
 });
-export type InferRequest = z.infer<typeof inferRequestSchema>;
 
 export const spokenReplyRequestSchema = z.object({ text: text.min(1).max(1000) });
 export const spokenReplySchema = z.object({ ok: z.literal(true), dataUrl: text.startsWith("data:audio/") });

@@ -36,7 +36,7 @@ export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations 
         const { googleAccountDevices, masterAccount } = found;
         const devices = found.activeDaraVorDevices.map((device) => withBot(core, device));
         const known = core.getState().remoteControlTarget;
-        const others = devices.length - 1;
+        const others = devices.filter(({ isThisDevice, status }) => !isThisDevice && status === "online").length;
         core.update((state) => ({
           activeDaraVorDevices: devices, googleAccountDevices, isScanning: false,
           masterAccount: { ...state.masterAccount, ...masterAccount },
