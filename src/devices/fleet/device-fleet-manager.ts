@@ -38,7 +38,7 @@ export const deviceFleetManager: DeviceFleetManager = {
   ...createUpdateCheck(fleetCore),
   ...createUpdatePush(fleetCore),
   ...selfUpdate,
-  async executePromptOnRemoteTarget(prompt, botId, work = {}) {
+  async executePromptOnRemoteTarget(prompt, botId, work) {
     const target = getState().remoteControlTarget;
     if (!target) throw new Error("No other device is connected.");
     return { reply: await runPromptOn(fleetCore, target, prompt, botId, work) };

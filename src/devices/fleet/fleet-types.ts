@@ -145,6 +145,10 @@ export interface AuditOperations {
 
 /** What works on one device for another. */
 export interface RemotePromptWork {
+  /** By this the device knows it, also after a reload of this page. */
+  promptId: string;
+  /** The device has it already. */
+  isResumed?: boolean;
   signal?: AbortSignal;
   /** The device needs its owner's word. The signal ends with the question. */
   onQuestion?: (text: string, signal: AbortSignal) => Promise<boolean>;
@@ -174,7 +178,7 @@ export interface RemoteOperations {
   captureRemoteDeviceScreen(target?: FleetDevice, isQuiet?: boolean): Promise<string | undefined>;
   activateBotOnRemoteDevice(device: FleetDevice, bot: string | { id: string }): Promise<Answer>;
   /** Rejects with a reason for the owner where the device didn't run it. */
-  executePromptOnRemoteTarget(prompt: string, botId: string, work?: RemotePromptWork): Promise<{ reply: string }>;
+  executePromptOnRemoteTarget(prompt: string, botId: string, work: RemotePromptWork): Promise<{ reply: string }>;
 }
 
 export interface CloudOperations {

@@ -72,7 +72,7 @@ it("goes by the cloud where the door doesn't answer, and Stop ends it on both si
     id: "pc_tower", name: "Tower", os: "linux", appVersion: "", buildTimestamp: 0, ip: "127.0.0.1", endpoint: "http://127.0.0.1:9", isThisDevice: false, status: "online",
   };
   fleetCore.update({ remoteControlTarget: target });
-  const run = (signal: AbortSignal) => deviceFleetManager.executePromptOnRemoteTarget("Count the cups", "vyra", { signal });
+  const run = (signal: AbortSignal) => deviceFleetManager.executePromptOnRemoteTarget("Count the cups", "vyra", { signal, promptId: `rp_${Math.random()}` });
   const asked = () => vi.waitFor(async () => {
     const found = (await other.look()).find(({ commandType }) => commandType === "execute_prompt");
     expect(found).toBeDefined();

@@ -1,13 +1,15 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import {
-  doorKeySchema, promptStopSchema, questionAnswerSchema, sessionOverRequestSchema, sessionSignalSchema, type PeerPath,
+  doorKeySchema, promptStopSchema, questionAnswerSchema, sessionOverRequestSchema, sessionSignalSchema, spokenReplyRequestSchema,
+  type PeerPath,
 } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { PeerRequest } from "#common/operations/fleet-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { z } from "zod";
 import type { FleetCore } from "../fleet-types.ts";
 import { answerQuestion, chatOfDevice, noteGone, stopPrompt, takePrompt } from "./incoming-prompts.ts";
@@ -16,6 +18,8 @@ import { mayGetToken } from "./peer-calls.ts";
 import { botConfigSchema } from "./remote-views.ts";
 
 const mostMessages = 60;
+/** In pixels. It is looked at on a phone, and taken again and again. */
+const longestScreenEdge = 1280;
 const savedConfigSchema = z.object({ config: botConfigSchema });
 
 /** For answers that take their time. */
@@ -32,7 +36,11 @@ export function servePeers(core: FleetCore): () => void {
       hangUps.get(requestId)?.abort();
     }),
   ];
-  void fleetServePeers({ isServing: true }).catch(() => {});
+  const serve = () => void fleetServePeers({ isServing: true }).catch(() => {});
+  serve();
+  // A host that was started anew knows of no window.
+  const connection = getShellConnection()?.status;
+  stops.push(connection?.subscribe(() => connection.getState() === "connected" && serve()));
   return () => {
     for (const stop of stops) stop?.();
     void fleetServePeers({ isServing: false }).catch(() => {});
@@ -97,7 +105,14 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
     // The banner has to say who looks.
     if (!core.getState().incomingRemoteSessions.some(({ peerId }) => peerId === device.id)) return { ok: false, error: "Begin to work on this computer first." };
     const taken = await getShellBridge()?.fleetTakeScreen?.();
-    return taken ?? { ok: false, error: "This computer shows no screen." };
+    if (!taken?.ok) return taken ?? { ok: false, error: "This computer shows no screen." };
+    const { compressImageToWebp } = await import("#models/home-base/compress-image.ts");
+    return { ok: true, dataUrl: (await compressImageToWebp(taken.dataUrl, { maxEdge: longestScreenEdge })).dataUrl };
+  },
+
+  async "spoken-reply"(_core, { body }) {
+    const dataUrl = await botVoiceEngine.synthesizeRemoteVoiceReplyDataUrl(spokenReplyRequestSchema.parse(body).text, currentSettings.getState());
+    return dataUrl ? { ok: true, dataUrl } : { ok: false, error: "This computer has no voice for it." };
   },
 
   async "stop-prompt"(_core, { device, body }) {

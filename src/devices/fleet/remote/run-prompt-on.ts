@@ -1,6 +1,5 @@
 import type { PromptRequest } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
-import { createId } from "#common/ids.ts";
 import { isMainWindow } from "#platform/windows/main-window.ts";
 import { goesByCloud, hasCloudRoad } from "../cloud/goes-by-cloud.ts";
 import { sendPromptByCloud } from "../cloud/prompts-by-cloud.ts";
@@ -12,7 +11,7 @@ import { OutOfReach, sendPrompt } from "./send-prompt.ts";
 export async function runPromptOn(core: FleetCore, target: FleetDevice, prompt: string, botId: string, work: RemotePromptWork): Promise<string> {
   const attachments = await asSentFiles(work.attachments ?? []);
   const asked: PromptRequest = {
-    promptId: createId("rp", 8), prompt, botId, isPlanOnly: work.isPlanOnly, chatId: work.chatId, ...(attachments.length > 0 && { attachments }),
+    prompt, botId, promptId: work.promptId, isResumed: work.isResumed, isPlanOnly: work.isPlanOnly, chatId: work.chatId, ...(attachments.length > 0 && { attachments }),
   };
   if (!hasCloudRoad(core.getState(), target)) return sendPrompt(core, target, asked, work);
 

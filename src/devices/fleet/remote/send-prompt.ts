@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { promptLineSchema, type PromptRequest } from "#common/fleet/door-protocol.ts";
+import { promptLineSchema, type PeerPath, type PromptRequest } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { readJsonLines } from "#platform/http/line-reader.ts";
 import type { FleetCore, RemotePromptWork } from "../fleet-types.ts";
@@ -8,17 +8,20 @@ import { askPeer, openPromptLines, refusalOf } from "./peer-calls.ts";
 import { promptFollower } from "./prompt-follower.ts";
 
 /** About a minute, of the time in which the page is awake: a phone's screen may lock while the computer works. */
-const pausesMs = [0, 500, 1000, 2000, 4000, 8000, 8000, 8000, 8000, 8000, 8000];
+const pausesMs = [200, 500, 1000, 2000, 4000, 8000, 8000, 8000, 8000, 8000, 8000];
+
+/** A host that was started anew: the studio's window is about to come back to it. */
+const notOpen = 503;
 
 /** No door answers there. */
 export class OutOfReach extends Error {}
 
 /** Runs a prompt on the device, and comes back to it when the connection breaks off. */
-export async function sendPrompt(core: FleetCore, target: FleetDevice, asked: PromptRequest, { signal, onQuestion, onBreak }: RemotePromptWork): Promise<string> {
-  const { promptId, prompt } = asked;
-  const tell = (path: "stop-prompt" | "answer-question", body: object) => void askPeer(core, target, path, z.unknown(), { body, isForDoor: true });
-  const follower = promptFollower(onQuestion, (answer) => tell("answer-question", answer));
-  const stop = () => tell("stop-prompt", { promptId });
+export async function sendPrompt(core: FleetCore, target: FleetDevice, given: PromptRequest, { signal, onQuestion, onBreak }: RemotePromptWork): Promise<string> {
+  const { promptId, prompt } = given;
+  const tell = (path: PeerPath, body: object) => tellDoor(core, target, path, body);
+  const follower = promptFollower(onQuestion, (answer) => void tell("answer-question", answer));
+  const stop = () => void tell("stop-prompt", { promptId });
   signal?.addEventListener("abort", stop, { once: true });
 
   /** The reply, or null when the connection breaks off. */
@@ -33,15 +36,15 @@ export async function sendPrompt(core: FleetCore, target: FleetDevice, asked: Pr
   }
 
   try {
-    let answer = await openPromptLines(core, target, asked, signal);
-    if (!answer.ok) throw answer.reason === "network" ? new OutOfReach(answer.error) : new Error(await refusalOf(answer));
+    let answer = await openPromptLines(core, target, given, signal);
+    if (!answer.ok && !given.isResumed) throw answer.reason === "network" ? new OutOfReach(answer.error) : new Error(await refusalOf(answer));
     for (let tries = 0; tries < pausesMs.length; tries += 1) {
       if (answer.ok) {
         const reply = await listen(answer.response.body ?? new ReadableStream());
         if (reply !== null) return reply;
         tries = 0;
         onBreak?.(true);
-      } else if (answer.reason === "status") throw new Error(await refusalOf(answer));
+      } else if (answer.reason === "status" && answer.response.status !== notOpen) throw new Error(await refusalOf(answer));
       signal?.throwIfAborted();
       await pauseUntilOnline(pausesMs[tries] ?? 0, signal);
       answer = await openPromptLines(core, target, { promptId, isResumed: true, prompt }, signal);
@@ -51,5 +54,14 @@ export async function sendPrompt(core: FleetCore, target: FleetDevice, asked: Pr
   } finally {
     signal?.removeEventListener("abort", stop);
     follower.end();
+  }
+}
+
+/** Also when the connection has just broken off. */
+async function tellDoor(core: FleetCore, target: FleetDevice, path: PeerPath, body: object): Promise<void> {
+  for (const pauseMs of pausesMs) {
+    await pauseUntilOnline(pauseMs);
+    const answer = await askPeer(core, target, path, z.unknown(), { body, isForDoor: true });
+    if (answer.ok || answer.mustPair) return;
   }
 }
