@@ -7,7 +7,7 @@ import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { PeerRequest } from "#common/operations/fleet-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { z } from "zod";
@@ -36,7 +36,11 @@ export function servePeers(core: FleetCore): () => void {
       hangUps.get(requestId)?.abort();
     }),
   ];
-  void fleetServePeers({ isServing: true }).catch(() => {});
+  const serve = () => void fleetServePeers({ isServing: true }).catch(() => {});
+  serve();
+  // A host that was started anew knows of no window.
+  const connection = getShellConnection()?.status;
+  stops.push(connection?.subscribe(() => connection.getState() === "connected" && serve()));
   return () => {
     for (const stop of stops) stop?.();
     void fleetServePeers({ isServing: false }).catch(() => {});

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { promptLineSchema, type PromptRequest } from "#common/fleet/door-protocol.ts";
+import { promptLineSchema, type PeerPath, type PromptRequest } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { readJsonLines } from "#platform/http/line-reader.ts";
 import type { FleetCore, RemotePromptWork } from "../fleet-types.ts";
@@ -7,13 +7,17 @@ import { pauseUntilOnline } from "./pause-until-online.ts";
 import { askPeer, openPromptLines, refusalOf } from "./peer-calls.ts";
 
 /** About a minute, of the time in which the page is awake: a phone's screen may lock while the computer works. */
-const pausesMs = [0, 500, 1000, 2000, 4000, 8000, 8000, 8000, 8000, 8000, 8000];
+const pausesMs = [200, 500, 1000, 2000, 4000, 8000, 8000, 8000, 8000, 8000, 8000];
+
+/** A host that was started anew: the studio's window is about to come back to it. */
+const notOpen = 503;
 
 /** Runs a prompt on the device, and comes back to it when the connection breaks off. */
 export async function sendPrompt(core: FleetCore, target: FleetDevice, given: PromptRequest, { signal, onQuestion, onBreak }: RemotePromptWork): Promise<string> {
   const { promptId, prompt } = given;
   const questions = new Map<string, AbortController>();
-  const stop = () => void askPeer(core, target, "stop-prompt", z.unknown(), { body: { promptId }, isForDoor: true });
+  const tell = (path: PeerPath, body: object) => tellDoor(core, target, path, body);
+  const stop = () => void tell("stop-prompt", { promptId });
   signal?.addEventListener("abort", stop, { once: true });
 
   function ask(questionId: string, text: string): void {
@@ -21,7 +25,7 @@ export async function sendPrompt(core: FleetCore, target: FleetDevice, given: Pr
     const over = new AbortController();
     questions.set(questionId, over);
     void onQuestion?.(text, over.signal).then((isApproved) => {
-      if (!over.signal.aborted) void askPeer(core, target, "answer-question", z.unknown(), { body: { questionId, isApproved }, isForDoor: true });
+      if (!over.signal.aborted) void tell("answer-question", { questionId, isApproved });
     });
   }
 
@@ -41,14 +45,14 @@ export async function sendPrompt(core: FleetCore, target: FleetDevice, given: Pr
 
   try {
     let answer = await openPromptLines(core, target, given, signal);
-    if (!answer.ok) throw new Error(await refusalOf(answer));
+    if (!answer.ok && !given.isResumed) throw new Error(await refusalOf(answer));
     for (let tries = 0; tries < pausesMs.length; tries += 1) {
       if (answer.ok) {
         const reply = await listen(answer.response.body ?? new ReadableStream());
         if (reply !== null) return reply;
         tries = 0;
         onBreak?.(true);
-      } else if (answer.reason === "status") throw new Error(await refusalOf(answer));
+      } else if (answer.reason === "status" && answer.response.status !== notOpen) throw new Error(await refusalOf(answer));
       signal?.throwIfAborted();
       await pauseUntilOnline(pausesMs[tries] ?? 0, signal);
       answer = await openPromptLines(core, target, { promptId, isResumed: true, prompt }, signal);
@@ -58,5 +62,14 @@ export async function sendPrompt(core: FleetCore, target: FleetDevice, given: Pr
   } finally {
     signal?.removeEventListener("abort", stop);
     for (const over of questions.values()) over.abort();
+  }
+}
+
+/** Also when the connection has just broken off. */
+async function tellDoor(core: FleetCore, target: FleetDevice, path: PeerPath, body: object): Promise<void> {
+  for (const pauseMs of pausesMs) {
+    await pauseUntilOnline(pauseMs);
+    const answer = await askPeer(core, target, path, z.unknown(), { body, isForDoor: true });
+    if (answer.ok || answer.mustPair) return;
   }
 }

@@ -61,7 +61,7 @@ function TargetBanner() {
   if (problem) {
     return (
       <Banner tone="failed" action={<>{problem.mustPair && <Button size="small" onClick={connectAgain}>Connect again</Button>}{menu}</>}>
-        {`${name} can't be worked on: ${problem.message}`}
+        {`${name}: ${problem.message}`}
       </Banner>
     );
   }
