@@ -27,7 +27,7 @@ const hangUps = new Map<string, AbortController>();
 
 /** Answers what the owner's other devices ask at this studio's door. Gives back what ends that. */
 export function servePeers(core: FleetCore): () => void {
-  const { fleetServePeers, onFleetPeerRequest, onFleetPeerGone } = getShellBridge() ?? {};
+  const { fleetServePeers, onFleetPeerRequest, onFleetPeerGone, onFleetDoorChange } = getShellBridge() ?? {};
   if (!fleetServePeers) return () => {};
   const stops = [
     onFleetPeerRequest?.((request) => void answer(core, request)),
@@ -35,6 +35,7 @@ export function servePeers(core: FleetCore): () => void {
       noteGone(requestId);
       hangUps.get(requestId)?.abort();
     }),
+    onFleetDoorChange?.(({ devices }) => endWorkOfOthers(core, new Set(devices.map(({ id }) => id)))),
   ];
   const serve = () => void fleetServePeers({ isServing: true }).catch(() => {});
   serve();
@@ -45,6 +46,13 @@ export function servePeers(core: FleetCore): () => void {
     for (const stop of stops) stop?.();
     void fleetServePeers({ isServing: false }).catch(() => {});
   };
+}
+
+/** The owner has sent a device away: it works here no more. */
+function endWorkOfOthers(core: FleetCore, welcome: ReadonlySet<string>): void {
+  for (const session of core.getState().incomingRemoteSessions) {
+    if (session.peerId && !welcome.has(session.peerId)) void core.manager.rejectIncomingRemoteControl(session);
+  }
 }
 
 async function answer(core: FleetCore, request: PeerRequest): Promise<void> {
