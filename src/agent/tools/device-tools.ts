@@ -3,13 +3,14 @@ import type { deviceToolFacts } from "#common/tools/device-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
+import { isStranger } from "#devices/fleet/known-peers.ts";
 import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 
 function findDevice(action: AgentAction): FleetDevice | string {
   const wanted = actionText(action, "device").trim().toLowerCase();
-  const others = deviceFleetManager.getState().activeDaraVorDevices.filter(({ isThisDevice }) => !isThisDevice);
+  const others = deviceFleetManager.getState().activeDaraVorDevices.filter((device) => !device.isThisDevice && !isStranger(device));
   const found = others.find((device) => device.id === wanted || nameOf(device).toLowerCase().includes(wanted));
   if (found) return found;
   return others.length > 0

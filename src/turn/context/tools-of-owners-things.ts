@@ -8,6 +8,7 @@ import { findConnectorForTextOrUrl } from "#connectors/catalogue/matching.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
+import { isStranger } from "#devices/fleet/known-peers.ts";
 import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 
@@ -18,7 +19,7 @@ const aboutDesktopApps = /\b(?:blender|freecad|excel|word|xlsx|docx|3d|cad|step 
 export function toolsOfOwnersThings(goal: string): string {
   const { homeAssistantUrl, telnyxConfig } = loadSettings();
   const { pairedDevices, bleConnectedWatchName } = smartDeviceHub.getState();
-  const computers = deviceFleetManager.getState().activeDaraVorDevices.filter(({ isThisDevice }) => !isThisDevice);
+  const computers = deviceFleetManager.getState().activeDaraVorDevices.filter((device) => !device.isThisDevice && !isStranger(device));
   const televisions = pairedDevices.filter(({ ip }) => ip);
   const meant = findConnectorForTextOrUrl(goal);
   const hasService = buildConnectorCatalog().some((connector) => connector.officialProviderId && connector.tier !== "zero_config" && isConnectorConnected(connector));

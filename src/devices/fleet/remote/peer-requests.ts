@@ -139,6 +139,8 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
     const studio: FleetDevice = {
       id, name: device.name, os, appVersion: "", buildTimestamp: 0, ip: URL.parse(endpoint)?.hostname ?? "", endpoint, isThisDevice: false, status: "online",
     };
+    // Else one device could take another one's place, and get what the owner writes to that.
+    if (core.peers.tokenOf(id) || id === core.getState().masterAccount.deviceId) return { ok: false, error: "This studio is known here already." };
     await core.peers.keep({ device: studio, token });
     core.update((state) => ({ activeDaraVorDevices: [...state.activeDaraVorDevices.filter((known) => known.id !== id), studio] }));
     return { ok: true };
