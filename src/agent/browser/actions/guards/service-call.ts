@@ -1,3 +1,4 @@
+import { soundsLikeDeed } from "#common/guards/deed-words.ts";
 import { findService, findServiceCall, type WantedCall } from "#connectors/official-api/find-service-call.ts";
 import { actionText, parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 
@@ -18,6 +19,7 @@ export function readingOfService(action: AgentAction): { address: string; told: 
   const call = serviceCallIn(action);
   const service = call && findService(call);
   const endpoint = service && findServiceCall(service, call);
-  if (!endpoint || endpoint.mutating) return null;
+  // Some services also cancel and delete by GET.
+  if (!endpoint || endpoint.mutating || soundsLikeDeed(endpoint.baseUrl + endpoint.pathTemplate, endpoint.id.replaceAll("_", " "))) return null;
   return { address: endpoint.baseUrl, told: `${call.query ?? ""} ${Object.values(call.payload).map(parameterText).join(" ")}` };
 }

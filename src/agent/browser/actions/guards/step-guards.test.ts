@@ -3,6 +3,7 @@ import { expect, it } from "vitest";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { mergeAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import type { PressedElement } from "../read-pressed.ts";
 import { noAim, noElement } from "./step-facts.ts";
 import { guardAgentStep, type StepFacts } from "./step-guards.ts";
@@ -37,6 +38,10 @@ const click = { tool: "click", target: "#1" };
 const type = { tool: "type", target: "#1" };
 const go = (url: string) => ({ tool: "navigate", url });
 const run = (command: string) => ({ tool: "run_local_script", command });
+const ask = (action: string, payload = {}) => ({ tool: "call_official_api", provider: "teas", action, payload });
+mergeAddonSchemas([{
+  addon_id: "teas", name: "Teas", endpointsJson: [["get_order", "/orders/{id}"], ["end_order", "/orders/{id}/cancel"]].map(([id, pathTemplate]) => ({ id, method: "GET", baseUrl: "https://teas.test", pathTemplate })),
+}]);
 
 it.each<[AgentAction, StepFacts, string, string?]>([
   // Refused
@@ -134,6 +139,10 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   ...["write_code_file", "save_memory", "program_custom_bot", "upsert_plan_artifact", "adjust_bot_traits"].map((tool): [AgentAction, StepFacts, string] => [{ tool }, free, "look"]),
   ...["call_official_api", "control_smart_device", "db_delete_record", "use_webcam", "surgical_api_review", "consult_web_ai", "save_vault", "get_vault_secret", "ask_zerudoravoz"]
     .map((tool): [AgentAction, StepFacts, string] => [{ tool }, nothingRead, "look"]),
+  ...[free, plan].map((facts): [AgentAction, StepFacts, string] => [ask("get_order"), facts, "run"]),
+  [ask("get_order", { _method: "DELETE" }), free, "look"],
+  [ask("end_order"), free, "look"],
+  [ask("end_order"), plan, "refuse", "Plan mode"],
   [{ tool: "mcp_call_tool", mcpTool: "inspect_sqlite_database", mcpArgs: { path: "/home/ana/mail.db" } }, nothingRead, "look"],
   [run("node -e 'x'"), nothingRead, "look"],
   [{ tool: "run_local_script", command: "", filePath: "a.sh" }, nothingRead, "look"],
