@@ -25,6 +25,8 @@ import { removeUnfinishedFiles } from "./projects/unfinished-files.ts";
 import { RealChrome } from "./real-chrome/real-chrome.ts";
 import type { RunningParts } from "./running-parts.ts";
 import type { PageSource } from "./server/page-source.ts";
+import { phoneRoutes, screenRoutes } from "./smart-devices/device-routes.ts";
+import { SmartDevices } from "./smart-devices/smart-devices.ts";
 import { DownloadedModel } from "./speech/downloaded-model.ts";
 import { LocalVoice } from "./speech/local-voice.ts";
 import { SpeechModels } from "./speech/speech-models.ts";
@@ -110,12 +112,16 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   }));
 
   const fleetIdentity = new FleetIdentity(data.path, vault());
-  const door = running.add(new FleetDoor({ page, bridge, identity: fleetIdentity, version, findAddresses: doorAddresses && (() => doorAddresses) }));
+  const smartDevices = new SmartDevices({ folder: data.path, secrets: vault(), findEndpoints: () => door.endpoints() });
+  const door: FleetDoor = running.add(new FleetDoor({
+    page, bridge, identity: fleetIdentity, version, findAddresses: doorAddresses && (() => doorAddresses),
+    routes: phoneRoutes(smartDevices), openRoutes: screenRoutes(smartDevices),
+  }));
 
   return {
     data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, heartbeat, guard, ollama, engine,
     speechModels, voice, recogniser, voiceLocator, gamePlay, sidekick, bridge, appMaps, mapFollowers,
-    wholeChanges, worktrees, hideSecrets, chromiumFlags, vault, openedVault, audit, fleetIdentity, door,
+    wholeChanges, worktrees, hideSecrets, chromiumFlags, vault, openedVault, audit, fleetIdentity, door, smartDevices,
     assignments: new SectionAssignments({ database: data.database, maps: appMaps, worktrees }),
     ownersWindows: new OwnersWindows(),
     botFiles: new BotFiles(botsFolder),

@@ -11,7 +11,7 @@ import type { Peer } from "./peer-desk.ts";
 /** Devices leave and join networks. */
 const lookAgainMs = 10_000;
 
-interface OpenRoute {
+export interface OpenRoute {
   methods: readonly string[];
   path: string;
   handle(request: IncomingMessage, response: ServerResponse): Promise<void> | void;

@@ -6,6 +6,7 @@ import { buildConnectorCatalog } from "#connectors/catalogue/connector-catalog.t
 import { isConnectorConnected } from "#connectors/catalogue/connections.ts";
 import { findConnectorForTextOrUrl } from "#connectors/catalogue/matching.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { desktopAppBridge } from "#devices/desktop-apps/desktop-app-bridge.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
 import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
@@ -20,16 +21,17 @@ export function toolsOfOwnersThings(goal: string): string {
   const { pairedDevices, bleConnectedWatchName } = smartDeviceHub.getState();
   const computers = deviceFleetManager.getState().activeDaraVorDevices.filter(({ isThisDevice }) => !isThisDevice);
   const televisions = pairedDevices.filter(({ ip }) => ip);
+  const desktopApps = desktopAppBridge.getCachedApps().filter(({ installed }) => installed).map(({ id }) => id);
   const meant = findConnectorForTextOrUrl(goal);
   const hasService = buildConnectorCatalog().some((connector) => connector.officialProviderId && connector.tier !== "zero_config" && isConnectorConnected(connector));
   const told = [
     ...(hasService || (meant?.officialProviderId && isConnectorConnected(meant)) ? ["call_official_api"] : []),
     ...(computers.length > 0 ? ["remote_control_device", "switch_back_local_device", "activate_remote_bot"] : []),
     ...(homeAssistantUrl ? ["control_smart_device"] : []),
-    ...(televisions.length > 0 ? ["control_smart_tv"] : []),
+    ...(televisions.length > 0 ? ["control_smart_tv", "throw_to_device", "wake_on_lan"] : []),
     ...(bleConnectedWatchName ? ["send_watch_alert"] : []),
     ...(telnyxConfig?.enabled ? ["route_inbound_call", "verify_company_inbox", "provision_business_phone_and_sms"] : []),
-    ...(aboutDesktopApps.test(goal) ? ["run_desktop_app_bridge"] : []),
+    ...(desktopApps.length > 0 && aboutDesktopApps.test(goal) ? ["run_desktop_app_bridge"] : []),
   ];
   if (told.length === 0) return "";
   const names = [...computers.map(nameOf), ...televisions.map(({ name }) => name)];
@@ -39,6 +41,7 @@ export function toolsOfOwnersThings(goal: string): string {
       const facts = tools[tool];
       return facts && "guide" in facts ? `- ${JSON.stringify({ tool, ...facts.example })}: ${facts.guide}` : "";
     }).filter(Boolean),
+    told.includes("run_desktop_app_bridge") && `Programs here that take scripts: ${desktopApps.join(", ")}`,
     names.length > 0 && `His devices: ${escapeOutsideText(names.join(", "))}`,
   ].filter(Boolean).join("\n");
 }

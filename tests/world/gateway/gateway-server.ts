@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { readBody, serve } from "../serve.ts";
+import { TelephoneLine } from "./telephone-line.ts";
 
 interface GatewayRequest {
   /** Such as "GET /v1/bot-db/snapshot". */
@@ -14,6 +15,7 @@ export interface Gateway {
   requests: GatewayRequest[];
   /** By the owner's address, then by workspace. */
   snapshots: Map<string, Map<string, { snapshot: unknown; backedUpAt: number }>>;
+  telephone: TelephoneLine;
   /** Answers the next call in place of the gateway. */
   next: { status: number; body: object } | null;
   /** Is called with each request before its answer. */
@@ -24,7 +26,7 @@ export interface Gateway {
 export async function startGateway(): Promise<Gateway> {
   const server = await serve(handle);
   const gateway: Gateway = {
-    address: `http://127.0.0.1:${server.port}`, requests: [], snapshots: new Map(), next: null, onRequest: () => {}, close: server.close,
+    address: `http://127.0.0.1:${server.port}`, requests: [], snapshots: new Map(), telephone: new TelephoneLine(), next: null, onRequest: () => {}, close: server.close,
   };
   return gateway;
 
@@ -46,6 +48,8 @@ export async function startGateway(): Promise<Gateway> {
   }
 
   function answerTo(call: string, owner: string, query: URLSearchParams, body: unknown): object {
+    const told = gateway.telephone.answer(call, query, body);
+    if (told) return told;
     const kept = gateway.snapshots.get(owner) ?? new Map();
     gateway.snapshots.set(owner, kept);
     if (call === "GET /v1/bot-db/snapshot") return kept.get(query.get("workspaceId")) ?? {};

@@ -5,8 +5,10 @@ import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { Tabs } from "../../kit/layout/Tabs.tsx";
 import { DoorSection } from "../../devices/fleet/DoorSection.tsx";
 import { OtherComputersSection } from "../../devices/fleet/OtherComputersSection.tsx";
+import { HomeSection } from "../../devices/smart/HomeSection.tsx";
 import { FieldServiceSection } from "./business/FieldServiceSection.tsx";
 import { OfficialApiCards } from "./business/OfficialApiCards.tsx";
+import { TelephoneSection } from "./business/TelephoneSection.tsx";
 import { ExchangeSection } from "./exchange/ExchangeSection.tsx";
 import { LessonsSection } from "./learning/LessonsSection.tsx";
 import { LocalBrainSection } from "./local-brain/LocalBrainSection.tsx";
@@ -34,8 +36,8 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   assistant: [PersonalitySection],
   voice: [SpeakingSection, BotVoiceMenu, LocalVoiceSection, ListeningSection, VoiceprintSection],
   learning: [LessonsSection],
-  devices: [DoorSection, OtherComputersSection],
-  business: [OfficialApiCards, FieldServiceSection],
+  devices: [DoorSection, OtherComputersSection, HomeSection],
+  business: [OfficialApiCards, TelephoneSection, FieldServiceSection],
   security: [RecoverySection, AuditSection],
   support: [SupportSection],
   developer: [TestServersSection, ExchangeSection],

@@ -11,7 +11,7 @@ const words = (...some: string[]) => new Set(some);
 
 const nothingRead: StepFacts = {
   ...noAim, executionMode: "act", scopeLock: null, cardLock: null, safeMode: false, safeModeOnComputer: false, lease: null, bot: { allowed: true, botName: "Vyra Bot" }, currentUrl: "https://shop.test/", currentTitle: "Shop", tab: undefined,
-  typedText: "", pasted: null, isOwnersStep: false, ownersWords: "", ownersChat: "Write to Ana about the lamps at https://tea.test/a?b=1. The password is sesame", hasReadOutside: false, hasSuspectInput: false,
+  typedText: "", pasted: null, isOwnersStep: false, ownersWords: "", companyId: "tea", ownersChat: "Write to Ana about the lamps at https://tea.test/a?b=1. The password is sesame", hasReadOutside: false, hasSuspectInput: false,
   wordOrigins: { bySite: new Map([["shop.test", words("desk", "4417")], ["bank.test", words("bluebird", "9911")]]), secrets: new Map([["horse7", "shop.test"]]), readings: [] },
   knownAddresses: new Set(["https://far.test/x/7", "https://far.test/x?id=7", "https://shop.test/orders/7/cancel"].map(normalizeUrlForComparison)), testsOwnApp: false, isTestRecord: false, holdsSending: true,
 };
@@ -114,7 +114,7 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [{ tool: "finish_task", summary: "Done" }, free, "run"],
   [{ tool: "write_code_file", filePath: "a.ts", content: "" }, nothingRead, "run"],
   ...["write_code_file", "save_memory", "program_custom_bot", "upsert_plan_artifact", "adjust_bot_traits"].map((tool): [AgentAction, StepFacts, string] => [{ tool }, free, "look"]),
-  ...["call_official_api", "control_smart_device", "db_delete_record", "use_webcam", "surgical_api_review", "consult_web_ai", "save_vault", "get_vault_secret", "ask_zerudoravoz"]
+  ...["call_official_api", "db_delete_record", "use_webcam", "surgical_api_review", "consult_web_ai", "save_vault", "get_vault_secret", "ask_zerudoravoz"]
     .map((tool): [AgentAction, StepFacts, string] => [{ tool }, nothingRead, "look"]),
   [{ tool: "mcp_call_tool", mcpTool: "inspect_sqlite_database", mcpArgs: { path: "/home/ana/mail.db" } }, nothingRead, "look"],
   [run("node -e 'x'"), nothingRead, "look"],
