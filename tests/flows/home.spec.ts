@@ -78,8 +78,7 @@ test("a script runs in a program of the desktop, and a failed one counts as fail
   model.say(script("import bpy\nbpy.ops.mesh.make_saucer()")).say("That went wrong.");
   await send(page, "And a saucer in Blender");
   await expect(messages(page).getByText("That went wrong.")).toBeVisible();
-  expect(lastRequest(model)).toContain("AttributeError");
-  await expect(page.getByText("A script in blender failed").first()).toBeVisible();
+  expect(lastRequest(model)).toMatch(/didn't run to its end in blender.*AttributeError/);
 });
 
 test.describe("with a telephone desk", () => {

@@ -155,7 +155,8 @@ const runDesktopApp: ExtendedTool = async (action, { logActivity, signal, task }
   }, signal);
   signal.throwIfAborted();
   logActivity(action.tool, ok ? `Ran a script in ${app}` : `A script in ${app} failed`, ok ? undefined : { status: "failed" });
-  return { outcome: ok ? "done" : "failed", text: asOutsideOutput(summary, `${app}'s output`, task) };
+  const output = asOutsideOutput(summary, `${app}'s output`, task);
+  return ok ? { outcome: "done", text: output } : { outcome: "failed", text: `⚠️ The script didn't run to its end in ${app}.\n${output}` };
 };
 
 export const machineTools: HandlersOf<typeof machineToolFacts> = {

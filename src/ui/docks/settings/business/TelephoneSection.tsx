@@ -54,6 +54,7 @@ function Desk({ companyId, companyName, isConnected }: { companyId: string; comp
   }
 
   async function sync() {
+    if (!number) return showToast("Enter the receptionist's number first.", { tone: "failed" });
     setIsBusy(true);
     const { ok } = await receptionistTelephony.syncCloudReceptionistConfig({
       didE164: number, companyId, companyName, botName: botName || undefined, ownerPhoneE164: ownerPhone, forwardedFromDidE164: forwardedFrom,
@@ -77,7 +78,7 @@ function Desk({ companyId, companyName, isConnected }: { companyId: string; comp
         <SavedText value={botName} onSave={(text) => keep({ botName: text })} placeholder="Tuvo" />
       </Field>
       <GreetingFields companyId={companyId} companyName={companyName} botName={botName} />
-      <Button kind="primary" className="self-start" isBusy={isBusy} disabled={!isConnected || !number} onClick={() => void sync()}>Let the receptionist answer</Button>
+      <Button kind="primary" className="self-start" isBusy={isBusy} disabled={!isConnected} onClick={() => void sync()}>Let the receptionist answer</Button>
       {number && <ForwardingGuide number={number} forwardedFrom={forwardedFrom} />}
       <CallersList companyId={companyId} />
     </>
