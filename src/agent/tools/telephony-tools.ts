@@ -4,6 +4,7 @@ import { changeReceptionist, noReceptionist, receptionists } from "#connectors/t
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import type { AgentTab } from "../browser/core/contract.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
 export const orderNumber: ExtendedTool = async (action, { getActiveProjectIdentityLock, logActivity, signal }) => {
@@ -33,8 +34,17 @@ export const routeCalls: ExtendedTool = async (action, { getActiveProjectIdentit
   return { outcome: ok ? "done" : "failed", text: `${state} The owner forwards his calls himself:\n${summaryText}` };
 };
 
-export const verifyInbox: ExtendedTool = async (action, { execScriptInPage, navigateToUrl, logActivity, signal }) => {
+const mailHost = /^(?:(?:web)?mail|outlook|inbox)\./i;
+
+export const verifyInbox: ExtendedTool = async (action, { agent, execScriptInPage, navigateToUrl, getActiveProjectIdentityLock, logActivity, signal }) => {
   if (loadSettings().telnyxConfig?.autoVerifyInboxCode === false) return { outcome: "failed", text: "The owner doesn't want you to read codes from his inbox. Ask him for it." };
+  const { companyEntityId } = getActiveProjectIdentityLock();
+  const isInbox = (tab: AgentTab) => mailHost.test(URL.parse(tab.url)?.hostname ?? "") && (tab.companyEntityId ?? companyEntityId) === companyEntityId;
+  const inboxes = agent.tabs.filter(isInbox);
+  const [inbox] = inboxes;
+  // Any other page could show a code of its own making.
+  if (!inbox) return { outcome: "failed", text: "⚠️ The company's inbox isn't open. Open its mail in a tab first." };
+  if (!inboxes.some(({ id }) => id === agent.activeTabId)) await agent.switchTab(inbox.id);
   signal.throwIfAborted();
   const { ok, message } = await receptionistTelephony.autoVerifyCompanyInbox(actionText(action, "senderDomain"), execScriptInPage, navigateToUrl);
   logActivity(action.tool, message, ok ? undefined : { status: "failed" });
