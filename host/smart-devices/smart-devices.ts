@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto";
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { z } from "zod";
+import { withFoundDevices } from "#common/devices-at-home.ts";
 import { createId } from "#common/ids.ts";
 import { isPrivateHost } from "#common/net/private-address.ts";
 import type { DoorEndpoints } from "#common/operations/fleet-operations.ts";
@@ -36,7 +37,6 @@ interface SmartDevicesOptions {
   secrets: Pick<VaultOperations, "vaultLoadSettingsSecrets" | "vaultSaveSettingsSecrets">;
   /** Where the devices reach this computer. */
   findEndpoints(): Pick<DoorEndpoints, "primaryLanIp" | "port" | "tunnelUrl">;
-  find?: () => Promise<FoundDevice[]>;
 }
 
 const mostAlerts = 20;
@@ -78,8 +78,11 @@ export class SmartDevices {
     writeFileAtomically(this.#file, JSON.stringify(this.#kept), 0o600);
   }
 
-  find(): Promise<FoundDevice[]> {
-    return (this.#options.find ?? findDevices)();
+  /** What it finds, it knows from then on, also when a phone has asked. */
+  async find(): Promise<FoundDevice[]> {
+    const found = await findDevices();
+    if (found.length > 0) this.save({ pairedDevices: withFoundDevices(this.#kept.pairedDevices, found, Date.now()) });
+    return found;
   }
 
   /** Never rejects. Nothing in the message comes from the device. */

@@ -44,9 +44,11 @@ test("the home does what the owner says, and a door opens only with his yes", as
   await expect(page.getByText(`${television.name}: volume up`)).toBeVisible();
   await page.keyboard.press("Escape");
 
-  model.say(replyWith({ tool: "control_smart_device", domain: "light", service: "turn_off", entityId: "light.hall" })).say("It is dark.");
+  const lightsOff = (entityId: string) => replyWith({ tool: "control_smart_device", domain: "light", service: "turn_off", entityId });
+  model.say(lightsOff("light.entrance")).say(lightsOff("light.hall")).say("It is dark.");
   await send(page, "Lights off in the hall");
   await expect(messages(page).getByText("It is dark.")).toBeVisible();
+  expect(JSON.stringify(model.requests.at(-2)?.body)).toContain("There is no light.entrance at home. There are: light.hall (Hall)");
   expect(assistant.calls.at(-1)).toEqual({ call: "light.turn_off light.hall", body: { entity_id: "light.hall" } });
 
   model.say(replyWith({ tool: "control_smart_tv", device: television.ip, command: "volume_up" })).say("It is louder.");

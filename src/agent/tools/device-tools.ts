@@ -5,6 +5,7 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
+import { listHomeEntities } from "#devices/smart/home-assistant.ts";
 import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
@@ -65,16 +66,24 @@ const controlTv: ExtendedTool = async (action, context) => {
   }));
 };
 
+const mostEntities = 60;
 /** They would aim the service at something else than what the owner was told of. */
 const otherAims = new Set(["entity_id", "device_id", "area_id", "floor_id", "label_id"]);
 
 const controlHome: ExtendedTool = async (action, context) => {
-  const { extra, entityId } = action;
+  const { extra } = action;
   const details = Object.entries(typeof extra === "object" && extra !== null ? extra : {}).filter(([name]) => !otherAims.has(name));
+  const [domain, service] = [actionText(action, "domain"), actionText(action, "service")];
+  const wanted = [action["entityId"]].flat().flatMap((entity) => String(entity ?? "").split(",")).map((entity) => entity.trim()).filter(Boolean);
+  // Home Assistant takes orders for things that aren't there, too.
+  const known = wanted.some((entity) => entity.startsWith(`${domain}.`)) ? await listHomeEntities(domain, loadSettings()) : null;
+  const unknown = wanted.find((entity) => entity.startsWith(`${domain}.`) && known && !known.some(({ id }) => id === entity));
+  if (unknown) {
+    const list = known?.slice(0, mostEntities).map(({ id, name }) => `${id} (${name})`).join(", ");
+    return { outcome: "failed", text: `⚠️ There is no ${escapeOutsideText(unknown)} at home. ${list ? `There are: ${escapeOutsideText(list)}` : "There is nothing of that kind."}` };
+  }
   context.signal.throwIfAborted();
-  return tellOutcome(action, context, await smartDeviceHub.callHomeAssistantService(
-    actionText(action, "domain"), actionText(action, "service"), Array.isArray(entityId) ? entityId.map(String).join(",") : actionText(action, "entityId"), loadSettings(), Object.fromEntries(details),
-  ));
+  return tellOutcome(action, context, await smartDeviceHub.callHomeAssistantService(domain, service, wanted.join(","), loadSettings(), Object.fromEntries(details)));
 };
 
 const alertWatch: ExtendedTool = async (action, context) => {

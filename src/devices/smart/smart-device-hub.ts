@@ -1,7 +1,8 @@
 import { z } from "zod";
+import { asPaired, withFoundDevices } from "#common/devices-at-home.ts";
 import { doorTokenHeader } from "#common/fleet/door-protocol.ts";
 import {
-  activeHandoffSchema, escalationAlertSchema, pairedDeviceSchema, shippedPin, type ActiveHandoff, type EscalationAlert, type FoundDevice, type PairedDevice, type SmartDeviceOperations,
+  activeHandoffSchema, escalationAlertSchema, pairedDeviceSchema, shippedPin, type ActiveHandoff, type EscalationAlert, type PairedDevice, type SmartDeviceOperations,
 } from "#common/operations/smart-device-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { loadHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
@@ -115,10 +116,10 @@ export const smartDeviceHub = {
   async scanLanDevices(): Promise<PairedDevice[]> {
     const { smartDeviceLanScan } = getShellBridge() ?? {};
     const answer = smartDeviceLanScan ? await smartDeviceLanScan().catch(() => []) : (await askBridge("lan-scan", {}))?.["devices"];
-    const found = (foundSchema.safeParse(answer).data ?? []).map(asPaired);
-    const isFound = (id: string) => found.some((device) => device.id === id);
-    if (found.length > 0) await smartDeviceHub.savePairedDevices([...found, ...state.getState().pairedDevices.filter(({ id }) => !isFound(id))]);
-    return found;
+    const found = foundSchema.safeParse(answer).data ?? [];
+    const now = Date.now();
+    if (found.length > 0) await smartDeviceHub.savePairedDevices(withFoundDevices(state.getState().pairedDevices, found, now));
+    return found.map((device) => asPaired(device, now));
   },
 
   async controlSmartTvOrAdb(command: Parameters<SmartDeviceOperations["smartDeviceTvControl"]>[0]): Promise<{ ok: boolean; message: string }> {
@@ -156,10 +157,6 @@ export const smartDeviceHub = {
     return embedSnippet(options, baseAddress ?? tunnelUrl ?? `http://${lanIp}:47821`);
   },
 };
-
-function asPaired({ id, name, brand, type, ip, port, mac }: FoundDevice): PairedDevice {
-  return { id, name, brand, type, ip, port, ...(mac && { mac }), connectionType: brand === "android_adb" ? "adb" : "lan", status: "online", lastSeen: Date.now() };
-}
 
 function brandOf(name: string): string {
   if (/bangle/i.test(name)) return "Bangle.js";

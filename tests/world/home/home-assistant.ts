@@ -8,10 +8,13 @@ export interface HomeAssistant {
   close(): Promise<void>;
 }
 
+const entities = [["light.hall", "Hall"], ["light.kitchen", "Kitchen"], ["lock.front", "Front door"]].map(([id, name]) => ({ entity_id: id, state: "on", attributes: { friendly_name: name } }));
+
 /** The server that works the owner's lights and locks. */
 export async function startHomeAssistant(): Promise<HomeAssistant> {
   const server = await serve(async (request, response) => {
     if (request.headers.authorization !== `Bearer ${assistant.token}`) return void response.writeHead(401).end("401: Unauthorized");
+    if (request.url === "/api/states") return void response.writeHead(200, { "Content-Type": "application/json" }).end(JSON.stringify(entities));
     const [, domain, service] = /^\/api\/services\/([^/]+)\/([^/]+)$/.exec(request.url ?? "") ?? [];
     if (!service || request.method !== "POST") return void response.writeHead(404).end();
     const body = JSON.parse(await readBody(request)) as { entity_id: string };

@@ -2,6 +2,7 @@ import { House, Power, Trash2, Tv, Volume1, Volume2, Watch, type LucideIcon } fr
 import { useEffect, useState } from "react";
 import { workedBrands, type PairedDevice } from "#common/operations/smart-device-operations.ts";
 import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { shortMoment } from "../../kit/dates.ts";
@@ -67,7 +68,7 @@ function HomeDevice({ device: { id, name, brand, type, ip = "", lastSeen } }: { 
       {isWorked && trials.map(({ command, label, icon }) => (
         <IconButton key={command} icon={icon} label={`${label}: ${name}`} size="small" disabled={isBusy} onClick={() => void run(command)} />
       ))}
-      <IconButton icon={Trash2} label={`Forget ${name}`} size="small" onClick={() => void smartDeviceHub.forgetDevice(id)} />
+      {getShellBridge() && <IconButton icon={Trash2} label={`Forget ${name}`} size="small" onClick={() => void smartDeviceHub.forgetDevice(id)} />}
     </li>
   );
 }
