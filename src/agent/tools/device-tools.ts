@@ -1,7 +1,8 @@
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { PairedDevice } from "#common/operations/smart-device-operations.ts";
 import type { deviceToolFacts } from "#common/tools/device-tools.ts";
-import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
@@ -9,7 +10,7 @@ import { listHomeEntities } from "#devices/smart/home-assistant.ts";
 import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
-import type { ToolAnswer } from "../browser/actions/step-result.ts";
+import type { StepResult } from "../browser/actions/step-result.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 
 function findDevice(action: AgentAction): FleetDevice | string {
@@ -41,29 +42,34 @@ const activateBot: ExtendedTool = async (action, { logActivity, signal }) => {
 };
 
 /** Devices choose their names themselves, and so does whoever stands in the network. */
-const namesOf = (devices: readonly { name: string }[]) => devices.map(({ name }) => escapeOutsideText(name)).join(", ");
+function namedByOthers(text: string, { sessionId }: TaskFacts): string {
+  noteOutsideWords(sessionId, "devices at home", text);
+  return escapeOutsideText(text);
+}
 
-async function findAtHome(wanted: string): Promise<PairedDevice | string> {
+async function findAtHome(wanted: string, task: TaskFacts): Promise<PairedDevice | string> {
   const devices = (await smartDeviceHub.refreshState()).pairedDevices.filter(({ ip }) => ip);
   const televisions = devices.filter(({ type }) => type === "tv");
   const word = wanted.trim().toLowerCase();
   const found = word ? devices.find(({ name, ip }) => ip === word || name.toLowerCase().includes(word)) : televisions.length === 1 ? televisions[0] : undefined;
   if (found) return found;
-  return devices.length > 0 ? `⚠️ Which device? There are: ${namesOf(devices)}.` : "⚠️ No television is known. The owner looks for them in Settings, Devices.";
+  return devices.length > 0 ? `⚠️ Which device? There are: ${namedByOthers(devices.map(({ name }) => name).join(", "), task)}.` : "⚠️ No television is known. The owner looks for them in Settings, Devices.";
 }
 
-function tellOutcome({ tool }: AgentAction, { logActivity }: Pick<ExtendedToolContext, "logActivity">, { ok, message }: { ok: boolean; message: string }): ToolAnswer {
+function tellOutcome({ tool }: AgentAction, { logActivity }: Pick<ExtendedToolContext, "logActivity">, { ok, message }: { ok: boolean; message: string }): StepResult {
   logActivity(tool, message, ok ? undefined : { status: "failed" });
   return { outcome: ok ? "done" : "failed", text: ok ? escapeOutsideText(message) : `⚠️ ${escapeOutsideText(message)}` };
 }
 
 const controlTv: ExtendedTool = async (action, context) => {
-  const device = await findAtHome(actionText(action, "device"));
+  const device = await findAtHome(actionText(action, "device"), context.task);
   if (typeof device === "string") return { outcome: "failed", text: device };
   context.signal.throwIfAborted();
-  return tellOutcome(action, context, await smartDeviceHub.controlSmartTvOrAdb({
-    brand: device.brand, ip: device.ip ?? "", command: actionText(action, "command"), url: actionText(action, "url"), text: actionText(action, "message"),
-  }));
+  const command = actionText(action, "command");
+  const answer = await smartDeviceHub.controlSmartTvOrAdb({ brand: device.brand, ip: device.ip ?? "", command, url: actionText(action, "url"), text: actionText(action, "message") });
+  const { outcome, text } = tellOutcome(action, context, answer);
+  // The log has the television's name in it.
+  return { outcome, text: answer.ok ? `The television did it: ${escapeOutsideText(command)}` : text };
 };
 
 const mostEntities = 60;
@@ -80,7 +86,7 @@ const controlHome: ExtendedTool = async (action, context) => {
   const unknown = wanted.find((entity) => entity.startsWith(`${domain}.`) && known && !known.some(({ id }) => id === entity));
   if (unknown) {
     const list = known?.slice(0, mostEntities).map(({ id, name }) => `${id} (${name})`).join(", ");
-    return { outcome: "failed", text: `⚠️ There is no ${escapeOutsideText(unknown)} at home. ${list ? `There are: ${escapeOutsideText(list)}` : "There is nothing of that kind."}` };
+    return { outcome: "failed", text: `⚠️ There is no ${escapeOutsideText(unknown)} at home. ${list ? `There are: ${namedByOthers(list, context.task)}` : "There is nothing of that kind."}` };
   }
   context.signal.throwIfAborted();
   return tellOutcome(action, context, await smartDeviceHub.callHomeAssistantService(domain, service, wanted.join(","), loadSettings(), Object.fromEntries(details)));
@@ -100,13 +106,13 @@ const handOff: ExtendedTool = async (action, context) => {
   const isOnWatch = Boolean(speak && bleConnectedWatchName);
   return tellOutcome(action, context, {
     ok: isOnWatch || activeHandoff?.isShown === true,
-    message: [isOnWatch && "The owner's watch shows it.", activeHandoff?.message ?? "This computer's devices don't answer."].filter(Boolean).join(" "),
+    message: [isOnWatch && "The owner's watch shows it.", (activeHandoff && namedByOthers(activeHandoff.message, context.task)) ?? "This computer's devices don't answer."].filter(Boolean).join(" "),
   });
 };
 
 const wake: ExtendedTool = async (action, context) => {
   const mac = actionText(action, "mac");
-  const device = mac ? null : await findAtHome(actionText(action, "device"));
+  const device = mac ? null : await findAtHome(actionText(action, "device"), context.task);
   if (typeof device === "string") return { outcome: "failed", text: device };
   context.signal.throwIfAborted();
   return tellOutcome(action, context, await smartDeviceHub.controlSmartTvOrAdb({ brand: device?.brand ?? "any", ip: device?.ip ?? "", command: "wake", mac }));
@@ -126,9 +132,9 @@ export const deviceTools: HandlersOf<typeof deviceToolFacts> = {
   send_watch_alert: alertWatch,
   control_smart_device: controlHome,
   wake_on_lan: wake,
-  async scan_bluetooth_devices() {
+  async scan_bluetooth_devices(_action, { task }) {
     const { pairedDevices } = await smartDeviceHub.refreshState();
-    const list = pairedDevices.map(({ name, type, brand, lastSeen }) => `- ${escapeOutsideText(name)} (${type}, ${escapeOutsideText(brand)}, last seen ${new Date(lastSeen).toISOString()})`).join("\n");
-    return { outcome: "done", text: list || "The studio knows no device. A watch is connected by the owner himself, in Settings, Devices." };
+    const list = pairedDevices.map(({ name, type, brand, lastSeen }) => `- ${name} (${type}, ${brand}, last seen ${new Date(lastSeen).toISOString()})`).join("\n");
+    return { outcome: "done", text: namedByOthers(list, task) || "The studio knows no device. A watch is connected by the owner himself, in Settings, Devices." };
   },
 };

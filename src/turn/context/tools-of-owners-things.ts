@@ -20,7 +20,7 @@ export function toolsOfOwnersThings(goal: string): string {
   const { homeAssistantUrl, telnyxConfig } = loadSettings();
   const { pairedDevices, bleConnectedWatchName } = smartDeviceHub.getState();
   const computers = deviceFleetManager.getState().activeDaraVorDevices.filter(({ isThisDevice }) => !isThisDevice);
-  const televisions = pairedDevices.filter(({ ip }) => ip);
+  const televisions = pairedDevices.filter(({ ip, type }) => ip && type === "tv");
   const desktopApps = desktopAppBridge.getCachedApps().filter(({ installed }) => installed).map(({ id }) => id);
   const meant = findConnectorForTextOrUrl(goal);
   const hasService = buildConnectorCatalog().some((connector) => connector.officialProviderId && connector.tier !== "zero_config" && isConnectorConnected(connector));
@@ -34,7 +34,7 @@ export function toolsOfOwnersThings(goal: string): string {
     ...(desktopApps.length > 0 && aboutDesktopApps.test(goal) ? ["run_desktop_app_bridge"] : []),
   ];
   if (told.length === 0) return "";
-  const names = [...computers.map(nameOf), ...televisions.map(({ name }) => name)];
+  const names = computers.map(nameOf);
   return [
     "WHAT THE OWNER HAS CONNECTED:",
     ...told.map((tool) => {
@@ -42,6 +42,8 @@ export function toolsOfOwnersThings(goal: string): string {
       return facts && "guide" in facts ? `- ${JSON.stringify({ tool, ...facts.example })}: ${facts.guide}` : "";
     }).filter(Boolean),
     told.includes("run_desktop_app_bridge") && `Programs here that take scripts: ${desktopApps.join(", ")}`,
-    names.length > 0 && `His devices: ${escapeOutsideText(names.join(", "))}`,
+    names.length > 0 && `His computers: ${escapeOutsideText(names.join(", "))}`,
+    // Their names come from whoever stands in the network. With several, the tool asks which.
+    televisions.length > 0 && `His televisions: ${televisions.length}`,
   ].filter(Boolean).join("\n");
 }
