@@ -5,6 +5,8 @@ import { loadPartsPatiently } from "./scripts/load-parts-patiently.ts";
 import { noteFirstLoad } from "./scripts/note-first-load.ts";
 
 const browserTests = ["{src,host}/**/*.browser.test.ts"];
+/** The page that browsers keep names the files of its own build: they keep the next one when this script is another. */
+const newShell = `/* ${Date.now()} */`;
 const testsThatBuild = ["src/platform/page-script/to-page-script.test.ts"];
 
 export default defineConfig({
@@ -31,7 +33,7 @@ export default defineConfig({
       output: {
         entryFileNames: ({ name }) => (name === "sw" || name === "vyra-embed" ? "[name].js" : "assets/[name]-[hash].js"),
         // On another website, a name of its own could stand in the way of theirs.
-        banner: ({ name }) => (name === "vyra-embed" ? "(() => {" : ""),
+        banner: ({ name }) => (name === "vyra-embed" ? "(() => {" : name === "sw" ? newShell : ""),
         footer: ({ name }) => (name === "vyra-embed" ? "})();" : ""),
         codeSplitting: {
           groups: [{

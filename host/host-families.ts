@@ -100,6 +100,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       // Programs and projects have told the bridge without them.
       bridgeFamily(parts.bridge, { remote: new RemoteBridge(vault()), tunnel: new AppTunnel(programs), studioAddress }),
       fleetFamily(parts.door, parts.fleetIdentity, parts.bridge),
+      parts.visitors.family,
       directorFamily(views),
       // Its pictures are taken without them.
       stepFrameFamily(parts.stepFrames, {

@@ -11,6 +11,7 @@ import { CompilerChecks } from "./coder/checks/compiler-gate.ts";
 import type { DataFolder } from "./data/data-folder.ts";
 import { FleetDoor } from "./fleet/fleet-door.ts";
 import { FleetIdentity } from "./fleet/fleet-identity.ts";
+import { VisitorDesk } from "./fleet/visitors/visitor-desk.ts";
 import { GamePlay } from "./game/game-play.ts";
 import { SystemGuard } from "./guard/system-guard.ts";
 import { LlamaCppEngine } from "./local-models/llama-cpp/llama-cpp-engine.ts";
@@ -110,12 +111,16 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   }));
 
   const fleetIdentity = new FleetIdentity(data.path, vault());
-  const door = running.add(new FleetDoor({ page, bridge, identity: fleetIdentity, version, findAddresses: doorAddresses && (() => doorAddresses) }));
+  const visitors = new VisitorDesk(data.database);
+  const door = running.add(new FleetDoor({
+    page, bridge, identity: fleetIdentity, version, findAddresses: doorAddresses && (() => doorAddresses),
+    openRoutes: visitors.routes,
+  }));
 
   return {
     data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, heartbeat, guard, ollama, engine,
     speechModels, voice, recogniser, voiceLocator, gamePlay, sidekick, bridge, appMaps, mapFollowers,
-    wholeChanges, worktrees, hideSecrets, chromiumFlags, vault, openedVault, audit, fleetIdentity, door,
+    wholeChanges, worktrees, hideSecrets, chromiumFlags, vault, openedVault, audit, fleetIdentity, door, visitors,
     assignments: new SectionAssignments({ database: data.database, maps: appMaps, worktrees }),
     ownersWindows: new OwnersWindows(),
     botFiles: new BotFiles(botsFolder),

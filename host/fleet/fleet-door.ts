@@ -6,7 +6,7 @@ import { readBody } from "../bridge/programs/program-request.ts";
 import type { Bridge } from "../bridge/bridge.ts";
 import { studioBridgePath, studioDoor, studioPlatform } from "../bridge/studio-door.ts";
 import type { PageSource } from "../server/page-source.ts";
-import { DoorServer, tell, type DoorRoute } from "./door/door-server.ts";
+import { DoorServer, tell, type DoorRoute, type OpenRoute } from "./door/door-server.ts";
 import { Pairing } from "./door/pairing.ts";
 import { PeerDesk } from "./door/peer-desk.ts";
 import { ownSystem, type FleetIdentity } from "./fleet-identity.ts";
@@ -18,6 +18,8 @@ interface FleetDoorOptions {
   version: string;
   /** More that a device can ask. */
   routes?: readonly DoorRoute[];
+  /** The same for anybody: each looks itself at who asks. */
+  openRoutes?: readonly OpenRoute[];
   findAddresses?: (() => readonly string[]) | undefined;
 }
 
@@ -31,12 +33,13 @@ export class FleetDoor {
 
   constructor(options: FleetDoorOptions) {
     this.#options = options;
-    const { bridge, page, routes = [], findAddresses = lanAddresses } = options;
+    const { bridge, page, routes = [], openRoutes = [], findAddresses = lanAddresses } = options;
     this.#server = new DoorServer({
       findAddresses, page, programs: bridge.programs,
       openRoutes: [
         { methods: ["GET"], path: infoPath, handle: (_request, response) => send(response, this.#info()) },
         { methods: ["POST"], path: pairPath, handle: (request, response) => this.#pair(request, response) },
+        ...openRoutes,
       ],
       routes: [
         ...(Object.keys(peerPaths) as PeerPath[]).map((path): DoorRoute => ({

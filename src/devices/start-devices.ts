@@ -2,9 +2,10 @@
 export function startDevices(): () => void {
   let isOver = false;
   let end = () => {};
-  void Promise.all([import("./fleet/start-fleet.ts"), import("./support/support-tickets.ts")]).then(([{ startFleet }, { sendWaitingTickets }]) => {
+  const parts = Promise.all([import("./fleet/start-fleet.ts"), import("./support/support-tickets.ts"), import("./visitors/answer-visitors.ts")]);
+  void parts.then(([{ startFleet }, { sendWaitingTickets }, { answerVisitors }]) => {
     if (isOver) return;
-    const ends = [startFleet(), sendWaitingTickets()];
+    const ends = [startFleet(), sendWaitingTickets(), answerVisitors()];
     end = () => ends.forEach((stop) => stop());
   });
   return () => {

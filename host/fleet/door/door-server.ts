@@ -11,9 +11,13 @@ import type { Peer } from "./peer-desk.ts";
 /** Devices leave and join networks. */
 const lookAgainMs = 10_000;
 
-interface OpenRoute {
+export interface OpenRoute {
   methods: readonly string[];
   path: string;
+  /** Where the path alone doesn't tell. */
+  isMeant?(request: IncomingMessage): boolean;
+  /** Pages of any other website may ask it. */
+  isForAnySite?: boolean;
   handle(request: IncomingMessage, response: ServerResponse): Promise<void> | void;
 }
 
@@ -119,11 +123,12 @@ export class DoorServer {
   }
 
   async #route(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    // Another page could make its own name lead here.
-    if (!this.#isOwnName(request)) return tell(response, 403, "The studio answers under its own address only.");
-    const { pathname } = new URL(request.url ?? "/", "http://door");
-    const fits = ({ path, methods }: Pick<OpenRoute, "path" | "methods">) => path === pathname && methods.includes(request.method ?? "");
+    const { pathname } = new URL(request.url?.startsWith("/") ? request.url : "/", "http://door");
+    const fits = ({ path, methods, isMeant = () => true }: Pick<OpenRoute, "path" | "methods" | "isMeant">) =>
+      path === pathname && methods.includes(request.method ?? "") && isMeant(request);
     const open = this.#options.openRoutes.find(fits);
+    // Another page could make its own name lead here.
+    if (!this.#isOwnName(request, open?.isForAnySite)) return tell(response, 403, "The studio answers under its own address only.");
     if (open) return open.handle(request, response);
     const route = this.#options.routes.find(fits);
     if (!route) return this.#sendPage(pathname, request, response);
@@ -145,11 +150,11 @@ export class DoorServer {
     return program?.platform === studioPlatform ? { id: program.id, name: program.label } : null;
   }
 
-  #isOwnName({ url = "", headers: { host = "", origin }, socket }: IncomingMessage): boolean {
+  #isOwnName({ url = "", headers: { host = "", origin }, socket }: IncomingMessage, isForAnySite = false): boolean {
     if (!url.startsWith("/")) return false;
     const isTunnel = this.tunnelHost !== "" && host === this.tunnelHost;
     const isOwn = isTunnel || [socket.localAddress?.replace(/^::ffff:/, ""), `${hostname().toLowerCase()}.local`].some((name) => host.toLowerCase() === `${name}:${doorPort}`);
-    return isOwn && (origin === undefined || origin === `${isTunnel ? "https" : "http"}://${host}`);
+    return isOwn && (isForAnySite || origin === undefined || origin === `${isTunnel ? "https" : "http"}://${host}`);
   }
 }
 

@@ -5,6 +5,8 @@ import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { Tabs } from "../../kit/layout/Tabs.tsx";
 import { DoorSection } from "../../devices/fleet/DoorSection.tsx";
 import { OtherComputersSection } from "../../devices/fleet/OtherComputersSection.tsx";
+import { InstallAppSection } from "../../devices/phone/InstallAppButton.tsx";
+import { WebsiteChatSection } from "../../devices/visitors/WebsiteChatSection.tsx";
 import { FieldServiceSection } from "./business/FieldServiceSection.tsx";
 import { OfficialApiCards } from "./business/OfficialApiCards.tsx";
 import { ExchangeSection } from "./exchange/ExchangeSection.tsx";
@@ -34,7 +36,7 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   assistant: [PersonalitySection],
   voice: [SpeakingSection, BotVoiceMenu, LocalVoiceSection, ListeningSection, VoiceprintSection],
   learning: [LessonsSection],
-  devices: [DoorSection, OtherComputersSection],
+  devices: [DoorSection, OtherComputersSection, WebsiteChatSection, InstallAppSection],
   business: [OfficialApiCards, FieldServiceSection],
   security: [RecoverySection, AuditSection],
   support: [SupportSection],
