@@ -2,44 +2,37 @@ import { composer, messages, send } from "./chat-screen.ts";
 import { startPhone } from "./phone.ts";
 import { expect, test } from "./studio-with-model.ts";
 
-test("a phone's first minute over plain HTTP", async ({ page, studio, model }) => {
+test("a phone's first minute, over plain HTTP", async ({ page, studio, model }) => {
   await studio.open(page);
   await page.getByRole("button", { name: "Settings" }).click();
   await page.getByRole("tab", { name: "Devices" }).click();
   await page.getByRole("button", { name: "Connect a device" }).click();
   const code = await page.getByText(/^\d{3} \d{3}$/).innerText();
   const phone = await startPhone(studio.doorAddress);
-  const shot = (name: string) => phone.page.screenshot({ path: `/tmp/phone-shots/minute-${name}.png` });
-  phone.page.on("console", (message) => console.log("CONSOLE", message.type(), message.text(), message.location().url));
-  phone.page.on("pageerror", (error) => console.log("ERROR", error.message));
-  phone.page.on("requestfailed", (request) => console.log("FAILED", request.url(), request.failure()?.errorText));
-  phone.page.on("response", (response) => response.status() >= 400 && console.log("STATUS", response.status(), response.url()));
-  await phone.page.goto(phone.at("/"));
-  await phone.page.waitForTimeout(3000);
-  await shot("0-unpaired");
-  await phone.page.goto(phone.at("/pair"));
-  await phone.page.getByRole("textbox", { name: "Code" }).fill("000000");
-  await shot("1-pair");
-  await phone.page.getByRole("button", { name: "Connect" }).click();
-  await phone.page.waitForTimeout(1000);
-  await shot("2-wrong");
-  await phone.page.getByRole("textbox", { name: "Code" }).fill(code);
-  await phone.page.getByRole("button", { name: "Connect" }).click();
-  await expect(composer(phone.page)).toBeVisible();
-  console.log("--- composer");
-  await phone.page.waitForTimeout(1000);
-  await shot("3-composer");
-  model.say("There are three clients.");
-  await send(phone.page, "Count the clients");
-  await expect(messages(phone.page).getByText("There are three clients.")).toBeVisible();
-  await phone.page.waitForTimeout(1000);
-  await shot("4-reply");
-  for (const button of await phone.page.getByRole("button").all()) console.log("BUTTON", await button.getAttribute("aria-label") ?? await button.innerText());
-  await phone.page.getByRole("button", { name: "System" }).click();
-  await phone.page.waitForTimeout(1000);
-  await shot("5-system");
-  await phone.page.getByRole("button", { name: "Settings" }).click();
-  await phone.page.waitForTimeout(1500);
-  await shot("6-settings");
-  await phone.close();
+  try {
+    const problems: string[] = [];
+    phone.page.on("pageerror", ({ message }) => problems.push(message));
+    phone.page.on("console", (message) => message.type() === "error" && problems.push(`${message.text()} ${message.location().url}`));
+
+    // By hand, an owner types the address alone.
+    await phone.page.goto(phone.at("/"));
+    await expect(phone.page.getByText("This connection isn't encrypted.")).toBeVisible();
+    await phone.page.getByRole("textbox", { name: "Code" }).fill(code === "000 000" ? "000001" : "000000");
+    await phone.page.getByRole("button", { name: "Connect" }).click();
+    await expect(phone.page.getByText("This isn't the code that the studio shows.")).toBeVisible();
+    // The browser notes each refusal.
+    expect(problems.splice(0)).toEqual([expect.stringContaining("403")]);
+
+    await phone.page.getByRole("textbox", { name: "Code" }).fill(code);
+    await phone.page.getByRole("button", { name: "Connect" }).click();
+    model.say("There are three clients.");
+    await expect(composer(phone.page)).toBeVisible();
+    await send(phone.page, "Count the clients");
+    await expect(messages(phone.page).getByText("There are three clients.")).toBeVisible();
+    await phone.page.getByRole("button", { name: /^Talk/ }).click();
+    await expect(phone.page.getByText("The browser gives the microphone only to encrypted pages.")).toBeVisible();
+    expect(problems).toEqual([]);
+  } finally {
+    await phone.close();
+  }
 });

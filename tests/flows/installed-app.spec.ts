@@ -36,7 +36,7 @@ test("the installed app opens without its computer", async ({ page, studio, star
   const code = await page.getByText(/^\d{3} \d{3}$/).innerText();
 
   const phone = await startPhone();
-  const first = phone.pages()[0]!;
+  const first = await phone.newPage();
   await first.goto(`${address}/pair`);
   await first.getByRole("textbox", { name: "Code" }).fill(code);
   await first.getByRole("button", { name: "Connect" }).click();
@@ -47,7 +47,7 @@ test("the installed app opens without its computer", async ({ page, studio, star
   await phone.close();
 
   await studio.restart("SIGKILL", async () => {
-    const later = (await startPhone()).pages()[0]!;
+    const later = await (await startPhone()).newPage();
     await later.goto(address);
     await expect(composer(later)).toBeVisible();
 

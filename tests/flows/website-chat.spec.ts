@@ -67,14 +67,15 @@ plainTest.describe("on somebody's website", () => {
       // The page doesn't say in which encoding it is.
       await expect(page.getByText("Powered by Vyra-Bot Studio · Bot #tea")).toBeVisible();
       expect(questions).toEqual([{ botId: "tea", message: "When are you open?", pageUrl: page.url() }]);
-      const { x, y, width, height } = (await page.getByRole("dialog", { name: "Tea helper" }).boundingBox())!;
-      const { width: pageWidth, height: pageHeight } = page.viewportSize()!;
-      expect(Math.min(x, y, pageWidth - x - width, pageHeight - y - height)).toBeGreaterThanOrEqual(0);
-      expect(height).toBeGreaterThan(300);
+      const room = await page.getByRole("dialog", { name: "Tea helper" }).evaluate((panel) => {
+        const { left, top, right, bottom, height } = panel.getBoundingClientRect();
+        return { around: Math.min(left, top, innerWidth - right, innerHeight - bottom), height };
+      });
+      expect(room.around).toBeGreaterThanOrEqual(0);
+      expect(room.height).toBeGreaterThan(300);
       expect(problems).toEqual([]);
       const newNames = await page.evaluate(() => Object.keys(window).filter((known) => !(window as unknown as { namesBefore: string[] }).namesBefore.includes(known)));
       expect(newNames).toEqual(["__VYRA_EMBED_INITIALIZED__"]);
-      if (process.env.SHOTS) await page.screenshot({ path: `/tmp/phone-shots/${name.replaceAll(/\W/g, "-")}.png` });
     });
   }
 
@@ -134,11 +135,6 @@ test("a stranger asks the owner's bot, which knows what the owner has written fo
 
     await page.getByRole("button", { name: "Show their questions" }).click();
     await expect(page.getByRole("list", { name: "Questions of visitors" })).toContainText("When are you open?");
-    if (process.env.SHOTS) {
-      await visitor.page.screenshot({ path: "/tmp/phone-shots/frame.png" });
-      await page.getByText("Chat on your website").scrollIntoViewIfNeeded();
-      await page.screenshot({ path: "/tmp/phone-shots/settings.png" });
-    }
   } finally {
     await visitor.close();
     await shop.close();
