@@ -1,9 +1,10 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { AnsweredWebsiteQuestion } from "#common/operations/website-chat-operations.ts";
 import { buttonSnippet, embedSnippet } from "#devices/smart/embed-snippet.ts";
 import { botForVisitors } from "#devices/visitors/answer-visitors.ts";
 import { websiteChat } from "#devices/visitors/website-chat.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -15,16 +16,25 @@ import { Select } from "../../kit/fields/Select.tsx";
 import { Switch } from "../../kit/fields/Switch.tsx";
 import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { showToast } from "../../kit/overlays/show-toast.ts";
 import { useFleetDoor } from "../fleet/use-fleet-door.ts";
 
 /** One of the owner's bots answers the visitors of his website. */
 export function WebsiteChatSection() {
   const { isOn, facts } = useServiceState(websiteChat);
   const { bots } = useServiceState(botManager);
-  const tunnelUrl = useTunnelAddress();
+  const door = useFleetDoor();
+  const [isOpening, setIsOpening] = useState(false);
   const bot = botForVisitors();
   const change = (fields: Partial<ReturnType<typeof websiteChat.getState>>) => websiteChat.update((chat) => ({ ...chat, ...fields }));
   if (!getShellBridge()?.websiteChatServe || !bot) return null;
+
+  async function openTunnel() {
+    setIsOpening(true);
+    const answer = await getShellBridge()?.fleetSetTunnel?.({ isOpen: true }).catch(asFailure);
+    setIsOpening(false);
+    if (answer && !answer.ok) showToast(answer.error, { tone: "failed" });
+  }
 
   return (
     <SettingsSection
@@ -40,11 +50,13 @@ export function WebsiteChatSection() {
           <Field label="What visitors may know" hint="Opening hours, prices, how to reach you. Anybody can get to read it.">
             <TextArea value={facts} onChange={(text) => change({ facts: text })} />
           </Field>
-          {tunnelUrl ? (
-            <Snippet address={tunnelUrl} bot={bot} />
-          ) : (
-            <p className="text-soft">Your website can't reach this computer yet: that takes a tunnel to the studio's door.</p>
+          {door?.tunnel.url && <Snippet address={door.tunnel.url} bot={bot} />}
+          {door && !door.tunnel.url && (
+            <p className="text-soft">
+              {`Your website can't reach this computer yet. ${door.tunnel.canOpen ? "That takes a public address." : "Install the program cloudflared here: then the studio opens a public address for it."}`}
+            </p>
           )}
+          {door?.tunnel.canOpen && !door.tunnel.url && <Button className="self-start" isBusy={isOpening} onClick={() => void openTunnel()}>Open a public address</Button>}
           <Questions />
         </>
       )}
@@ -95,14 +107,4 @@ function Questions() {
       )}
     </>
   );
-}
-
-/** "" while nobody outside reaches the door. */
-function useTunnelAddress(): string {
-  const door = useFleetDoor();
-  const [address, setAddress] = useState("");
-  useEffect(() => {
-    void getShellBridge()?.gpuBridgeGetEndpoints?.().then(({ tunnelUrl }) => setAddress(tunnelUrl ?? ""), () => {});
-  }, [door]);
-  return door?.isOpen ? address : "";
 }
