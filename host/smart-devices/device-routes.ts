@@ -1,9 +1,10 @@
 import { createHmac } from "node:crypto";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { z } from "zod";
+import { doorPort } from "#common/fleet/door-protocol.ts";
 import { handoffSchema, tvCommandSchema } from "#common/operations/smart-device-operations.ts";
 import { readBody } from "../bridge/programs/program-request.ts";
-import { tell, type DoorRoute, type OpenRoute } from "../fleet/door/door-server.ts";
+import { sendJson, tell, type DoorRoute, type OpenRoute } from "../fleet/door/door-server.ts";
 import { pinPage, shownPage } from "./shown-page.ts";
 import type { SmartDevices } from "./smart-devices.ts";
 
@@ -19,7 +20,7 @@ export function phoneRoutes(devices: SmartDevices): DoorRoute[] {
     methods: ["POST"], path: `/api/bridge/${path}`,
     async handle(request, response) {
       const body = schema.safeParse(await readBody(request));
-      if (body.success) send(response, await answer(body.data));
+      if (body.success) sendJson(response, await answer(body.data));
       else tell(response, 400, "This is no request of a studio.");
     },
   });
@@ -28,7 +29,7 @@ export function phoneRoutes(devices: SmartDevices): DoorRoute[] {
       methods: ["GET"], path: "/api/bridge/device-state",
       handle(_request, response) {
         const { devicePin: _, ...state } = devices.state();
-        send(response, state);
+        sendJson(response, state);
       },
     },
     route("lan-scan", anything, async () => ({ devices: await devices.find() })),
@@ -38,19 +39,21 @@ export function phoneRoutes(devices: SmartDevices): DoorRoute[] {
   ];
 }
 
-/** For screens and watches that can't be given a token: they show the owner's PIN, and get only what he has handed over. */
+/** For screens and watches at home that can't be given a token: they show the owner's PIN, and get only what he has handed over. */
 export function screenRoutes(devices: SmartDevices): OpenRoute[] {
+  // A few digits are no lock against the whole internet, to which a tunnel may lead.
+  const isMeant = ({ socket }: IncomingMessage) => socket.localPort === doorPort;
   const tokenNow = () => createHmac("sha256", devices.screenKey).update(devices.state().devicePin).digest("base64url");
   return [
     {
-      methods: ["GET"], path: "/tv",
+      methods: ["GET"], path: "/tv", isMeant,
       handle(request, response) {
         const isKnown = request.headers.cookie?.split(/; */).includes(`${cookieName}=${tokenNow()}`);
         sendPage(response, isKnown ? shownPage(devices.state().activeHandoff) : pinPage());
       },
     },
     {
-      methods: ["POST"], path: "/tv",
+      methods: ["POST"], path: "/tv", isMeant,
       async handle(request, response) {
         const problem = devices.lock.check(new URLSearchParams(await readForm(request)).get("pin") ?? "");
         if (problem) return sendPage(response, pinPage(problem), 403);
@@ -59,12 +62,12 @@ export function screenRoutes(devices: SmartDevices): OpenRoute[] {
       },
     },
     {
-      methods: ["GET"], path: "/api/bridge/watch",
+      methods: ["GET"], path: "/api/bridge/watch", isMeant,
       handle(request, response) {
         const problem = devices.lock.check(String(request.headers["x-device-pin"] ?? ""));
         if (problem) return tell(response, 403, problem);
         const { activeHandoff, escalationAlerts: [alert] } = devices.state();
-        send(response, { handoff: activeHandoff, urgentCaller: alert ?? null });
+        sendJson(response, { handoff: activeHandoff, urgentCaller: alert ?? null });
       },
     },
   ];
@@ -77,10 +80,6 @@ async function readForm(request: IncomingMessage): Promise<string> {
     if (text.length > longestForm) return "";
   }
   return text;
-}
-
-function send(response: ServerResponse, value: object): void {
-  response.writeHead(200, { "content-type": "application/json", "cache-control": "no-store" }).end(JSON.stringify(value));
 }
 
 function sendPage(response: ServerResponse, text: string, status = 200): void {

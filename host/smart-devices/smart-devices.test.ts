@@ -105,11 +105,15 @@ it("answers the owner's phone by its token, and a screen by the PIN, of which fe
     expect(shown).toContain("alert(1)");
     expect(shown).not.toContain("<script>");
 
+    const port = await door.openTunnelEnd();
+    door.tunnelHost = `127.0.0.1:${port}`;
+    expect((await fetch(`http://127.0.0.1:${port}/tv`)).status).toBe(404);
+
     for (const pin of ["1", "2", "3", "4", "5"]) expect((await enter(pin)).status).toBe(403);
     expect(await (await enter("4711")).text()).toContain("Try again in a minute");
     devices.save({ pairedDevices: [], devicePin: "0815" });
     expect(await (await ask("/tv", { headers: { cookie } })).text()).toContain("Which PIN?");
   } finally {
-    await door.close();
+    await Promise.all([door.close(), door.closeTunnelEnd()]);
   }
 });

@@ -2,14 +2,10 @@
 export function startDevices(): () => void {
   let isOver = false;
   let end = () => {};
-  void Promise.all([
-    import("./fleet/start-fleet.ts"), import("./support/support-tickets.ts"), import("./receptionist/follow-calls.ts"), import("./smart/smart-device-hub.ts"),
-    import("./desktop-apps/desktop-app-bridge.ts"),
-  ]).then(([{ startFleet }, { sendWaitingTickets }, { followCalls }, { smartDeviceHub }, { desktopAppBridge }]) => {
+  const parts = Promise.all([import("./fleet/start-fleet.ts"), import("./support/support-tickets.ts"), import("./visitors/answer-visitors.ts"), import("./smart/start-home.ts")]);
+  void parts.then(([{ startFleet }, { sendWaitingTickets }, { answerVisitors }, { startHome }]) => {
     if (isOver) return;
-    void smartDeviceHub.refreshState();
-    void desktopAppBridge.scanInstalledApps();
-    const ends = [startFleet(), sendWaitingTickets(), followCalls()];
+    const ends = [startFleet(), sendWaitingTickets(), answerVisitors(), startHome()];
     end = () => ends.forEach((stop) => stop());
   });
   return () => {

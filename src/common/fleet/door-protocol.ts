@@ -11,6 +11,12 @@ export const doorTokenHeader = "x-fleet-token";
 
 export const infoPath = "/api/fleet/info";
 export const pairPath = "/api/fleet/pair";
+/** Whoever knows a device's token can show it here without telling it. */
+export const provePath = "/api/fleet/prove";
+export const gpuHealthPath = "/api/fleet/gpu-health";
+export const gpuInferPath = "/api/fleet/gpu-infer";
+export const headlessFetchPath = "/api/bridge/headless-fetch";
+export const voiceSynthesizePath = "/api/bridge/voice-synthesize";
 /** The page that a phone opens with the secret of a pairing behind the "#". */
 export const pairPagePath = "/pair";
 
@@ -22,8 +28,10 @@ export const peerPaths = {
   screen: ["GET"],
   "execute-prompt": ["POST"],
   "answer-question": ["POST"],
+  "spoken-reply": ["POST"],
 } as const satisfies Record<string, readonly ("GET" | "POST")[]>;
 export type PeerPath = keyof typeof peerPaths;
+export const doorPathOf = (path: PeerPath): string => `/api/fleet/${path}`;
 
 const text = z.string();
 const optionalText = z.string().optional().catch(undefined);
@@ -34,6 +42,10 @@ export const doorInfoSchema = z.object({
   activeBotId: optionalText, activeBotName: optionalText, activeBotIcon: optionalText,
 });
 export type DoorInfo = z.infer<typeof doorInfoSchema>;
+
+export const proofSchema = z.object({ proof: text.length(64) });
+export const proofRequestSchema = proofSchema.extend({ nonce: text.min(16).max(64) });
+export type ProofRequest = z.infer<typeof proofRequestSchema>;
 
 /** A device shows that the owner has read the code from the studio's screen. */
 export const pairRequestSchema = z.object({
@@ -48,6 +60,24 @@ export const pairAnswerSchema = z.object({
   deviceId: text, deviceName: text, token: text, studio: doorInfoSchema, lanUrls: z.array(text), tailscaleUrls: z.array(text), tunnelUrl: text.nullable(),
 });
 export type PairAnswer = z.infer<typeof pairAnswerSchema>;
+
+export const inferRequestSchema = z.object({
+  messages: z.array(z.object({ role: z.enum(["system", "user", "assistant"]), content: text, images: z.array(text).optional() })).min(1),
+  priority: z.enum(["P0", "P1"]).catch("P0"),
+  maxTokens: z.number().int().positive().max(32_768).catch(2048),
+});
+export type InferRequest = z.infer<typeof inferRequestSchema>;
+
+export const spokenReplyRequestSchema = z.object({ text: text.min(1).max(1000) });
+export const spokenReplySchema = z.object({ ok: z.literal(true), dataUrl: text.startsWith("data:audio/") });
+
+export const bridgeFetchSchema = z.object({ url: text.max(5000) });
+export const bridgeSpeechSchema = z.object({
+  text: text.min(1).max(5000),
+  emotion: text.catch(""),
+  /** How the computer's own voice says it. */
+  local: z.object({ text: text.min(1).max(5000), voice: text, speed: z.number(), isWhisper: z.boolean() }).optional().catch(undefined),
+});
 
 export const sessionSignalSchema = z.object({
   action: z.enum(["start", "end", "reject"]),

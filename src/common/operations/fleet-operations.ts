@@ -49,6 +49,8 @@ export interface FleetDoorState {
   addresses: string[];
   /** Why it couldn't open everywhere. */
   problem: string;
+  /** A public https address of the door, another one with each start. `url` is "" while there is none. */
+  tunnel: { canOpen: boolean; url: string };
   pairing: DoorPairing | null;
   devices: PairedFleetDevice[];
 }
@@ -91,6 +93,8 @@ export interface FleetOperations {
 
   fleetDoorState(): Promise<FleetDoorState>;
   fleetSetDoor(request: { isOpen: boolean }): Promise<Outcome<{ door: FleetDoorState }>>;
+  /** Opens the door if need be. Fails where the program for it is missing. */
+  fleetSetTunnel(request: { isOpen: boolean }): Promise<Outcome<{ door: FleetDoorState }>>;
   /** Opens the door if need be, and takes the place of an earlier pairing. */
   fleetStartPairing(): Promise<Outcome<{ door: FleetDoorState }>>;
   fleetStopPairing(): Promise<void>;
@@ -128,6 +132,7 @@ export const fleetArguments: ArgumentSchemas<FleetOperations> = {
   fleetForgetPeer: z.tuple([idSchema]),
   fleetDoorState: z.tuple([]),
   fleetSetDoor: z.tuple([z.object({ isOpen: z.boolean() })]),
+  fleetSetTunnel: z.tuple([z.object({ isOpen: z.boolean() })]),
   fleetStartPairing: z.tuple([]),
   fleetStopPairing: z.tuple([]),
   fleetRenameDevice: z.tuple([idSchema.extend({ name: z.string().trim().min(1).max(80) })]),

@@ -5,7 +5,7 @@ import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { request } from "#platform/http/request.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { usualBot } from "./fleet-core.ts";
+import { ownDeviceName, usualBot } from "./fleet-core.ts";
 import type { DiscoveryOperations, FleetCore } from "./fleet-types.ts";
 import { mayGetToken } from "./remote/peer-calls.ts";
 import { listUnifiedDevices } from "./unified-devices.ts";
@@ -33,7 +33,8 @@ export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations 
           core.update({ isScanning: false });
           return counts();
         }
-        const { activeDaraVorDevices: devices, googleAccountDevices, masterAccount } = found;
+        const { googleAccountDevices, masterAccount } = found;
+        const devices = found.activeDaraVorDevices.map((device) => withBot(core, device));
         const known = core.getState().remoteControlTarget;
         const others = devices.length - 1;
         core.update((state) => ({
@@ -83,6 +84,13 @@ export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations 
 
     getUnifiedGoogleProfileDevices: () => listUnifiedDevices(core.getState()),
   };
+}
+
+/** The host doesn't know which bot is active on a device. */
+function withBot(core: FleetCore, device: FleetDevice): FleetDevice {
+  const { activeDaraVorDevices: known, masterAccount } = core.getState();
+  const { activeBotId, activeBotName, activeBotIcon } = device.isThisDevice ? masterAccount : { ...usualBot, ...known.find(({ id }) => id === device.id) };
+  return { ...device, activeBotId, activeBotName, activeBotIcon, ...(device.isThisDevice && { name: ownDeviceName(device.name) }) };
 }
 
 /** "" for nothing. */

@@ -1,7 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { anySignal } from "#common/any-signal.ts";
-import { firstCharacters } from "#common/text/first-characters.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
@@ -13,6 +12,7 @@ import type { RoutedMessage } from "../routed-message.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { withCardContext } from "../with-card-context.ts";
 import { remoteWorkSignal } from "./remote-work.ts";
+import { speakRemoteReply } from "./speak-remote-reply.ts";
 import { ownersMessage } from "../owners-message.ts";
 
 /** The owner works on another of his devices from here: it runs the prompt. Null where that isn't so. */
@@ -45,9 +45,7 @@ export async function runOnRemoteDevice(message: RoutedMessage): Promise<string 
     const settings = loadSettings();
     // He may have silenced the studio meanwhile, or hear something newer.
     const isWanted = speechAbortId === botVoiceEngine.speechAbortId;
-    if (isWanted && (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession)) {
-      botVoiceEngine.speak(firstCharacters(reply, 280), settings);
-    }
+    if (isWanted && (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession)) void speakRemoteReply(reply, settings);
     return reply;
   } catch (error) {
     if (signal.aborted) return finish("Stopped."), "";

@@ -1,5 +1,5 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { promptRequestSchema, questionAnswerSchema, sessionSignalSchema, type PeerPath, type PromptLine } from "#common/fleet/door-protocol.ts";
+import { promptRequestSchema, questionAnswerSchema, sessionSignalSchema, spokenReplyRequestSchema, type PeerPath, type PromptLine } from "#common/fleet/door-protocol.ts";
 import { createId } from "#common/ids.ts";
 import type { PeerRequest } from "#common/operations/fleet-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
@@ -7,11 +7,14 @@ import { findSession } from "#conversation/session/chat-store.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { z } from "zod";
 import type { FleetCore } from "../fleet-types.ts";
 import { botConfigSchema } from "./remote-views.ts";
 
 const mostMessages = 60;
+/** In pixels. It is looked at on a phone, and taken again and again. */
+const longestScreenEdge = 1280;
 const savedConfigSchema = z.object({ config: botConfigSchema });
 
 /** Prompts of other devices that run here, by the request that waits for their end. */
@@ -92,7 +95,14 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, (core: FleetCore, re
     // The banner has to say who looks.
     if (core.getState().incomingRemoteSession?.controllerDeviceId !== device.id) return { ok: false, error: "Begin to work on this computer first." };
     const taken = await getShellBridge()?.fleetTakeScreen?.();
-    return taken ?? { ok: false, error: "This computer shows no screen." };
+    if (!taken?.ok) return taken ?? { ok: false, error: "This computer shows no screen." };
+    const { compressImageToWebp } = await import("#models/home-base/compress-image.ts");
+    return { ok: true, dataUrl: (await compressImageToWebp(taken.dataUrl, { maxEdge: longestScreenEdge })).dataUrl };
+  },
+
+  async "spoken-reply"(_core, { body }) {
+    const dataUrl = await botVoiceEngine.synthesizeRemoteVoiceReplyDataUrl(spokenReplyRequestSchema.parse(body).text, currentSettings.getState());
+    return dataUrl ? { ok: true, dataUrl } : { ok: false, error: "This computer has no voice for it." };
   },
 
   async "answer-question"(_core, { body }) {

@@ -3,7 +3,6 @@ import { HomeAssistantFields } from "./HomeAssistantFields.tsx";
 import { HomeDevices } from "./HomeDevices.tsx";
 import { ScreensAndPin } from "./ScreensAndPin.tsx";
 import { WatchRow } from "./WatchRow.tsx";
-import { WebsiteSnippet } from "./WebsiteSnippet.tsx";
 
 /** What answers at the owner's home, and on his wrist. */
 export function HomeSection() {
@@ -13,7 +12,6 @@ export function HomeSection() {
       <HomeDevices />
       <WatchRow />
       <ScreensAndPin />
-      <WebsiteSnippet />
     </SettingsSection>
   );
 }

@@ -5,7 +5,9 @@ import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { Tabs } from "../../kit/layout/Tabs.tsx";
 import { DoorSection } from "../../devices/fleet/DoorSection.tsx";
 import { OtherComputersSection } from "../../devices/fleet/OtherComputersSection.tsx";
+import { InstallAppSection } from "../../devices/phone/InstallAppButton.tsx";
 import { HomeSection } from "../../devices/smart/HomeSection.tsx";
+import { WebsiteChatSection } from "../../devices/visitors/WebsiteChatSection.tsx";
 import { FieldServiceSection } from "./business/FieldServiceSection.tsx";
 import { OfficialApiCards } from "./business/OfficialApiCards.tsx";
 import { TelephoneSection } from "./business/TelephoneSection.tsx";
@@ -37,7 +39,7 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   assistant: [PersonalitySection],
   voice: [SpeakingSection, BotVoiceMenu, LocalVoiceSection, ListeningSection, VoiceprintSection, NfcSection],
   learning: [LessonsSection],
-  devices: [DoorSection, OtherComputersSection, HomeSection],
+  devices: [DoorSection, OtherComputersSection, HomeSection, WebsiteChatSection, InstallAppSection],
   business: [OfficialApiCards, TelephoneSection, FieldServiceSection],
   security: [RecoverySection, AuditSection],
   support: [SupportSection],
