@@ -21,8 +21,8 @@ export function pinPage(problem = ""): string {
 }
 
 function page(content: string, head = ""): string {
-  const style = "body{margin:0;min-height:100vh;display:grid;place-content:center;gap:1vw;padding:4vw;background:#101214;color:#f2f2f0;font:2.2vw/1.5 system-ui,sans-serif}"
-    + "h1{font-size:4vw;margin:0}p{margin:.5em 0;overflow-wrap:anywhere}a{color:#9cc9ff}input,button{font:inherit;padding:.3em .6em}";
+  const style = "body{margin:0;min-height:100vh;display:grid;place-content:center;gap:1vw;padding:4vw;background:#101214;color:#f2f2f0;font:max(1rem,2.2vw)/1.5 system-ui,sans-serif}"
+    + "h1{font-size:1.8em;margin:0}p{margin:.5em 0;overflow-wrap:anywhere}a{color:#9cc9ff}input,button{font:inherit;padding:.3em .6em;max-width:100%;box-sizing:border-box}";
   return `<!doctype html><html lang="en"><head><meta charset="utf-8"><title>Studio</title><meta name="viewport" content="width=device-width">${head}<style>${style}</style></head><body><main>${content}</main></body></html>`;
 }
 

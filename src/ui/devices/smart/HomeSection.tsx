@@ -1,3 +1,4 @@
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
 import { HomeAssistantFields } from "./HomeAssistantFields.tsx";
 import { HomeDevices } from "./HomeDevices.tsx";
@@ -8,7 +9,8 @@ import { WatchRow } from "./WatchRow.tsx";
 export function HomeSection() {
   return (
     <SettingsSection title="Watches, TV and home" hint="Ask for it in the chat: “Lights off”, “louder”, “show this on the TV”. Before a door opens, you are asked.">
-      <HomeAssistantFields />
+      {/* The computer does it for a phone. */}
+      {!isPairedPhone() && <HomeAssistantFields />}
       <HomeDevices />
       <WatchRow />
       <ScreensAndPin />

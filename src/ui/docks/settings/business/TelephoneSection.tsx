@@ -3,6 +3,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { changeReceptionist, noReceptionist, receptionists, type Receptionist } from "#connectors/telephony/receptionists.ts";
 import { receptionistTelephony } from "#connectors/telephony/receptionist-telephony.ts";
 import { normalizePhone } from "#connectors/telephony/phone-number.ts";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { isGatewayOpen } from "#settings/ask-gateway.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
@@ -23,6 +24,8 @@ export function TelephoneSection() {
   const isEnabled = useServiceState(currentSettings, ({ telnyxConfig }) => telnyxConfig?.enabled === true);
   const isConnected = useServiceState(currentSettings, () => isGatewayOpen());
   const { companyEntityId: companyId, companyName } = dockedBrowserAgent.getActiveProjectIdentityLock();
+  // The computer hears the callers for a phone.
+  if (isPairedPhone()) return null;
   const toggle = (enabled: boolean) => void updateSettings((settings) => ({
     ...settings, telnyxConfig: { autoVerifyInboxCode: true, ...settings.telnyxConfig, enabled },
   }));
