@@ -20,14 +20,15 @@ export interface Studio {
 }
 
 /** A flow gets a host of its own with an empty data folder, and the sites of the test world; its model servers when it asks. */
-export const test = base.extend<{ studio: Studio; models: ModelServers; speechModels: ModelRepository; program: string }>({
+export const test = base.extend<{ studio: Studio; models: ModelServers; speechModels: ModelRepository; program: string; hostVariables: Record<string, string> }>({
   program: ["dist", { option: true }],
-  studio: async ({ program, speechModels }, provide) => {
+  hostVariables: [{}, { option: true }],
+  studio: async ({ program, speechModels, hostVariables }, provide) => {
     const home = mkdtempSync(join(tmpdir(), "studio-flow-"));
     const sites = await startSites();
     const doorAddress = `127.${randomInt(1, 255)}.${randomInt(255)}.${randomInt(1, 255)}`;
     const start = (port?: number) => startHostProcess({
-      program, home, port, doorAddress, chromiumFlags: [sites.chromiumFlag], modelRepository: speechModels.address,
+      program, home, port, doorAddress, chromiumFlags: [sites.chromiumFlag], modelRepository: speechModels.address, variables: hostVariables,
     });
     let host: HostProcess = await start();
     await provide({

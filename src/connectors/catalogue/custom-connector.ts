@@ -3,7 +3,7 @@ import { BrandConfig } from "#settings/brand-config.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { compileAndRegisterOpenApiConnector } from "../openapi/register-connector.ts";
 import { activeWorkspaceId } from "../official-api/workspace.ts";
-import { connectAppConnector } from "./connections.ts";
+import { connectAppConnector, noKeyMarker } from "./connections.ts";
 import type { AppConnector } from "./connector-types.ts";
 import { customConnectors } from "./custom-connectors.ts";
 import { usualScopes } from "./default-scopes.ts";
@@ -17,8 +17,6 @@ export interface CustomConnectorRequest {
   workspaceId?: string;
 }
 
-/** Stands where a key would, and is none. */
-export const noKeyMarker = "auto_generated_active";
 const longestDocs = 60;
 
 const replySchema = z.object({
@@ -35,7 +33,7 @@ export async function generateCustomConnector(wanted: CustomConnectorRequest): P
   const id = `custom_${name.toLowerCase().replace(/[^a-z\d]+/g, "_").replace(/^_+|_+$/g, "").slice(0, 36)}`;
   const isJson = docs.startsWith("{");
   const compiled = docs && (isJson || /^https:/i.test(docs))
-    ? await compileAndRegisterOpenApiConnector({ ...(isJson ? { rawSpecJson: docs } : { openApiSpecUrl: docs }), addonId: id, name, category, apiSecret: apiKeyOrToken, workspaceId })
+    ? await compileAndRegisterOpenApiConnector({ ...(isJson ? { rawSpecJson: docs } : { openApiSpecUrl: docs }), addonId: id, name, category, workspaceId })
     : null;
   const answer = await askGateway("/v1/connectors/auto-generate", { body: { appName: name, docsUrlOrSpec: docs, category } });
   const { data: reply = {} } = replySchema.safeParse(answer.ok ? answer.body : {});

@@ -47,7 +47,7 @@ export async function compileAndRegisterOpenApiConnector(wanted: OpenApiConnecto
   const saved = apiSecret.trim() ? await saveOfficialApiKey(workspaceId, schema.addon_id, apiSecret) : null;
   return {
     ok: true, schema, endpointCount: compiled.endpointCount, vaultSaved: saved?.ok ?? false,
-    summary: `⚡ Compiled **${schema.name}** (\`${schema.addon_id}\`) into **${compiled.endpointCount} executable REST endpoint(s)**${saved?.ok ? " and encrypted your API token in DPAPI Vault" : ""}. Future tasks will run API-First at $0!`,
+    summary: `⚡ Compiled **${schema.name}** (\`${schema.addon_id}\`) into **${compiled.endpointCount} executable REST endpoint(s)**${saved?.ok ? " and encrypted your API token in the Vault" : ""}. Future tasks will run API-First at $0!`,
   };
 }
 

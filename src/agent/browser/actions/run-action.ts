@@ -18,6 +18,7 @@ import { enterBrowser, readInBackground, showPageReadInBackground } from "./brow
 import { browserTools } from "./browser-tools.ts";
 import { describeStep, withoutTypedText } from "./describe-step.ts";
 import { factsOf, noAim } from "./guards/step-facts.ts";
+import { problemOfService } from "./guards/service-call.ts";
 import { guardAgentStep, type Refusal, type StepFacts } from "./guards/step-guards.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
 import { judgeStep } from "./judge-step.ts";
@@ -189,7 +190,7 @@ function isMissing({ action }: ToolStep): boolean {
 /** What can't be done anyway, so that nobody is asked about it. */
 async function foreseeProblem({ action, task }: ToolStep): Promise<string> {
   if (action.tool === "consult_web_ai") return explainUnknownChat(actionText(action, "siteName"));
-  if (!factsOfTool(action.tool)?.files) return "";
+  if (!factsOfTool(action.tool)?.files) return problemOfService(action);
   const { foreseeProblem: foreseeFileProblem } = await import("#agent/tools/file-changes.ts");
   return foreseeFileProblem(action, { getShellBridge, task });
 }

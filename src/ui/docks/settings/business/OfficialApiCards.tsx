@@ -1,5 +1,7 @@
 import { Check, ExternalLink } from "lucide-react";
 import { useEffect, useState } from "react";
+import { buildConnectorCatalog } from "#connectors/catalogue/connector-catalog.ts";
+import { connectAppConnector } from "#connectors/catalogue/connections.ts";
 import type { OfficialApiProvider } from "#connectors/catalogue/connector-types.ts";
 import { officialApiProviders } from "#connectors/catalogue/official-providers.ts";
 import { officialApiService } from "#connectors/official-api/official-api-service.ts";
@@ -44,7 +46,8 @@ function ProviderCard({ provider, isSaved, onSaved }: { provider: OfficialApiPro
 
   async function save() {
     setIsBusy(true);
-    const { ok, message } = await officialApiService.saveOfficialApiKey(activeWorkspaceId(), id, draft);
+    const connector = buildConnectorCatalog().find(({ officialProviderId }) => officialProviderId === id);
+    const { ok, message } = connector ? await connectAppConnector(connector, draft) : await officialApiService.saveOfficialApiKey(activeWorkspaceId(), id, draft);
     if (ok) setDraft("");
     await onSaved();
     setIsBusy(false);
@@ -56,7 +59,7 @@ function ProviderCard({ provider, isSaved, onSaved }: { provider: OfficialApiPro
       <div className="flex flex-wrap items-center gap-2">
         <span aria-hidden>{icon}</span>
         <h3 className="font-medium">{name}</h3>
-        {isActive ? <Pill tone="done" icon={Check}>{zeroConfigPublic ? "Zero-Config Active" : "Saved in DPAPI"}</Pill> : <Pill>Not Connected</Pill>}
+        {isActive ? <Pill tone="done" icon={Check}>{zeroConfigPublic ? "Zero-Config Active" : "Saved in the vault"}</Pill> : <Pill>Not Connected</Pill>}
         <span className="flex-1" />
         <a href={docsUrl} target="_blank" rel="noreferrer" title="Open official developer docs" aria-label={`${name}: open official developer docs`} className="text-soft hover:text-strong">
           <ExternalLink aria-hidden className="size-4" />
@@ -67,7 +70,7 @@ function ProviderCard({ provider, isSaved, onSaved }: { provider: OfficialApiPro
         <Form onSubmit={() => void save()} className="flex items-center gap-2">
           <label className="min-w-0 flex-1">
             <span className="sr-only">{`${name}: ${secretLabel}`}</span>
-            <SecretInput value={draft} onChange={setDraft} placeholder={isSaved && !zeroConfigPublic ? "•••••••••••••••• (Saved in DPAPI — enter new key to update)" : placeholder} />
+            <SecretInput value={draft} onChange={setDraft} placeholder={isSaved && !zeroConfigPublic ? "•••••••••••••••• (Saved in the vault — enter new key to update)" : placeholder} />
           </label>
           <Button type="submit" disabled={!draft.trim() || isBusy}>{isBusy ? "Saving..." : "Save Key"}</Button>
         </Form>
