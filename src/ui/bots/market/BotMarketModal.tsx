@@ -13,8 +13,9 @@ import { NewBotForm } from "./NewBotForm.tsx";
 import { gamingPackId } from "./skill-pack-catalogue.ts";
 import { SkillPackStorefront } from "./SkillPackStorefront.tsx";
 
-const tabs = [{ id: "market", label: "Bots" }, { id: "program", label: "New bot" }, { id: "packs", label: "Skill packs" }, { id: "models", label: "Local models" }, { id: "gaming", label: "Gaming" }] as const;
+const tabs = [{ id: "market", label: "Bots" }, { id: "program", label: "New bot" }, { id: "packs", label: "Skill packs" }, { id: "connectors", label: "Connectors" }, { id: "models", label: "Local models" }, { id: "gaming", label: "Gaming" }] as const;
 const GamingTab = lazyPart(() => import("./gaming/GamingTab.tsx").then((module) => module.GamingTab));
+const ConnectorsTab = lazyPart(() => import("./connectors/ConnectorsTab.tsx").then((module) => module.ConnectorsTab));
 type MarketTab = (typeof tabs)[number]["id"];
 
 interface BotMarketModalProps {
@@ -79,6 +80,7 @@ function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialT
             setTab("market");
           }} />}
           {tab === "packs" && <SkillPackStorefront installedSkillPacks={settings.installedSkillPacks ?? []} onToggleSkillPack={togglePack} />}
+          {tab === "connectors" && <Suspense><ConnectorsTab onStatus={setStatus} /></Suspense>}
           {tab === "models" && <LocalBrainSection />}
           {tab === "gaming" && <Suspense><GamingTab /></Suspense>}
         </div>

@@ -7,6 +7,7 @@ import { DoorSection } from "../../devices/fleet/DoorSection.tsx";
 import { OtherComputersSection } from "../../devices/fleet/OtherComputersSection.tsx";
 import { FieldServiceSection } from "./business/FieldServiceSection.tsx";
 import { OfficialApiCards } from "./business/OfficialApiCards.tsx";
+import { WebhookSection } from "./business/WebhookSection.tsx";
 import { ExchangeSection } from "./exchange/ExchangeSection.tsx";
 import { LessonsSection } from "./learning/LessonsSection.tsx";
 import { LocalBrainSection } from "./local-brain/LocalBrainSection.tsx";
@@ -35,7 +36,7 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   voice: [SpeakingSection, BotVoiceMenu, LocalVoiceSection, ListeningSection, VoiceprintSection],
   learning: [LessonsSection],
   devices: [DoorSection, OtherComputersSection],
-  business: [OfficialApiCards, FieldServiceSection],
+  business: [OfficialApiCards, WebhookSection, FieldServiceSection],
   security: [RecoverySection, AuditSection],
   support: [SupportSection],
   developer: [TestServersSection, ExchangeSection],
