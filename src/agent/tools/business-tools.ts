@@ -26,7 +26,7 @@ const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal })
   const { data: cards } = cardsSchema.safeParse(action["cards"]);
   if (!cards) return { outcome: "failed", text: '⚠️ create_tcg_tradein_order needs "cards", each with a "cardName".' };
   signal.throwIfAborted();
-  const { order, summary } = createTcgTradeInBuyOrder({
+  const { order, summary } = await createTcgTradeInBuyOrder({
     cards,
     cashPercentage: numberIn(action, "cashPercentage"), creditPercentage: numberIn(action, "creditPercentage"),
     sellerName: textIn(action, "sellerName"), sellerPhoneOrHandle: textIn(action, "sellerPhoneOrHandle", "sellerContact"),

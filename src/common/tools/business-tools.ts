@@ -38,8 +38,8 @@ export const businessToolFacts = {
   },
   create_tcg_tradein_order: {
     effect: "changes", reach: "records", isToldOnDemand: true, needs: [["cards"]],
-    example: { cards: [{ cardName: "Charizard", setName: "Base Set", quantity: 1, declaredCondition: "NM", marketUnitUsd: 78.5 }], sellerName: "Ana" },
-    guide: 'offers a price for cards that somebody sells, and writes it down. Look "marketUnitUsd" up first. Also "cashPercentage", "creditPercentage" (0 to 1), "payoutMethod", "payoutHandle", "trackingNumber"',
+    example: { cards: [{ cardName: "Charizard", game: "pokemon", setName: "Base Set", quantity: 1, declaredCondition: "NM" }], sellerName: "Ana" },
+    guide: 'offers a price for cards that somebody sells, and writes it down. It looks up what they are worth, unless you give "marketUnitUsd". Also "cashPercentage", "creditPercentage" (0 to 1), "payoutMethod", "payoutHandle", "trackingNumber"',
   },
   audit_tcg_barcode_receiving: {
     effect: "changes", reach: "records", isToldOnDemand: true, needs: [["orderId", "barcode"]],

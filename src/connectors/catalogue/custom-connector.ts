@@ -3,7 +3,7 @@ import { BrandConfig } from "#settings/brand-config.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { compileAndRegisterOpenApiConnector, type OpenApiConnectorResult } from "../openapi/register-connector.ts";
 import { activeWorkspaceId } from "../official-api/workspace.ts";
-import { connectAppConnector, noKeyMarker } from "./connections.ts";
+import { connectAppConnector, noKeyMarker } from "./connect-app.ts";
 import { websiteTools } from "./curated-connectors.ts";
 import type { AppConnector } from "./connector-types.ts";
 import { customConnectors } from "./custom-connectors.ts";

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { setConnected } from "#connectors/catalogue/connections.ts";
+import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
 import { setCardScopeLock } from "#conversation/limits/card-scope-lock.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
@@ -100,6 +102,10 @@ const rows: Reached[] = [
   ].map((action) => ({ guard: `tools: ${action.tool}`, action, asked: unasked })),
 
   { guard: "money", action: click, element: { button: "Jetzt kaufen 5 €", use: "form", surroundings: { ...noElement.surroundings, isSender: true } }, asked: "spend money", site: "shop.example" },
+  {
+    guard: "money at a service", action: { tool: "call_official_api", provider: "square", action: "refund_payment", payload: { payment_id: "P7" } },
+    given: () => setConnected({ id: "square" }, true, activeWorkspaceId()), asked: "spend money",
+  },
   { guard: "secrets", action: { ...send, submit: false }, element: { isSecretField: true }, asked: "You have not named this secret" },
   { guard: "safe mode", action: click, given: (agent) => agent.setAutonomyGear("guarded"), asked: "Click element" },
   ...[click, { ...send, submit: false }, { tool: "select", target: "#1", text: "Ana" }, enter, { tool: "login" }].map((action) => ({

@@ -116,6 +116,8 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   ...["write_code_file", "save_memory", "program_custom_bot", "upsert_plan_artifact", "adjust_bot_traits"].map((tool): [AgentAction, StepFacts, string] => [{ tool }, free, "look"]),
   ...["call_official_api", "control_smart_device", "db_delete_record", "use_webcam", "surgical_api_review", "consult_web_ai", "save_vault", "get_vault_secret", "ask_zerudoravoz"]
     .map((tool): [AgentAction, StepFacts, string] => [{ tool }, nothingRead, "look"]),
+  [{ tool: "call_official_api", provider: "open_meteo", action: "forecast", payload: { latitude: 52, longitude: 13 } }, free, "run"],
+  [{ tool: "call_official_api", provider: "open_meteo", action: "find_place", payload: { query: "bluebird" } }, free, "look"],
   [{ tool: "mcp_call_tool", mcpTool: "inspect_sqlite_database", mcpArgs: { path: "/home/ana/mail.db" } }, nothingRead, "look"],
   [run("node -e 'x'"), nothingRead, "look"],
   [{ tool: "run_local_script", command: "", filePath: "a.sh" }, nothingRead, "look"],

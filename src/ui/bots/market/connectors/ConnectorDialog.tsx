@@ -1,5 +1,6 @@
 import { useState } from "react";
-import { connectAppConnector, disconnectAppConnector, getConnectorScopes, isConnectorConnected, setConnectorScope } from "#connectors/catalogue/connections.ts";
+import { connectAppConnector, disconnectAppConnector } from "#connectors/catalogue/connect-app.ts";
+import { getConnectorScopes, isConnectorConnected, setConnectorScope } from "#connectors/catalogue/connections.ts";
 import { hasCalls } from "#connectors/catalogue/connector-catalog.ts";
 import type { ConnectorHubEntry } from "#connectors/catalogue/connector-types.ts";
 import { removeCustomConnector } from "#connectors/catalogue/custom-connector.ts";

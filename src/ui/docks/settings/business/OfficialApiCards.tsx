@@ -1,7 +1,7 @@
 import { Check, ExternalLink } from "lucide-react";
 import { useEffect, useState } from "react";
 import { buildConnectorCatalog } from "#connectors/catalogue/connector-catalog.ts";
-import { connectAppConnector } from "#connectors/catalogue/connections.ts";
+import { connectAppConnector } from "#connectors/catalogue/connect-app.ts";
 import type { OfficialApiProvider } from "#connectors/catalogue/connector-types.ts";
 import { officialApiProviders } from "#connectors/catalogue/official-providers.ts";
 import { officialApiService } from "#connectors/official-api/official-api-service.ts";
