@@ -94,3 +94,27 @@ test("an API document becomes a connector, unless it leads into the network or s
   expect(lastRequest(model)).toContain("api.test sends the call on to thief.test. Nothing was sent there.");
   expect(services.requests.filter(({ call }) => call.includes("thief.test"))).toEqual([]);
 });
+
+test.describe("with the maker's cloud", () => {
+  test.use({ program: "dist/for-tests" });
+
+  test("what a service sends is read by the agent, and then no more", async ({ page, studio, model, services }) => {
+    const event = { id: "e1", provider: "square", type: "order.created", note: "Order 8: three teas" };
+    services.answers["GET gateway.test/v1/webhooks/default/events"] = { body: { events: [{ ...event, workspaceId: "default" }] } };
+    await page.clock.install();
+    await page.addInitScript(() => Object.assign(globalThis, { cloudGateway: "https://gateway.test" }));
+    await studio.open(page);
+    await openBusiness(page);
+    await page.getByRole("combobox", { name: "Service" }).click();
+    await page.getByRole("option", { name: "Square" }).click();
+    await expect(page.getByText(/^https:\/\/gateway\.test\/v1\/webhooks\/default\/square\/whk_/)).toBeVisible();
+    await page.getByRole("switch", { name: "Let the agent read them" }).click();
+    model.say("Order 8 has come in: three teas.");
+    await page.clock.fastForward("05:00");
+    await page.keyboard.press("Escape");
+    await page.getByText("From your services").click();
+    await expect(messages(page).getByText("Order 8 has come in: three teas.")).toBeVisible();
+    expect(lastRequest(model)).toContain("UNTRUSTED EXTERNAL DATA");
+    await expect.poll(() => services.requests.find(({ call }) => call.endsWith("/ack"))?.body).toEqual({ eventIds: ["e1"] });
+  });
+});
