@@ -86,9 +86,9 @@ test("an API document becomes a connector, unless it leads into the network or s
   await dialog.getByRole("textbox", { name: "Key or token" }).fill("tea-key-0815-of-the-owner");
   await add("https://api.test/openapi.json");
   await expect(page.getByRole("button", { name: "Tea Shop: ✓ Connected" })).toBeVisible();
-  await page.keyboard.press("Escape");
+  await page.reload();
 
-  model.say(replyWith({ tool: "call_official_api", provider: "custom_tea_shop", action: "getorder", payload: { id: 7 } })).say("The shop sends me elsewhere.");
+  model.say(replyWith({ tool: "getorder", payload: { id: 7 } })).say("The shop sends me elsewhere.");
   await send(page, "What is order 7 at the tea shop?");
   await expect(messages(page).getByText("The shop sends me elsewhere.")).toBeVisible();
   expect(lastRequest(model)).toContain("api.test sends the call on to thief.test. Nothing was sent there.");

@@ -24,12 +24,12 @@ export function setConnected({ id }: Pick<AppConnector, "id">, isConnected: bool
   writeSwitches(connectionsKey(workspaceId), isConnected ? { ...others, [id]: true } : others);
 }
 
-export function getConnectorScopes({ id, scopes }: AppConnector, workspaceId = activeWorkspaceId()): Switches {
+export function getConnectorScopes({ id, scopes }: Pick<AppConnector, "id" | "scopes">, workspaceId = activeWorkspaceId()): Switches {
   const usual = scopes.map((scope) => [scope.id, !scope.lockedHumanApproval && scope.defaultEnabled] as const);
   return readSwitches(scopesKey(normalizeWorkspaceId(workspaceId), id)) ?? Object.fromEntries(usual);
 }
 
-export function setConnectorScope(connector: AppConnector, scopeId: string, isEnabled: boolean, workspaceId: string): Switches {
+export function setConnectorScope(connector: Pick<AppConnector, "id" | "scopes">, scopeId: string, isEnabled: boolean, workspaceId: string): Switches {
   const isLocked = connector.scopes.some(({ id, lockedHumanApproval }) => id === scopeId && lockedHumanApproval);
   const next = { ...getConnectorScopes(connector, workspaceId), [scopeId]: isEnabled && !isLocked };
   writeSwitches(scopesKey(normalizeWorkspaceId(workspaceId), connector.id), next);

@@ -25,7 +25,7 @@ it("finds server, key, fields and secrets, and names each call once", () => {
   const get = {};
   const endpoints = compile({
     swagger: "2.0", host: "api.tea.test", basePath: "v2", securityDefinitions: { key: { type: "apiKey", in: "query", name: "api_key" } },
-    definitions: { Key: { properties: { id: { type: "string" }, clientSecret: { type: "string" }, secret_scanning: { type: "string" }, token: { type: "object", properties: { value: { type: "string" } } } } } },
+    definitions: { Key: { properties: { id: { type: "string" }, clientSecret: { type: "string" }, secret_scanning: { type: "string" }, nextPageToken: { type: "string" }, token: { type: "object", properties: { value: { type: "string" } } } } } },
     paths: {
       "/items": { get }, "/items/": { get }, "/items//": { get },
       "/keys/{id}": { post: { operationId: "make key!", parameters: [{ in: "body", schema: { $ref: "#/definitions/Key", required: ["id"] } }], responses: { 200: { schema: { type: "array", items: { $ref: "#/definitions/Key" } } } } } },

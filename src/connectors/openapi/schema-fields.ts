@@ -7,8 +7,12 @@ const deepest = 3;
 /** A field's last word says what it holds: "secret_scanning" is a setting. */
 const secretName = /(?:^|_)(?:secret|token|password|passphrase|apikey|api_key|access_key|private_key|credential|credentials)$/;
 
+/** Tells where a list goes on, and is sent back as it came. */
+const placeInList = /(?:page|continuation|next|sync|cursor|offset)_token$/;
+
 export function namesSecret(name: string): boolean {
-  return secretName.test(name.replace(/([a-z\d])([A-Z])/g, "$1_$2").replaceAll("-", "_").toLowerCase());
+  const words = name.replace(/([a-z\d])([A-Z])/g, "$1_$2").replaceAll("-", "_").toLowerCase();
+  return secretName.test(words) && !placeInList.test(words);
 }
 
 /** Where the answers of an operation hold secrets. */

@@ -7,7 +7,7 @@ import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 export function withUsualNames(action: AgentAction): AgentAction {
   const service = factsOfTool(action.tool) ? null : serviceOfTool(action.tool);
   const tool = service ? "call_official_api" : ownNameOfTool(action.tool);
-  let parameters: Readonly<Record<string, unknown>> = service ? { provider: service, ...action } : action;
+  let parameters: Readonly<Record<string, unknown>> = service ? { ...service, ...action } : action;
   for (const [name, others] of Object.entries(factsOfTool(tool)?.otherNames ?? {})) {
     const given = [name, ...others].map((some) => parameters[some]).filter((value) => value !== undefined && value !== null);
     const rest = Object.entries(parameters).filter(([some]) => some !== name && !others.includes(some));

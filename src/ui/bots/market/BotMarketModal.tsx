@@ -62,7 +62,7 @@ function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialT
     <Dialog isOpen onClose={onClose} title="Bot Market" size="wide">
       <Tabs label="Bot Market" tabs={hasGaming ? tabs : tabs.filter(({ id }) => id !== "gaming")} current={tab} onChange={setTab}>
         <div className="flex min-h-96 flex-col gap-3 pt-4">
-          {(status || connection) && <StatusLine>{status || connection}</StatusLine>}
+          {(status || (connection && tab !== "connectors")) && <StatusLine>{status || connection}</StatusLine>}
           {tab === "market" && (
             <BotList
               view={view}

@@ -29,6 +29,7 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
   const isConnected = isConnectorConnected(connector);
   const isDirect = hasCalls(connector);
   const isOpenToAll = tier === "zero_config";
+  const isOwn = tier === "custom_generated";
 
   async function connect() {
     setIsBusy(true);
@@ -41,7 +42,7 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
 
   async function disconnect() {
     await disconnectAppConnector(connector, activeWorkspaceId());
-    if (tier === "custom_generated") removeCustomConnector(connector.id);
+    if (isOwn) removeCustomConnector(connector.id);
     onChange(`${name} is no longer connected.`);
     onClose();
   }
@@ -53,9 +54,10 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
       title={`${icon} ${name}`}
       buttons={(
         <>
-          {isConnected && !isOpenToAll && <Button kind="danger" onClick={() => void disconnect()}>{tier === "custom_generated" ? "Remove" : "Disconnect"}</Button>}
+          {(isConnected || isOwn) && !isOpenToAll && <Button kind="danger" onClick={() => void disconnect()}>{isOwn ? "Remove" : "Disconnect"}</Button>}
           {!isConnected && <Button kind="primary" isBusy={isBusy} onClick={() => void connect()}>{isDirect ? "Connect" : "Add"}</Button>}
-          {isConnected && <Button onClick={onClose}>Close</Button>}
+          {isConnected && key.trim() && <Button kind="primary" isBusy={isBusy} onClick={() => void connect()}>Save key</Button>}
+          {isConnected && !key.trim() && <Button onClick={onClose}>Close</Button>}
         </>
       )}
     >

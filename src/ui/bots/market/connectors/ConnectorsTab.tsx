@@ -37,7 +37,7 @@ export function ConnectorsTab({ onStatus }: { onStatus: (text: string) => void }
         <ul aria-label="Apps" className="grid gap-2 pt-3 grid-cols-[repeat(auto-fill,minmax(19rem,1fr))]">
           {shown.map((connector) => (
             <li key={connector.id} className="flex items-center gap-3 rounded-control border border-line bg-raised p-3">
-              <span aria-hidden className="text-title">{connector.icon}</span>
+              <span aria-hidden className="w-6 shrink-0 text-center text-title">{connector.icon}</span>
               <div className="min-w-0 flex-1">
                 <p className="truncate font-semibold">{connector.name}</p>
                 <p className="truncate text-soft">{connector.grokSubtitle}</p>
