@@ -20,7 +20,8 @@ export const askService: Ask = async (name, { address, method, headers, body }) 
     const answer = await callPublicAddress({ address, method, headers, body: Buffer.from(body) }, signal);
     return { status: answer.statusCode ?? 0, data: readAnswer(await textOf(answer)) };
   } catch (error) {
-    if (signal.aborted) throw new Error(`${name} didn't answer within ${patienceMs / 1000} s.`, { cause: error });
+    const mayBeDone = method === "GET" ? "" : " It may have been done all the same: look there before you try again.";
+    if (signal.aborted) throw new Error(`${name} didn't answer within ${patienceMs / 1000} s.${mayBeDone}`, { cause: error });
     throw error instanceof Refusal ? error : new Error(describeFailure(address, error), { cause: error });
   }
 };

@@ -1,7 +1,9 @@
 import { findSavedKey } from "#common/connectors/saved-key.ts";
 import type { ConnectorOperations, SchemaApiAnswer, SchemaApiRequest } from "#common/operations/connector-operations.ts";
 import type { VaultOperations } from "#common/operations/vault-operations.ts";
+import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import type { AuditChain } from "../audit/audit-chain.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { askService, type Ask } from "./ask-service.ts";
 import { serviceRequest } from "./service-request.ts";
@@ -11,9 +13,9 @@ import { keepSecretsOf } from "./vaulted-secrets.ts";
 type Vault = Pick<VaultOperations, "vaultList" | "vaultGetCredentials" | "vaultSave">;
 
 /** Calls the services that the owner has connected. Their keys stay on this side. */
-export function connectorFamily(vault: Vault, ask: Ask = askService): OperationFamily {
+export function connectorFamily(vault: Vault, audit: Pick<AuditChain, "append">, ask: Ask = askService): OperationFamily {
   const operations: ConnectorOperations = {
-    vaultExecuteSchemaApi: (request) => callService(request, vault, ask),
+    vaultExecuteSchemaApi: (request) => callService(request, vault, audit, ask),
     vaultHasApiCredential: async ({ workspaceId, providerId }) => {
       const entry = await findSavedKey(vault, workspaceId, providerId, { blindOnly: true });
       return { hasCredential: entry?.hasPassword ?? false };
@@ -22,7 +24,7 @@ export function connectorFamily(vault: Vault, ask: Ask = askService): OperationF
   return () => operations;
 }
 
-async function callService(request: SchemaApiRequest, vault: Vault, ask: Ask): Promise<SchemaApiAnswer> {
+async function callService(request: SchemaApiRequest, vault: Vault, audit: Pick<AuditChain, "append">, ask: Ask): Promise<SchemaApiAnswer> {
   const { schema: { name, endpointsJson }, endpointId, workspaceId, providerId, confirmedByHuman, safeMode, triedKey } = request;
   const endpoint = endpointsJson.find(({ id }) => id === endpointId);
   if (!endpoint) return { ok: false, summary: `${name} offers no "${endpointId}" here.`, fallbackToBrowser: true };
@@ -35,9 +37,15 @@ async function callService(request: SchemaApiRequest, vault: Vault, ask: Ask): P
     if (!key && endpoint.mutating) return missingKey(name);
     const { status, data: answered } = await ask(name, serviceRequest(endpoint, request, key));
     const data = withoutKey(answered, key);
+    if (endpoint.mutating) {
+      const { companyEntityId } = resolveCompanyWorkspaceIdentity({ companyName: entry?.companyName });
+      await audit.append([{ companyEntityId, category: "api_call", action: endpointId, target: name, outcome: status < 400 ? "done" : "failed", actor: "agent" }]).catch(() => {});
+    }
     if (!key && (status === 401 || status === 403)) return missingKey(name);
     if (status >= 400) return { ok: false, summary: describeRefusal(name, status), data, isKeyRefused: status === 401 || (triedKey !== undefined && status === 400) };
-    const vaultedHandles = await keepSecretsOf(data, endpoint.responseSecretPaths ?? [], { providerId, name, url: endpoint.baseUrl, companyName: entry?.companyName ?? "" }, vault);
+    const vaultedHandles = await keepSecretsOf(data, endpoint.responseSecretPaths ?? [], { providerId, name, url: endpoint.baseUrl, companyName: entry?.companyName ?? "" }, vault).catch(reasonOf);
+    // It is done all the same, and must not be tried again.
+    if (typeof vaultedHandles === "string") return { ok: true, summary: `${name} has answered "${endpointId}", but the secret in its answer couldn't be kept: ${vaultedHandles}` };
     return { ok: true, summary: `${name} answered "${endpointId}".`, data, ...(vaultedHandles.length > 0 && { vaultedHandles }) };
   } catch (error) {
     return { ok: false, summary: reasonOf(error) };

@@ -23,6 +23,8 @@ export function serviceRequest(endpoint: Endpoint, { pathParams, queryParams = {
     return encodeURIComponent(value);
   });
   const address = new URL(endpoint.baseUrl + path);
+  // The key was saved for the base address, and a path can name another one: "https://api.test" and "@thief.test".
+  if (address.protocol !== "https:" || address.origin !== new URL(endpoint.baseUrl).origin) throw new Error(`"${endpoint.id}" leads elsewhere. Nothing was sent.`);
   const { pathParams: _path, queryParams: _query, ...given } = payload;
   const rest = Object.entries(given).filter(([name, value]) => !used.has(name) && value !== undefined && value !== null && value !== "");
   const isRead = endpoint.method === "GET";

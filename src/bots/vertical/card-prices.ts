@@ -24,6 +24,8 @@ const pokemonCardsSchema = z.object({
 
 /** What a card is sold for at present; null where nobody tells. Without a game, each is asked. */
 export async function findCardPrice(card: WantedCard): Promise<CardPrice | null> {
+  // Shops buy other things as well, and there is a card called "Fork".
+  if (!card.game && !card.setName && card.foil === undefined) return null;
   const game = card.game?.toLowerCase().normalize("NFD").replace(/[^a-z]/g, "") ?? "";
   if (game.startsWith("pokemon")) return priceOfPokemonCard(card);
   return (await priceOfMagicCard(card)) ?? (game ? null : priceOfPokemonCard(card));

@@ -57,7 +57,8 @@ export async function getOfficialApiKey(workspace: string, providerId: string): 
 
 export async function hasSchemaApiCredential(request: { workspaceId: string; providerId: string }): Promise<boolean> {
   const { vaultHasApiCredential } = getShellBridge() ?? {};
-  if (vaultHasApiCredential) return vaultHasApiCredential(request).then(({ hasCredential }) => hasCredential, () => false);
+  if ((await vaultHasApiCredential?.(request).catch(() => null))?.hasCredential) return true;
+  // Reading an older one moves it to where the host finds it.
   return (await getOfficialApiKey(request.workspaceId, request.providerId)) !== null;
 }
 

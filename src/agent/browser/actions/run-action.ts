@@ -20,6 +20,7 @@ import { describeStep, withoutTypedText } from "./describe-step.ts";
 import { factsOf, noAim } from "./guards/step-facts.ts";
 import { problemOfService } from "./guards/service-call.ts";
 import { guardAgentStep, type Refusal, type StepFacts } from "./guards/step-guards.ts";
+import { noteToldChoice } from "./guards/told-choices.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
 import { judgeStep } from "./judge-step.ts";
 import { describeMissingParameters } from "./missing-parameters.ts";
@@ -178,6 +179,7 @@ async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandler): Pr
   if (typedText && element.isSecretField) noteTypedSecret(task.sessionId, currentUrl, typedText);
   else if (typedText) noteWordOrigins(task.sessionId, currentUrl, typedText);
   noteStep(task, action, facts);
+  noteToldChoice(step, facts);
   const result = await runWithSendingHeld(step, facts, () => run(step));
   if (result.lesson && !isApproved) agent.learnFromStep(result.lesson);
   return result;
@@ -190,6 +192,7 @@ function isMissing({ action }: ToolStep): boolean {
 /** What can't be done anyway, so that nobody is asked about it. */
 async function foreseeProblem({ action, task }: ToolStep): Promise<string> {
   if (action.tool === "consult_web_ai") return explainUnknownChat(actionText(action, "siteName"));
+  if (action.tool === "db_upsert_record") return (await import("#agent/tools/record-tools.ts")).describeNamesakes(action, task);
   if (!factsOfTool(action.tool)?.files) return problemOfService(action);
   const { foreseeProblem: foreseeFileProblem } = await import("#agent/tools/file-changes.ts");
   return foreseeFileProblem(action, { getShellBridge, task });
