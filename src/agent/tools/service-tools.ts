@@ -12,7 +12,6 @@ function withoutGaps(_name: string, value: unknown): unknown {
 /** Asks a connected service, with the owner's key. */
 export const callService: ExtendedTool = async (action, { logActivity, isApproved, signal, task }) => {
   const call = serviceCallIn(action);
-  if (!call) return { outcome: "failed", text: "⚠️ This is no call of a service." };
   signal.throwIfAborted();
   const answer = await callOfficialApi({ ...call, confirmedByHuman: isApproved });
   logActivity(action.tool, answer.summary, answer.ok ? undefined : { status: "failed" });

@@ -1,5 +1,4 @@
 import { storedList } from "#platform/storage/stored-list.ts";
-import { findCardPrice } from "./card-prices.ts";
 import { buildPrintableBarcodePackingSlipHtml } from "./receiving-slip.ts";
 import { pricesOf, toCents, totalsOf, tradeInOrderSchema, type TradeInBuyOrder, type TradeInLineItem } from "./trade-in-order.ts";
 
@@ -32,6 +31,7 @@ const usd = (amount: number) => amount.toFixed(2);
 /** What the shop offers for a collection. No money moves. */
 export async function createTcgTradeInBuyOrder(offer: TradeInOffer, now = Date.now()): Promise<{ order: TradeInBuyOrder; barcodeSlipHtml: string; summary: string }> {
   const shares = { cashPercentage: offer.cashPercentage ?? 0.55, creditPercentage: offer.creditPercentage ?? 0.7 };
+  const { findCardPrice } = await import("./card-prices.ts");
   const cards = await Promise.all(offer.cards.map(async (card) => (Number(card.marketUnitUsd) > 0 ? card : { ...card, ...(await findCardPrice(card)) })));
   const items = cards.map((card, index) => quote(card, `line_${now}_${index}`, shares));
   const { cash, credit } = totalsOf(items);

@@ -18,7 +18,6 @@ import { enterBrowser, readInBackground, showPageReadInBackground } from "./brow
 import { browserTools } from "./browser-tools.ts";
 import { describeStep, withoutTypedText } from "./describe-step.ts";
 import { factsOf, noAim } from "./guards/step-facts.ts";
-import { problemOfService } from "./guards/service-call.ts";
 import { guardAgentStep, type Refusal, type StepFacts } from "./guards/step-guards.ts";
 import { noteToldChoice } from "./guards/told-choices.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
@@ -39,7 +38,7 @@ const humansTurn = "Left a check for humans to the owner";
 
 /** One step from its guards to its result. Failures may be thrown: they are worded by the caller. */
 export async function runAction(wanted: ToolStep): Promise<StepResult> {
-  const action = withUsualNames(withoutOwnersFields(wanted.action, wanted.task.ownersWords));
+  const action = await withOwnName(withoutOwnersFields(wanted.action, wanted.task.ownersWords));
   const step = { ...wanted, action };
   const { agent, task, signal } = step;
   const runInBrowser = browserTools.get(action.tool);
@@ -60,6 +59,12 @@ export async function runAction(wanted: ToolStep): Promise<StepResult> {
   }
   const arrival = await preparePage(step);
   return arrival === null ? runPermitted(step, asActing(runInBrowser)) : resultOf(arrival);
+}
+
+/** Names that no tool has may be those of a connected service's. */
+async function withOwnName(action: ToolStep["action"]): Promise<ToolStep["action"]> {
+  const known = withUsualNames(action);
+  return factsOfTool(known.tool) ? known : withUsualNames((await import("#connectors/agent/service-of-tool.ts")).asServiceCall(known));
 }
 
 /** Gives what the model reads where nothing is left to do, else null. */
@@ -165,7 +170,7 @@ async function judge({ step, facts }: AimedStep, isApproved: boolean): Promise<S
   if (ruling.kind === "refuse") return refuse(step, ruling);
   // Nobody is asked about what the studio can't do yet, or what lacks something.
   if (isApproved || ruling.kind === "run" || isMissing(step)) return mayRun;
-  const problem = describeMissingParameters(step.action, facts.element) || (await foreseeProblem(step));
+  const problem = describeMissingParameters(step.action, facts.element) || facts.service?.problem || (await foreseeProblem(step));
   if (problem) return { outcome: "failed", text: problem };
   const verdict = await judgeStep(step, facts, ruling);
   if (verdict.kind === "refuse") return refuse(step, verdict);
@@ -193,7 +198,7 @@ function isMissing({ action }: ToolStep): boolean {
 async function foreseeProblem({ action, task }: ToolStep): Promise<string> {
   if (action.tool === "consult_web_ai") return explainUnknownChat(actionText(action, "siteName"));
   if (action.tool === "db_upsert_record") return (await import("#agent/tools/record-tools.ts")).describeNamesakes(action, task);
-  if (!factsOfTool(action.tool)?.files) return problemOfService(action);
+  if (!factsOfTool(action.tool)?.files) return "";
   const { foreseeProblem: foreseeFileProblem } = await import("#agent/tools/file-changes.ts");
   return foreseeFileProblem(action, { getShellBridge, task });
 }

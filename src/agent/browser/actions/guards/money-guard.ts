@@ -3,7 +3,6 @@ import { factsOfTool } from "#common/tools/all-tools.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { pressesButton } from "../press/press-of-step.ts";
-import { movesMoneyAtService } from "./service-call.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 
 const costsMoney = "This can spend money or place an order.";
@@ -18,7 +17,7 @@ export function reasonOfMoney({ element }: Pick<StepFacts, "element">): string {
 
 /** Money moves only with the owner's word. Where no price tells, the second look does. */
 export function checkMoney(action: AgentAction, facts: StepFacts): Objection | null {
-  if (factsOfTool(action.tool)?.reach === "money" || movesMoneyAtService(action)) return { kind: "ask", reason: costsMoney };
+  if (factsOfTool(action.tool)?.reach === "money" || facts.service?.movesMoney) return { kind: "ask", reason: costsMoney };
   const { surroundings, button } = facts.element;
   const canPay = pressesButton(action) && surroundings.isSender && (surroundings.hasPaymentFields || namesPrice(button));
   return canPay ? { kind: "ask", reason: reasonOfMoney(facts) } : null;
