@@ -1,6 +1,9 @@
 import type { Page } from "@playwright/test";
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
 import { startServices, type Services } from "../world/services/service-server.ts";
 import { approvalCard, messages, send } from "./chat-screen.ts";
+import { openProject } from "./open-project.ts";
 import { expect, lastRequest, replyWith, test as studioTest } from "./studio-with-model.ts";
 
 const test = studioTest.extend<{ services: Services }>({
@@ -27,6 +30,9 @@ test("a pasted key lets the agent ask a service, and nobody but that service get
     : { status: 401, body: { errors: [{ code: "UNAUTHORIZED" }] } };
   services.answers["GET connect.squareup.com/v2/orders/7"] = { body: order("7") };
   await studio.open(page);
+  // The vault keeps keys by company.
+  mkdirSync(join(studio.projectsFolder, "tea-corner"), { recursive: true });
+  await openProject(page, join(studio.projectsFolder, "tea-corner"));
   await openBusiness(page);
   const card = page.getByRole("listitem").filter({ hasText: "Square" });
   await card.getByRole("textbox").fill("a wrong key");
@@ -39,7 +45,7 @@ test("a pasted key lets the agent ask a service, and nobody but that service get
   await expect(card).toContainText("Saved in the vault");
   await page.keyboard.press("Escape");
 
-  model.say(replyWith({ tool: "call_official_api", provider: "square", action: "get_order", payload: { order_id: "7" } })).say("Order 7 is still open.");
+  model.say(replyWith({ tool: "call_official_api", provider: "square", action: "get_order", payload: { orderId: "7" } })).say("Order 7 is still open.");
   await send(page, "/plan");
   await send(page, "What is order 7?");
   await expect(messages(page).getByText("Order 7 is still open.")).toBeVisible();

@@ -14,11 +14,11 @@ export function buildConnectedAppsPromptBlock(): string {
   if (connected.length === 0) return "";
   const lines = connected.map((connector) => {
     const scopes = Object.entries(getConnectorScopes(connector, workspaceId)).flatMap(([scope, isOn]) => (isOn ? [scope] : []));
-    const { icon, name, id, officialProviderId = id, defaultTools } = connector;
+    const { icon, name, id, officialProviderId = id, defaultTools, oauthPortalUrl, docsUrl } = connector;
     const service = listAddonSchemas().find(({ addon_id: addon }) => addon === officialProviderId);
     const calls = service && describeCalls(service);
     const line = `- ${icon} **${name}** (\`provider: "${officialProviderId}"\`): Tools=[${defaultTools.join(", ")}] | AllowedScopes=[${scopes.join(", ")}]`;
-    return escapeOutsideText(calls ? `${line} | Actions=[${calls}]` : line);
+    return escapeOutsideText(calls ? `${line} | Actions=[${calls}]` : `${line} | only on its website: ${oauthPortalUrl ?? docsUrl}`);
   });
   return [
     `\n### 🔌 ACTIVE CONNECTED APPS & DYNAMIC MCP/API TOOLS (Workspace: ${workspaceId})`,

@@ -2,9 +2,7 @@ import { businessToolFacts } from "#common/tools/business-tools.ts";
 import { deviceToolFacts } from "#common/tools/device-tools.ts";
 import { machineToolFacts } from "#common/tools/machine-tools.ts";
 import type { ToolGroup } from "#common/tools/tool-facts.ts";
-import { buildConnectorCatalog } from "#connectors/catalogue/connector-catalog.ts";
-import { isConnectorConnected } from "#connectors/catalogue/connections.ts";
-import { findConnectorForTextOrUrl } from "#connectors/catalogue/matching.ts";
+import { mayNeedApps } from "#connectors/agent/connected-apps-for.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
@@ -20,10 +18,8 @@ export function toolsOfOwnersThings(goal: string): string {
   const { pairedDevices, bleConnectedWatchName } = smartDeviceHub.getState();
   const computers = deviceFleetManager.getState().activeDaraVorDevices.filter(({ isThisDevice }) => !isThisDevice);
   const televisions = pairedDevices.filter(({ ip }) => ip);
-  const meant = findConnectorForTextOrUrl(goal);
-  const hasService = buildConnectorCatalog().some((connector) => connector.officialProviderId && connector.tier !== "zero_config" && isConnectorConnected(connector));
   const told = [
-    ...(hasService || (meant?.officialProviderId && isConnectorConnected(meant)) ? ["call_official_api"] : []),
+    ...(mayNeedApps(goal) ? ["call_official_api"] : []),
     ...(computers.length > 0 ? ["remote_control_device", "switch_back_local_device", "activate_remote_bot"] : []),
     ...(homeAssistantUrl ? ["control_smart_device"] : []),
     ...(televisions.length > 0 ? ["control_smart_tv"] : []),
