@@ -6,14 +6,13 @@ const noPlugin = { waitsFor: "the studio doesn't do this by itself", instead: "W
 export const businessToolFacts = {
   call_official_api: {
     effect: "changes", reach: "services", isToldOnDemand: true, needs: [["provider"]],
-    otherNames: { provider: ["providerId", "service", "pluginId"], action: ["endpointId", "operation"], payload: ["params", "parameters", "args", "apiPayload", "data"] },
+    otherNames: { provider: ["providerId", "service", "pluginId", "siteName"], action: ["endpointId", "operation", "toolName", "command"], payload: ["params", "parameters", "args", "apiPayload", "data"] },
     example: { provider: "stripe", action: "list_invoices", payload: { limit: 5 } },
     guide: 'asks a connected service: "action" is one of its calls, "payload" holds what that needs',
   },
   check_workspace_webhooks: {
     effect: "reads", reach: null, isToldOnDemand: true, example: {}, guide: "reads what connected services have sent since the owner last looked",
   },
-  execute_plugin_tool: { effect: "changes", reach: "services", ...noPlugin },
   jobber_full_account_backup: { effect: "changes", reach: "services", isLong: true, ...noPlugin },
   ghl_sync_contacts_and_opportunities: { effect: "changes", reach: "services", ...noPlugin },
   stripe_export_payout_reconciliation: { effect: "changes", reach: "services", ...noPlugin },
