@@ -1,7 +1,7 @@
 import { credentialIdOf, normalizeWorkspaceId } from "#common/connectors/credential-id.ts";
 import { credentialVault } from "#platform/vault/credential-vault.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
-import { removeOfficialApiKey, saveOfficialApiKey } from "../official-api/credentials.ts";
+import { hasSchemaApiCredential, removeOfficialApiKey, saveOfficialApiKey } from "../official-api/credentials.ts";
 import { tryKey } from "../official-api/try-key.ts";
 import { activeWorkspaceId, companyOfWorkspace } from "../official-api/workspace.ts";
 import { getConnectorScopes, setConnected } from "./connections.ts";
@@ -10,13 +10,21 @@ import type { AppConnector } from "./connector-types.ts";
 /** Stands where a key would, and is none. */
 export const noKeyMarker = "auto_generated_active";
 
+export interface Connection {
+  ok: boolean;
+  message: string;
+  /** What the service has told with the key. */
+  found?: string;
+}
+
 /** A service that the agent asks directly counts as connected only once it has answered with the key. */
-export async function connectAppConnector(connector: AppConnector, key: string, workspace = activeWorkspaceId()): Promise<{ ok: boolean; message: string }> {
+export async function connectAppConnector(connector: AppConnector, key: string, workspace = activeWorkspaceId()): Promise<Connection> {
   const workspaceId = normalizeWorkspaceId(workspace);
   const { id, name, icon, docsUrl, category, tier, officialProviderId, defaultTools } = connector;
   const secret = key.trim() === noKeyMarker ? "" : key.trim();
   const trial = officialProviderId && (await tryKey(officialProviderId, secret, workspaceId));
-  if (trial && trial.kind === "refused") return { ok: false, message: secret ? `${name} doesn't accept this key. Nothing was saved.` : `${name} wants a key. Paste one to connect it.` };
+  const hasNoKey = async () => tier === "flagship" && !secret && !(await hasSchemaApiCredential({ workspaceId, providerId: officialProviderId ?? id }));
+  if (trial && (trial.kind === "refused" || (trial.kind === "untested" && (await hasNoKey())))) return { ok: false, message: secret ? `${name} doesn't accept this key. Nothing was saved.` : `${name} wants a key. Paste one to connect it.` };
   if (officialProviderId && secret) {
     const saved = await saveOfficialApiKey(workspaceId, officialProviderId, secret);
     if (!saved.ok) return saved;
@@ -30,8 +38,8 @@ export async function connectAppConnector(connector: AppConnector, key: string, 
   void askGateway("/v1/connectors/sync", {
     body: { workspaceId, connectorId: id, connectorName: name, category, tier, connected: true, scopes: getConnectorScopes(connector, workspaceId) },
   });
-  const shown = trial && (trial.kind === "works" ? trial.shows && ` It shows ${trial.shows}.` : trial.reason && ` It couldn't be tried: ${trial.reason}`);
-  return { ok: true, message: `Connected ${name} (${icon}) to workspace "${workspaceId}" and injected [${defaultTools.join(", ")}] into active bot tools.${shown ?? ""}` };
+  const found = trial && (trial.kind === "works" ? `${name} is connected.${trial.shows && ` It shows ${trial.shows}.`}` : trial.reason && `The key is saved, but couldn't be tried: ${trial.reason}`);
+  return { ok: true, message: `Connected ${name} (${icon}) to workspace "${workspaceId}" and injected [${defaultTools.join(", ")}] into active bot tools.`, ...(found && { found }) };
 }
 
 /** Its key goes as well. */

@@ -14,7 +14,7 @@ export async function callOfficialApi({ workspaceId = activeWorkspaceId(), ...ca
   const found = findServiceCall({ ...call, workspaceId });
   const isReading = "endpoint" in found && !found.endpoint.mutating;
   const guard = checkDisbursementAndSsrfGuard({ ...call, confirmedByHuman: isReading || call.confirmedByHuman === true });
-  if (guard.blocked) return { ok: false, provider, summary: guard.reason, requiresHumanConfirmation: true };
+  if (guard.blocked) return { ok: false, provider, summary: guard.reason, requiresHumanConfirmation: call.confirmedByHuman !== true };
   if ("problem" in found) return { ok: false, provider, summary: found.problem, fallbackToBrowser: found.isOnWebsite };
   const { schema, endpoint } = found;
   // Some calls take what is looked for as it was said.

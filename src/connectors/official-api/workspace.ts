@@ -16,8 +16,8 @@ export function projectOfWorkspace(workspaceId: string): ProjectRecord | null {
     ?? projectHub.getActiveProject();
 }
 
-/** The vault shows entries by company. */
+/** The vault shows entries by company; those of none, always. */
 export function companyOfWorkspace(workspaceId: string): string {
   const project = projectOfWorkspace(workspaceId);
-  return project ? companyNameOf(project) : workspaceId;
+  return project ? companyNameOf(project) : "";
 }

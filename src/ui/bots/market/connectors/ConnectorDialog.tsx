@@ -33,10 +33,10 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
 
   async function connect() {
     setIsBusy(true);
-    const { ok, message } = await connectAppConnector(connector, key);
+    const { ok, message, found = message } = await connectAppConnector(connector, key);
     setIsBusy(false);
     if (!ok) return setError(message);
-    onChange(message);
+    onChange(found);
     onClose();
   }
 

@@ -30,7 +30,7 @@ export function OfficialApiCards() {
   }, []);
 
   return (
-    <SettingsSection title="Connected services" hint="With a key, the studio asks these services directly: faster than on their websites. Keys stay in the vault of this computer.">
+    <SettingsSection title="Connected services" hint="With a key, the studio asks these services directly: faster than on their websites. Keys stay in the vault of this computer. What the agent may do there, and how to disconnect one, stands in the Bot Market under Connectors.">
       <ul className="flex flex-col divide-y divide-line">
         {officialApiProviders.map((provider) => <ProviderCard key={provider.id} provider={provider} isSaved={saved.has(provider.id)} onSaved={async () => setSaved(await findSavedProviders())} />)}
       </ul>
@@ -45,13 +45,14 @@ function ProviderCard({ provider, isSaved, onSaved }: { provider: OfficialApiPro
   const isActive = zeroConfigPublic || isSaved;
 
   async function save() {
-    setIsBusy(true);
     const connector = buildConnectorCatalog().find(({ officialProviderId }) => officialProviderId === id);
-    const { ok, message } = connector ? await connectAppConnector(connector, draft) : await officialApiService.saveOfficialApiKey(activeWorkspaceId(), id, draft);
+    if (!connector) return;
+    setIsBusy(true);
+    const { ok, message, found = message } = await connectAppConnector(connector, draft);
     if (ok) setDraft("");
     await onSaved();
     setIsBusy(false);
-    showToast(message, ok ? {} : { tone: "failed" });
+    showToast(found, ok ? {} : { tone: "failed" });
   }
 
   return (
