@@ -2,7 +2,7 @@ import type { IncomingMessage } from "node:http";
 import { callPublicAddress, describeFailure, Refusal } from "../server/outside-fetch.ts";
 import type { ServiceRequest } from "./service-request.ts";
 
-export interface ServiceAnswer {
+interface ServiceAnswer {
   status: number;
   /** Read from JSON where it is that. */
   data: unknown;
