@@ -2,8 +2,8 @@
 export function startConnectors(): () => void {
   let isOver = false;
   let stop = () => {};
-  void import("./official-api/webhook-reactor.ts").then(({ isAutoReactEnabled, startBackgroundWebhookReactor, stopBackgroundWebhookReactor }) => {
-    if (isOver || !isAutoReactEnabled()) return;
+  void import("./official-api/webhook-reactor.ts").then(({ startBackgroundWebhookReactor, stopBackgroundWebhookReactor }) => {
+    if (isOver) return;
     startBackgroundWebhookReactor();
     stop = stopBackgroundWebhookReactor;
   });

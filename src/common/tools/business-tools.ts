@@ -37,7 +37,7 @@ export const businessToolFacts = {
     guide: 'makes a price for work on a site from what its photo shows and the usual price of such work. "regionalMultiplier" is the owner\'s own',
   },
   create_tcg_tradein_order: {
-    effect: "changes", reach: "records", isToldOnDemand: true, needs: [["cards"]], otherNames: { cards: ["items"] },
+    effect: "changes", reach: "records", isToldOnDemand: true, isLong: true, needs: [["cards"]], otherNames: { cards: ["items"] },
     example: { cards: [{ cardName: "Charizard", game: "pokemon", setName: "Base Set", quantity: 1, declaredCondition: "NM" }], sellerName: "Ana" },
     guide: 'offers a price for cards or other used things that somebody sells to the owner, and writes it down. It looks up what "pokemon" and "magic" cards are worth; of anything else, look "marketUnitUsd" up first. The condition is NM, LP, MP, HP or DMG. Also "cashPercentage", "creditPercentage" (0 to 1), "payoutMethod", "payoutHandle", "trackingNumber"',
   },
