@@ -125,7 +125,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       pageDriverFamily(views),
       realChromeFamily(chrome),
       pageFetchFamily,
-      connectorFamily(vault()),
+      connectorFamily(vault(), parts.audit),
       crossBrowserFamily({ programs, chromiumFlags: parts.chromiumFlags }),
       xrayFamily(views, parts.analysisServer),
       // Most documents come from pages.

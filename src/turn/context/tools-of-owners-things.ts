@@ -2,9 +2,7 @@ import { businessToolFacts } from "#common/tools/business-tools.ts";
 import { deviceToolFacts } from "#common/tools/device-tools.ts";
 import { machineToolFacts } from "#common/tools/machine-tools.ts";
 import type { ToolGroup } from "#common/tools/tool-facts.ts";
-import { buildConnectorCatalog } from "#connectors/catalogue/connector-catalog.ts";
-import { isConnectorConnected } from "#connectors/catalogue/connections.ts";
-import { findConnectorForTextOrUrl } from "#connectors/catalogue/matching.ts";
+import { mayNeedApps } from "#connectors/agent/connected-apps-for.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { desktopAppBridge } from "#devices/desktop-apps/desktop-app-bridge.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
@@ -22,10 +20,8 @@ export function toolsOfOwnersThings(goal: string): string {
   const computers = deviceFleetManager.getState().activeDaraVorDevices.filter(({ isThisDevice }) => !isThisDevice);
   const televisions = pairedDevices.filter(({ ip, type }) => ip && type === "tv");
   const desktopApps = desktopAppBridge.getCachedApps().filter(({ installed }) => installed).map(({ id }) => id);
-  const meant = findConnectorForTextOrUrl(goal);
-  const hasService = buildConnectorCatalog().some((connector) => connector.officialProviderId && connector.tier !== "zero_config" && isConnectorConnected(connector));
   const told = [
-    ...(hasService || (meant?.officialProviderId && isConnectorConnected(meant)) ? ["call_official_api"] : []),
+    ...(mayNeedApps(goal) ? ["call_official_api"] : []),
     ...(computers.length > 0 ? ["remote_control_device", "switch_back_local_device", "activate_remote_bot"] : []),
     ...(homeAssistantUrl ? ["control_smart_device"] : []),
     ...(televisions.length > 0 ? ["control_smart_tv", "throw_to_device", "wake_on_lan"] : []),

@@ -1,4 +1,5 @@
 import { middleCut } from "#common/text/middle-cut.ts";
+import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import { actionText, parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { isPaste } from "../page/copied-text.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
@@ -37,7 +38,9 @@ function nameStep(action: AgentAction, { currentTitle, currentUrl, element }: St
     case "call_official_api": {
       const { provider, action: wanted, endpoint, query, payload } = action;
       const details = typeof payload === "object" && payload !== null ? Object.entries(payload).map(([name, value]) => `${name}: ${parameterText(value)}`) : [];
-      return [`Ask your ${parameterText(provider)} account: ${parameterText(wanted ?? endpoint ?? query)}`, ...details].join("\n");
+      const id = parameterText(provider);
+      const service = listAddonSchemas().find((schema) => schema.addon_id === id)?.name ?? id;
+      return [`Use your ${service} account: ${parameterText(wanted ?? endpoint ?? query).replaceAll("_", " ")}`, ...details].join("\n");
     }
     case "run_local_script":
     case "run_command": {

@@ -11,6 +11,7 @@ import { WebsiteChatSection } from "../../devices/visitors/WebsiteChatSection.ts
 import { FieldServiceSection } from "./business/FieldServiceSection.tsx";
 import { OfficialApiCards } from "./business/OfficialApiCards.tsx";
 import { TelephoneSection } from "./business/TelephoneSection.tsx";
+import { WebhookSection } from "./business/WebhookSection.tsx";
 import { ExchangeSection } from "./exchange/ExchangeSection.tsx";
 import { LessonsSection } from "./learning/LessonsSection.tsx";
 import { LocalBrainSection } from "./local-brain/LocalBrainSection.tsx";
@@ -40,7 +41,7 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   voice: [SpeakingSection, BotVoiceMenu, LocalVoiceSection, ListeningSection, VoiceprintSection, NfcSection],
   learning: [LessonsSection],
   devices: [DoorSection, OtherComputersSection, HomeSection, WebsiteChatSection, InstallAppSection],
-  business: [OfficialApiCards, TelephoneSection, FieldServiceSection],
+  business: [OfficialApiCards, WebhookSection, TelephoneSection, FieldServiceSection],
   security: [RecoverySection, AuditSection],
   support: [SupportSection],
   developer: [TestServersSection, ExchangeSection],

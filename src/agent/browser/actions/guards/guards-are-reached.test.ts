@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { setConnected } from "#connectors/catalogue/connections.ts";
+import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
 import { recordSmsOptOut } from "#connectors/telephony/optout-ledger.ts";
 import { setCardScopeLock } from "#conversation/limits/card-scope-lock.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
@@ -107,6 +109,10 @@ const rows: Reached[] = [
   {
     guard: "who has answered STOP", action: { tool: "call_official_api", provider: "telnyx", action: "send_message", payload: { to: "(918) 555-0100", text: "Your quote" } },
     given: (agent) => recordSmsOptOut(agent.getActiveProjectIdentityLock().companyEntityId, "+19185550100"), refused: "Do-Not-Text",
+  },
+  {
+    guard: "money at a service", action: { tool: "call_official_api", provider: "square", action: "refund_payment", payload: { payment_id: "P7" } },
+    given: () => setConnected({ id: "square" }, true, activeWorkspaceId()), asked: "spend money",
   },
   { guard: "secrets", action: { ...send, submit: false }, element: { isSecretField: true }, asked: "You have not named this secret" },
   { guard: "safe mode", action: click, given: (agent) => agent.setAutonomyGear("guarded"), asked: "Click element" },

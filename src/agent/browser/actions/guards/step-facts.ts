@@ -23,9 +23,10 @@ export const noElement: PressedElement = { id: "", label: "", button: "", beside
 export interface Aim {
   element: PressedElement;
   savedSecret: StepFacts["savedSecret"];
+  service: StepFacts["service"];
 }
 
-export const noAim: Aim = { element: noElement, savedSecret: null };
+export const noAim: Aim = { element: noElement, savedSecret: null, service: null };
 
 /** Everything that a functional test enters carries this. */
 const testTag = /VYRA-QA-/i;

@@ -1,9 +1,12 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
+import { setConnected } from "#connectors/catalogue/connections.ts";
+import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
 import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { PressedElement } from "../read-pressed.ts";
+import { deedAtService } from "./service-call.ts";
 import { noAim, noElement } from "./step-facts.ts";
 import { guardAgentStep, type StepFacts } from "./step-guards.ts";
 
@@ -36,6 +39,11 @@ const choosing = (...sources: string[]): StepFacts => ({
 const click = { tool: "click", target: "#1" };
 const type = { tool: "type", target: "#1" };
 const go = (url: string) => ({ tool: "navigate", url });
+const callService = { tool: "call_official_api", provider: "square" };
+const atService = (call: object): StepFacts => {
+  setConnected({ id: "square" }, true, activeWorkspaceId());
+  return { ...free, service: deedAtService({ ...callService, ...call }) };
+};
 const run = (command: string) => ({ tool: "run_local_script", command });
 
 it.each<[AgentAction, StepFacts, string, string?]>([
@@ -134,6 +142,11 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   ...["write_code_file", "save_memory", "program_custom_bot", "upsert_plan_artifact", "adjust_bot_traits"].map((tool): [AgentAction, StepFacts, string] => [{ tool }, free, "look"]),
   ...["call_official_api", "db_delete_record", "use_webcam", "surgical_api_review", "consult_web_ai", "save_vault", "get_vault_secret", "ask_zerudoravoz"]
     .map((tool): [AgentAction, StepFacts, string] => [{ tool }, nothingRead, "look"]),
+  [callService, atService({ action: "get_order", payload: { order_id: "lamps", limit: 50 } }), "run"],
+  [callService, { ...atService({ action: "get_order" }), executionMode: "plan" }, "run"],
+  [callService, atService({ action: "get_order", payload: { order_id: "bluebird" } }), "look"],
+  [callService, { ...atService({ action: "refund_payment" }), executionMode: "plan" }, "refuse", "Plan mode"],
+  [callService, { ...atService({ action: "refund_payment" }), hasReadOutside: false }, "ask", "spend money"],
   [{ tool: "mcp_call_tool", mcpTool: "inspect_sqlite_database", mcpArgs: { path: "/home/ana/mail.db" } }, nothingRead, "look"],
   [run("node -e 'x'"), nothingRead, "look"],
   [{ tool: "run_local_script", command: "", filePath: "a.sh" }, nothingRead, "look"],

@@ -17,6 +17,7 @@ import { checkMoney } from "./money-guard.ts";
 import { checkOutreach } from "./outreach-guard.ts";
 import { checkPlanMode } from "./plan-mode.ts";
 import { checkSecrets } from "./secret-guard.ts";
+import type { ServiceDeed } from "./service-call.ts";
 import { checkBotSandbox, checkFiles, checkMcpTool } from "./tool-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
@@ -41,6 +42,8 @@ export interface StepFacts {
   typedText: string;
   /** What it pastes. */
   pasted: CopiedText | null;
+  /** What it does at a connected service. */
+  service: ServiceDeed | null;
   /** The entry of the vault whose secret it types. */
   savedSecret: { siteName: string; url: string } | null;
   /** The owner has begun the step himself, as with a button of the studio: no model led there. */
