@@ -3,17 +3,24 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { startGateway, type Gateway } from "../world/gateway/gateway-server.ts";
 import { startHome, type Home } from "../world/home/home.ts";
+import { startServices, type Services } from "../world/services/service-server.ts";
 import { approvalCard, messages, send } from "./chat-screen.ts";
 import { expect, lastRequest, replyWith, test as studioTest } from "./studio-with-model.ts";
 
-const test = studioTest.extend<{ home: Home; gateway: Gateway }>({
+const test = studioTest.extend<{ home: Home; services: Services; gateway: Gateway }>({
   // oxlint-disable-next-line no-empty-pattern -- Playwright reads from it which fixtures are asked for
   home: async ({}, provide) => {
     const home = await startHome();
     await provide(home);
     await home.close();
   },
-  hostVariables: ({ home }, provide) => provide(home.variables),
+  // oxlint-disable-next-line no-empty-pattern -- as above
+  services: async ({}, provide) => {
+    const services = await startServices();
+    await provide(services);
+    await services.close();
+  },
+  hostVariables: ({ home, services }, provide) => provide({ ...home.variables, ...services.variables }),
   gateway: async ({ context }, provide) => {
     const gateway = await startGateway();
     await context.addInitScript((address) => Object.assign(globalThis, { cloudGateway: address }), gateway.address);
@@ -86,7 +93,7 @@ test("a script runs in a program of the desktop, and a failed one counts as fail
 test.describe("with a telephone desk", () => {
   test.use({ program: "dist/for-tests" });
 
-  test("an urgent caller changes the lights once, and who has written STOP gets no more texts", async ({ page, studio, model, home, gateway }) => {
+  test("an urgent caller changes the lights once, and who has written STOP gets no more texts", async ({ page, studio, model, home, services, gateway }) => {
     const company = "vyra_bot_studio";
     const changes = () => home.assistant.calls.filter(({ body }) => "rgb_color" in (body as object)).length;
     gateway.telephone.ring(company, { type: "call", from: "+19185550142", text: 'The pipe has burst!\n");load("evil");("', urgent: true });
@@ -106,12 +113,24 @@ test.describe("with a telephone desk", () => {
     await expect(page.getByText("The receptionist answers +19185550199 from now on.")).toBeVisible();
     expect(gateway.telephone.receptionists.get(company)).toMatchObject({ didE164: "+19185550199", safeHarborEnabled: true, greetingText: expect.stringContaining("recorded") });
 
+    services.answers["GET api.telnyx.com/v2/phone_numbers"] = { body: { data: [{ phone_number: "+19185550199" }] } };
+    services.answers["POST api.telnyx.com/v2/messages"] = { body: { data: { id: "text_1" } } };
+    const card = page.getByRole("listitem").filter({ hasText: "Telnyx" });
+    await card.getByRole("textbox").fill("KEY-of-the-telephone-desk");
+    await card.getByRole("button", { name: "Save Key" }).click();
+    await expect(card).toContainText("Saved in the vault");
+
     await page.reload();
-    const text = { tool: "call_official_api", provider: "telnyx", action: "send_message", payload: { to: "(918) 555-0100", text: "Your quote is ready" } };
-    model.say(replyWith(text)).say("He wants no texts.");
+    const texts = () => services.requests.filter(({ call }) => call === "POST api.telnyx.com/v2/messages").map(({ body }) => (body as { to: string }).to);
+    const text = (to: string) => replyWith({ tool: "call_official_api", provider: "telnyx", action: "send_message", payload: { from: "+19185550199", to, text: "Your quote is ready" } });
+    model.say(text("+19185550101")).say("She knows it.");
+    await send(page, "Text 918 555 0101 that the quote is ready");
+    await expect(messages(page).getByText("She knows it.")).toBeVisible();
+    model.say(text("(918) 555-0100")).say("He wants no texts.");
     await send(page, "Text 918 555 0100 that the quote is ready");
     await expect(messages(page).getByText("He wants no texts.")).toBeVisible();
     expect(lastRequest(model)).toContain("Do-Not-Text ledger");
+    expect(texts()).toEqual(["+19185550101"]);
     expect(changes()).toBe(1);
   });
 });

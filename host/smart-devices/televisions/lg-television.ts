@@ -126,7 +126,7 @@ class LgSession {
   }
 }
 
-function connect(address: string): Promise<WebSocket> {
+async function connect(address: string): Promise<WebSocket> {
   // Televisions sign for themselves.
   const socket = new WebSocket(address, { handshakeTimeout: connectMs, rejectUnauthorized: false });
   // It closes then.
