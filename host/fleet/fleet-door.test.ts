@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { doorPort, headlessFetchPath, infoPath, pairPath, voiceSynthesizePath } from "#common/fleet/door-protocol.ts";
 import type { PeerRequest } from "#common/operations/fleet-operations.ts";
-import { anyAddress, DoorForTests, withToken, type AskOptions } from "./door-for-tests.ts";
+import { anyAddress, DoorForTests, withToken, type AskOptions } from "../../tests/world/studio-door.ts";
 import { fleetFamily } from "./fleet-family.ts";
 import { phoneHelperRoutes } from "./routes/phone-helpers.ts";
 import type { ScreenPictures } from "./screen/screen-pictures.ts";

@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { networkInterfaces } from "node:os";
-import { doorPathOf, doorPort, infoPath, pairPagePath, pairPath, pairRequestSchema, peerPaths, proofRequestSchema, provePath, type DoorInfo, type PairAnswer, type PeerPath } from "#common/fleet/door-protocol.ts";
+import { doorPathOf, doorPort, infoPath, pairPagePath, pairPath, pairRequestSchema, peerPaths, proofRequestSchema, provePath, type DoorInfo, type DoorKey, type PairAnswer, type PeerPath } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { DoorEndpoints, FleetDoorState } from "#common/operations/fleet-operations.ts";
 import { readBody } from "../bridge/programs/program-request.ts";
@@ -64,7 +64,10 @@ export class FleetDoor {
       },
     });
     this.#tunnel = new DoorTunnel(options.programs, this.#server, () => this.#tell());
-    bridge.subscribe(() => this.#tell());
+    bridge.subscribe(() => {
+      this.#server.hangUp();
+      this.#tell();
+    });
   }
 
   /** As the owner has left it. */
@@ -123,13 +126,20 @@ export class FleetDoor {
     this.#tell();
   }
 
+  letIn(name: string): DoorKey | null {
+    const [endpoint] = this.#addresses();
+    if (!endpoint) return null;
+    const { deviceId, deviceName, os } = this.#info();
+    return { endpoint, token: this.#options.bridge.addProgram(studioPlatform, name).token, deviceId, deviceName, os };
+  }
+
   /** This installation first. */
   async findDevices(): Promise<FleetDevice[]> {
     const { identity } = this.#options;
     const { deviceId: id, deviceName: name, os, version: appVersion, buildTimestamp } = this.#info();
     const { primaryLanIp: ip } = this.endpoints();
     const own: FleetDevice = { id, name, os, appVersion, buildTimestamp, ip, endpoint: urlOf(ip), isThisDevice: true, status: "online" };
-    const { peers, strangers } = await findStudios({ ownId: id, peers: await identity.listPeers(), listen: () => this.#notices.listen() });
+    const { peers, strangers } = await findStudios({ ownId: id, peers: await identity.listPeers(), listen: (onDoor) => this.#notices.listen(onDoor) });
     identity.updatePeers(peers);
     return [own, ...peers, ...strangers];
   }

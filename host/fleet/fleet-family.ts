@@ -71,6 +71,7 @@ export function fleetFamily({ door, fleetIdentity: identity, bridge, screen }: F
         return { door: door.state() };
       }),
       fleetStopPairing: async () => door.stopPairing(),
+      fleetLetStudioIn: async ({ name }) => door.letIn(name),
       fleetRenameDevice: async ({ id, name }) => bridge.renameProgram(id, name),
       fleetRemoveDevice: ({ id }) => bridge.removeProgram(id),
 

@@ -23,6 +23,9 @@ const pieceSchema = z.object({ message: z.object({ content: z.string().catch("")
 /** These only compare texts, or run outside the owner's network. */
 const isNoChatModel = /embed|\bbge\b|-cloud\b|:cloud\b/i;
 const usualContext = 8192;
+const longestContext = 32_768;
+/** Of most languages, and rather too few. */
+const charactersPerToken = 3;
 const patienceMs = 5000;
 
 const notInstalled = {
@@ -104,7 +107,10 @@ export class OllamaDaemon {
 
   /** The pieces of its answer. Rejects where it gives none, and later where it breaks off. */
   async chat({ name, contextTokens }: ChatModel, { messages, maxTokens }: Question, signal: AbortSignal): Promise<AsyncIterable<string>> {
-    const question = { model: name, messages, stream: true, options: { num_ctx: contextTokens, num_predict: maxTokens } };
+    // The server would leave out the beginning without a word.
+    const needed = messages.reduce((sum, { content }) => sum + content.length, 0) / charactersPerToken + maxTokens;
+    const num_ctx = needed <= contextTokens ? contextTokens : Math.max(contextTokens, Math.min(longestContext, 2 ** Math.ceil(Math.log2(needed))));
+    const question = { model: name, messages, stream: true, options: { num_ctx, num_predict: maxTokens } };
     const quick = await this.#ask("/api/chat", { ...question, think: false }, signal);
     // Some models can't be told not to think aloud.
     const response = quick.status === 400 ? await this.#ask("/api/chat", question, signal) : quick;

@@ -30,7 +30,7 @@ test("a phone's first minute, over plain HTTP", async ({ page, studio, model }) 
     await send(phone.page, "Count the clients");
     await expect(messages(phone.page).getByText("There are three clients.")).toBeVisible();
     await phone.page.getByRole("button", { name: /^Talk/ }).click();
-    await expect(phone.page.getByText("The browser gives the microphone only to encrypted pages.")).toBeVisible();
+    await expect(phone.page.getByText("Browsers allow no microphone here")).toBeVisible();
     expect(problems).toEqual([]);
   } finally {
     await phone.close();

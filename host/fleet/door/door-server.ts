@@ -49,6 +49,7 @@ export interface DoorServerOptions {
 export class DoorServer {
   readonly #options: DoorServerOptions;
   readonly #servers = new Map<string, Server>();
+  readonly #answering = new Map<ServerResponse, string>();
   #watch: NodeJS.Timeout | undefined;
   #problem = "";
   #tunnelEnd: Server | null = null;
@@ -81,6 +82,11 @@ export class DoorServer {
     clearInterval(this.#watch);
     this.#watch = undefined;
     await Promise.all([...this.#servers.keys()].map((address) => this.#closeAt(address)));
+  }
+
+  /** On devices that the owner has sent away meanwhile. */
+  hangUp(): void {
+    for (const [response, peerId] of this.#answering) if (!this.#options.programs.find(peerId)) response.destroy();
   }
 
   /** A place of its own for a tunnel from outside, whatever addresses the computer has. Gives its port. */
@@ -128,7 +134,8 @@ export class DoorServer {
 
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     // What was refused for its length would come in to its end.
-    response.once("finish", () => request.complete || setTimeout(() => request.destroy(), lastWordsMs).unref());
+    const endUnread = () => request.complete || request.destroy();
+    response.once("finish", () => request.complete || setTimeout(endUnread, lastWordsMs).unref());
     response.setHeader("x-content-type-options", "nosniff").setHeader("referrer-policy", "no-referrer");
     response.setHeader("content-security-policy", contentPolicy(this.#options.page.scriptPolicy));
     try {
@@ -153,7 +160,12 @@ export class DoorServer {
     if (!route) return this.#sendPage(pathname, request, response);
     const peer = this.#peerOf(request);
     if (!peer) return tell(response, 401, "This device isn't connected with the studio any more. Connect it again: Settings, Devices.");
-    response.once("close", this.#options.programs.greet(peer.id));
+    const goodbye = this.#options.programs.greet(peer.id);
+    this.#answering.set(response, peer.id);
+    response.once("close", () => {
+      this.#answering.delete(response);
+      goodbye();
+    });
     await route.handle(request, response, peer);
   }
 

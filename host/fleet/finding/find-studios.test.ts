@@ -1,6 +1,6 @@
 import { afterEach, expect, it } from "vitest";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
-import { anyAddress, DoorForTests } from "../door-for-tests.ts";
+import { anyAddress, DoorForTests } from "../../../tests/world/studio-door.ts";
 
 const open: DoorForTests[] = [];
 const studio = async (name: string) => {

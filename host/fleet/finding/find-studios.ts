@@ -14,14 +14,17 @@ interface Door {
 interface Search {
   ownId: string;
   peers: readonly FleetPeer[];
-  /** Where doors may stand in this network. */
-  listen: () => Promise<readonly string[]>;
+  /** Tells where doors may stand in this network. */
+  listen: (onDoor: (address: string) => void) => Promise<void>;
 }
 
 /** The owner's other studios: those that let this one in, wherever they are now, and others whose door is open in this network. */
 export async function findStudios({ ownId, peers, listen }: Search): Promise<{ peers: FleetDevice[]; strangers: FleetDevice[] }> {
-  const heard = listen().then((addresses) => knock(addresses.map((address) => `http://${address}:${doorPort}`)));
-  const doors = [...(await knock(peers.map(({ device }) => device.endpoint))), ...(await heard)];
+  const knocks = new Map<string, Promise<Door | null>>();
+  const visit = (address: string) => void (knocks.has(address) || knocks.set(address, knock(address)));
+  peers.forEach(({ device }) => visit(device.endpoint));
+  await listen((address) => visit(`http://${address}:${doorPort}`));
+  const doors = (await Promise.all(knocks.values())).filter((door) => door !== null);
   const known = await Promise.all(peers.map((peer) => findPeer(peer, doors)));
   const others = doors.filter(({ info }, index) =>
     info.deviceId !== ownId && !peers.some(({ device }) => device.id === info.deviceId) && doors.findIndex((door) => door.info.deviceId === info.deviceId) === index);
@@ -35,12 +38,9 @@ async function findPeer({ device, token }: FleetPeer, doors: readonly Door[]): P
   return door ? { ...device, ...deviceAt(door), name: device.name } : { ...device, status: "offline" };
 }
 
-async function knock(addresses: readonly string[]): Promise<Door[]> {
-  const doors = await Promise.all([...new Set(addresses)].map(async (address) => {
-    const info = /^https?:/.test(address) ? await askDoor(address, infoPath, doorInfoSchema) : null;
-    return info ? [{ address, info }] : [];
-  }));
-  return doors.flat();
+async function knock(address: string): Promise<Door | null> {
+  const info = /^https?:/.test(address) ? await askDoor(address, infoPath, doorInfoSchema) : null;
+  return info && { address, info };
 }
 
 function deviceAt({ address, info }: Door): FleetDevice {

@@ -7,7 +7,7 @@ import { doorPort } from "#common/fleet/door-protocol.ts";
 
 const type = "daravor";
 /** Packets get lost in a Wi-Fi, and a studio that has just opened its door may miss the first question. */
-const askAgainMs = [0, 300, 300];
+const askAgainMs = [250, 250];
 const lastWaitMs = 300;
 const mostAddresses = 32;
 
@@ -17,7 +17,7 @@ export class NetworkNotices {
   #notice: Service | null = null;
   #isWanted = false;
   #lastChange = Promise.resolve();
-  #search: Promise<string[]> | null = null;
+  #searches = 0;
 
   /** None takes the notice back. */
   publish(name: string, addresses: readonly string[]): Promise<void> {
@@ -31,29 +31,32 @@ export class NetworkNotices {
     return this.#lastChange;
   }
 
-  /** The addresses of doors, as they are told within a second. */
-  listen(): Promise<string[]> {
-    this.#search ??= this.#listen().finally(() => {
-      this.#search = null;
+  /** Tells the address of each door as soon as it is heard, for about a second. */
+  async listen(onDoor: (address: string) => void): Promise<void> {
+    this.#searches += 1;
+    try {
+      const heard = new Set<string>();
+      const browser = (await this.#open()).find({ type }, ({ txt, addresses = [] }) => {
+        for (const address of [...String(txt?.doors ?? "").split(","), ...addresses]) {
+          if (!isNeighbour(address) || heard.has(address) || heard.size === mostAddresses) continue;
+          heard.add(address);
+          onDoor(address);
+        }
+      });
+      for (const waitMs of askAgainMs) {
+        await pause(waitMs);
+        browser.update();
+      }
+      await pause(lastWaitMs);
+      browser.stop();
+    } finally {
+      this.#searches -= 1;
       this.#closeUnneeded();
-    });
-    return this.#search;
-  }
-
-  async #listen(): Promise<string[]> {
-    const browser = (await this.#open()).find({ type });
-    for (const waitMs of askAgainMs) {
-      await pause(waitMs);
-      browser.update();
     }
-    await pause(lastWaitMs);
-    browser.stop();
-    const addresses = browser.services.flatMap(({ txt, addresses: own = [] }) => [...String(txt?.doors ?? "").split(","), ...own]);
-    return [...new Set(addresses.filter(isNeighbour))].slice(0, mostAddresses);
   }
 
   #closeUnneeded(): void {
-    if (this.#isWanted || this.#search) return;
+    if (this.#isWanted || this.#searches > 0) return;
     this.#network?.destroy();
     this.#network = null;
   }

@@ -3,7 +3,7 @@ import { doorTokenHeader, gpuHealthPath, gpuInferPath } from "#common/fleet/door
 import { startModelServers, type ModelServers } from "../../../tests/world/models/model-servers.ts";
 import { GpuSlotQueue } from "../../local-models/gpu-slot-queue.ts";
 import { OllamaDaemon } from "../../local-models/ollama-daemon.ts";
-import { DoorForTests, withToken } from "../door-for-tests.ts";
+import { DoorForTests, withToken } from "../../../tests/world/studio-door.ts";
 import { homeModelRoutes } from "./home-model.ts";
 
 let models: ModelServers;
@@ -37,22 +37,28 @@ it("lets the owner's phone think with this computer's model", async () => {
   ]);
   expect(models.script.requests[0]?.body).toMatchObject({ messages: question.messages, options: { num_predict: 2048 } });
 
+  models.script.say("Long.");
+  await studio.ask(gpuInferPath, { headers: withToken(token), body: { messages: [{ role: "user", content: "word ".repeat(8000) }] } });
+  expect(models.script.requests.map(({ body }) => (body as { options: { num_ctx: number } }).options.num_ctx)).toEqual([8192, 16_384]);
+
   models.ollama.installed.clear();
   expect(JSON.parse((await studio.ask(gpuHealthPath, { headers: withToken(token) })).body)).toMatchObject({ ollamaOnline: false });
   expect(await studio.ask(gpuInferPath, { headers: withToken(token), body: question })).toMatchObject({ status: 503 });
 });
 
-it("frees the graphics card when the phone hangs up, at work or in the queue", async () => {
-  const ask = (signal: AbortSignal) => fetch(`http://${studio.host}${gpuInferPath}`, { method: "POST", headers: { [doorTokenHeader]: token }, body: JSON.stringify(question), signal });
+it("frees the graphics card when the phone is gone, at work or in the queue", async () => {
+  const ask = (signal?: AbortSignal) => fetch(`http://${studio.host}${gpuInferPath}`, { method: "POST", headers: { [doorTokenHeader]: token }, body: JSON.stringify(question), ...(signal && { signal }) });
   models.script.say("One two three four five six seven", { pauseMs: 200 });
-  const [atWork, waiting] = [new AbortController(), new AbortController()];
-  const answer = await ask(atWork.signal);
+  const waiting = new AbortController();
+  const answer = ask();
+  await vi.waitFor(() => expect(models.script.requests).toHaveLength(1));
   const queued = ask(waiting.signal).catch(() => "hung up");
   expect(slots.idleMs).toBe(0);
   waiting.abort();
   expect(await queued).toBe("hung up");
-  atWork.abort();
-  await answer.text().catch(() => {});
+  // The owner sends the device away.
+  await studio.bridge.removeProgram(studio.bridge.programs.list()[0]?.id ?? "");
+  await expect(answer.then((response) => response.text())).rejects.toThrow();
   await vi.waitFor(() => expect(slots.idleMs).toBeGreaterThan(0));
   expect(models.script.requests).toHaveLength(1);
 });

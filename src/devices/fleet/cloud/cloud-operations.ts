@@ -5,7 +5,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { resolveAppVersion } from "../app-version.ts";
 import type { CloudOperations, FleetCore, FleetState } from "../fleet-types.ts";
-import { answerPeerPrompt } from "../remote/peer-requests.ts";
+import { answerPeerPrompt } from "../remote/incoming-prompts.ts";
 import { accountOf, askFleetGateway } from "./gateway-calls.ts";
 import { fleetCommandSchema, handleIncomingCloudCommand } from "./incoming-commands.ts";
 import { ensureHardenedFleetSessionJwt } from "./session-token-request.ts";

@@ -36,7 +36,8 @@ export async function handleIncomingCloudCommand(core: FleetCore, command: Fleet
     await manager.reportCloudCommandReply(id, { accepted: true, activeBotId, activeBotName, activeBotIcon });
   }
   if (commandType === "remote_session_end") {
-    manager.applyIncomingRemoteSessionEnd(fromDeviceName ?? "Remote Device");
+    const [sessionId, controllerDeviceId] = [textOf("sessionId"), fromDeviceId ?? textOf("controllerDeviceId")];
+    manager.applyIncomingRemoteSessionEnd(fromDeviceName ?? "Remote Device", sessionId && controllerDeviceId ? { sessionId, controllerDeviceId } : undefined);
     await manager.reportCloudCommandReply(id, { ended: true });
   }
   if (commandType === "remote_session_reject") {

@@ -13,7 +13,7 @@ import { showToast } from "../../kit/overlays/show-toast.ts";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";
 import { useFleetDoor } from "./use-fleet-door.ts";
 
-const plainHint = "Others in the same Wi-Fi can read along, and the phone's browser lends neither its microphone nor its sealed storage.";
+const plainHint = "Others in this Wi-Fi could read along, and the phone's microphone stays off.";
 const tunnelHint = "This address goes through Cloudflare, and changes whenever the studio starts. Then connect the phone again.";
 
 /** Which of the owner's devices may give this computer work, and how one more joins them. */
@@ -30,6 +30,8 @@ export function DoorSection() {
     if (answer && !answer.ok) showToast(answer.error ?? "That didn't work.", { tone: "failed" });
   }
 
+  const setTunnel = (isOpen: boolean) => void run(shell.fleetSetTunnel?.({ isOpen }));
+
   return (
     <SettingsSection title="This computer's door" hint="Your phone and your other computers send work here, as long as the studio is open.">
       <Switch
@@ -40,9 +42,15 @@ export function DoorSection() {
         onChange={(isOpen) => void run(shell.fleetSetDoor?.({ isOpen }))}
       />
       {door.pairing ? (
-        <PairingCode pairing={door.pairing} tunnel={door.tunnel} isBusy={isBusy} onTunnel={(isOpen) => void run(shell.fleetSetTunnel?.({ isOpen }))} />
+        <PairingCode pairing={door.pairing} tunnel={door.tunnel} isBusy={isBusy} onTunnel={() => setTunnel(true)} />
       ) : (
         <Button className="self-start" disabled={isBusy} onClick={() => void run(shell.fleetStartPairing?.())}>Connect a device</Button>
+      )}
+      {door.tunnel.url && (
+        <div className="flex flex-wrap items-center gap-2">
+          <p className="min-w-0 flex-1 text-soft">{`Your devices also reach this computer from outside, at ${door.tunnel.url}. ${tunnelHint}`}</p>
+          <Button size="small" isBusy={isBusy} onClick={() => setTunnel(false)}>Close this address</Button>
+        </div>
       )}
       {door.devices.length > 0 && (
         <ul aria-label="Connected devices" className="flex flex-col gap-1">
@@ -57,7 +65,7 @@ interface PairingCodeProps {
   pairing: DoorPairing;
   tunnel: FleetDoorState["tunnel"];
   isBusy: boolean;
-  onTunnel: (isOpen: boolean) => void;
+  onTunnel: () => void;
 }
 
 function PairingCode({ pairing: { url, code }, tunnel, isBusy, onTunnel }: PairingCodeProps) {
@@ -69,9 +77,11 @@ function PairingCode({ pairing: { url, code }, tunnel, isBusy, onTunnel }: Pairi
         <p className="text-soft">{`On a computer, open ${url.split("#")[0]} and enter`}</p>
         <p className="font-mono text-title tracking-widest">{`${code.slice(0, 3)} ${code.slice(3)}`}</p>
         <p className="text-soft">Good for one device and five minutes.</p>
-        <p className="text-soft">{tunnel.url ? tunnelHint : tunnel.canOpen ? plainHint : `${plainHint} With the program cloudflared on this computer, the studio opens a secure address.`}</p>
-        {tunnel.canOpen && <Button size="small" disabled={isBusy} onClick={() => onTunnel(!tunnel.url)}>{tunnel.url ? "Use the address in your network" : "Use a secure address"}</Button>}
-        <Button size="small" onClick={() => void getShellBridge()?.fleetStopPairing?.()}>Cancel</Button>
+        {!tunnel.url && <p className="text-soft">{tunnel.canOpen ? plainHint : `${plainHint} With the program cloudflared on this computer, the studio opens a secure address.`}</p>}
+        <div className="flex flex-wrap gap-2">
+          {tunnel.canOpen && !tunnel.url && <Button size="small" isBusy={isBusy} onClick={onTunnel}>Use a secure address</Button>}
+          <Button size="small" onClick={() => void getShellBridge()?.fleetStopPairing?.()}>Cancel</Button>
+        </div>
       </div>
     </div>
   );

@@ -5,14 +5,14 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
 import { doorPort, doorTokenHeader, pairAnswerSchema, pairPath, type PairAnswer } from "#common/fleet/door-protocol.ts";
-import { Bridge } from "../bridge/bridge.ts";
-import { openDatabase } from "../data/database.ts";
-import { RunningPrograms } from "../programs/running-programs.ts";
-import { ProjectRegistry } from "../projects/project-registry.ts";
-import { builtPage } from "../server/built-page.ts";
-import type { DoorRoute } from "./door/door-server.ts";
-import { FleetDoor } from "./fleet-door.ts";
-import { FleetIdentity } from "./fleet-identity.ts";
+import { Bridge } from "../../host/bridge/bridge.ts";
+import { openDatabase } from "../../host/data/database.ts";
+import type { DoorRoute } from "../../host/fleet/door/door-server.ts";
+import { FleetDoor } from "../../host/fleet/fleet-door.ts";
+import { FleetIdentity } from "../../host/fleet/fleet-identity.ts";
+import { RunningPrograms } from "../../host/programs/running-programs.ts";
+import { ProjectRegistry } from "../../host/projects/project-registry.ts";
+import { builtPage } from "../../host/server/built-page.ts";
 
 export interface AskOptions {
   method?: string;

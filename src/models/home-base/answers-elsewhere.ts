@@ -1,0 +1,5 @@
+import { observable } from "#platform/state/observable.ts";
+import { isPairedPhone } from "./home-base-pairing.ts";
+
+/** Another of the owner's devices does what he writes here: this one needs no model for it. */
+export const answersElsewhere = observable<boolean>(isPairedPhone());
