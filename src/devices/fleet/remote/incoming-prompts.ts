@@ -72,6 +72,11 @@ export function stopPromptsOf(deviceId: string): void {
   for (const prompt of prompts.values()) if (prompt.deviceId === deviceId) end(prompt, "The owner took this computer back.");
 }
 
+/** The owner has sent away whoever isn't in the list. Devices that come by the cloud stand in none. */
+export function stopPromptsOfOthers(welcome: ReadonlySet<string>): void {
+  for (const prompt of prompts.values()) if (prompt.requestId && !welcome.has(prompt.deviceId)) end(prompt, "The owner has disconnected this device.");
+}
+
 function end(prompt: IncomingPrompt, error: string): void {
   if (prompt.lastLine) return;
   finish(prompt, { type: "failed", error });

@@ -12,7 +12,7 @@ import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { z } from "zod";
 import type { FleetCore } from "../fleet-types.ts";
-import { answerQuestion, chatOfDevice, noteGone, stopPrompt, takePrompt } from "./incoming-prompts.ts";
+import { answerQuestion, chatOfDevice, noteGone, stopPrompt, stopPromptsOfOthers, takePrompt } from "./incoming-prompts.ts";
 import { waitForEnd } from "./incoming-sessions.ts";
 import { mayGetToken } from "./peer-calls.ts";
 import { botConfigSchema } from "./remote-views.ts";
@@ -50,6 +50,7 @@ export function servePeers(core: FleetCore): () => void {
 
 /** The owner has sent a device away: it works here no more. */
 function endWorkOfOthers(core: FleetCore, welcome: ReadonlySet<string>): void {
+  stopPromptsOfOthers(welcome);
   for (const session of core.getState().incomingRemoteSessions) {
     if (session.peerId && !welcome.has(session.peerId)) void core.manager.rejectIncomingRemoteControl(session);
   }
