@@ -129,6 +129,8 @@ export const promptRequestSchema = z.object({
   /** The chat there: each has one of its own here. */
   chatId: text.max(80).optional(),
   prompt: text.min(1),
+  /** What of it he has typed. Others may have written the rest, such as the text of a card or of a page. */
+  ownersWords: text.optional(),
   botId: text.optional(),
   attachments: z.array(sentFileSchema).optional(),
   /** Nothing may be changed for it. */
