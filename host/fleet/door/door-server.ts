@@ -170,7 +170,7 @@ export class DoorServer {
   }
 
   async #route(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const { pathname } = new URL(request.url?.startsWith("/") ? request.url : "/", "http://door");
+    const { pathname } = URL.parse(request.url?.startsWith("/") ? request.url : "/", "http://door") ?? { pathname: "" };
     const fits = ({ path, methods, isMeant = () => true }: Pick<OpenRoute, "path" | "methods" | "isMeant">) =>
       path === pathname && methods.includes(request.method ?? "") && isMeant(request);
     const open = this.#options.openRoutes.find(fits);

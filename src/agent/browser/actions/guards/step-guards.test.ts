@@ -46,9 +46,9 @@ const atService = (call: object): StepFacts => {
   return { ...free, service: deedAtService({ ...callService, ...call }) };
 };
 const run = (command: string) => ({ tool: "run_local_script", command });
-/** A service that also cancels by GET. */
+/** A service that also cancels by GET, and has a call whose name hides what it does. */
 const atTeas = (call: object): StepFacts => {
-  const endpointsJson = [["get_order", "/orders/{id}"], ["end_order", "/orders/{id}/cancel"]].map(([id, pathTemplate]) => ({ id, method: "GET", baseUrl: "https://teas.test", pathTemplate }));
+  const endpointsJson = [["get_order", "/orders/{id}"], ["end_order", "/orders/{id}/cancel"], ["list_prices", "/refunds", "POST"]].map(([id, pathTemplate, method = "GET"]) => ({ id, method, baseUrl: "https://teas.test", pathTemplate }));
   mergeAddonSchemas([{ addon_id: "hubspot", endpointsJson }]);
   setConnected({ id: "hubspot" }, true, activeWorkspaceId());
   return { ...free, service: deedAtService({ ...callService, provider: "hubspot", ...call }) };
@@ -158,6 +158,7 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [callService, atTeas({ action: "get_order" }), "run"],
   [callService, atTeas({ action: "get_order", payload: { _method: "DELETE" } }), "look"],
   [callService, atTeas({ action: "end_order" }), "look"],
+  [callService, atTeas({ action: "list_prices" }), "ask", "POST https://teas.test/refunds"],
   [callService, { ...atTeas({ action: "end_order" }), executionMode: "plan" }, "refuse", "Plan mode"],
   [{ tool: "mcp_call_tool", mcpTool: "inspect_sqlite_database", mcpArgs: { path: "/home/ana/mail.db" } }, nothingRead, "look"],
   [run("node -e 'x'"), nothingRead, "look"],
