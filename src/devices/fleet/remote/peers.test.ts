@@ -51,9 +51,20 @@ it("tells only the studio that has let this one in what the owner wants of it", 
 });
 
 it("lets no device take the place of another one", async () => {
-  ask(request("let-in", { endpoint: "http://192.168.1.66:47821", token: "thief", deviceId: "laptop", deviceName: "Laptop", os: "linux" }));
-  await vi.waitFor(() => expect(answers.get("let-in")).toMatchObject({ ok: false }));
-  expect(fleetCore.peers.tokenOf("laptop")).toBe("secret");
+  fleetCore.update({ activeDaraVorDevices: [laptop] });
+  const letIn = async (endpoint: string) => {
+    answers.clear();
+    ask(request("let-in", { endpoint, token: "new", deviceId: "laptop", deviceName: "Laptop", os: "linux" }));
+    await vi.waitFor(() => expect(answers.size).toBe(1));
+    return fleetCore.peers.tokenOf("laptop");
+  };
+  found = "removed";
+  expect(await letIn("http://192.168.1.66:47821")).toBe("secret");
+  found = "there";
+  expect(await letIn(laptop.endpoint)).toBe("secret");
+  // The owner had disconnected this studio there.
+  found = "removed";
+  expect(await letIn(laptop.endpoint)).toBe("new");
 });
 
 it("ends the work of a device that the owner sends away, also where that has begun no session", async () => {
