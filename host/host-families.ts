@@ -99,7 +99,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       gitFamily(data),
       // Programs and projects have told the bridge without them.
       bridgeFamily(parts.bridge, { remote: new RemoteBridge(vault()), tunnel: new AppTunnel(programs), studioAddress }),
-      fleetFamily(parts.door, parts.fleetIdentity, parts.bridge),
+      fleetFamily(parts),
       directorFamily(views),
       // Its pictures are taken without them.
       stepFrameFamily(parts.stepFrames, {
@@ -111,7 +111,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       // Its pictures go to the owner, and nobody else.
       gameFamily(parts.gamePlay),
       networkFamily,
-      localModelFamily(parts.ollama, parts.engine, parts.heartbeat),
+      localModelFamily(parts.ollama, parts.engine, parts.heartbeat, parts.gpuSlots),
       systemGuardFamily(parts.guard),
       ideaFamily(data.database, projects),
       missionFamily(projects, new PhonePairing(vault())),

@@ -11,8 +11,12 @@ import { CompilerChecks } from "./coder/checks/compiler-gate.ts";
 import type { DataFolder } from "./data/data-folder.ts";
 import { FleetDoor } from "./fleet/fleet-door.ts";
 import { FleetIdentity } from "./fleet/fleet-identity.ts";
+import { homeModelRoutes } from "./fleet/routes/home-model.ts";
+import { phoneHelperRoutes } from "./fleet/routes/phone-helpers.ts";
+import { ScreenPictures } from "./fleet/screen/screen-pictures.ts";
 import { GamePlay } from "./game/game-play.ts";
 import { SystemGuard } from "./guard/system-guard.ts";
+import { GpuSlotQueue } from "./local-models/gpu-slot-queue.ts";
 import { LlamaCppEngine } from "./local-models/llama-cpp/llama-cpp-engine.ts";
 import { OllamaDaemon } from "./local-models/ollama-daemon.ts";
 import { SystemHeartbeat } from "./local-models/system-heartbeat.ts";
@@ -79,6 +83,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   const heartbeat = new SystemHeartbeat();
   const guard = new SystemGuard({ database: data.database, heartbeat, programs });
 
+  const gpuSlots = new GpuSlotQueue();
   const ollama = running.add(new OllamaDaemon());
   const engine = running.add(new LlamaCppEngine({ folder: folderOf("engine"), programs }));
 
@@ -110,12 +115,19 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   }));
 
   const fleetIdentity = new FleetIdentity(data.path, vault());
-  const door = running.add(new FleetDoor({ page, bridge, identity: fleetIdentity, version, findAddresses: doorAddresses && (() => doorAddresses) }));
+  const door: FleetDoor = running.add(new FleetDoor({
+    page, bridge, programs, identity: fleetIdentity, version, findAddresses: doorAddresses && (() => doorAddresses),
+    routes: [
+      ...homeModelRoutes({ ollama, slots: gpuSlots, describe: () => ({ deviceName: fleetIdentity.get().deviceName, endpoints: door.endpoints() }) }),
+      ...phoneHelperRoutes(voice),
+    ],
+  }));
+  const screen = running.add(new ScreenPictures({ program: builtProgram("screen-process"), findPage: () => views.lastShown() ?? chrome.activeTab }));
 
   return {
-    data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, heartbeat, guard, ollama, engine,
+    data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, heartbeat, guard, gpuSlots, ollama, engine,
     speechModels, voice, recogniser, voiceLocator, gamePlay, sidekick, bridge, appMaps, mapFollowers,
-    wholeChanges, worktrees, hideSecrets, chromiumFlags, vault, openedVault, audit, fleetIdentity, door,
+    wholeChanges, worktrees, hideSecrets, chromiumFlags, vault, openedVault, audit, fleetIdentity, door, screen,
     assignments: new SectionAssignments({ database: data.database, maps: appMaps, worktrees }),
     ownersWindows: new OwnersWindows(),
     botFiles: new BotFiles(botsFolder),

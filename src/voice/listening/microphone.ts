@@ -60,6 +60,7 @@ export async function openMicrophone({ deviceId, noiseSuppression, onFrame, onEn
 
 export function wordRefusal(error: unknown): string {
   const name = error instanceof Error ? error.name : "";
+  if (globalThis.isSecureContext === false) return "Browsers allow no microphone here: the way to your computer isn't encrypted. Your keyboard's microphone writes for you.";
   if (name === "NotAllowedError") return "The browser doesn't let the studio use the microphone. Allow it beside the page's address, and try again.";
   if (name === "NotFoundError") return "No microphone was found. Connect one, and try again.";
   if (name === "NotReadableError") return "The microphone doesn't answer. Another program may be using it.";

@@ -3,8 +3,7 @@ import { lastSettingsSave } from "#settings/settings-store.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { Tabs } from "../../kit/layout/Tabs.tsx";
-import { DoorSection } from "../../devices/fleet/DoorSection.tsx";
-import { OtherComputersSection } from "../../devices/fleet/OtherComputersSection.tsx";
+import { DevicesSection } from "../../devices/DevicesSection.tsx";
 import { FieldServiceSection } from "./business/FieldServiceSection.tsx";
 import { OfficialApiCards } from "./business/OfficialApiCards.tsx";
 import { WebhookSection } from "./business/WebhookSection.tsx";
@@ -36,7 +35,7 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   assistant: [PersonalitySection],
   voice: [SpeakingSection, BotVoiceMenu, LocalVoiceSection, ListeningSection, VoiceprintSection, NfcSection],
   learning: [LessonsSection],
-  devices: [DoorSection, OtherComputersSection],
+  devices: [DevicesSection],
   business: [OfficialApiCards, WebhookSection, FieldServiceSection],
   security: [RecoverySection, AuditSection],
   support: [SupportSection],
@@ -51,7 +50,7 @@ export function SettingsPanel() {
   const panel = useRef<HTMLDivElement>(null);
   const searchField = useRef<HTMLInputElement>(null);
   const tabs = shownTabs(developerAdvancedEnabled);
-  const current = tabs.some(({ tabId }) => tabId === tab) ? tab : "models";
+  const current = tabs.some(({ tabId }) => tabId === tab) ? tab : (tabs[0]?.tabId ?? "models");
 
   useEffect(() => {
     const search = (event: KeyboardEvent) => {

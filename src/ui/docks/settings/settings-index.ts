@@ -1,3 +1,4 @@
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { plainSettings } from "./plain/plain-settings.ts";
@@ -52,7 +53,11 @@ export const settingsIndex = entries.map((entry) => {
   return { ...entry, keywords: [...entry.keywords, ...rows.map(({ label }) => label.toLowerCase())] };
 });
 
+/** All else is set at the computer that works for a phone. */
+const phoneTabs: readonly SettingsTabId[] = ["voice", "devices"];
+
 export function shownTabs(isDeveloper: boolean): SettingsIndexEntry[] {
+  if (isPairedPhone()) return settingsIndex.filter(({ tabId }) => phoneTabs.includes(tabId));
   return settingsIndex.filter(({ group }) => isDeveloper || group === "primary");
 }
 
