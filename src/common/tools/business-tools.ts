@@ -23,7 +23,7 @@ export const businessToolFacts = {
   },
   route_inbound_call: {
     effect: "changes", reach: "services", isToldOnDemand: true, otherNames: { forwardedFrom: ["forwardedFromDidE164", "from"], number: ["didE164", "phone"] },
-    example: { number: "+19185550199", forwardedFrom: "+19185550100" }, guide: "lets the receptionist answer a number, and tells which code the owner has to dial for that",
+    example: { forwardedFrom: "+19185550100" }, guide: "lets the receptionist answer the calls of a number, and tells which code the owner has to dial for that",
   },
   verify_company_inbox: {
     effect: "changes", reach: "services", isToldOnDemand: true, needs: [["senderDomain"]], otherNames: { senderDomain: ["domain", "query"] },

@@ -127,6 +127,13 @@ export const builtInAddons: readonly AddonSchema[] = [
     { id: "list_calls", method: "GET", pathTemplate: "/2010-04-01/Accounts/{account_sid}/Calls.json?PageSize=20", authHeaderMode: "basic" },
   ]),
   addon({
+    addon_id: "telnyx", name: "Telnyx", category: "telephony", domain: "telnyx.com", aliases: ["portal.telnyx.com"], oauth_portal_url: "https://portal.telnyx.com",
+    description: "Text messages from your receptionist's number.",
+  }, "https://api.telnyx.com", [
+    { id: "list_phone_numbers", method: "GET", pathTemplate: "/v2/phone_numbers" },
+    { id: "send_message", method: "POST", pathTemplate: "/v2/messages", bodySchema: { from: "string", to: "string", text: "string" } },
+  ]),
+  addon({
     addon_id: "jobber", name: "Jobber", category: "field_service", domain: "getjobber.com",
     aliases: ["getjobber"], oauth_portal_url: "https://secure.getjobber.com",
     description: "Clients, quotes, jobs and invoices of a service company.",

@@ -4,6 +4,7 @@ import { machineToolFacts } from "#common/tools/machine-tools.ts";
 import type { ToolGroup } from "#common/tools/tool-facts.ts";
 import { mayNeedApps } from "#connectors/agent/connected-apps-for.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { desktopAppBridge } from "#devices/desktop-apps/desktop-app-bridge.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
 import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
@@ -17,24 +18,28 @@ export function toolsOfOwnersThings(goal: string): string {
   const { homeAssistantUrl, telnyxConfig } = loadSettings();
   const { pairedDevices, bleConnectedWatchName } = smartDeviceHub.getState();
   const computers = deviceFleetManager.getState().activeDaraVorDevices.filter(({ isThisDevice }) => !isThisDevice);
-  const televisions = pairedDevices.filter(({ ip }) => ip);
+  const televisions = pairedDevices.filter(({ ip, type }) => ip && type === "tv");
+  const desktopApps = desktopAppBridge.getCachedApps().filter(({ installed }) => installed).map(({ id }) => id);
   const told = [
     ...(mayNeedApps(goal) ? ["call_official_api"] : []),
     ...(computers.length > 0 ? ["remote_control_device", "switch_back_local_device", "activate_remote_bot"] : []),
     ...(homeAssistantUrl ? ["control_smart_device"] : []),
-    ...(televisions.length > 0 ? ["control_smart_tv"] : []),
+    ...(televisions.length > 0 ? ["control_smart_tv", "throw_to_device", "wake_on_lan"] : []),
     ...(bleConnectedWatchName ? ["send_watch_alert"] : []),
     ...(telnyxConfig?.enabled ? ["route_inbound_call", "verify_company_inbox", "provision_business_phone_and_sms"] : []),
-    ...(aboutDesktopApps.test(goal) ? ["run_desktop_app_bridge"] : []),
+    ...(desktopApps.length > 0 && aboutDesktopApps.test(goal) ? ["run_desktop_app_bridge"] : []),
   ];
   if (told.length === 0) return "";
-  const names = [...computers.map(nameOf), ...televisions.map(({ name }) => name)];
+  const names = computers.map(nameOf);
   return [
     "WHAT THE OWNER HAS CONNECTED:",
     ...told.map((tool) => {
       const facts = tools[tool];
       return facts && "guide" in facts ? `- ${JSON.stringify({ tool, ...facts.example })}: ${facts.guide}` : "";
     }).filter(Boolean),
-    names.length > 0 && `His devices: ${escapeOutsideText(names.join(", "))}`,
+    told.includes("run_desktop_app_bridge") && `Programs here that take scripts: ${desktopApps.join(", ")}`,
+    names.length > 0 && `His computers: ${escapeOutsideText(names.join(", "))}`,
+    // Their names come from whoever stands in the network. With several, the tool asks which.
+    televisions.length > 0 && `His televisions: ${televisions.length}`,
   ].filter(Boolean).join("\n");
 }

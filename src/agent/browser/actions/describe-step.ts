@@ -48,6 +48,16 @@ function nameStep(action: AgentAction, { currentTitle, currentUrl, element }: St
       // Never cut: all of it would run.
       return `Execute local script/command: "${actionText(action, "command", "filePath", "target")}"${folder && `\nin ${folder}`}`;
     }
+    case "control_smart_device": {
+      const { domain, service, entityId, extra } = action;
+      const details = typeof extra === "object" && extra !== null ? Object.entries(extra).map(([name, value]) => `${name}: ${parameterText(value)}`) : [];
+      return [`At your home: ${parameterText(domain)}.${parameterText(service)} for ${parameterText(entityId)}`, ...details].join("\n");
+    }
+    case "run_desktop_app_bridge": {
+      const paths = ["inputFilePath", "outputPath", "cwd"].map((name) => actionText(action, name)).filter(Boolean);
+      // Never cut: all of it would run.
+      return [`Run this script in ${actionText(action, "app")}${paths.length > 0 ? ` (${paths.join(", ")})` : ""}:`, actionText(action, "scriptContent")].join("\n");
+    }
     default: {
       return `Use the tool "${action.tool}": ${middleCut(detailsOf(action).join("\n"), { head: 1500, tail: 500 })}`;
     }

@@ -59,6 +59,7 @@ export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim
     pasted: action.tool === "type" && isPaste(action) ? (copiedText(agent) ?? null) : null,
     isOwnersStep: isOwners,
     ownersWords,
+    companyId: agent.getActiveProjectIdentityLock().companyEntityId,
     ownersChat: getOwnersChat(sessionId),
     hasReadOutside,
     hasSuspectInput: suspectedPromptInjection,

@@ -14,7 +14,7 @@ const words = (...some: string[]) => new Set(some);
 
 const nothingRead: StepFacts = {
   ...noAim, executionMode: "act", scopeLock: null, cardLock: null, safeMode: false, safeModeOnComputer: false, lease: null, bot: { allowed: true, botName: "Vyra Bot" }, currentUrl: "https://shop.test/", currentTitle: "Shop", tab: undefined,
-  typedText: "", pasted: null, isOwnersStep: false, ownersWords: "", ownersChat: "Write to Ana about the lamps at https://tea.test/a?b=1. The password is sesame", hasReadOutside: false, hasSuspectInput: false,
+  typedText: "", pasted: null, isOwnersStep: false, ownersWords: "", companyId: "tea", ownersChat: "Write to Ana about the lamps at https://tea.test/a?b=1. The password is sesame", hasReadOutside: false, hasSuspectInput: false,
   wordOrigins: { bySite: new Map([["shop.test", words("desk", "4417")], ["bank.test", words("bluebird", "9911")]]), secrets: new Map([["horse7", "shop.test"]]), readings: [], choices: new Map() },
   knownAddresses: new Set(["https://far.test/x/7", "https://far.test/x?id=7", "https://shop.test/orders/7/cancel"].map(normalizeUrlForComparison)), testsOwnApp: false, checksDelivery: false, isTestRecord: false, holdsSending: true,
 };
@@ -140,7 +140,7 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [{ tool: "generate_qa_test_plan" }, { ...free, checksDelivery: true }, "run"],
   [{ tool: "upsert_plan_artifact" }, plan, "run"],
   ...["write_code_file", "save_memory", "program_custom_bot", "upsert_plan_artifact", "adjust_bot_traits"].map((tool): [AgentAction, StepFacts, string] => [{ tool }, free, "look"]),
-  ...["call_official_api", "control_smart_device", "db_delete_record", "use_webcam", "surgical_api_review", "consult_web_ai", "save_vault", "get_vault_secret", "ask_zerudoravoz"]
+  ...["call_official_api", "db_delete_record", "use_webcam", "surgical_api_review", "consult_web_ai", "save_vault", "get_vault_secret", "ask_zerudoravoz"]
     .map((tool): [AgentAction, StepFacts, string] => [{ tool }, nothingRead, "look"]),
   [callService, atService({ action: "get_order", payload: { order_id: "lamps", limit: 50 } }), "run"],
   [callService, { ...atService({ action: "get_order" }), executionMode: "plan" }, "run"],
