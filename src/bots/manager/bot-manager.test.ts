@@ -242,6 +242,20 @@ describe("housekeeping", () => {
     expect(manager.getActiveBot()).toMatchObject({ id: cofounder, pinnedToSidebar: true, stateMarkdown: undefined });
   });
 
+  it("takes the owner's own bot away in every window, and brings it back", async () => {
+    const baker = await manager.programOrUpgradeBot({ name: "Baker" });
+    const other = openWindow();
+    const deleted = await manager.deleteOwnBot(baker.id);
+    expect(manager.getActiveBot()?.id).toBe(cofounder);
+    await other.updateBotStateMarkdown(cofounder, "A note");
+    passOnChanges();
+    expect([manager, other, openWindow()].map(({ getState }) => getState().bots.some(({ id }) => id === baker.id))).toEqual([false, false, false]);
+    expect(JSON.stringify(localStorage)).not.toContain("Baker");
+    await deleted?.restore();
+    expect(manager.getActiveBot()).toMatchObject({ id: baker.id, stateMarkdown: baker.stateMarkdown });
+    expect(await manager.deleteOwnBot(cofounder)).toBeUndefined();
+  });
+
   it("says a waiting alert once", async () => {
     await manager.triggerBotAlert(cofounder, "Done", { reason: "finished", pendingSpokenText: "Done, all of it." });
     expect(botOf(manager, cofounder)?.hasUnreadAlert).toBe(true);

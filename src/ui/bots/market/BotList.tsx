@@ -2,7 +2,7 @@ import { Bot, Ellipsis, MessageSquare, PackagePlus, Pin, Plus, RefreshCw, Search
 import { Suspense, useState } from "react";
 import { studiosHandle } from "#bots/catalogue/official-bot-catalogue.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { isOwnBot, type BotRecord } from "#bots/manager/bot-records.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { BotIcon } from "../../chat/sidebar/BotIcon.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -16,7 +16,7 @@ import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Menu } from "../../kit/overlays/Menu.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import { botActions } from "../bot-actions.ts";
-import { ResetBotDialog } from "../ResetBotDialog.tsx";
+import { RemoveBotDialog } from "../RemoveBotDialog.tsx";
 import { FacesForAll } from "./FacesForAll.tsx";
 import { PublishDialog } from "./PublishDialog.tsx";
 
@@ -42,9 +42,8 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
   const [wanted, setWanted] = useState("");
   const [publishing, setPublishing] = useState<BotRecord | null>(null);
   const [inStudio, setInStudio] = useState("");
-  const [resetting, setResetting] = useState<BotRecord | null>(null);
-  const isOwn = ({ isOfficial, isSelfProgrammed, sealedDaravorBase64 }: BotRecord) => !isOfficial && (isSelfProgrammed || sealedDaravorBase64 !== undefined);
-  const shown = bots.filter((bot) => isOwn(bot) === (view === "local")
+  const [removing, setRemoving] = useState<BotRecord | null>(null);
+  const shown = bots.filter((bot) => isOwnBot(bot) === (view === "local")
     && `${bot.name} ${bot.shortDescription} ${bot.category}`.toLowerCase().includes(wanted.trim().toLowerCase()));
 
   async function take([file]: File[]) {
@@ -88,8 +87,8 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
               align="end"
               trigger={<IconButton icon={Ellipsis} size="small" label={`More for ${bot.name}`} />}
               entries={[
-                ...(isOwn(bot) && !bot.sealedDaravorBase64 ? [{ label: "Offer it to others…", icon: PackagePlus, ...(isCloudGatewayConnected() ? {} : noMarket), onSelect: () => setPublishing(bot) }] : []),
-                ...botActions(bot, { onStudio: () => setInStudio(bot.id), onReset: () => setResetting(bot) }),
+                ...(isOwnBot(bot) && !bot.sealedDaravorBase64 ? [{ label: "Offer it to others…", icon: PackagePlus, ...(isCloudGatewayConnected() ? {} : noMarket), onSelect: () => setPublishing(bot) }] : []),
+                ...botActions(bot, { onStudio: () => setInStudio(bot.id), onRemove: () => setRemoving(bot) }),
               ]}
             />
           </li>
@@ -101,7 +100,7 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
         if (status) onStatus(status);
       }} />}
       <Suspense>{inStudio && <BotStudio botId={inStudio} onClose={() => setInStudio("")} />}</Suspense>
-      <ResetBotDialog bot={resetting} onClose={() => setResetting(null)} />
+      <RemoveBotDialog bot={removing} onClose={() => setRemoving(null)} />
     </>
   );
 }
