@@ -12,11 +12,12 @@ import { BotWorkspaceAppBuilder } from "./workspace-app-builder.ts";
 
 const tea = botRecordSchema.parse({ id: "tea", name: "Tea <b>", icon: "🍵", customFeatures: ["Weigh Ann's \"best\" <tea>"] });
 const network = botRecordSchema.parse({ id: "official-multiwan-qos-bonding-architect", name: "Network" });
+const seller = botRecordSchema.parse({ id: "official-live-shopping-seller", name: "Seller" });
 const address = appAddressOf("tea");
 
 function newBuilder(): BotWorkspaceAppBuilder {
   const builder = new BotWorkspaceAppBuilder();
-  builder.registerBotLookup((botId) => [tea, network].find(({ id }) => id === botId));
+  builder.registerBotLookup((botId) => [tea, network, seller].find(({ id }) => id === botId));
   return builder;
 }
 
@@ -46,7 +47,7 @@ it("builds a page for each bot that is there, in which no text of a record or of
   expect(page.querySelector("b")).toBeNull();
   expect(page.querySelector("li button")?.getAttribute("data-prompt")).toBe('Execute workflow: Weigh Ann\'s "best" <tea>');
   expect(await builder.getWorkspaceHtmlForUrl("data:text/html,%3Cp%3ETea")).toMatch(/<p>Tea$/);
-  expect(await builder.buildWorkspaceAppHtml({ bot: network, workspaceId: "shop" })).toContain(String.raw`\"workspaceId\":\"default\"`);
+  expect(await builder.getWorkspaceHtmlForUrl(appAddressOf(network.id, "shop"))).toContain(String.raw`\"workspaceId\":\"default\"`);
 });
 
 it("shows the app of another place under an address of its own", async () => {
@@ -77,13 +78,12 @@ it("gives OBS Studio a file of the overlay, and its owner a closed copy of each 
 });
 
 it("parts what a live seller may send from what isn't paid", async () => {
-  const seller = botRecordSchema.parse({ id: "official-live-shopping-seller", name: "Seller" });
   const stack = { platform: "whatnot", shippingAddressSummary: "Austin", combinedWeightOz: 4, totalPaidUsd: 20, items: [] };
   buyerStacks.update(() => [
     { ...stack, buyerHandle: "ann", paymentStatus: "CLEARED", packingSlipBarcode: "1" },
     { ...stack, buyerHandle: "<bob>", paymentStatus: "PENDING", packingSlipBarcode: "2" },
   ]);
-  const cards = [...parse(await newBuilder().buildWorkspaceAppHtml({ bot: seller })).querySelectorAll(".card")].map(({ textContent }) => textContent);
+  const cards = [...parse(await newBuilder().getWorkspaceHtmlForUrl(appAddressOf(seller.id))).querySelectorAll(".card")].map(({ textContent }) => textContent);
   expect(cards).toEqual([expect.stringContaining("ann (0 Lots Combined)$20.00 • 4 oz"), expect.stringContaining("<bob> (HOLD IN QUARANTINE BIN)$20.00 DECLINED")]);
 });
 

@@ -67,10 +67,6 @@ export class BotWorkspaceAppBuilder {
     return buildAppPage(page);
   }
 
-  async buildWorkspaceAppHtml(request: BotWorkspaceUiRequest): Promise<string> {
-    return buildAppPage(await this.#describe(request));
-  }
-
   async #describe({ bot, workspaceId: wanted, customTitle, customHtmlBody, stateJson }: BotWorkspaceUiRequest): Promise<AppPage> {
     const workspaceId = workspaceOf(bot.id, wanted);
     const database = await openBotDatabase();

@@ -43,6 +43,7 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
   const [publishing, setPublishing] = useState<BotRecord | null>(null);
   const [inStudio, setInStudio] = useState("");
   const [removing, setRemoving] = useState<BotRecord | null>(null);
+  const outdated = bots.filter((bot) => bot.hasMarketUpdate && bot.pinnedToSidebar);
   const shown = bots.filter((bot) => isOwnBot(bot) === (view === "local")
     && `${bot.name} ${bot.shortDescription} ${bot.category}`.toLowerCase().includes(wanted.trim().toLowerCase()));
 
@@ -58,6 +59,7 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
       <div className="flex flex-wrap items-center gap-2">
         <SegmentedControl<ViewChoice> label="Which bots" options={[{ value: "official", label: "Official" }, { value: "local", label: "My own" }]} value={view} onChange={onView} />
         <TextInput aria-label="Find a bot" placeholder="Find a bot" value={wanted} onChange={setWanted} className="min-w-40 flex-1" />
+        {outdated.length > 1 && <Button icon={RefreshCw} onClick={() => void botManager.refreshAllPinnedBotsFromMarket().then(() => onStatus("Your bots are up to date."))}>Update all</Button>}
         {view === "local" && <FacesForAll onStatus={onStatus} />}
         {view === "local" && <FileButton accept=".daravor" onFiles={(files) => void take(files)}>Open a sealed bot</FileButton>}
       </div>
