@@ -6,8 +6,9 @@ import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { openBotDatabase } from "../database/open-bot-database.ts";
 import { botRecordSchema } from "../manager/bot-records.ts";
 import { buyerStacks } from "../vertical/buyer-stacks.ts";
-import { appAddressOf, botIdInAddress, isBotWorkspaceAppUrl, isSameApp } from "./app-address.ts";
+import { appAddressOf, botIdInAddress, isBotWorkspaceAppUrl, isSameApp, workspaceInAddress } from "./app-address.ts";
 import { placesOf } from "./app-places.ts";
+import { noteOpenApp } from "./open-apps.ts";
 import { BotWorkspaceAppBuilder } from "./workspace-app-builder.ts";
 
 const tea = botRecordSchema.parse({ id: "tea", name: "Tea <b>", icon: "🍵", customFeatures: ["Weigh Ann's \"best\" <tea>"] });
@@ -103,6 +104,20 @@ it("keeps the page that a bot has written, and what its owner writes in an app t
   await afterRestart.openOrUpdateBotWorkspaceUi({ bot: { ...tea, shortDescription: "Pours" }, customHtmlBody: "", openInDockedBrowser: false });
   expect(await bodyOf()).toBeUndefined();
   expect(opened).toHaveBeenCalledTimes(2);
+});
+
+it("finds a page that was made before there was a project, and changes it only where it is on screen", async () => {
+  const builder = newBuilder();
+  const bot = botRecordSchema.parse({ id: "grocer", name: "Grocer" });
+  const open = async (workspaceId: string, customTitle: string, customHtmlBody?: string) =>
+    workspaceInAddress((await builder.openOrUpdateBotWorkspaceUi({ bot, workspaceId, customTitle, customHtmlBody })).url) || "default";
+  const page = "<table id=fruit></table>";
+  await open("default", "Fruit", page);
+  expect([await open("shop", "fruit"), await open("shop", "Nuts")]).toEqual(["default", "shop"]);
+  const close = noteOpenApp(appAddressOf(bot.id, "default"), async () => null);
+  expect([await open("shop", "Fruit", page), await open("shop", "Nuts", page)]).toEqual(["default", "shop"]);
+  close();
+  expect(await open("shop", "Fruit", page)).toBe("shop");
 });
 
 it("puts a page aside for one of another title, and brings it back", async () => {
