@@ -92,6 +92,13 @@ export class BotManagerCore implements Observable<BotManagerState> {
     }));
   }
 
+  /** Puts a new bot first, or in the place of the one that has its id. */
+  putBot(bot: BotRecord): void {
+    // The owner may bring back what he has deleted.
+    if (this.#state.deletedBotIds.includes(bot.id)) this.changeDeleted((ids) => ids.filter((id) => id !== bot.id));
+    this.change(({ bots }) => ({ bots: this.find(bot.id) ? bots.map((known) => (known.id === bot.id ? bot : known)) : [bot, ...bots] }));
+  }
+
   /** Which bots are gone. All other changes leave that as it is stored, so no window brings one back that another has deleted. */
   changeDeleted(change: (botIds: readonly string[]) => readonly string[]): void {
     this.change(({ deletedBotIds }) => ({ deletedBotIds: change(deletedBotIds) }));

@@ -253,6 +253,9 @@ describe("housekeeping", () => {
     expect(JSON.stringify(localStorage)).not.toContain("Baker");
     await deleted?.restore();
     expect(manager.getActiveBot()).toMatchObject({ id: baker.id, stateMarkdown: baker.stateMarkdown });
+    await manager.deleteOwnBot(baker.id);
+    await manager.programOrUpgradeBot({ id: baker.id, name: "Baker" });
+    expect(openWindow().getActiveBot()?.id).toBe(baker.id);
     expect(await manager.deleteOwnBot(cofounder)).toBeUndefined();
   });
 

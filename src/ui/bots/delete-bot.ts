@@ -1,3 +1,5 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { botIdInAddress } from "#bots/apps/app-address.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
@@ -22,7 +24,18 @@ export async function deleteBot({ id, name }: BotRecord): Promise<void> {
     stop();
     // The toast closes a moment before its button does what it says.
     queueMicrotask(() => {
-      if (!isBack) void deleted.forget();
+      if (isBack) return;
+      closeApps(id);
+      void deleted.forget();
     });
   });
+}
+
+function closeApps(botId: string): void {
+  const agent = dockedBrowserAgent;
+  for (const tab of agent.tabs.filter(({ url }) => botIdInAddress(url) === botId)) {
+    // The last tab would go to the search page.
+    if (agent.tabs.length === 1) agent.addTab();
+    void agent.closeTab(tab.id);
+  }
 }

@@ -80,6 +80,8 @@ export function createRegistryOperations(core: BotManagerCore): RegistryOperatio
           await core.save();
         },
         async forget() {
+          // He has brought it in again.
+          if (core.find(botId)) return;
           await getShellBridge()?.purgeBotLocalFiles?.(botId).catch(() => null);
           (await openBotDatabase()).forgetBot(botId);
         },

@@ -73,6 +73,7 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
             <div className="min-w-0 flex-1">
               <p className="flex items-center gap-2">
                 <span className="min-w-0 truncate font-semibold">{bot.name}</span>
+                {bot.sealedDaravorBase64 && <Pill>Sealed</Pill>}
                 {bot.bountyStatus === "pending_review" && <Pill tone="waiting">In review</Pill>}
               </p>
               <p className="line-clamp-2 text-soft">{bot.shortDescription || bot.badge}</p>
