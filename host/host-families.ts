@@ -82,7 +82,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       dataNoticeFamily(data.path),
       savedTextFamily(downloadsFolder),
       vault,
-      botFamily(data, parts.botFiles),
+      botFamily(data, parts.botFiles, views),
       sealedPackageFamily(vault()),
       planFamily(data),
       projectFileFamily(data),

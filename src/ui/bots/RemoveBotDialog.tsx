@@ -12,8 +12,8 @@ export function RemoveBotDialog({ bot, onClose }: { bot: BotRecord | null; onClo
       isOpen
       title={`${isOwn ? "Delete" : "Reset"} ${bot.name}?`}
       text={isOwn
-        ? "It goes with its face, voice, notes and files, and with all that its app has kept. Your chats with it stay."
-        : "Its face, voice, notes and files go for good. What it can do stays, and so do your chats with it."}
+        ? "It goes with its face, voice, notes and files, its sign-ins, and all that its app has kept. Your chats with it stay."
+        : "Its face, voice, notes, files and sign-ins go for good. What it can do stays, and so do your chats with it."}
       confirmLabel={isOwn ? "Delete" : "Reset"}
       isDangerous
       onConfirm={() => void (isOwn ? deleteBot(bot) : botManager.deleteBotAndPurgeFiles(bot.id))}

@@ -1,9 +1,9 @@
 import { projectAtWork, wholeProjectAtWork } from "#agent/task/take-task-facts.ts";
+import { partitionOfBot } from "#common/bots/bot-partition.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { botOfWindow } from "#platform/windows/main-window.ts";
 import type { DockedBrowserAgent, WorkspacePartition } from "../core/contract.ts";
 import { partitionOfIdentity, resolveCompanyPartition } from "./company-partition.ts";
-import { partitionOfBot } from "./partition-names.ts";
 
 interface ActiveWorkspace extends WorkspacePartition {
   projectName: string;

@@ -1,7 +1,7 @@
-import { partitionOfBot } from "#agent/browser/accounts/partition-names.ts";
 import { cofounderBot, officialBotCatalogue } from "#bots/catalogue/official-bot-catalogue.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { partitionOfBot } from "#common/bots/bot-partition.ts";
 
 /** What stands on a bot's own window, and which cookies its browser has. */
 interface BotWorkspaceDescriptor {
