@@ -4,6 +4,7 @@ import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.t
 import { createBotManager } from "./bot-manager.ts";
 import type { BotManager } from "./bot-manager-types.ts";
 import type { BotRecord } from "./bot-records.ts";
+import { botsToForget, forgetLeftBots } from "./forget-bots.ts";
 import { botStoreKey } from "./bot-store.ts";
 
 let manager: BotManager;
@@ -256,6 +257,13 @@ describe("housekeeping", () => {
     await manager.deleteOwnBot(baker.id);
     await manager.programOrUpgradeBot({ id: baker.id, name: "Baker" });
     expect(openWindow().getActiveBot()?.id).toBe(baker.id);
+    const gardener = await manager.programOrUpgradeBot({ name: "Gardener" });
+    await manager.deleteOwnBot(gardener.id);
+    const purgeBotLocalFiles = vi.fn(async () => ({ ok: true as const, deletedCount: 0, deletedFiles: [] }));
+    setShellBridge({ purgeBotLocalFiles } as Partial<ShellBridge> as ShellBridge);
+    forgetLeftBots((id) => botOf(openWindow(), id) !== undefined);
+    await vi.waitFor(() => expect(botsToForget.getState()).toEqual([]));
+    expect(purgeBotLocalFiles.mock.calls).toEqual([[gardener.id]]);
     expect(await manager.deleteOwnBot(cofounder)).toBeUndefined();
   });
 

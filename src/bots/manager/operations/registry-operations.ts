@@ -2,7 +2,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { RegistryOperations } from "../bot-manager-types.ts";
 import { isOwnBot, type BotRecord } from "../bot-records.ts";
-import { openBotDatabase } from "../../database/open-bot-database.ts";
+import { botsToForget, forgetBot } from "../forget-bots.ts";
 import { cofounderBot, officialBotCatalogue } from "../../catalogue/official-bot-catalogue.ts";
 
 export function createRegistryOperations(core: BotManagerCore): RegistryOperations {
@@ -70,6 +70,7 @@ export function createRegistryOperations(core: BotManagerCore): RegistryOperatio
       core.change(() => ({ bots: bots.filter((other) => other !== bot) }));
       leaveRail(botId);
       core.changeDeleted((ids) => [...ids, botId]);
+      botsToForget.update((ids) => [...ids, botId]);
       await core.save();
       return {
         async restore() {
@@ -80,10 +81,8 @@ export function createRegistryOperations(core: BotManagerCore): RegistryOperatio
           await core.save();
         },
         async forget() {
-          // He has brought it in again.
-          if (core.find(botId)) return;
-          await getShellBridge()?.purgeBotLocalFiles?.(botId).catch(() => null);
-          (await openBotDatabase()).forgetBot(botId);
+          // Unless he has brought it in again.
+          if (!core.find(botId)) await forgetBot(botId);
         },
       };
     },
