@@ -1,5 +1,4 @@
 import { observable } from "#platform/state/observable.ts";
-import { isPairedPhone } from "./home-base-pairing.ts";
 
 /** Another of the owner's devices does what he writes here: this one needs no model for it. */
-export const answersElsewhere = observable<boolean>(isPairedPhone());
+export const answersElsewhere = observable<boolean>(false);

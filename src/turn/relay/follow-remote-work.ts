@@ -22,7 +22,8 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
   try {
     const { reply } = await deviceFleetManager.executePromptOnRemoteTarget(prompt, botId, {
       ...given, promptId, signal, chatId: sessionId,
-      onBreak: (isBroken) => show(isBroken ? `📡 **The connection to ${label} has broken off.** It works on, and this device tries to reach it again…` : workingNote(label)),
+      onDetour: () => show(`${workingNote(label)}\n\nIt gets this by the cloud: within seconds while you work on it, else within five minutes.`),
+      onBreak: (isBroken) => show(isBroken ? `📡 **The connection to ${label} has broken off.** This device tries to reach it again…` : workingNote(label)),
       onQuestion: (text, over) =>
         dockedBrowserAgent.requestMandatoryApproval({ tool: "remote_control_device" }, `${label} asks:\n${text}`, anySignal(signal, over), { isAboutPage: false }),
     });
@@ -49,7 +50,7 @@ export function resumeRemoteWork(): () => void {
     for (const work of left) {
       const isWanted = work.deviceId === target.id && findSession(work.sessionId)?.messages.some(({ id }) => id === work.replyId);
       if (!isWanted) continue;
-      chatStore.patchMessage(work.sessionId, work.replyId, { isStreaming: true });
+      chatStore.patchMessage(work.sessionId, work.replyId, { isStreaming: true, isStopped: false });
       void followRemoteWork(work, target.name, "", { isResumed: true });
     }
   };

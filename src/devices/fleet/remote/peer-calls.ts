@@ -4,7 +4,6 @@ import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { isPrivateHost } from "#common/net/private-address.ts";
 import { request, type RequestResult } from "#platform/http/request.ts";
-import { nameOf } from "../fleet-core.ts";
 import type { FleetCore } from "../fleet-types.ts";
 
 const relayPort = 8088;
@@ -15,6 +14,7 @@ const relayPatienceMs = 2000;
 const promptPatienceMs = 60_000;
 /** The door gives a sign of life every 5 s. */
 const silenceMs = 16_000;
+const noAnswer = "It doesn't answer. Is it on, and is this device in the same network?";
 const outOfReach = "It can't be reached from this network.";
 
 const refusalSchema = z.object({ error: z.string().min(1) });
@@ -61,7 +61,7 @@ export async function askPeer<Value>(
     const json: unknown = answer.ok || answer.reason === "status" ? await answer.response.json().catch(() => null) : null;
     const read = answer.ok ? schema.safeParse(json) : null;
     if (read?.success) return { ok: true, value: read.data };
-    const error = refusalSchema.safeParse(json).data?.error ?? (answer.ok ? `${nameOf(target)} gave no answer.` : answer.error);
+    const error = refusalSchema.safeParse(json).data?.error ?? noAnswer;
     if (index === 0) refusal = { ok: false, error, mustPair: !answer.ok && answer.reason === "status" && answer.response.status === 401 };
   }
   return refusal;
@@ -87,6 +87,6 @@ async function call(
 }
 
 export async function refusalOf(answer: Extract<RequestResult, { ok: false }>): Promise<string> {
-  if (answer.reason !== "status") return answer.error;
-  return refusalSchema.safeParse(await answer.response.json().catch(() => null)).data?.error ?? answer.error;
+  if (answer.reason !== "status") return noAnswer;
+  return refusalSchema.safeParse(await answer.response.json().catch(() => null)).data?.error ?? noAnswer;
 }

@@ -7,7 +7,7 @@ import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { PeerRequest } from "#common/operations/fleet-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { z } from "zod";
@@ -27,7 +27,7 @@ const hangUps = new Map<string, AbortController>();
 
 /** Answers what the owner's other devices ask at this studio's door. Gives back what ends that. */
 export function servePeers(core: FleetCore): () => void {
-  const { fleetServePeers, onFleetPeerRequest, onFleetPeerGone } = getShellBridge() ?? {};
+  const { fleetServePeers, onFleetPeerRequest, onFleetPeerGone, onFleetDoorChange } = getShellBridge() ?? {};
   if (!fleetServePeers) return () => {};
   const stops = [
     onFleetPeerRequest?.((request) => void answer(core, request)),
@@ -35,12 +35,24 @@ export function servePeers(core: FleetCore): () => void {
       noteGone(requestId);
       hangUps.get(requestId)?.abort();
     }),
+    onFleetDoorChange?.(({ devices }) => endWorkOfOthers(core, new Set(devices.map(({ id }) => id)))),
   ];
-  void fleetServePeers({ isServing: true }).catch(() => {});
+  const serve = () => void fleetServePeers({ isServing: true }).catch(() => {});
+  serve();
+  // A host that was started anew knows of no window.
+  const connection = getShellConnection()?.status;
+  stops.push(connection?.subscribe(() => connection.getState() === "connected" && serve()));
   return () => {
     for (const stop of stops) stop?.();
     void fleetServePeers({ isServing: false }).catch(() => {});
   };
+}
+
+/** The owner has sent a device away: it works here no more. */
+function endWorkOfOthers(core: FleetCore, welcome: ReadonlySet<string>): void {
+  for (const session of core.getState().incomingRemoteSessions) {
+    if (session.peerId && !welcome.has(session.peerId)) void core.manager.rejectIncomingRemoteControl(session);
+  }
 }
 
 async function answer(core: FleetCore, request: PeerRequest): Promise<void> {

@@ -1,6 +1,5 @@
 import { Brain, Cable, ClipboardCheck, CodeXml, Globe, History, KeyRound, ListChecks, Map as MapSign, Microscope, Rocket, ScrollText, Settings, ShieldCheck, type LucideIcon } from "lucide-react";
 import type { ComponentType } from "react";
-import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import type { DockTab } from "./dock-state.ts";
 
@@ -56,8 +55,8 @@ const rows: Record<DockTab, DockPanel> = {
   },
 };
 
-/** The tabs that can be opened. What the others show stands on the computer that works for a phone. */
-export const dockPanels = new Map(Object.entries(rows).filter(([tab]) => tab === "settings" || !isPairedPhone())) as ReadonlyMap<DockTab, DockPanel>;
+/** The tabs that can be opened. */
+export const dockPanels = new Map(Object.entries(rows)) as ReadonlyMap<DockTab, DockPanel>;
 
 export function isDockTab(name: unknown): name is DockTab {
   return typeof name === "string" && Object.hasOwn(rows, name);
