@@ -30,6 +30,8 @@ import { removeUnfinishedFiles } from "./projects/unfinished-files.ts";
 import { RealChrome } from "./real-chrome/real-chrome.ts";
 import type { RunningParts } from "./running-parts.ts";
 import type { PageSource } from "./server/page-source.ts";
+import { phoneRoutes, screenRoutes } from "./smart-devices/device-routes.ts";
+import { SmartDevices } from "./smart-devices/smart-devices.ts";
 import { DownloadedModel } from "./speech/downloaded-model.ts";
 import { LocalVoice } from "./speech/local-voice.ts";
 import { SpeechModels } from "./speech/speech-models.ts";
@@ -117,20 +119,22 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
 
   const fleetIdentity = new FleetIdentity(data.path, vault());
   const visitors = new VisitorDesk(data.database);
+  const smartDevices = new SmartDevices({ folder: data.path, secrets: vault(), findEndpoints: () => door.endpoints() });
   const door: FleetDoor = running.add(new FleetDoor({
     page, bridge, programs, identity: fleetIdentity, version, findAddresses: doorAddresses && (() => doorAddresses),
     routes: [
       ...homeModelRoutes({ ollama, slots: gpuSlots, describe: () => ({ deviceName: fleetIdentity.get().deviceName, endpoints: door.endpoints() }) }),
       ...phoneHelperRoutes(voice),
+      ...phoneRoutes(smartDevices),
     ],
-    openRoutes: visitors.routes,
+    openRoutes: [...visitors.routes, ...screenRoutes(smartDevices)],
   }));
   const screen = running.add(new ScreenPictures({ program: builtProgram("screen-process"), findPage: () => views.lastShown() ?? chrome.activeTab }));
 
   return {
     data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, heartbeat, guard, gpuSlots, ollama, engine,
     speechModels, voice, recogniser, voiceLocator, gamePlay, sidekick, bridge, appMaps, mapFollowers,
-    wholeChanges, worktrees, hideSecrets, chromiumFlags, vault, openedVault, audit, fleetIdentity, door, screen, visitors,
+    wholeChanges, worktrees, hideSecrets, chromiumFlags, vault, openedVault, audit, fleetIdentity, door, screen, visitors, smartDevices,
     assignments: new SectionAssignments({ database: data.database, maps: appMaps, worktrees }),
     ownersWindows: new OwnersWindows(),
     botFiles: new BotFiles(botsFolder),

@@ -6,10 +6,10 @@ export function startDevices(): () => void {
   answersElsewhere.update(isPairedPhone());
   let isOver = false;
   let end = () => {};
-  const parts = Promise.all([import("./fleet/start-fleet.ts"), import("./support/support-tickets.ts"), import("./visitors/answer-visitors.ts")]);
-  void parts.then(([{ startFleet }, { sendWaitingTickets }, { answerVisitors }]) => {
+  const parts = Promise.all([import("./fleet/start-fleet.ts"), import("./support/support-tickets.ts"), import("./visitors/answer-visitors.ts"), import("./smart/start-home.ts")]);
+  void parts.then(([{ startFleet }, { sendWaitingTickets }, { answerVisitors }, { startHome }]) => {
     if (isOver) return;
-    const ends = [startFleet(), sendWaitingTickets(), answerVisitors()];
+    const ends = [startFleet(), sendWaitingTickets(), answerVisitors(), startHome()];
     end = () => ends.forEach((stop) => stop());
   });
   return () => {
