@@ -7,6 +7,7 @@ import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { PeerRequest } from "#common/operations/fleet-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { localModelHost } from "#models/local/local-model-host.ts";
 import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
@@ -37,8 +38,15 @@ export function servePeers(core: FleetCore): () => void {
     }),
     onFleetDoorChange?.(({ devices }) => endWorkOfOthers(core, new Set(devices.map(({ id }) => id)))),
   ];
-  const serve = () => void fleetServePeers({ isServing: true }).catch(() => {});
+  const chosenModel = () => localModelHost.resolveSessionResidentModel();
+  let told = "";
+  const serve = () => {
+    told = chosenModel();
+    const contextTokens = localModelHost.resolveOptimalLocalNumCtx(told);
+    void fleetServePeers({ isServing: true, ...(told && { localModel: { name: told, contextTokens } }) }).catch(() => {});
+  };
   serve();
+  stops.push(localModelHost.subscribe(() => chosenModel() !== told && serve()));
   // A host that was started anew knows of no window.
   const connection = getShellConnection()?.status;
   stops.push(connection?.subscribe(() => connection.getState() === "connected" && serve()));
