@@ -12,7 +12,7 @@ import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { z } from "zod";
 import type { FleetCore } from "../fleet-types.ts";
-import { answerQuestion, chatOfDevice, noteGone, stopPrompt, takePrompt } from "./incoming-prompts.ts";
+import { answerQuestion, chatOfDevice, noteGone, stopPrompt, stopPromptsOf, takePrompt } from "./incoming-prompts.ts";
 import { waitForEnd } from "./incoming-sessions.ts";
 import { mayGetToken } from "./peer-calls.ts";
 import { botConfigSchema } from "./remote-views.ts";
@@ -27,9 +27,14 @@ const hangUps = new Map<string, AbortController>();
 
 /** Answers what the owner's other devices ask at this studio's door. Gives back what ends that. */
 export function servePeers(core: FleetCore): () => void {
-  const { fleetServePeers, onFleetPeerRequest, onFleetPeerGone } = getShellBridge() ?? {};
+  const { fleetServePeers, onFleetPeerRequest, onFleetPeerGone, onFleetDoorChange } = getShellBridge() ?? {};
   if (!fleetServePeers) return () => {};
   const stops = [
+    onFleetDoorChange?.(({ devices }) => {
+      const isSentAway = (id: string) => !devices.some((device) => device.id === id);
+      stopPromptsOf(isSentAway);
+      core.update((state) => ({ incomingRemoteSessions: state.incomingRemoteSessions.filter(({ peerId }) => !peerId || !isSentAway(peerId)) }));
+    }),
     onFleetPeerRequest?.((request) => void answer(core, request)),
     onFleetPeerGone?.(({ requestId }) => {
       noteGone(requestId);
