@@ -24,13 +24,14 @@ async function openDevices(page: Page): Promise<void> {
   await page.getByRole("tab", { name: "Devices" }).click();
 }
 
-/** The computer shows a code, which the owner types at the other one. */
+/** The computer shows a code, which the owner types at the other one: that has found it in the network. */
 async function connect(from: Page, to: Page, { doorAddress }: Studio): Promise<void> {
   await openDevices(to);
   await to.getByRole("button", { name: "Connect a device" }).click();
   const code = await to.getByText(/^\d{3} \d{3}$/).innerText();
   await openDevices(from);
-  await from.getByRole("textbox", { name: "Address of another computer" }).fill(doorAddress);
+  await from.getByRole("button", { name: "Look for them" }).click();
+  await from.getByRole("listitem").filter({ hasText: doorAddress }).getByRole("button", { name: "Enter its code" }).click();
   await from.getByRole("textbox", { name: "Its code" }).fill(code);
   await from.getByRole("button", { name: "Connect", exact: true }).click();
 }

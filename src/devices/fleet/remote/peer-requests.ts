@@ -40,6 +40,7 @@ export function servePeers(core: FleetCore): () => void {
       noteGone(requestId);
       hangUps.get(requestId)?.abort();
     }),
+    onFleetDoorChange?.(({ devices }) => endWorkOfOthers(core, new Set(devices.map(({ id }) => id)))),
   ];
   const serve = () => void fleetServePeers({ isServing: true }).catch(() => {});
   serve();
@@ -50,6 +51,13 @@ export function servePeers(core: FleetCore): () => void {
     for (const stop of stops) stop?.();
     void fleetServePeers({ isServing: false }).catch(() => {});
   };
+}
+
+/** The owner has sent a device away: it works here no more. */
+function endWorkOfOthers(core: FleetCore, welcome: ReadonlySet<string>): void {
+  for (const session of core.getState().incomingRemoteSessions) {
+    if (session.peerId && !welcome.has(session.peerId)) void core.manager.rejectIncomingRemoteControl(session);
+  }
 }
 
 async function answer(core: FleetCore, request: PeerRequest): Promise<void> {
