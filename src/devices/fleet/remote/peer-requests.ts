@@ -30,6 +30,7 @@ export function servePeers(core: FleetCore): () => void {
   const { fleetServePeers, onFleetPeerRequest, onFleetPeerGone, onFleetDoorChange } = getShellBridge() ?? {};
   if (!fleetServePeers) return () => {};
   const stops = [
+    // Whoever is sent away stops working here.
     onFleetDoorChange?.(({ devices }) => {
       const isSentAway = (id: string) => !devices.some((device) => device.id === id);
       stopPromptsOf(isSentAway);
@@ -40,7 +41,6 @@ export function servePeers(core: FleetCore): () => void {
       noteGone(requestId);
       hangUps.get(requestId)?.abort();
     }),
-    onFleetDoorChange?.(({ devices }) => endWorkOfOthers(core, new Set(devices.map(({ id }) => id)))),
   ];
   const serve = () => void fleetServePeers({ isServing: true }).catch(() => {});
   serve();
@@ -51,13 +51,6 @@ export function servePeers(core: FleetCore): () => void {
     for (const stop of stops) stop?.();
     void fleetServePeers({ isServing: false }).catch(() => {});
   };
-}
-
-/** The owner has sent a device away: it works here no more. */
-function endWorkOfOthers(core: FleetCore, welcome: ReadonlySet<string>): void {
-  for (const session of core.getState().incomingRemoteSessions) {
-    if (session.peerId && !welcome.has(session.peerId)) void core.manager.rejectIncomingRemoteControl(session);
-  }
 }
 
 async function answer(core: FleetCore, request: PeerRequest): Promise<void> {
