@@ -13,7 +13,7 @@ import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { z } from "zod";
 import type { FleetCore } from "../fleet-types.ts";
-import { answerQuestion, chatOfDevice, noteGone, stopPrompt, takePrompt } from "./incoming-prompts.ts";
+import { answerQuestion, chatOfDevice, noteGone, stopPrompt, stopPromptsOf, takePrompt } from "./incoming-prompts.ts";
 import { waitForEnd } from "./incoming-sessions.ts";
 import { mayGetToken } from "./peer-calls.ts";
 import { botConfigSchema } from "./remote-views.ts";
@@ -31,12 +31,17 @@ export function servePeers(core: FleetCore): () => void {
   const { fleetServePeers, onFleetPeerRequest, onFleetPeerGone, onFleetDoorChange } = getShellBridge() ?? {};
   if (!fleetServePeers) return () => {};
   const stops = [
+    // Whoever is sent away stops working here.
+    onFleetDoorChange?.(({ devices }) => {
+      const isSentAway = (id: string) => !devices.some((device) => device.id === id);
+      stopPromptsOf(isSentAway);
+      core.update((state) => ({ incomingRemoteSessions: state.incomingRemoteSessions.filter(({ peerId }) => !peerId || !isSentAway(peerId)) }));
+    }),
     onFleetPeerRequest?.((request) => void answer(core, request)),
     onFleetPeerGone?.(({ requestId }) => {
       noteGone(requestId);
       hangUps.get(requestId)?.abort();
     }),
-    onFleetDoorChange?.(({ devices }) => endWorkOfOthers(core, new Set(devices.map(({ id }) => id)))),
   ];
   const chosenModel = () => localModelHost.resolveSessionResidentModel();
   let told = "";
@@ -54,13 +59,6 @@ export function servePeers(core: FleetCore): () => void {
     for (const stop of stops) stop?.();
     void fleetServePeers({ isServing: false }).catch(() => {});
   };
-}
-
-/** The owner has sent a device away: it works here no more. */
-function endWorkOfOthers(core: FleetCore, welcome: ReadonlySet<string>): void {
-  for (const session of core.getState().incomingRemoteSessions) {
-    if (session.peerId && !welcome.has(session.peerId)) void core.manager.rejectIncomingRemoteControl(session);
-  }
 }
 
 async function answer(core: FleetCore, request: PeerRequest): Promise<void> {
