@@ -1,5 +1,6 @@
 import { join } from "node:path";
 import { atlasFamily } from "./atlas/atlas-family.ts";
+import { noteServiceCalls } from "./audit/note-service-calls.ts";
 import { recoveryFamily } from "./audit/recovery-family.ts";
 import { assignmentFamily } from "./atlas/assignments/assignment-family.ts";
 import { botFamily } from "./bots/bot-family.ts";
@@ -122,7 +123,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       pageDriverFamily(views),
       realChromeFamily(chrome),
       pageFetchFamily,
-      connectorFamily(vault()),
+      noteServiceCalls(connectorFamily(vault()), projects, (event) => parts.audit.note(event)),
       crossBrowserFamily({ programs, chromiumFlags: parts.chromiumFlags }),
       xrayFamily(views, parts.analysisServer),
       // Most documents come from pages.
