@@ -66,6 +66,7 @@ export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim
     runningApp: runningAppOf(task.project?.path),
     testsOwnApp: isTesting,
     isTestRecord: isTesting && testTag.test(`${label} ${button} ${beside}`),
+    asksAboutPayroll: currentSettings.getState().fieldServiceConfig?.requireHumanPayrollGate !== false,
     holdsSending: canHoldSending(agent),
   };
 }

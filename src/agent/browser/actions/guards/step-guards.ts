@@ -13,6 +13,7 @@ import type { PressedElement } from "../read-pressed.ts";
 import { checkLease, checkPressedButton, checkSafeMode, checkTypedText } from "./element-guards.ts";
 import { isFreeByFact } from "./free-by-fact.ts";
 import { checkMoney } from "./money-guard.ts";
+import { checkPayroll } from "./payroll-guard.ts";
 import { checkPlanMode } from "./plan-mode.ts";
 import { checkSecrets } from "./secret-guard.ts";
 import { checkBotSandbox, checkFiles, checkMcpTool } from "./tool-guards.ts";
@@ -60,6 +61,8 @@ export interface StepFacts {
   testsOwnApp: boolean;
   /** The agent has entered it to test the owner's own app on this computer, and has to remove it again. */
   isTestRecord: boolean;
+  /** The owner wants to be asked about all that pays his people, however sure it is that he has asked for it. */
+  asksAboutPayroll: boolean;
   /** Whatever the page sends because of this step waits until it is judged. */
   holdsSending: boolean;
 }
@@ -80,7 +83,7 @@ export type Ruling = Refusal | { kind: "ask"; text: string } | { kind: "look" | 
 /** What is refused, nobody is asked about. */
 const refusing = [checkPlanMode, checkBotSandbox, checkAddress, checkFiles, checkMcpTool, checkTypedText, checkPressedButton];
 /** What only the owner can allow. */
-const asking = [checkMoney, checkSecrets, checkLease, checkSafeMode];
+const asking = [checkMoney, checkPayroll, checkSecrets, checkLease, checkSafeMode];
 
 /** Every rule about whether a step may run, asked before anything of it happens. The owner is asked once for all of them. */
 export function guardAgentStep(action: AgentAction, facts: StepFacts): Ruling {
