@@ -40,7 +40,7 @@ export class SettingsSecrets {
       await bridge.vaultSaveSettingsSecrets(changes);
       const isLeft = ([place, secret]: [string, string]) => changes[place] !== secret;
       this.#unsaved = Object.fromEntries(Object.entries(this.#unsaved).filter(isLeft));
-      keyValueStore.write(vaultChangeKey, createId("change"));
+      this.tellOfVaultChange();
     });
   }
 
@@ -50,6 +50,11 @@ export class SettingsSecrets {
       if (saved) this.#known = { ...saved, ...this.#unsaved };
       this.#hasArrived = true;
     });
+  }
+
+  /** The host has changed them in the vault by itself. */
+  tellOfVaultChange(): void {
+    keyValueStore.write(vaultChangeKey, createId("change"));
   }
 
   /** Tells when another window has changed them. */

@@ -103,8 +103,13 @@ export function secretsAreFetched(): Promise<void> {
   return firstFetch;
 }
 
-/** Also after a recovery kit has brought back others. */
-export async function fetchSettingsSecrets(): Promise<void> {
+/** In every window, after a recovery kit has brought back others. */
+export async function takeRestoredSecrets(): Promise<void> {
+  secrets.tellOfVaultChange();
+  await fetchSettingsSecrets();
+}
+
+async function fetchSettingsSecrets(): Promise<void> {
   await secrets.load();
   show();
 }

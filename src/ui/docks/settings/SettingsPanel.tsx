@@ -9,6 +9,7 @@ import { FieldServiceSection } from "./business/FieldServiceSection.tsx";
 import { OfficialApiCards } from "./business/OfficialApiCards.tsx";
 import { ExchangeSection } from "./exchange/ExchangeSection.tsx";
 import { LessonsSection } from "./learning/LessonsSection.tsx";
+import { SkillsSection } from "./learning/SkillsSection.tsx";
 import { LocalBrainSection } from "./local-brain/LocalBrainSection.tsx";
 import { PersonalitySection } from "./personality/PersonalitySection.tsx";
 import { PlainSettings } from "./plain/PlainSettings.tsx";
@@ -33,7 +34,7 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   local_brain: [LocalBrainSection],
   assistant: [PersonalitySection],
   voice: [SpeakingSection, BotVoiceMenu, LocalVoiceSection, ListeningSection, VoiceprintSection],
-  learning: [LessonsSection],
+  learning: [LessonsSection, SkillsSection],
   devices: [DoorSection, OtherComputersSection],
   business: [OfficialApiCards, FieldServiceSection],
   security: [RecoverySection, AuditSection],

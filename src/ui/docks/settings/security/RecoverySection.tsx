@@ -1,18 +1,29 @@
 import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { tellOfVaultChange } from "#platform/vault/credential-vault.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { withoutSecrets } from "#settings/secret-fields.ts";
-import { fetchSettingsSecrets, loadSettings } from "#settings/settings-store.ts";
+import { loadSettings, takeRestoredSecrets } from "#settings/settings-store.ts";
+import { needsProviderKey } from "../../../chat/start/needs-provider-key.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { FileButton } from "../../../kit/controls/FileButton.tsx";
 import { downloadText } from "../../../kit/download-text.ts";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
+import { answerWith, ownKeyProviders } from "../providers/provider-changes.ts";
 import { SettingsSection } from "../SettingsSection.tsx";
+import { isRecoverySettled } from "./recovery-reminder.ts";
 
 const today = () => new Date().toISOString().slice(0, 10);
+
+/** On a new computer nobody has chosen a provider yet. */
+async function answerWithRestoredKey(): Promise<void> {
+  const settings = loadSettings();
+  const restored = ownKeyProviders.find(({ id }) => settings.providers[id].apiKey);
+  if (restored && needsProviderKey(settings)) await answerWith(restored.id);
+}
 
 /** A file and a passphrase that bring back every password and key, on any computer. */
 export function RecoverySection() {
@@ -34,6 +45,7 @@ export function RecoverySection() {
     const answer = await exportRecoveryBundle({ passphrase, companyEntityId: companyEntityId() });
     if (!answer.ok || !answer.bundleJson) return setStatus(`❌ Export failed: ${answer.error ?? "Unknown error"}`);
     downloadText(`daravor-recovery-kit-${answer.keyFingerprint ?? "dek"}-${today()}.vyrarecovery.json`, answer.bundleJson, "application/json");
+    isRecoverySettled.update(() => true);
     setPassphrase("");
     setStatus(`✅ Exported encrypted Recovery Kit (DEK fp:${answer.keyFingerprint}, ${answer.includedVaultRecords ?? 0} Vault credential(s) sealed). Store your passphrase safely!`);
   }
@@ -43,7 +55,10 @@ export function RecoverySection() {
     if (!file || !importRecoveryBundle) return;
     const answer = await importRecoveryBundle({ bundleJson: await file.text(), passphrase, companyEntityId: companyEntityId() });
     if (!answer.ok) return setStatus(`❌ Restore rejected: ${answer.error ?? "Invalid passphrase"}`);
-    await fetchSettingsSecrets();
+    tellOfVaultChange();
+    await takeRestoredSecrets();
+    await answerWithRestoredKey();
+    isRecoverySettled.update(() => true);
     setPassphrase("");
     setStatus(`✅ Restored Master DEK (fp:${answer.keyFingerprint}) & re-sealed ${answer.restoredVaultRecordsCount ?? 0} Vault credential(s) on this computer!`);
   }
