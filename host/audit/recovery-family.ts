@@ -22,7 +22,7 @@ export function recoveryFamily(vault: Vault, audit: AuditChain, kitCost = usualC
         const key = await vault.getKey();
         const bundleJson = await makeRecoveryKit(content, key, passphrase, kitCost);
         const includedVaultRecords = countSecrets(content);
-        note(companyEntityId, "export_recovery_kit", `${includedVaultRecords} secrets`);
+        note(companyEntityId, "export_recovery_kit", `${includedVaultRecords} passwords and keys`);
         return { ok: true, bundleJson, keyFingerprint: fingerprintOf(key), includedVaultRecords };
       } catch (error) {
         return { ok: false, error: reasonOf(error) };
@@ -34,7 +34,7 @@ export function recoveryFamily(vault: Vault, audit: AuditChain, kitCost = usualC
         const { content, keyFingerprint } = await openRecoveryKit(bundleJson, passphrase);
         await vault.takeContent(content);
         const restoredVaultRecordsCount = countSecrets(content);
-        note(companyEntityId, "import_recovery_kit", `${restoredVaultRecordsCount} secrets`);
+        note(companyEntityId, "import_recovery_kit", `${restoredVaultRecordsCount} passwords and keys`);
         return { ok: true, keyFingerprint, restoredVaultRecordsCount };
       } catch (error) {
         return { ok: false, error: reasonOf(error) };

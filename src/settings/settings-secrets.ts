@@ -1,5 +1,6 @@
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { createId } from "#common/ids.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import type { Secrets } from "./secret-fields.ts";
@@ -16,11 +17,17 @@ export class SettingsSecrets {
   /** Not yet in the vault; "" is to be removed there. */
   #unsaved: Secrets = {};
   #hasArrived = false;
+  #trouble = "";
   #vaultTurn: Promise<unknown> = Promise.resolve();
 
   /** Whether what the vault holds is among the known ones. */
   get hasArrived(): boolean {
     return this.#hasArrived;
+  }
+
+  /** Why the vault didn't give them when it was last asked. */
+  get trouble(): string {
+    return this.#trouble;
   }
 
   get known(): Secrets {
@@ -46,7 +53,11 @@ export class SettingsSecrets {
 
   load(): Promise<Outcome> {
     return this.#inTurn("The keys in the vault could not be read. Open the studio anew.", async () => {
-      const saved = await getShellBridge()?.vaultLoadSettingsSecrets?.();
+      const saved = await getShellBridge()?.vaultLoadSettingsSecrets?.().catch((error: unknown) => {
+        this.#trouble = reasonOf(error);
+        throw error;
+      });
+      this.#trouble = "";
       if (saved) this.#known = { ...saved, ...this.#unsaved };
       this.#hasArrived = true;
     });

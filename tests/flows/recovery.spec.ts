@@ -31,7 +31,7 @@ test("a kit opens a second installation, and chats there answer with the key tha
   await (await saving).saveAs(kit);
   await expect(page.getByText(/4 Vault credential\(s\) sealed/)).toBeVisible();
   await page.getByRole("button", { name: "Show the entries" }).click();
-  await expect(page.getByRole("list", { name: "Audit log" })).toContainText("export recovery kit");
+  await expect(page.getByRole("list", { name: "Audit log" })).toContainText("Made a recovery kit with 4 passwords and keys");
   await expect(page.getByText("All 4 entries are as they were written.")).toBeVisible();
 
   const home = mkdtempSync(join(tmpdir(), "studio-second-"));
@@ -62,5 +62,26 @@ test("a kit opens a second installation, and chats there answer with the key tha
   await context.close();
   await second.end("SIGTERM");
   rmSync(home, { recursive: true, force: true });
+  rmSync(kit);
+});
+
+test("after the vault's key is lost, the kit brings back all that it has sealed", async ({ page, studio, model }) => {
+  await studio.open(page);
+  await openPrivacy(page);
+  const saving = page.waitForEvent("download");
+  await page.getByRole("button", { name: "Save a recovery kit" }).click();
+  const kit = join(tmpdir(), `${randomUUID()}.json`);
+  await (await saving).saveAs(kit);
+  await studio.restart("SIGKILL", async () => rmSync(join(studio.projectsFolder, "../vault.key")));
+  await page.reload();
+  await send(page, "Good morning");
+  await expect(messages(page).getByText("Your recovery kit brings everything back: Settings, Privacy.")).toBeVisible();
+
+  await openPrivacy(page);
+  await page.locator("input[type=file][accept='.json']").setInputFiles(kit);
+  await expect(page.getByText(/re-sealed 1 Vault credential\(s\) on this computer/)).toBeVisible();
+  model.say("Good morning, Ana.");
+  await send(page, "Good morning");
+  await expect(messages(page).getByText("Good morning, Ana.")).toBeVisible();
   rmSync(kit);
 });

@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { fieldServiceCrms, usualCrewRateUsd } from "#bots/vertical/field-service.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
@@ -18,13 +19,15 @@ export function FieldServiceSection() {
     const { enabled = true, ...others } = settings.fieldServiceConfig ?? {};
     return { ...settings, fieldServiceConfig: { enabled, ...others, ...fields } };
   });
+  /** While he types, an empty field stays empty. */
+  const [typedRate, setTypedRate] = useState<string | null>(null);
   const waitsOnPayroll = config?.requireHumanPayrollGate !== false;
   const provider = fieldServiceCrms.find(({ value }) => value === config?.crmProvider)?.value ?? "jobber";
 
   return (
     <SettingsSection
       title="🚚 6. Field-Service CRM Connectors & Mandatory Payroll Approval Gate"
-      hint="The agent works out quotes for jobsites at your crew rate, and knows where you keep them. Nothing that it sends to a payroll service or a page of payouts leaves without your approval."
+      hint={`The agent works out quotes for jobsites at your crew rate, and knows where you keep them.${waitsOnPayroll ? " Nothing that it sends to a payroll service or a page of payouts leaves without your approval." : ""}`}
       aside={waitsOnPayroll && <Pill tone="done">🔒 Payroll Approval Gate Enforced</Pill>}
     >
       <Field label="Primary Field CRM">
@@ -34,8 +37,12 @@ export function FieldServiceSection() {
         <TextInput
           type="number"
           min={0}
-          value={String(config?.defaultHourlyRateUsd ?? usualCrewRateUsd)}
-          onChange={(text) => change({ defaultHourlyRateUsd: Number(text) || usualCrewRateUsd })}
+          value={typedRate ?? String(config?.defaultHourlyRateUsd ?? usualCrewRateUsd)}
+          onChange={(text) => {
+            setTypedRate(text);
+            change({ defaultHourlyRateUsd: Math.max(0, Number(text)) || usualCrewRateUsd });
+          }}
+          onBlur={() => setTypedRate(null)}
         />
       </Field>
       <Checkbox
