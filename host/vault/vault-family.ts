@@ -21,6 +21,9 @@ import { systemKeyStore, type SystemKeyStore } from "./system-key-store.ts";
 import { vaultKey } from "./vault-key.ts";
 import { VaultStore } from "./vault-store.ts";
 
+/** A service may be asked many times in a minute, and its key is read for each. */
+const sameNewsMs = 3_600_000;
+
 interface VaultSurroundings {
   keyStore?: SystemKeyStore;
   /** Learns all that the vault opens. */
@@ -58,6 +61,8 @@ export function openVault(
   const projects = new ProjectRegistry(data.database, data.path);
   const ownKey = vaultKey({ folder: data.path, keyStore, hasSealedSecrets: () => store.hasSealedSecrets() });
   let hasLearned = false;
+  /** By entry and place. */
+  const lastTold = new Map<string, number>();
   // Pages may show what is saved before anybody asks the vault for it.
   if (store.hasSealedSecrets()) knownSecrets.learning = getKey().then(() => {}, () => {});
 
@@ -99,7 +104,10 @@ export function openVault(
       if (isElsewhere) return { ...entry, originBlocked: true };
       if (request.blindOnly || sealedSecret === null) return entry;
       const password = await openSecret(found);
-      tell("vault_use", "read_saved_secret", entry, liveWebviewUrl && `for ${siteNamed(liveWebviewUrl)}`);
+      const place = liveWebviewUrl ? `for ${siteNamed(liveWebviewUrl)}` : "";
+      const isNews = Date.now() - (lastTold.get(entry.id + place) ?? 0) > sameNewsMs;
+      if (isNews) tell("vault_use", "read_saved_secret", entry, place);
+      if (isNews) lastTold.set(entry.id + place, Date.now());
       return { ...entry, password };
     },
 
