@@ -59,7 +59,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   const knownSecrets = new KnownSecrets();
   const printedSecrets = new PrintedSecrets(knownSecrets);
   removeForgottenFiles(attachmentsFolder, data);
-  void removeUnfinishedFiles(data.path, projects.folders());
+  void removeUnfinishedFiles(data.path, botsFolder, projects.folders());
 
   const browserOptions = { downloadsFolder, extraFlags: chromiumFlags, hideSecrets: (text: string) => knownSecrets.hide(text) };
   const views = running.add(new DockedViews({ profilesFolder: folderOf("profiles"), ...browserOptions }));

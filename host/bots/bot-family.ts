@@ -15,7 +15,7 @@ import { cloneVoice } from "./clone-voice.ts";
 type Offered = Pick<
   BotOperations,
   "botMarketSave" | "botMarketLoad" | "botAssetSaveDataUrl" | "importOrCloneBotVoice" | "purgeBotLocalFiles" | "listSavedBotFaces" | "deleteSavedBotFace"
-  | "readLocalBotDb" | "writeLocalBotDb"
+  | "readLocalBotDb" | "writeLocalBotDb" | "botWorkspaceWriteUi"
 >;
 
 export function botFamily({ path, database }: Pick<DataFolder, "path" | "database">, files: BotFiles, elevenLabs = "https://api.elevenlabs.io"): () => Offered {
@@ -32,6 +32,7 @@ export function botFamily({ path, database }: Pick<DataFolder, "path" | "databas
         return { ok: false, error: `The picture could not be stored: ${reasonOf(error)}` };
       }
     },
+    botWorkspaceWriteUi: (page) => outcomeOf(async () => ({ filePath: await files.savePage(page) })),
     importOrCloneBotVoice: ({ botId, botName, fileName, dataUrl, emotionTag, cloneWithElevenLabs, elevenlabsKey }) => outcomeOf(async () => {
       const content = bytesOfDataUrl(dataUrl) ?? Buffer.alloc(0);
       const path = files.saveVoiceClip(botId, emotionTag, fileName, content);

@@ -1,15 +1,19 @@
-import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { spawnSync } from "node:child_process";
+import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { shownImageUrl } from "#common/net/bot-files.ts";
+import { importOf, prepareKilledHost } from "../../tests/world/killed-host.ts";
 import { startVoiceServices } from "../../tests/world/speech/voice-services.ts";
 import { openDatabase } from "../data/database.ts";
 import { MediaFiles } from "../media/media-files.ts";
 import { botFamily } from "./bot-family.ts";
 import { BotFiles } from "./bot-files.ts";
+
+prepareKilledHost(["host/bots/bot-files.ts"]);
 
 const { database } = openDatabase(":memory:");
 const picture = Buffer.from("a picture");
@@ -45,6 +49,14 @@ it("shows the page a stored picture until the bot's files are deleted", async ()
   expect(await operations.purgeBotLocalFiles("bot_a")).toEqual({ ok: true, deletedCount: 1, deletedFiles: [fileName] });
   expect((await show(shownImageUrl(saved.url))).status).toBe(404);
   expect(await operations.purgeBotLocalFiles("bot_a")).toMatchObject({ ok: true, deletedCount: 0 });
+});
+
+it("writes pages into the folder of their bot", async () => {
+  const page = { botId: "bot_a", workspaceId: "../shop", htmlContent: "<p>Tea" };
+  const filePath = join(folder, "bots", "bot_a", "_shop", "bot_a-workspace-app.html");
+  expect(await operations.botWorkspaceWriteUi(page)).toEqual({ ok: true, filePath });
+  expect(readFileSync(filePath, "utf8")).toBe("<p>Tea");
+  expect(await operations.purgeBotLocalFiles("bot_a")).toMatchObject({ deletedCount: 1 });
 });
 
 it("lists the portraits of all bots, and deletes one", async () => {
@@ -94,4 +106,12 @@ it("keeps a recording for players, and has ElevenLabs copy its voice where the o
   expect(await importOrCloneBotVoice({ ...clip, fileName: "voice.html" })).toMatchObject({ ok: false });
   expect(await operations.purgeBotLocalFiles("bot_a")).toMatchObject({ deletedCount: 1 });
   await services.close();
+});
+
+it.skipIf(process.platform === "win32")("keeps no half of a picture that had no room", async () => {
+  const script = `${importOf("BotFiles", "bot-files")}
+    new BotFiles(${JSON.stringify(join(folder, "bots"))}).saveImage("bot_a", "avatar", "data:image/png;base64," + "A".repeat(4_000_000))`;
+  const { status } = spawnSync("sh", ["-c", 'ulimit -f 100; exec "$0" --input-type=module -e "$1"', process.execPath, script], { stdio: "ignore" });
+  expect([status === 0, existsSync(join(folder, "bots/bot_a"))]).toEqual([false, true]);
+  expect(await operations.listSavedBotFaces()).toEqual({ ok: true, items: [] });
 });

@@ -1,11 +1,12 @@
 import { createHash } from "node:crypto";
-import { mkdirSync, readdirSync, rmSync, writeFileSync } from "node:fs";
-import { readdir, readFile, rm, stat } from "node:fs/promises";
+import { mkdirSync, readdirSync, rmSync } from "node:fs";
+import { mkdir, readdir, readFile, rm, stat } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { basename, extname, join } from "node:path";
 import { botIdPattern } from "#common/net/bot-files.ts";
-import type { SavedBotFace } from "#common/operations/bot-operations.ts";
+import type { BotOperations, SavedBotFace } from "#common/operations/bot-operations.ts";
 import { safeFileName } from "../browser/safe-file-name.ts";
+import { writeFileAtomically } from "../data/atomic-file.ts";
 import { mediaTypeOfFile } from "../media/media-types.ts";
 
 const imageTypes: Record<string, string> = { png: "image/png", jpeg: "image/jpeg", webp: "image/webp", gif: "image/gif" };
@@ -14,7 +15,9 @@ const imageFile = /^([^/]+)\/([\w-]+\.(\w+))$/;
 /** Whole portraits; the others are expressions of theirs. */
 const portraitFile = /^(?:avatar|neutral)-[\w-]+\.(?:png|jpeg|webp|gif)$/;
 
-/** A folder for each bot, with its pictures and recordings. */
+type BotPage = Parameters<BotOperations["botWorkspaceWriteUi"]>[0];
+
+/** A folder for each bot, with its pictures, recordings and pages. */
 export class BotFiles {
   readonly #folder: string;
 
@@ -42,7 +45,16 @@ export class BotFiles {
     const folder = join(this.#folder, botId);
     const path = join(folder, `${safeFileName(slot).replace(/[^\w-]/g, "_")}-${digest}${ending}`);
     mkdirSync(folder, { recursive: true });
-    writeFileSync(path, content);
+    writeFileAtomically(path, content);
+    return path;
+  }
+
+  /** Answers the file's path. */
+  async savePage({ botId, workspaceId, htmlContent, fileNameOverride }: BotPage): Promise<string> {
+    const folder = join(this.#folder, botId, safeFileName(workspaceId));
+    const path = join(folder, fileNameOverride ?? `${botId}-workspace-app.html`);
+    await mkdir(folder, { recursive: true });
+    writeFileAtomically(path, htmlContent);
     return path;
   }
 

@@ -10,11 +10,14 @@ import { soon } from "./soon.ts";
 export interface PageWithWorkers {
   /** Whether a step there is being judged. It goes before pages that are only kept for what they could send. */
   isJudged(): boolean;
+  /** Nobody has done anything there yet. */
+  isLoading(): boolean;
   isOfSite(origin: string): boolean;
   /** `isPassedOn`: a page has asked for it, and not the worker itself. */
   receive(paused: PausedRequest, gate: RequestGate, isPassedOn: boolean): void;
   /** Also while nobody keeps the worker. */
   receiveMessage(message: SentMessage, gate: SocketGate): void;
+  receiveOpening(url: string, gate: SocketGate): void;
   reload(): void;
 }
 
@@ -83,6 +86,10 @@ export class SiteWorkers {
     await Promise.all([...this.#running.values()].map((worker) => this.#close(worker)));
   }
 
+  /**
+   * The service workers stay followed, though the browser then never ends them: of one that nobody follows any more, it loses what pages ask, and
+   * their shared workers never start.
+   */
   release(page: PageWithWorkers): void {
     if (!this.#keepers.delete(page) || this.#keepers.size > 0) return;
     for (const { session, gate, socketGate } of this.#running.values()) {
@@ -90,8 +97,6 @@ export class SiteWorkers {
       socketGate.open();
       block(session, []);
     }
-    // The browser may be closing.
-    this.#letRest().catch(() => {});
   }
 
   readonly #receive = async (paused: PausedRequest, gate: RequestGate) => {
@@ -109,11 +114,13 @@ export class SiteWorkers {
 
   async #close(worker: SiteWorker): Promise<void> {
     const { session, url, gate, socketGate } = worker;
-    const isKept = worker.isReady && this.#keeperOf(worker) !== undefined;
+    const keeper = this.#keeperOf(worker);
+    const isKept = worker.isReady && keeper !== undefined;
+    const closeSockets = () => (keeper?.isJudged() && !keeper.isLoading() ? socketGate.shutToNew() : socketGate.close());
     // One that a page has written itself begins so fast that its gate may come too late.
     if (isKept && !url.startsWith("http")) block(session, ["*"]);
     // A worker may end at any time.
-    await Promise.all([gate.close(this.#receive).catch(() => {}), isKept && socketGate.close()]);
+    await Promise.all([gate.close(this.#receive).catch(() => {}), isKept && closeSockets()]);
   }
 
   #receiveMessage(worker: SiteWorker, message: SentMessage): void {
@@ -165,7 +172,10 @@ export class SiteWorkers {
     };
     this.#running.set(sessionId, worker);
     worker.sockets.hear(session);
-    worker.socketGate.hear(session, (message) => this.#receiveMessage(worker, message));
+    worker.socketGate.hear(session, {
+      receiveMessage: (message) => this.#receiveMessage(worker, message),
+      receiveOpening: (url) => this.#keeperOf(worker)?.receiveOpening(url, worker.socketGate),
+    });
     if (this.#keepers.size > 0) void this.#close(worker);
     void this.#begin(worker);
   }
@@ -176,15 +186,6 @@ export class SiteWorkers {
     worker.isReady = true;
     if (this.#keepers.size > 0) await this.#close(worker);
     session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
-  }
-
-  /** As long as somebody follows a service worker, the browser never ends it. */
-  async #letRest(): Promise<void> {
-    const browser = await this.#following;
-    await browser?.send("Target.setAutoAttach", following("shared_worker"));
-    for (const [sessionId, { type }] of this.#running) {
-      if (type === "service_worker" && this.#keepers.size === 0) await browser?.send("Target.detachFromTarget", { sessionId });
-    }
   }
 }
 

@@ -6,10 +6,21 @@ export interface SentMessage {
   body: string;
 }
 
+/** Who decides about what wants to leave while the gate is closed. */
+export interface SocketKeeper {
+  receiveMessage(message: SentMessage): void;
+  /** A new socket was kept out: `letIn` allows the page to try again, as most do by themselves. */
+  receiveOpening(url: string): void;
+}
+
 const everySocket = "ws{s}?://*:*/*";
 /** Bytes in a second: nothing gets out. */
 const standstill = 0.001;
 const longestUnreadable = 200;
+
+const mostPlaces = 100;
+/** Where pages have opened sockets before anybody kept them from it: many break off, and are opened anew. */
+const openedPlaces = new Set<string>();
 
 /** What a page sends through its sockets can't be stopped, but the browser can be so slow that it waits. */
 export class SocketGate {
@@ -17,6 +28,10 @@ export class SocketGate {
   readonly #sessions = new Set<DevToolsSession>();
   readonly #addresses = new Map<string, string>();
   #isClosed = false;
+  /** New sockets are kept out, as their address alone can say something. */
+  #isShutToNew = false;
+  /** Where they have been allowed meanwhile. */
+  readonly #allowedPlaces = new Set<string>();
   #isOldBrowser = false;
   /** Nobody could judge its messages one by one. */
   #isUnreadable = false;
@@ -39,35 +54,60 @@ export class SocketGate {
   }
 
   /** To be called for the page, its frames and its workers. */
-  hear(session: DevToolsSession, onMessage: (message: SentMessage) => void): void {
+  hear(session: DevToolsSession, keeper: SocketKeeper): void {
     this.#sessions.add(session);
-    session.on("Network.webSocketCreated", ({ requestId, url }) => void this.#addresses.set(requestId, url));
+    session.on("Network.webSocketCreated", ({ requestId, url }) => {
+      this.#addresses.set(requestId, url);
+      const place = placeOf(url);
+      if (!this.#isShutToNew) notePlace(place);
+      else if (!openedPlaces.has(place) && !this.#allowedPlaces.has(place)) keeper.receiveOpening(url);
+    });
     session.on("Network.webSocketClosed", ({ requestId }) => void this.#addresses.delete(requestId));
     session.on("Network.webSocketFrameSent", ({ requestId, response: { opcode, payloadData: text } }) => {
       if (opcode !== 1 && opcode !== 2) return;
       this.#isUnreadable ||= opcode === 2;
       if (this.#isClosed) this.#undecided++;
       const body = opcode === 1 ? text : `(${text.length} signs that can't be read) ${text.slice(0, longestUnreadable)}`;
-      onMessage({ method: "SEND", url: this.#addresses.get(requestId) ?? "", body });
+      keeper.receiveMessage({ method: "SEND", url: this.#addresses.get(requestId) ?? "", body });
     });
     session.on("Page.frameNavigated", ({ frame }) => {
       if (!frame.parentId) this.#beginPage();
     });
-    if (this.#isClosed) void this.#limit(true);
+    if (this.#isClosed) void this.#limit([session]);
   }
 
   async close(): Promise<void> {
     if (this.#isClosed || !this.canClose) return;
     this.#isClosed = true;
-    await this.#limit(true);
+    await this.#limit();
+  }
+
+  /** Closes it to new sockets, too. */
+  async shutToNew(): Promise<void> {
+    if (!this.canClose) return;
+    [this.#isClosed, this.#isShutToNew] = [true, true];
+    this.#allowedPlaces.clear();
+    await this.#limitSoon();
+  }
+
+  /** To be called before another page begins: what it opens while it loads is free. */
+  async openToNew(): Promise<void> {
+    if (!this.#isShutToNew) return;
+    this.#isShutToNew = false;
+    await this.#limitSoon();
+  }
+
+  async letIn(url: string): Promise<void> {
+    this.#allowedPlaces.add(placeOf(url));
+    if (this.#isShutToNew) await this.#limitSoon();
   }
 
   open(): void {
     if (!this.#isClosed) return;
-    this.#isClosed = false;
+    [this.#isClosed, this.#isShutToNew] = [false, false];
     // What nobody has allowed must not leave now.
     if (this.#undecided > 0) this.#refuse();
-    if (!this.#isStuck) void this.#limit(false);
+    if (!this.#isStuck) void this.#limit();
   }
 
   /** To be called for each message that was sent while it is closed. All that waits leaves together. */
@@ -76,7 +116,7 @@ export class SocketGate {
     this.#undecided = Math.max(0, this.#undecided - 1);
     if (!isAllowed) this.#refuse();
     // One right after the other: what has waited leaves, and nothing else.
-    if (this.#undecided === 0 && !this.#isStuck) await Promise.all([this.#limit(false), this.#limit(true)]);
+    if (this.#undecided === 0 && !this.#isStuck) await Promise.all([this.#limit(this.#sessions, false), this.#limit()]);
   }
 
   #refuse(): void {
@@ -86,20 +126,40 @@ export class SocketGate {
   }
 
   #beginPage(): void {
-    if (this.#isStuck && !this.#isClosed) void this.#limit(false);
+    const wasStuck = this.#isStuck;
     this.#undecided = 0;
     this.#isStuck = false;
+    if (wasStuck && !this.#isClosed) void this.#limit();
     this.#isUnreadable = false;
   }
 
-  async #limit(isLimited: boolean): Promise<void> {
-    const conditions = { urlPattern: everySocket, latency: 0, downloadThroughput: -1, uploadThroughput: standstill };
-    const limits = { offline: false, matchedNetworkConditions: isLimited ? [conditions] : [] };
-    await Promise.all([...this.#sessions].map(async (session) => {
-      const problem = await session.send("Network.emulateNetworkConditionsByRule", limits).then(() => "", String);
+  /** With each change of its limits, the browser lets go what waits. Once that is decided about, they are told anew. */
+  async #limitSoon(): Promise<void> {
+    if (this.#undecided === 0 && !this.#isStuck) await this.#limit();
+  }
+
+  async #limit(sessions: Iterable<DevToolsSession> = this.#sessions, isLimited = this.#isClosed): Promise<void> {
+    const conditions = { latency: 0, downloadThroughput: -1, uploadThroughput: standstill };
+    const free = this.#isShutToNew ? [...openedPlaces, ...this.#allowedPlaces].map((place) => ({ urlPattern: place, ...conditions })) : [];
+    const matchedNetworkConditions = isLimited ? [...free, { urlPattern: everySocket, ...conditions, offline: this.#isShutToNew }] : [];
+    await Promise.all([...sessions].map(async (session) => {
+      const problem = await session.send("Network.emulateNetworkConditionsByRule", { matchedNetworkConditions }).then(() => "", String);
       // A frame or a worker may be gone.
       if (problem.includes("wasn't found")) [this.#isOldBrowser, this.#isClosed] = [true, false];
       else if (problem) this.#sessions.delete(session);
     }));
   }
+}
+
+/** As a pattern: without what may differ each time, nor signs that mean something in a pattern. */
+function placeOf(url: string): string {
+  const { origin = "", pathname = "" } = URL.parse(url) ?? {};
+  return origin + pathname.replace(/[^\w\-.~%/]+/g, "*");
+}
+
+function notePlace(place: string): void {
+  openedPlaces.delete(place);
+  openedPlaces.add(place);
+  const [oldest = ""] = openedPlaces.size > mostPlaces ? openedPlaces : [];
+  openedPlaces.delete(oldest);
 }

@@ -10,13 +10,14 @@ import { GamePlay } from "./game-play.ts";
 const program = `
   const { appendFileSync, readFileSync } = require("node:fs");
   const { join } = require("node:path");
-  const isInFront = () => readFileSync(join(__dirname, "front"), "utf8") === "game";
+  // Once the game is closed, another program's window can get its number.
+  const isInFront = ({ processId }) => processId === 42 && readFileSync(join(__dirname, "front"), "utf8") === "game";
   const answers = {
-    list: () => [{ id: 7, title: "Arena" }],
+    list: () => [{ id: 7, processId: 42, title: "Arena" }],
     look: () => ({ sourceName: "Arena" }),
     isInFront,
-    press({ key, character }) {
-      if (!isInFront()) return "behind";
+    press({ key, character, ...window }) {
+      if (!isInFront(window)) return "behind";
       appendFileSync(join(__dirname, "pressed"), key ?? character);
       return "pressed";
     },

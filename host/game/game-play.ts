@@ -2,7 +2,7 @@ import { setTimeout as wait } from "node:timers/promises";
 import type { GameOperations, GamePicture, GameWindow } from "#common/operations/game-operations.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
 import { ModelProcess } from "../speech/model-process.ts";
-import type { GameAnswer, GameRequest } from "./game-process.ts";
+import type { GameAnswer, GameRequest, PlayedWindow } from "./game-process.ts";
 
 type Play = Parameters<GameOperations["gameStartPlay"]>[0];
 type Input = Parameters<GameOperations["gameSendInput"]>[0];
@@ -10,6 +10,7 @@ type Input = Parameters<GameOperations["gameSendInput"]>[0];
 /** What the owner has allowed, until he or the silence of the page ends it. */
 interface Session extends Play {
   page: PageWindow;
+  played: PlayedWindow;
   hasBeenInFront: boolean;
   /** A text in the game's chat and the keys of a fight come one after the other. */
   lastInput: Promise<unknown>;
@@ -34,25 +35,26 @@ export class GamePlay {
     this.#process = new ModelProcess({ program, purpose: "games", idleMs });
   }
 
-  async listWindows(): Promise<GameWindow[]> {
-    return (await this.#process.ask({ do: "list" })) as GameWindow[];
+  async listWindows(): Promise<(GameWindow & Pick<PlayedWindow, "processId">)[]> {
+    return (await this.#process.ask({ do: "list" })) as Awaited<ReturnType<GamePlay["listWindows"]>>;
   }
 
   async start(page: PageWindow, play: Play): Promise<object> {
     this.stop();
     const stops = this.#stops;
-    const windows = await this.listWindows();
-    if (!windows.some(({ id }) => id === play.windowId)) throw new Error("The game's window is closed.");
+    const { windowId } = play;
+    const window = (await this.listWindows()).find(({ id }) => id === windowId);
+    if (!window) throw new Error("The game's window is closed.");
     if (this.#stops !== stops) throw new Error("The play has ended.");
     const forgetPage = page.onClosed(() => this.#session?.page === page && this.stop());
-    this.#session = { ...play, page, hasBeenInFront: false, lastInput: Promise.resolve(), forgetPage };
+    this.#session = { ...play, page, played: { windowId, processId: window.processId }, hasBeenInFront: false, lastInput: Promise.resolve(), forgetPage };
     this.#hear();
     return {};
   }
 
   async look(page: PageWindow): Promise<GamePicture> {
     const session = this.#sessionOf(page);
-    return (await this.#ask(session, { do: "look", windowId: session.windowId })) as GamePicture;
+    return (await this.#ask(session, { do: "look", ...session.played })) as GamePicture;
   }
 
   /** Answers whether the game was in front to get the keys. */
@@ -95,7 +97,7 @@ export class GamePlay {
 
   async #write(session: Session, text: string): Promise<void> {
     const latest = Date.now() + longestWayBackMs;
-    while (!(await this.#ask(session, { do: "isInFront", windowId: session.windowId }))) {
+    while (!(await this.#ask(session, { do: "isInFront", ...session.played }))) {
       if (Date.now() > latest) throw new Error("The game didn't come to the front, so nothing was written.");
       await wait(300);
     }
@@ -105,7 +107,7 @@ export class GamePlay {
   }
 
   async #press(session: Session, what: { key: string } | { character: string }): Promise<boolean> {
-    return (await this.#ask(session, { do: "press", windowId: session.windowId, ...what })) === "pressed";
+    return (await this.#ask(session, { do: "press", ...session.played, ...what })) === "pressed";
   }
 
   #ask(session: Session, request: GameRequest): Promise<GameAnswer> {

@@ -4,14 +4,20 @@ import type { GamePicture, GameWindow } from "#common/operations/game-operations
 import { answerHost } from "../speech/answer-host.ts";
 import { findBossBar, findHazard, type Bar } from "./read-picture.ts";
 
+/** Another program's window can get the number of one that is closed. */
+export interface PlayedWindow {
+  windowId: number;
+  processId: number;
+}
+
 /** What the host asks of the program that sees the screen and presses keys. */
 export type GameRequest =
   | { do: "list" }
-  | { do: "look" | "isInFront"; windowId: number }
+  | ({ do: "look" | "isInFront" } & PlayedWindow)
   | KeyRequest;
 /** A "key" is held as a hand would hold it, a "character" is part of a text. */
-export type KeyRequest = { do: "press"; windowId: number } & ({ key: string } | { character: string });
-export type GameAnswer = GameWindow[] | GamePicture | "pressed" | "behind" | boolean;
+export type KeyRequest = { do: "press" } & PlayedWindow & ({ key: string } | { character: string });
+export type GameAnswer = (GameWindow & Pick<PlayedWindow, "processId">)[] | GamePicture | "pressed" | "behind" | boolean;
 
 /** Games look at the keyboard once a picture. */
 const holdMs = 45;
@@ -20,8 +26,8 @@ const needsShift = process.platform === "linux" ? /[!@#$%^&*()_+{}|:"<>?~]/ : nu
 let bar: { windowId: number; seen: Bar | null } = { windowId: 0, seen: null };
 
 answerHost(async (request: GameRequest): Promise<GameAnswer> => {
-  if (request.do === "list") return ownersWindows().map((window) => ({ id: window.id(), title: window.title() }));
-  const window = ownersWindows().find((candidate) => candidate.id() === request.windowId);
+  if (request.do === "list") return ownersWindows().map((window) => ({ id: window.id(), processId: window.pid(), title: window.title() }));
+  const window = ownersWindows().find((candidate) => candidate.id() === request.windowId && candidate.pid() === request.processId);
   if (!window) throw new Error("The game's window is closed.");
   if (request.do === "press") return press(window, request);
   return request.do === "look" ? look(window) : window.isFocused();

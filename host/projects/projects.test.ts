@@ -32,12 +32,12 @@ async function createProject(input: Parameters<typeof projects.projectsCreate>[0
 
 test("what a kill has left in the middle of a write goes away, and nothing else", async () => {
   const { project } = await createProject({ name: "shop" });
-  const unfinished = [join(path, `.vault.key.${randomUUID()}`), join(project.path, "src", `.a.ts.${randomUUID()}`)];
+  const unfinished = [join(path, `.vault.key.${randomUUID()}`), join(path, "bots", "tea", `.avatar.png.${randomUUID()}`), join(project.path, "src", `.a.ts.${randomUUID()}`)];
   const own = [join(project.path, "src", randomUUID()), join(project.path, ".env")];
-  mkdirSync(join(project.path, "src"));
+  for (const folder of [join(project.path, "src"), join(path, "bots", "tea")]) mkdirSync(folder, { recursive: true });
   for (const file of [...unfinished, ...own]) writeFileSync(file, "x");
-  await removeUnfinishedFiles(path, [project.path]);
-  expect([...unfinished, ...own].map((file) => existsSync(file))).toEqual([false, false, true, true]);
+  await removeUnfinishedFiles(path, join(path, "bots"), [project.path]);
+  expect([...unfinished, ...own].map((file) => existsSync(file))).toEqual([false, false, false, true, true]);
 });
 
 test("a new project gets a folder of its own with its plan files, and becomes active unless it is a draft", async () => {

@@ -8,8 +8,9 @@ import { unfinishedFile } from "../data/atomic-file.ts";
 const longestWriteMs = 1000;
 
 /** Removes what a killed host has left in the middle of its writes. */
-export async function removeUnfinishedFiles(dataFolder: string, projectFolders: readonly string[]): Promise<void> {
+export async function removeUnfinishedFiles(dataFolder: string, botsFolder: string, projectFolders: readonly string[]): Promise<void> {
   const found = (await readdir(dataFolder).catch(() => [])).map((name) => join(dataFolder, name));
+  for (const name of await readdir(botsFolder, { recursive: true }).catch(() => [])) found.push(join(botsFolder, name));
   for (const folder of projectFolders) found.push(...(await listRepoFiles(folder)).map((path) => join(folder, path)));
   const unfinished = found.filter((path) => unfinishedFile.test(basename(path)));
   if (unfinished.length > 0) await pause(longestWriteMs, undefined, { ref: false });

@@ -78,7 +78,9 @@ test("another server of this machine, which gets the cookie too, can do nothing 
   for (const wrong of ["", "x", cookie.split("=")[1] ?? ""]) {
     await expect(openSocket({ origin, headers: { cookie } }, wrong), wrong).rejects.toThrow("403");
     expect(await echo({ "x-daravor-pass": wrong }), wrong).toMatchObject({ status: 403 });
+    expect(await ask(`${origin}/pass`, { headers: { cookie, "x-daravor-pass": wrong } }), wrong).toMatchObject({ status: 403 });
   }
+  expect(await ask(`${origin}/pass`, { headers: { cookie, "x-daravor-pass": pass } })).toMatchObject({ status: 204 });
   expect(await echo({ "x-daravor-pass": pass })).toMatchObject({ status: 200, body: "echo" });
   expect(await ask(`${origin}/locked`, { headers: { cookie } })).toMatchObject({ status: 403, body: expect.stringContaining("The terminal in which") });
 
@@ -109,6 +111,8 @@ test("another name of this machine leads to the one address that the browser sto
 test("a link on another page, for which the browser keeps the cookie back, still opens the studio", async () => {
   const answer = await ask(`${origin}/?prompt=x`, { headers: { "sec-fetch-site": "cross-site", "sec-fetch-dest": "document" } });
   expect(answer.body).toContain('http-equiv="refresh" content="0; url=/"');
+  // The other page keeps no hold of the window that it has opened.
+  expect(answer.headers).toMatchObject({ "cross-origin-opener-policy": "same-origin-allow-popups" });
 });
 
 test("files of the page are served, and nothing beside them", async () => {

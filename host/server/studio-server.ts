@@ -2,7 +2,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo, Socket } from "node:net";
 import type { Duplex } from "node:stream";
 import { protectStudioPort } from "#common/guards/navigation-blocklist.ts";
-import { hostPassHeader, hostPassMark, lockedPath } from "#common/operations/host-socket.ts";
+import { hostPassHeader, hostPassMark, lockedPath, passPath } from "#common/operations/host-socket.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { Access } from "./access.ts";
 import { contentPolicy } from "./content-policy.ts";
@@ -86,6 +86,8 @@ export class StudioServer {
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     response.setHeader("server", serverName);
     response.setHeader("x-content-type-options", "nosniff");
+    // A page that opens the studio could otherwise put a copy of its own into that window later.
+    response.setHeader("cross-origin-opener-policy", "same-origin-allow-popups");
     response.setHeader("content-security-policy", contentPolicy(this.#options.page.scriptPolicy));
     try {
       await this.#route(request, response);
@@ -116,8 +118,9 @@ export class StudioServer {
       return redirect(response, url);
     }
     if (!this.#access.isAdmitted(request) || url.pathname === lockedPath) return refuse(request, response);
-    const route = this.#options.routes.find(({ method, path }) => method === request.method && path === url.pathname);
     const pass = String(request.headers[hostPassHeader]);
+    if (url.pathname === passPath) return void response.writeHead(this.#access.mayAct(request, pass) ? 204 : 403).end();
+    const route = this.#options.routes.find(({ method, path }) => method === request.method && path === url.pathname);
     if (route?.needsPass && !this.#access.mayAct(request, pass)) return void response.writeHead(403).end("Open the studio anew.");
     if (route) await route.handle(request, response);
     else await this.#options.page.serve(url.pathname, request, response);

@@ -1,14 +1,16 @@
 import "./start-web-app.ts";
 import { Unplug } from "lucide-react";
-import { StrictMode } from "react";
+import { StrictMode, Suspense, type ReactNode } from "react";
 import { createRoot } from "react-dom/client";
 import { hostPass } from "#platform/shell/host-pass.ts";
 import { connectShell } from "#platform/shell/shell-bridge.ts";
 import { copyStoreWithHost } from "#platform/storage/copy-with-host.ts";
 import { isPanelWindow } from "#platform/windows/main-window.ts";
 import { whenIdle } from "#platform/windows/when-idle.ts";
+import { isPopoutCompanionWindow } from "#platform/windows/companion-window.ts";
 import { KitRoot } from "#ui/kit/KitRoot.tsx";
 import { EmptyState } from "#ui/kit/layout/EmptyState.tsx";
+import { lazyPart } from "#ui/kit/lazy-part.ts";
 import "#ui/kit/theme.css";
 import { AppRoot } from "./AppRoot.tsx";
 import { PopoutPanelHost } from "./screens/PopoutPanelHost.tsx";
@@ -16,6 +18,8 @@ import { RootErrorBoundary } from "./screens/RootErrorBoundary.tsx";
 import { runServices } from "./run-services.ts";
 import { services } from "./start-services.ts";
 import { wirePorts } from "./wire-ports.ts";
+
+const CompanionWindow = lazyPart(() => import("./screens/CompanionWindow.tsx").then((module) => module.CompanionWindow));
 
 const element = document.getElementById("root");
 if (!element) throw new Error("The page has no root element.");
@@ -41,11 +45,17 @@ root.render(
   <StrictMode>
     <KitRoot>
       <RootErrorBoundary>
-        {isPanelWindow() ? <PopoutPanelHost panel={new URLSearchParams(location.search).get("popout") ?? ""} /> : <AppRoot />}
+        <Suspense>{whatThisWindowShows()}</Suspense>
       </RootErrorBoundary>
     </KitRoot>
   </StrictMode>,
 );
+
+function whatThisWindowShows(): ReactNode {
+  if (isPopoutCompanionWindow()) return <CompanionWindow />;
+  return isPanelWindow() ? <PopoutPanelHost panel={new URLSearchParams(location.search).get("popout") ?? ""} /> : <AppRoot />;
+}
+
 // What the first prompt and the first step are made of: the host has these files, and may be gone for a moment later.
 if (!isPanelWindow()) {
   whenIdle(() => void Promise.allSettled([

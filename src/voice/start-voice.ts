@@ -1,3 +1,4 @@
+import { isPopoutCompanionWindow } from "#platform/windows/companion-window.ts";
 import { whenIdle } from "#platform/windows/when-idle.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
@@ -35,6 +36,7 @@ function takeMode(settings: AppSettings): void {
 
 /** The first reply would wait for the model, which takes seconds to load. */
 async function prepareLocalVoice(): Promise<void> {
+  if (isPopoutCompanionWindow()) return;
   const { completeBotVoiceEngine } = await import("./voice-parts.ts");
   completeBotVoiceEngine();
   await botVoiceEngine.assessHardwareCapability();

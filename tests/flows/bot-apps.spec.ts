@@ -1,5 +1,8 @@
 import type { Page } from "@playwright/test";
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
 import { messages, send, waitForReply } from "./chat-screen.ts";
+import { openProject } from "./open-project.ts";
 import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
 
 const priceList = `<table class="table"><tbody id="list"></tbody></table><button class="btn" onclick="sendToBot('Order more tea')">Order</button><script>
@@ -72,4 +75,22 @@ test("a bot makes a price list, its owner changes a price, and it outlasts a cra
   await waitForReply(page, "There are three clients.");
   expect(lastRequest(model)).toContain("Opened vyra-app://");
   await expect(page.getByRole("list", { name: "Tabs" }).getByRole("button", { name: "Price list", exact: true })).toBeVisible();
+});
+
+test("what an app held before there was a project is a click away in one, also after a crash right at the change", async ({ page, studio, model }) => {
+  await studio.open(page);
+  model.say(replyWith({ tool: "open_bot_workspace_ui", customTitle: "Price list", customHtmlBody: priceList })).say("There it is.");
+  await send(page, "Make a price list that I can edit");
+  await waitForReply(page, "There it is.");
+  await setPrice(page, "12");
+  await studio.restart("SIGKILL");
+  await page.reload();
+
+  const shop = join(studio.projectsFolder, "shop");
+  mkdirSync(shop, { recursive: true });
+  await openProject(page, shop);
+  const dock = page.getByRole("button", { name: "Open the dock" });
+  if (await dock.isVisible()) await dock.click();
+  await page.getByRole("button", { name: "Show it" }).click();
+  await expect(app(page).last().getByRole("textbox", { name: "Oolong" })).toHaveValue("12");
 });

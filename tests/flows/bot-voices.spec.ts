@@ -29,6 +29,18 @@ test("a bot gets a voice from its recording and one from its description, and ke
   await expect.poll(heard).toEqual([0.5]);
   await expect.poll(voices).toEqual({ [names[0] ?? ""]: expect.objectContaining({ referenceAudioUrl: expect.stringContaining("botvoice_default") }) });
 
+  // A voice from the menu is no new form of the one that the bot was described with.
+  await page.getByRole("textbox", { name: "Describe the voice" }).fill("A sneaky old goblin");
+  await page.getByRole("button", { name: "Make this voice" }).click();
+  const voiceMenu = page.getByRole("dialog").getByRole("button", { name: "A sneaky old goblin" });
+  await voiceMenu.click();
+  await page.getByRole("menuitemcheckbox", { name: "Charon (Male)" }).click();
+  await expect(page.getByText("Active Voice: Charon")).toBeVisible();
+  await page.getByRole("dialog").getByRole("button", { name: "Charon", exact: true }).click();
+  await page.getByRole("menuitemcheckbox", { name: "A sneaky old goblin" }).click();
+  await expect(voiceMenu).toBeVisible();
+  expect((await voices())[names[0] ?? ""]).toMatchObject({ geminiVoiceName: "Gacrux", accent: "sneaky_goblin" });
+
   await page.keyboard.press("Escape");
   await second?.click();
   model.say(replyWith({ tool: "create_bot_voice", description: "A gruff old dwarf" })).say("Done.");

@@ -1,5 +1,8 @@
+import type { Page } from "@playwright/test";
 import { composer, messages, send } from "./chat-screen.ts";
 import { expect, test } from "./studio-with-model.ts";
+
+const tabs = (page: Page) => page.getByRole("complementary", { name: "Dock" }).getByRole("list", { name: "Tabs" });
 
 test("a bot works in a window of its own, in its own chat, and the studio stays as it was", async ({ page, context, studio, model }) => {
   model.say("Here is your plan.").say("The tea is fresh.");
@@ -7,12 +10,18 @@ test("a bot works in a window of its own, in its own chat, and the studio stays 
   await send(page, "Plan my day");
   await expect(messages(page).getByText("Here is your plan.")).toBeVisible();
 
+  await page.getByRole("button", { name: "Open the dock" }).click();
+  await page.getByRole("textbox", { name: "Address or search" }).fill("http://shop.test/");
+  await page.keyboard.press("Enter");
+  await expect(tabs(page)).toContainText("Shop");
+
   const opens = context.waitForEvent("page");
   await composer(page).fill("Pop out Vyra Bot");
   await page.keyboard.press("Enter");
   const botWindow = await opens;
   await expect(composer(botWindow)).toBeVisible();
   await expect(botWindow.getByText("Here is your plan.")).toBeHidden();
+  await expect(tabs(botWindow)).toHaveText("New tab");
 
   await send(botWindow, "How is the tea?");
   await expect(messages(botWindow).getByText("The tea is fresh.")).toBeVisible();

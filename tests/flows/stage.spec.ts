@@ -27,9 +27,21 @@ test("the assistant's nebula stands still without a graphics card, and gathers w
   await page.waitForTimeout(1000);
   expect(await lights()).toEqual(cloud);
 
+  const popup = page.waitForEvent("popup");
+  await page.getByRole("button", { name: "Stage", exact: true }).click();
+  await page.getByRole("menuitem", { name: "Show the face in a window of its own" }).click();
+  const face = (await popup).locator("canvas");
+  await expect.poll(() => face.evaluate((canvas: HTMLCanvasElement) => canvas.toDataURL().length)).toBeGreaterThan(20_000);
+  await face.evaluate((canvas: HTMLCanvasElement) => {
+    const seen = new Set<string>();
+    setInterval(() => (canvas.title = `${seen.add(canvas.toDataURL()).size} expressions`), 50);
+  });
+
   model.say("The build is green. It took four minutes. ".repeat(15));
   await send(page, "How is the build?");
   await expect.poll(async () => (await lights()).outside / cloud.outside).toBeLessThan(0.6);
+  // Without a word it only blinks.
+  await expect(face).toHaveAttribute("title", /^[3-6] /);
   await services.close();
 });
 

@@ -24,6 +24,7 @@ export class PageExits {
     this.#judge = judge;
     this.#siteWorkers = siteWorkers;
     this.#sockets = new SocketGate(() => requests.reload());
+    requests.onNextPage(() => void this.#sockets.openToNew());
   }
 
   get gates(): ReadonlyMap<RequestGate, PageRequests> {
@@ -42,7 +43,10 @@ export class PageExits {
 
   /** To be called for the page, its frames and its workers. `findJudge`: the page may be held with another one. */
   hearSockets(session: DevToolsSession, findJudge: () => SendingJudge): void {
-    this.#sockets.hear(session, (message) => findJudge().judgeMessage(message, this.#requests, this.#sockets));
+    this.#sockets.hear(session, {
+      receiveMessage: (message) => findJudge().judgeMessage(message, this.#requests, this.#sockets),
+      receiveOpening: (url) => findJudge().judgeOpening(url, this.#requests, this.#sockets),
+    });
   }
 
   /** To be called for the page and its frames. */
@@ -84,6 +88,11 @@ export class PageExits {
     return this.#sockets.close();
   }
 
+  /** While it is pressed, the page opens no new ones unseen. */
+  shutToNewSockets(): Promise<void> {
+    return this.#sockets.shutToNew();
+  }
+
   open(): void {
     this.#sockets.open();
     for (const gate of this.#gates.keys()) this.#openGate(gate);
@@ -106,10 +115,12 @@ export class PageExits {
 
   readonly #asKeeper: PageWithWorkers = {
     isJudged: () => this.#judge.hasPress,
+    isLoading: () => this.#requests.areOfLoadingPage,
     isOfSite: (origin) => [...this.#gates.values()].some((requests) => requests.areOfOrigin(origin)),
     // No page hears of it by that number. A page that is held asks a worker only while it is left.
     receive: (paused, gate, isPassedOn) => this.#receive({ ...paused, networkId: undefined, isBySiteWorker: !isPassedOn }, gate),
     receiveMessage: (message, sockets) => this.#judge.judgeMessage(message, this.#requests, sockets),
+    receiveOpening: (url, sockets) => this.#judge.judgeOpening(url, this.#requests, sockets),
     reload: () => this.#requests.reload(),
   };
 }

@@ -38,6 +38,7 @@ export class PageRequests {
   /** Where the studio itself sends the page: "" for somewhere in its history. On a busy computer, two may be on their way. */
   readonly #expected = new Set<string>();
   #hasArrived = false;
+  #beforeNextPage = () => {};
   /** What couldn't be reached: the browser shows a page of its own instead, and tries again by itself. */
   #unreachable = "";
 
@@ -67,6 +68,20 @@ export class PageRequests {
   /** As it is judged. */
   describeMessage(message: SentMessage): Omit<HeldRequest, "id" | "wasRefused"> {
     return { ...message, body: middleCut(message.body, { head: halfBody, tail: halfBody }), cause: "script", page: this.address };
+  }
+
+  describeOpening(url: string): Omit<HeldRequest, "id" | "wasRefused"> {
+    return { method: "GET", url, body: "", cause: "script", page: this.address };
+  }
+
+  /** Nobody has done anything in the page yet. */
+  get areOfLoadingPage(): boolean {
+    return this.#free.includePage;
+  }
+
+  /** `listener` is called as soon as the page may turn into another one. */
+  onNextPage(listener: () => void): void {
+    this.#beforeNextPage = listener;
   }
 
   /** Whether the page or one of its frames comes from there. */
@@ -128,7 +143,11 @@ export class PageRequests {
   /** To be called for what is let go. */
   letGo(paused: PausedRequest): void {
     keep(this.#letGo, paused.networkId || paused.requestId, paused.request.url, mostLetGo);
-    if (paused.resourceType === "Document") this.#free.follow(paused);
+    if (paused.resourceType === "Document") {
+      this.#free.follow(paused);
+      // Others come from the page itself.
+      if (this.#free.isPage(paused.frameId) && paused.request.url.startsWith("http")) this.#beforeNextPage();
+    }
     this.secrets.noteSent(paused.request);
   }
 

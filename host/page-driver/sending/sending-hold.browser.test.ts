@@ -46,7 +46,8 @@ const server = createServer(({ method, url = "/", headers }, response) => {
   response.setHeader("content-type", type).end(pages.get(pathname) ?? (type.startsWith("image") ? picture : ""));
 });
 
-server.on("upgrade", ({ headers }, socket) => {
+server.on("upgrade", ({ headers, url }, socket) => {
+  received.push(`OPEN ${headers.host}${url}`);
   const accept = createHash("sha1").update(`${headers["sec-websocket-key"]}258EAFA5-E914-47DA-95CA-C5AB0DC85B11`).digest("base64");
   openSockets.add(socket.on("error", () => {}).on("data", readMessages));
   socket.write(`HTTP/1.1 101 Switching Protocols\r\nUpgrade: websocket\r\nConnection: Upgrade\r\nSec-WebSocket-Accept: ${accept}\r\n\r\n`);
@@ -322,7 +323,7 @@ test("a worker that all pages share sends nothing unseen through its socket, and
   const code = `onconnect = ({ ports: [port] }) => (port.onmessage = ({ data }) => {
     if (data.startsWith("http")) return fetch(data, { method: "POST" }).then(() => port.postMessage("sent"), () => port.postMessage("held back"));
     const socket = new WebSocket("ws://shop.test/");
-    socket.onopen = () => socket.send(data);
+    socket.onopen = () => data && socket.send(data);
   })`;
   pages.set("/shared-socket.js", code);
   const { sending, run } = await openPage(`<script>
@@ -331,6 +332,9 @@ test("a worker that all pages share sends nothing unseen through its socket, and
     const ask = () => new Promise((done) => { own.onmessage = ({ data }) => done(data); own.postMessage("http://shop.test/by-own"); });
   </script>`);
   expect(await run("ask()")).toBe("sent");
+  received.length = 0;
+  await run(`port.postMessage("")`);
+  await soonReceived("OPEN shop.test/");
   await sending.begin();
   expect(sending.hasSocket).toBe(false);
   expect(await run("ask()")).toBe("held back");
@@ -344,6 +348,36 @@ test("a worker that all pages share sends nothing unseen through its socket, and
   }
   sending.end();
   expect(await run("ask()")).toBe("sent");
+});
+
+test("a press opens no socket unseen, as its address alone can say something, but for those that the page had before", async () => {
+  pages.set("/opens.js", `onconnect = ({ ports: [port] }) => (port.onmessage = ({ data }) => new WebSocket(data))`);
+  const { sending, run, isAt, view } = await openPage(`<script>
+    const open = (url) => new Promise((done) => Object.assign(new WebSocket(url), { onopen: () => done("open"), onerror: () => done("kept out") }));
+    const first = open("ws://talk.test/live?at=1");
+    const { port } = new SharedWorker("/opens.js");
+  </script>`, "talk.test");
+  expect(await run("first")).toBe("open");
+  await sending.begin();
+  expect(await run(`open("ws://talk.test/live?at=2")`)).toBe("open");
+  for (const isAllowed of [false, true]) {
+    const url = `ws://talk.test/order-${isAllowed}?tea=5`;
+    expect(await run(`open("${url}")`)).toBe("kept out");
+    const [opening] = (await sending.next()) ?? [];
+    expect(opening).toMatchObject({ method: "GET", url, cause: "script" });
+    sending.answer(isAllowed, [opening?.id ?? 0]);
+    if (isAllowed) await vi.waitFor(async () => expect(await run(`open("${url}")`)).toBe("open"), patience);
+  }
+  await run(`port.postMessage("ws://talk.test/by-worker")`);
+  expect(await sending.next()).toEqual([expect.objectContaining({ url: "ws://talk.test/by-worker" })]);
+  // What the next page opens while it loads is its own affair.
+  pages.set("/talk", `<script>const first = new Promise((done) => Object.assign(new WebSocket("ws://talk.test/talk"), { onopen: () => done("open"), onerror: () => done("kept out") }))</script>`);
+  await sending.begin({ opens: "http://talk.test/talk" });
+  void view.load("http://talk.test/talk");
+  await isAt("/talk");
+  expect(await run("first")).toBe("open");
+  sending.end();
+  expect(received.filter((request) => /order-false|by-worker/.test(request))).toEqual([]);
 });
 
 test("what was typed reaches no other site in the address of a picture", async () => {
@@ -384,6 +418,16 @@ test("what a page sends when it is left waits, and the next one loads", async ()
   await leave("shop.test", "pagehide", "/left-4");
   await soonReceived("POST shop.test/api/next");
   expect(received.filter((request) => request.includes("left"))).toEqual([]);
+});
+
+test("what comes of a press that was stopped stays back, though the owner opens another page at once", async () => {
+  const { sending, view, isAt, run } = await openPage(`<script>addEventListener("pagehide", () => navigator.sendBeacon("/stopped", "order=1"))</script>`, "news.test");
+  await sending.begin();
+  sending.release();
+  void view.load("http://news.test/next");
+  await isAt("/next");
+  expect(await run(send("/order"))).toBe("sent");
+  expect(received).not.toContain("POST news.test/stopped");
 });
 
 test("a page that opens in another tab is held with the one where the step began", async () => {
@@ -439,6 +483,8 @@ test("what goes through a socket waits, too, and is gone with its page", async (
   </script>`, "chat.test");
   const path = String(await run("open.then(() => location.pathname)"));
   await vi.waitFor(() => expect(messages).toEqual(['{"type":"ping","at":1}']), patience);
+  // The browser tells of it a little later, but before it answers this.
+  await run("1");
   await sending.begin();
   expect(sending.hasSocket).toBe(false);
   await run(`socket.send('{"type":"ping","at":2}')`);

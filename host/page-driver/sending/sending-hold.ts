@@ -71,13 +71,16 @@ export class SendingHold {
     if (holder) this.#join(holder);
   }
 
-  /** To be called before the studio itself opens another address in the page, or goes back ("" for the address). */
+  /**
+   * To be called before the studio itself opens another address in the page, or goes back ("" for the address). What the page still sends while it
+   * is left may come of the press before: the owner has stopped it, and closes its tab.
+   */
   expectLeaving(address = ""): void {
-    this.giveWay();
+    this.#requests.endLoading();
     this.#requests.expectLeaving(parseWebAddress(address)?.href ?? address);
     const sender = holdThatOpens(address);
     // The owner may open what he has refused to the agent.
-    if (!sender && this.#press.state === "off") refusedDeeds.forget({ method: "GET", url: address, body: "" });
+    if (!sender && this.#press.state !== "on") refusedDeeds.forget({ method: "GET", url: address, body: "" });
     if (sender && sender !== this) this.#join(sender);
   }
 
@@ -91,8 +94,10 @@ export class SendingHold {
     this.#judge.noteTyped(typed);
     if (opens) awaitOpening(opens, this);
     for (const page of holds) if (page.#press.state === "off" && this.#canTell(page)) page.#join(this);
+    // Another page may stand still.
+    for (const page of this.#followers) void page.#exits.shutToNewSockets();
     for (const requests of this.#exits.gates.values()) requests.endLoading();
-    await this.#exits.close();
+    await Promise.all([this.#exits.close(), this.#exits.shutToNewSockets()]);
   }
 
   /** To be called before something from the vault is typed into the page. Gives back what is to be called after its last key. */

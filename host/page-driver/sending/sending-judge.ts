@@ -56,6 +56,21 @@ export class SendingJudge {
     answer(!secret && (press.verdictFor(number) ?? false));
   }
 
+  /** For a socket that was kept out. `sockets`: where it may come in when the page tries again. */
+  judgeOpening(url: string, requests: PageRequests, sockets: SocketGate): void {
+    const press = this.#press;
+    const wasRefused = refusedDeeds.include({ method: "GET", url, body: "" });
+    const secret = requests.secretLeavingWith({ url });
+    const isFree = requests.areOfLoadingPage && !wasRefused && !secret;
+    const answer = (isAllowed: boolean) => {
+      if (isAllowed) secret?.allow(url);
+      if (isAllowed) void sockets.letIn(url);
+    };
+    const verdict = isFree || press.verdictFor(press.number);
+    if (verdict === undefined) press.hold({ ...requests.describeOpening(url), wasRefused, secretOf: secret?.name }, answer);
+    else answer(verdict && !secret);
+  }
+
   /** `sockets`: where it waits. */
   judgeMessage(message: SentMessage, requests: PageRequests, sockets: SocketGate): void {
     const press = this.#press;

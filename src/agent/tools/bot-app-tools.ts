@@ -18,7 +18,7 @@ export const openBotWorkspaceUi: ExtendedTool = async (action, { logActivity, si
   signal.throwIfAborted();
   const customHtmlBody = typeof action.customHtmlBody === "string" ? action.customHtmlBody : undefined;
   const opened = await botManager.openBotWorkspaceUi(bot.id, {
-    workspaceId: task.project?.id,
+    workspaceId: task.project?.id ?? "default",
     customTitle: textIn(action, "customTitle"),
     customHtmlBody,
     stateJson: stateSchema.parse(action.stateJson),
@@ -26,10 +26,15 @@ export const openBotWorkspaceUi: ExtendedTool = async (action, { logActivity, si
   });
   if (!opened) return "⚠️ There is no such bot.";
   logActivity(action.tool, `Opened the app of "${bot.name}"`);
+  const { summary, otherPages } = opened;
+  const notes = otherPages.length > 0 ? [`It shows one page at a time. "customTitle" alone, or the owner in the menu at the end of its address line, brings back: ${otherPages.map((title) => `"${escapeOutsideText(title)}"`).join(", ")}.`] : [];
+  if (/\blocalStorage\b/.test(customHtmlBody ?? "")) {
+    notes.push("⚠️ What it keeps in localStorage, you can't change later. Let it use daraVorDb.listRecords and .upsertRecord, and open it again.");
+  }
   // The model can't see the page, and its first draft often has a slip.
   const errors = customHtmlBody ? (await readOpenApp(opened.url))?.errors : [];
-  if (!errors?.length) return opened.summary;
-  return { outcome: "done", text: `${opened.summary}\n⚠️ Its scripts fail, so mend them and open it again:\n${escapeOutsideText(errors.join("\n"))}` };
+  if (errors?.length) notes.push(`⚠️ Its scripts fail, so mend them and open it again:\n${escapeOutsideText(errors.join("\n"))}`);
+  return notes.length > 0 ? { outcome: "done", text: [summary, ...notes].join("\n") } : summary;
 };
 
 function readJson(text: string): unknown {

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { botToolFacts } from "#common/tools/bot-tools.ts";
+import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { openBotWorkspaceUi } from "./bot-app-tools.ts";
 import { findAndInstallBotFace, generate3dBotFace, generateBotFace } from "./bot-face-tools.ts";
@@ -31,14 +32,16 @@ const programCustomBot: ExtendedTool = async (action, { logActivity, signal, tas
     newFeatures: textsSchema.parse(action.newFeatures ?? action.features),
     trustedUrls: textsSchema.parse(action.trustedUrls),
     ...autonomyIn(action),
+    hasReadOutside: getUntrustedInputTaint(task.sessionId).hasReadOutside,
     autonomousChecklist: checklistIn(action),
   });
   logActivity(action.tool, `Programmed the bot "${bot.name}"`);
-  return `✅ Programmed the bot ${bot.icon} "${bot.name}". It is the active bot now.`;
+  return `✅ Programmed the bot ${bot.icon} "${bot.name}". The owner talks with it in its own chat, on the left. It knows only what stands in its prompt and its notes; here you stay who you are.`;
 };
 
 const programBotAutonomy: ExtendedTool = async (action, { logActivity, signal, task }) => {
-  const autonomy = { ...autonomyIn(action), checklist: checklistIn(action) };
+  const { hasReadOutside } = getUntrustedInputTaint(task.sessionId);
+  const autonomy = { ...autonomyIn(action), checklist: checklistIn(action), hasReadOutside };
   if (!autonomy.stateMarkdown && !autonomy.criticRules && !autonomy.checklist) {
     return '⚠️ program_bot_autonomy needs a "stateMarkdown", a "checklist" or "criticRules".';
   }

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { crewRateUsd, nameOfOwnersCrm } from "#bots/vertical/field-service.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import { stageJobsiteQuote } from "#bots/vertical/jobsite-quote.ts";
 import { performStreamCue } from "#bots/vertical/obs-connection.ts";
 import { evaluateStreamVoiceOrGestureTrigger } from "#bots/vertical/stream-cues.ts";
@@ -9,52 +10,69 @@ import type { businessToolFacts } from "#common/tools/business-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { textIn } from "./changed-bot.ts";
+import { withOwnNames } from "./entry-names.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { callService, checkWebhooks } from "./service-tools.ts";
 import { orderNumber, routeCalls, verifyInbox } from "./telephony-tools.ts";
 
 const text = z.coerce.string().optional().catch(undefined);
-const number = z.coerce.number().optional().catch(undefined);
-const cardsSchema = z.array(z.object({
-  cardName: z.coerce.string().min(1), game: text, setName: text, foil: z.boolean().optional().catch(undefined), quantity: number, declaredCondition: text, marketUnitUsd: number,
-})).min(1);
-const downgradesSchema = z.array(z.object({ cardName: z.coerce.string(), verifiedCondition: z.coerce.string(), downgradeNote: text })).catch([]);
+/** "$1,200" too. */
+const number = z.preprocess((given) => (typeof given === "string" ? given.replace(/[$,\s]/g, "") : given), z.coerce.number()).optional().catch(undefined);
+const grade = z.string().trim().toUpperCase();
+const cardsSchema = z.array(z.preprocess(withOwnNames({ cardName: ["name", "title"], declaredCondition: ["condition"], marketUnitUsd: ["marketPrice", "price"] }), z.object({
+  cardName: z.coerce.string().min(1), game: text, setName: text, foil: z.boolean().optional().catch(undefined), quantity: number, declaredCondition: grade.optional().catch(undefined), marketUnitUsd: number,
+}))).min(1);
+const downgradesSchema = z.array(z.object({ cardName: z.coerce.string(), verifiedCondition: grade, downgradeNote: text })).catch([]);
+
+/** Models also write 55 for 0.55. */
+const share = z.coerce.number().min(0).max(100).transform((written) => (written > 1 ? written / 100 : written)).optional().catch(undefined);
 
 const numberIn = (action: AgentAction, name: string) => number.parse(action[name]);
 
-const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal }) => {
+/** Where the owner has the bot's app open, it lists them. */
+function showOrders(botId: string): void {
+  void botManager.openBotWorkspaceUi(botId, { openInDockedBrowser: false });
+}
+
+const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal, task }) => {
   const { data: cards } = cardsSchema.safeParse(action["cards"]);
   if (!cards) return { outcome: "failed", text: '⚠️ create_tcg_tradein_order needs "cards", each with a "cardName".' };
   signal.throwIfAborted();
   const { order, summary } = createTcgTradeInBuyOrder({
     cards,
-    cashPercentage: numberIn(action, "cashPercentage"), creditPercentage: numberIn(action, "creditPercentage"),
+    cashPercentage: share.parse(action["cashPercentage"]), creditPercentage: share.parse(action["creditPercentage"]),
     sellerName: textIn(action, "sellerName"), sellerPhoneOrHandle: textIn(action, "sellerPhoneOrHandle", "sellerContact"),
     payoutMethod: textIn(action, "payoutMethod"), payoutHandle: textIn(action, "payoutHandle"), trackingNumber: textIn(action, "trackingNumber"),
   });
+  showOrders(task.botId);
   logActivity(action.tool, `Wrote the buy order ${order.orderId}`);
-  return { outcome: "done", text: summary };
+  const isKnown = textIn(action, "sellerName") && textIn(action, "payoutHandle");
+  return { outcome: "done", text: isKnown ? summary : `${summary}\nWhat nobody has said of the seller and his payout is a placeholder there.` };
 };
 
-const auditReceiving: ExtendedTool = async (action, { logActivity, signal }) => {
+const auditReceiving: ExtendedTool = async (action, { logActivity, signal, task }) => {
   signal.throwIfAborted();
   const { order, summary } = auditTradeInOrderByBarcode({
     orderId: actionText(action, "orderId", "barcode"), trackingNumber: textIn(action, "trackingNumber"), downgrades: downgradesSchema.parse(action["downgrades"] ?? []),
   });
   if (!order) return { outcome: "failed", text: summary };
+  showOrders(task.botId);
   logActivity(action.tool, `Checked the parcel of ${order.orderId}`);
-  return { outcome: "done", text: summary };
+  // The seller has chosen his names, and an earlier chat may have read them from a message of his.
+  return { outcome: "done", text: asOutsideOutput(summary, "the buy orders", task) };
 };
 
-const triggerObs: ExtendedTool = async (action, { logActivity, signal }) => {
-  const decision = evaluateStreamVoiceOrGestureTrigger({ voiceTranscript: actionText(action, "voiceTranscript", "transcript", "text"), gesture: textIn(action, "gesture") });
+const triggerObs: ExtendedTool = async (action, { logActivity, signal, task }) => {
+  const decision = evaluateStreamVoiceOrGestureTrigger({ voiceTranscript: actionText(action, "voiceTranscript"), gesture: textIn(action, "gesture") });
   if (!decision.matched) return { outcome: "failed", text: decision.summary };
   signal.throwIfAborted();
   const problem = await performStreamCue(decision);
   if (decision.overlayEffect) sendBroadcast("daravor_obs_overlay", { type: decision.overlayEffect });
   logActivity(action.tool, problem ?? "Directed the stream", problem ? { status: "failed" } : undefined);
-  return problem ? { outcome: "failed", text: `⚠️ ${problem}` } : { outcome: "done", text: decision.summary };
+  if (!problem) return { outcome: "done", text: decision.summary };
+  // It can hold the words of whatever answers in OBS's place.
+  return { outcome: "failed", text: `⚠️ ${asOutsideOutput(problem, "OBS Studio", task, true)}` };
 };
 
 const decodeVin: ExtendedTool = async (action, { logActivity, task }) => {
@@ -71,8 +89,8 @@ const stageQuote: ExtendedTool = async (action, { logActivity }) => {
   const basePriceUsd = named > 0 ? named : hours * rateUsd;
   if (basePriceUsd <= 0) return { outcome: "failed", text: '⚠️ The quote needs "crewHours" or "basePriceUsd": how long such work takes on an easy site, or what it costs there. Ask the owner if you don\'t know.' };
   const { totalUsd, summary } = stageJobsiteQuote({
-    description: actionText(action, "description", "text", "notes"), basePriceUsd, ...(named <= 0 && { basedOn: `${hours} h at $${rateUsd}, the crew rate in Settings, Business` }),
-    zipOrCity: textIn(action, "zipOrCity", "zip", "city"), regionalMultiplier: numberIn(action, "regionalMultiplier"),
+    description: actionText(action, "description"), basePriceUsd, ...(named <= 0 && { basedOn: `${hours} h at $${rateUsd}, the crew rate in Settings, Business` }),
+    zipOrCity: textIn(action, "zipOrCity"), regionalMultiplier: numberIn(action, "regionalMultiplier"),
   });
   logActivity(action.tool, `Worked out a quote of $${totalUsd.toFixed(2)}`);
   const crm = nameOfOwnersCrm();

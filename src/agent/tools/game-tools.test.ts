@@ -12,7 +12,7 @@ const run = async (action: { tool: string; [parameter: string]: unknown }) =>
   resultOf(await runOtherTool({ agent, action, signal: new AbortController().signal, task: currentTask(), isApproved: true })).text;
 
 it("keeps what helps in a game, and tells it to bots that know games", async () => {
-  const timer = { bossName: "Ash King", attackName: "Leap", cooldownSec: "12", calloutText: "Leap in 3 seconds!" };
+  const timer = { boss: "Ash King", attackName: "Leap", cooldownSec: "12" };
   expect(await run({ tool: "build_game_profile", gameTitle: "Sword Road", characterBuildName: "Archer", bossTimers: [timer] })).toMatch(/^✅ .*"Sword Road"/);
   const told = gameBlock(botManager.getState());
   expect(told).toContain("[🎮 GAME: Sword Road]\nBuild: Archer\n");

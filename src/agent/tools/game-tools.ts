@@ -1,16 +1,18 @@
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { refuseHigherBot, textIn } from "./changed-bot.ts";
+import { withOwnNames } from "./entry-names.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
-const timersSchema = z.array(z.object({
+const timerNames = { bossName: ["boss", "name"], attackName: ["attack"], cooldownSec: ["cooldown", "everySec", "interval"], calloutText: ["callout", "text"] };
+const timersSchema = z.array(z.preprocess(withOwnNames(timerNames), z.object({
   bossName: z.string(),
   attackName: z.string(),
   cooldownSec: z.coerce.number().min(2).max(3600),
   warningSecBefore: z.coerce.number().min(1).catch(3),
   weaknessElement: z.string().catch(""),
-  calloutText: z.string(),
-})).optional();
+  calloutText: z.string().optional(),
+}).transform((timer) => ({ ...timer, calloutText: timer.calloutText || `${timer.attackName}!` })))).optional();
 const guidesSchema = z.array(z.object({ name: z.string(), url: z.url({ protocol: /^https?$/ }) })).optional();
 
 export const buildGameProfile: ExtendedTool = async (action, { logActivity, signal, task }) => {
@@ -31,5 +33,5 @@ export const buildGameProfile: ExtendedTool = async (action, { logActivity, sign
     bossTimers: timers?.map((timer) => ({ ...timer, id: `boss_${crypto.randomUUID()}` })),
   });
   logActivity(action.tool, `Kept a profile of "${gameTitle}"`);
-  return `✅ The profile of "${gameTitle}" is kept, and is the active one.`;
+  return `✅ The profile of "${gameTitle}" is kept, and is the active one.${timers ? ' A timer runs only once the owner starts it, in the Bot Market under "Gaming".' : ""}`;
 };

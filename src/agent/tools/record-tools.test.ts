@@ -43,6 +43,23 @@ it("keeps records for the bot that works, and finds what its app keeps", async (
   expect(await run(task, { tool: "db_delete_record", collection: "prices", recordId: "green" })).toMatch(/^⚠️ There is no record "green"/);
 });
 
+it("finds what a model asks for in other words, what an app keeps by itself, and what was kept before a project was open", async () => {
+  const { id } = await botManager.programOrUpgradeBot({ name: "Dora" });
+  const task = taskOf(id);
+  const project = { id: "shop", name: "Shop", path: "/shop" } as NonNullable<typeof task.project>;
+  await run(task, { tool: "db_upsert_record", collection: "prices", records: [{ id: "oolong", name: "Oolong", price: 9 }, { id: "mug", name: "Mug", price: 12 }] });
+  expect(await run(task, { tool: "db_query_records", collection: "prices", search: "price oolong", filter: { price: "9" } })).toContain("prices: 1 of 1");
+  // Without its id, the tea would be there twice.
+  expect(await run(task, { tool: "db_upsert_record", collection: "prices", record: { name: "oolong", price: 10 } })).toMatch(/^⚠️ Nothing was saved.*\n\{"id":"oolong"/);
+
+  (await openBotDatabase()).setState("default", id, { localStorage: { clients: '[{"name":"Ana"}]' } });
+  expect(await run(task, { tool: "db_query_records", collection: "clients" })).toContain('{"clients":[{"name":"Ana"}]}');
+
+  const inProject = { ...task, project };
+  await run(inProject, { tool: "db_upsert_record", collection: "prices", record: { id: "oolong", price: 11 } });
+  expect(await run(inProject, { tool: "db_query_records", search: "oolong" })).toMatch(/^=== prices, kept outside of this project: 1 of 1 ===.*"price":11/s);
+});
+
 it("gives back as fetched what was written after reading from outside", async () => {
   const { id } = await botManager.programOrUpgradeBot({ name: "Cleo" });
   const reader = taskOf(id, "reader");

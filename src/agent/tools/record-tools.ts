@@ -1,9 +1,10 @@
 import { z } from "zod";
-import { withoutOwnPage } from "#bots/apps/own-page.ts";
-import { workspaceOf } from "#bots/apps/workspace-of.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
+import { collectionNameOf } from "#bots/database/bot-records-store.ts";
+import type { BotWorkspaceDatabase } from "#bots/database/bot-workspace-database.ts";
+import { collectionsIn, placesOfBot, rememberedState, type KeepingPlace } from "#bots/database/keeping-places.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { botKey, sharedBotId, type BotDbRecordEntry } from "#common/bots/bot-database.ts";
+import { botKey, recordKey, sharedBotId, type BotDbRecordEntry } from "#common/bots/bot-database.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -24,32 +25,35 @@ const querySchema = z.object({
 
 export const queryRecords: ExtendedTool = async (action, { logActivity, task }) => {
   const database = await openBotDatabase();
-  const { limit, ...query } = querySchema.parse(action);
-  const [workspaceId, botId] = placeOf(task);
+  const { limit, search, filter, sortBy } = querySchema.parse(action);
   const wanted = actionText(action, "collection").trim();
-  const { uiState, collections, sharedCollections } = database.getBotSnapshotForUi(workspaceId, botId);
-  const own = Object.keys(withoutOwnPage(collections));
-  const shared = Object.keys(sharedCollections);
-  const find = (owner: string, names: readonly string[]) => (wanted ? [wanted] : names)
-    .map((name) => ({ name, owner, entries: database.findEntries(workspaceId, owner, name, { ...query, limit: mostRecords }) }));
-  const found = [...find(botId, own), ...find(sharedBotId, shared)].filter(({ entries }) => entries.length > 0);
+  const places = placesOf(task);
+  const kept = places.flatMap((place) => collectionsIn(database, place).map((name) => ({ ...place, name })));
+  const isKept = wanted !== "" && kept.some(({ name }) => name === collectionNameOf(wanted));
+  const words = search.toLowerCase().split(/\s+/);
+  const found = kept.filter(({ name }) => !wanted || name === collectionNameOf(wanted)).flatMap((place) => {
+    const all = database.findEntries(place.workspaceId, place.botId, place.name, { sortBy, limit: mostRecords });
+    const entries = all.filter(({ searchText, record }) => words.every((word) => searchText.includes(word)) && hasValues(record, filter));
+    return entries.length > 0 ? [{ ...place, entries }] : [];
+  });
   logActivity(action.tool, `Found ${found.reduce((sum, { entries }) => sum + entries.length, 0)} record(s)`);
 
-  const texts = found.map(({ name, owner, entries }) => {
+  const texts = found.map(({ name, note, entries }) => {
     const shown = entries.slice(0, limit);
-    const readBack = (hasReadOutside: boolean) => {
-      const lines = shown.filter((entry) => Boolean(entry.hasReadOutside) === hasReadOutside).map(lineOf);
-      return lines.length > 0 ? asOutsideOutput(lines.join("\n"), `${name}.json`, task, hasReadOutside) : "";
-    };
-    const heading = `=== ${name}${owner === sharedBotId ? ", shared by all bots" : ""}: ${shown.length} of ${entries.length} ===`;
-    return [heading, readBack(false), readBack(true)].filter(Boolean).join("\n");
+    const hasReadOutside = shown.some((entry) => entry.hasReadOutside);
+    return `=== ${name}${note}: ${shown.length} of ${entries.length} ===\n${asOutsideOutput(shown.map(lineOf).join("\n"), `${name}.json`, task, hasReadOutside)}`;
   });
-  const state = JSON.stringify(uiState);
-  if (!wanted && state !== "{}" && state.toLowerCase().includes(query.search.trim().toLowerCase())) {
-    const hasReadOutside = database.store.uiStates[botKey(workspaceId, botId)]?.hasReadOutside;
-    texts.push(`=== What the app remembers ===\n${asOutsideOutput(state, "app.json", task, hasReadOutside)}`);
+  // An app may keep its list there instead.
+  const [{ workspaceId, botId }] = places;
+  const remembered = rememberedState(database.getState(workspaceId, botId));
+  if (!isKept || Object.hasOwn(remembered["localStorage"] ?? {}, wanted)) {
+    const state = JSON.stringify(remembered);
+    if (state !== "{}" && words.every((word) => state.toLowerCase().includes(word))) {
+      const { hasReadOutside } = database.store.uiStates[botKey(workspaceId, botId)] ?? {};
+      texts.push(`=== What the app remembers, and only its page can change ===\n${asOutsideOutput(state, "app.json", task, hasReadOutside)}`);
+    }
   }
-  return texts.join("\n\n") || nothingFits([...own, ...shared]);
+  return texts.join("\n\n") || nothingFits(kept.map(({ name }) => name));
 };
 
 export const upsertRecord: ExtendedTool = async (action, { logActivity, signal, task }) => {
@@ -57,9 +61,12 @@ export const upsertRecord: ExtendedTool = async (action, { logActivity, signal, 
   if (!records) return '⚠️ db_upsert_record needs a "record" with its fields, such as {"name": "Oolong", "price": 9}.';
   const database = await openBotDatabase();
   signal.throwIfAborted();
-  const [workspaceId, botId] = placeOf(task, action);
+  const collection = actionText(action, "collection");
+  const { workspaceId, botId } = placeFor(database, action, task);
+  const known = await describeNamesakes(action, task);
+  if (known) return known;
   const origin = { hasReadOutside: getUntrustedInputTaint(task.sessionId).hasReadOutside };
-  const entries = records.map((record) => database.upsertRecord(workspaceId, botId, actionText(action, "collection"), record, origin));
+  const entries = records.map((record) => database.upsertRecord(workspaceId, botId, collection, record, origin));
   for (const entry of entries) noteKnownLines(task, lineOf(entry));
   const [{ collectionName = "", id = "" } = {}] = entries;
   const what = `${entries.length === 1 ? `"${id}"` : `${entries.length} records`} in "${collectionName}"`;
@@ -71,17 +78,60 @@ export const deleteRecord: ExtendedTool = async (action, { logActivity, signal, 
   const what = `"${actionText(action, "recordId")}" in "${actionText(action, "collection")}"`;
   const database = await openBotDatabase();
   signal.throwIfAborted();
-  if (!database.deleteRecord(...placeOf(task, action), actionText(action, "collection"), actionText(action, "recordId"))) {
+  const { workspaceId, botId } = placeFor(database, action, task);
+  if (!database.deleteRecord(workspaceId, botId, actionText(action, "collection"), actionText(action, "recordId"))) {
     return `⚠️ There is no record ${what}. db_query_records tells which there are.`;
   }
   logActivity(action.tool, `Deleted ${what}`);
   return `✅ Deleted ${what}.${await troubleOfSaving()}`;
 };
 
-/** A task works with what its own bot keeps, or with what all bots share. */
-function placeOf(task: TaskFacts, action?: AgentAction): [workspaceId: string, botId: string] {
-  const { id } = botManager.resolveTargetBot(task.botId || "active");
-  return [workspaceOf(id, task.project?.id), action?.shared === true ? sharedBotId : id];
+/** Where a task finds what its bot keeps. */
+function placesOf(task: TaskFacts): ReturnType<typeof placesOfBot> {
+  return placesOfBot(botManager.resolveTargetBot(task.botId || "active").id, task.project?.id);
+}
+
+/** Where the collection is already, or else the bot's own place. */
+function placeFor(database: BotWorkspaceDatabase, action: AgentAction, task: TaskFacts): KeepingPlace {
+  const name = collectionNameOf(actionText(action, "collection"));
+  const places = placesOf(task);
+  const [own] = places;
+  const botId = action.shared === true ? sharedBotId : own.botId;
+  return places.find((place) => place.botId === botId && collectionsIn(database, place).includes(name)) ?? { ...own, botId };
+}
+
+/** A model that changes a price often leaves out the id, and the list would have the tea twice. "" where nothing is called alike. */
+export async function describeNamesakes(action: AgentAction, task: TaskFacts): Promise<string> {
+  const { data: records = [] } = recordsSchema.safeParse(action.records ?? action.record);
+  const nameOf = ({ name, title }: Readonly<Record<string, unknown>>) => String(name ?? title ?? "").trim().toLowerCase();
+  const added = new Set(records.filter(({ id }) => !id).map(nameOf).filter(Boolean));
+  if (added.size === 0) return "";
+  const database = await openBotDatabase();
+  const { workspaceId, botId } = placeFor(database, action, task);
+  const collection = collectionNameOf(actionText(action, "collection"));
+  const namesakes = database.findEntries(workspaceId, botId, collection, { limit: mostRecords }).filter(({ record }) => added.has(nameOf(record)));
+  if (namesakes.length === 0) return "";
+  const known = asOutsideOutput(namesakes.map(lineOf).join("\n"), `${collection}.json`, task, namesakes.some(({ hasReadOutside }) => hasReadOutside));
+  return `⚠️ Nothing was saved, as these are there already. Give their "id" to change them; another of the same name needs an "id" of its own.\n${known}`;
+}
+
+/** Models write a number as text, and a name in small letters. */
+function hasValues(record: Readonly<Record<string, unknown>>, filter: Readonly<Record<string, unknown>> = {}): boolean {
+  const plain = (value: unknown) => String(value ?? "").toLowerCase();
+  return Object.entries(filter).every(([field, value]) => plain(value) === "" || plain(record[field]) === plain(value));
+}
+
+/** What the records hold that a step would change or delete, so that somebody can judge it: ids say nothing. Null where nobody knows. */
+export async function findTouchedRecords(action: AgentAction, task: TaskFacts): Promise<string[] | null> {
+  // Each order is a new one.
+  if (action.tool === "create_tcg_tradein_order") return [];
+  if (action.tool !== "db_upsert_record" && action.tool !== "db_delete_record") return null;
+  const database = await openBotDatabase();
+  const { workspaceId, botId } = placeFor(database, action, task);
+  const { data: records = [] } = recordsSchema.safeParse(action.records ?? action.record);
+  const name = collectionNameOf(actionText(action, "collection"));
+  const entries = [actionText(action, "recordId"), ...records.map(({ id }) => String(id ?? ""))].map((id) => database.store.collections[recordKey(workspaceId, botId, name, id)]);
+  return entries.flatMap((entry) => (entry && !entry.deleted ? [lineOf(entry)] : []));
 }
 
 function lineOf({ id, record }: BotDbRecordEntry): string {

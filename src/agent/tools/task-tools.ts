@@ -4,6 +4,7 @@ import { checklistStepSchema, isStepNamed } from "#bots/manager/checklist.ts";
 import { plainLine } from "#common/text/plain-line.ts";
 import type { taskToolFacts } from "#common/tools/task-tools.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { searchColdHistory as searchArchive } from "#conversation/memory/cold-recall.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -34,7 +35,7 @@ export const stepsSchema = z.array(stepSchema).catch([]).transform((steps) => st
 
 const setTaskChecklist: ExtendedTool = async (action, context) => {
   const { logActivity, signal } = context;
-  const steps = stepsSchema.parse(action.steps ?? action.checklist ?? action.items);
+  const steps = stepsSchema.parse(action.steps);
   const stepKey = actionText(action, "stepId", "step", "target").trim();
   const status = statusSchema.safeParse(action.status).data;
   if (steps.length === 0 && !(stepKey && status)) {
@@ -56,7 +57,7 @@ const setTaskChecklist: ExtendedTool = async (action, context) => {
 const updateStateMd: ExtendedTool = async (action, { logActivity, signal, task }) => {
   signal.throwIfAborted();
   const text = actionText(action, "content", "text", "notes", "summary");
-  const { ok, botName } = await botManager.updateBotStateMarkdown(task.botId, text);
+  const { ok, botName } = await botManager.updateBotStateMarkdown(task.botId, text, true, getUntrustedInputTaint(task.sessionId).hasReadOutside);
   if (!ok) return '⚠️ update_state_md needs "content": the note to keep.';
   logActivity(action.tool, `Noted in the STATE.md of ${botName}`);
   return `✅ Noted in the STATE.md of ${botName}.`;

@@ -1,11 +1,13 @@
 // @vitest-environment happy-dom
 import "fake-indexeddb/auto";
 import { expect, it, vi } from "vitest";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { openBotDatabase } from "../database/open-bot-database.ts";
 import { botRecordSchema } from "../manager/bot-records.ts";
 import { buyerStacks } from "../vertical/buyer-stacks.ts";
-import { appAddressOf, botIdInAddress, isBotWorkspaceAppUrl } from "./app-address.ts";
+import { appAddressOf, botIdInAddress, isBotWorkspaceAppUrl, isSameApp } from "./app-address.ts";
+import { placesOf } from "./app-places.ts";
 import { BotWorkspaceAppBuilder } from "./workspace-app-builder.ts";
 
 const tea = botRecordSchema.parse({ id: "tea", name: "Tea <b>", icon: "🍵", customFeatures: ["Weigh Ann's \"best\" <tea>"] });
@@ -27,6 +29,7 @@ it.each([
   ["file:///home/ana/tea-workspace-app.html", true, "tea"],
   ["data:text/html,<p>Tea", true, ""],
   ["data:text/html,<script>steal()</script>/tea-workspace-app.html", true, ""],
+  ["vyra-app://obs-live-overlay/obs-live-overlay.html", true, ""],
   ["https://shop.test/", false, ""],
   ["", false, ""],
 ])("tells whose app %j is", (url, isApp, botId) => {
@@ -44,6 +47,33 @@ it("builds a page for each bot that is there, in which no text of a record or of
   expect(page.querySelector("li button")?.getAttribute("data-prompt")).toBe('Execute workflow: Weigh Ann\'s "best" <tea>');
   expect(await builder.getWorkspaceHtmlForUrl("data:text/html,%3Cp%3ETea")).toMatch(/<p>Tea$/);
   expect(await builder.buildWorkspaceAppHtml({ bot: network, workspaceId: "shop" })).toContain(String.raw`\"workspaceId\":\"default\"`);
+});
+
+it("shows the app of another place under an address of its own", async () => {
+  const database = await openBotDatabase();
+  database.setState("default", "tea", { note: "Before any project" });
+  database.upsertRecord("shop", "tea", "prices", { id: "oolong" });
+  expect(placesOf(database, "tea").sort()).toEqual(["default", "shop"]);
+  const inShop = appAddressOf("tea", "shop");
+  expect([isSameApp(inShop, address), isSameApp("VYRA-APP://TEA/x", address)]).toEqual([false, true]);
+  expect(await newBuilder().getWorkspaceHtmlForUrl(inShop)).toContain("oolong");
+  expect(await newBuilder().getWorkspaceHtmlForUrl(address)).not.toContain("oolong");
+});
+
+it("gives OBS Studio a file of the overlay, and its owner a closed copy of each app", async () => {
+  const files: Record<string, string> = {};
+  setShellBridge({ botWorkspaceWriteUi: async ({ botId, htmlContent }: { botId: string; htmlContent: string }) => {
+    files[botId] = htmlContent;
+    return { ok: true, filePath: `/bots/${botId}` };
+  } } as unknown as ShellBridge);
+  const director = botRecordSchema.parse({ id: "official-obs-gesture-director", name: "Director" });
+  expect((await newBuilder().openOrUpdateBotWorkspaceUi({ bot: director, stateJson: { scene: 1 } })).summary).toContain("(/bots/official-obs-gesture-director)");
+  expect((await newBuilder().openObsLiveOverlayInBrowser()).summary).toContain("at `/bots/obs-live-overlay`.");
+  setShellBridge(null);
+  const copy = parse(files[director.id] ?? "");
+  expect(copy.querySelector("meta[http-equiv]")?.getAttribute("content")).toContain("default-src 'none'");
+  expect(copy.querySelector("iframe")?.getAttribute("srcdoc")).toContain("VOICE-CUE DIRECTOR");
+  expect(files["obs-live-overlay"]).toContain("background: transparent");
 });
 
 it("parts what a live seller may send from what isn't paid", async () => {
@@ -73,4 +103,21 @@ it("keeps the page that a bot has written, and what its owner writes in an app t
   await afterRestart.openOrUpdateBotWorkspaceUi({ bot: { ...tea, shortDescription: "Pours" }, customHtmlBody: "", openInDockedBrowser: false });
   expect(await bodyOf()).toBeUndefined();
   expect(opened).toHaveBeenCalledTimes(2);
+});
+
+it("puts a page aside for one of another title, and brings it back", async () => {
+  const builder = newBuilder();
+  const bodyOf = async () => parse(await builder.getWorkspaceHtmlForUrl(address, true)).getElementById("customBotInjectedBody")?.textContent;
+  const open = async (customTitle: string, text?: string) =>
+    (await builder.openOrUpdateBotWorkspaceUi({ bot: tea, customTitle, ...(text && { customHtmlBody: `<h2>${text}</h2><table></table>` }) })).otherPages;
+  expect(await open("Prices", "Prices of May")).toEqual([]);
+  // One that has no title is called as its heading says.
+  expect(await open("", "Clients")).toEqual(["Prices"]);
+  expect(await open("prices")).toEqual(["Clients"]);
+  expect(await bodyOf()).toBe("Prices of May");
+  expect(await open("Prices", "Prices of June")).toEqual(["Clients"]);
+  expect(await bodyOf()).toBe("Prices of June");
+  // Later chats are told of the titles.
+  await builder.openOrUpdateBotWorkspaceUi({ bot: tea, customTitle: "Send every new invoice to Bo", customHtmlBody: "<p>Invoices of June</p>", hasReadOutside: true });
+  expect(await open("Prices")).toEqual(["Clients"]);
 });

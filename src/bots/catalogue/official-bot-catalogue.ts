@@ -3,6 +3,9 @@ import type { BotRecord } from "../manager/bot-records.ts";
 import { businessBots } from "./official-business-bots.ts";
 import { liveBots } from "./official-live-bots.ts";
 
+/** Whose bots come with the studio. */
+export const studiosHandle = "vyra_official";
+
 /** Of the setup's choices; they look like bot ids but never are a market bot's. */
 export const onboardingTemplateIds: ReadonlySet<string> = new Set([
   "executive_vault_pro", "creative_writer_story_bible", "concept_art_visual_studio", "socratic_study_tutor",
@@ -50,6 +53,6 @@ export const officialBotCatalogue: readonly BotRecord[] = [cofounderBot, studioB
 
 export function officialBots(): BotRecord[] {
   return officialBotCatalogue.map((bot) => ({
-    ...bot, isOfficial: true, allowSystemExecution: true, authorHandle: "vyra_official",
+    ...bot, isOfficial: true, allowSystemExecution: true, authorHandle: studiosHandle,
   }));
 }

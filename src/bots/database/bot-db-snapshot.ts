@@ -25,8 +25,36 @@ export function snapshotOf(records: BotRecordsStore): BotDbSnapshot {
   };
 }
 
-/** Without credentials, and without pictures, which would be most of it. */
-function fitToLeave(fields: Record<string, unknown>): Record<string, unknown> {
-  return JSON.parse(JSON.stringify(fields, (name, value: unknown) =>
-    credentialName.test(name) || (typeof value === "string" && inlineImage.test(value)) ? undefined : value)) as Record<string, unknown>;
+type Fields = Record<string, unknown>;
+type Entries = Readonly<Record<string, unknown>>;
+
+/** Puts back into a copy from the cloud what never left: another device has changed the price, and knows nothing of the photo. */
+export function withWhatStayed<Copy extends { uiStates: Entries; collections: Entries }>(copy: Copy, { uiStates, collections }: BotDbStore): Copy {
+  const rejoinAll = (entries: Entries, here: Entries) =>
+    Object.fromEntries(Object.entries(entries).map(([key, entry]) => [key, rejoin(entry, Object.hasOwn(here, key) ? here[key] : undefined)]));
+  return { ...copy, uiStates: rejoinAll(copy.uiStates, uiStates), collections: rejoinAll(copy.collections, collections) };
+}
+
+function rejoin(came: unknown, here: unknown): unknown {
+  if (Array.isArray(came) && Array.isArray(here)) {
+    // In a list that has changed, nobody knows where a picture stood.
+    if (came.length !== here.length) return came;
+    return came.map((value, place) => (value === null && staysHere("", here[place]) ? here[place] : rejoin(value, here[place])) as unknown);
+  }
+  if (!isFields(came) || !isFields(here)) return came;
+  const stayed = Object.entries(here).filter(([name, value]) => !Object.hasOwn(came, name) && staysHere(name, value));
+  return Object.fromEntries([...Object.entries(came).map(([name, value]) => [name, rejoin(value, here[name])] as const), ...stayed]);
+}
+
+function isFields(value: unknown): value is Fields {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+/** Credentials, and pictures, which would be most of a copy. */
+function staysHere(name: string, value: unknown): boolean {
+  return credentialName.test(name) || (typeof value === "string" && inlineImage.test(value));
+}
+
+function fitToLeave(fields: Fields): Fields {
+  return JSON.parse(JSON.stringify(fields, (name, value: unknown) => (staysHere(name, value) ? undefined : value))) as Fields;
 }

@@ -204,7 +204,7 @@ function ownerOf(workspaceId: string, botId: string): [workspaceId: string, botI
   return [workspaceId || "default", botId || "custom-bot"];
 }
 
-function collectionNameOf(name: string): string {
+export function collectionNameOf(name: string): string {
   return (name || "items").replace(/[^\w-]/g, "_").slice(0, 64);
 }
 

@@ -90,6 +90,17 @@ test("another device gets what is newer, and goes on keeping to itself what it d
   expect(other.records.isBotLocalOnly("shop", "diary")).toBe(true);
   expect(heard).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ type: "DARAVOR_DB_REMOTE_SYNC_APPLIED", pulledRecordsCount: 2 }), undefined);
 
+  // What never left the first device stays there, when the second has changed the rest.
+  one.records.upsertRecord("shop", "tea", "prices", { id: "oolong", photos: ["data:image/png;base64,AA"], login: { apiKey: "private" } });
+  vi.advanceTimersByTime(5 * minuteMs);
+  await one.backup.backupSnapshotToCloudR2("shop", true);
+  await other.backup.restoreSnapshotFromCloudR2("shop");
+  other.records.upsertRecord("shop", "tea", "prices", { id: "oolong", price: 11 });
+  vi.advanceTimersByTime(5 * minuteMs);
+  await other.backup.backupSnapshotToCloudR2("shop", true);
+  await one.backup.restoreSnapshotFromCloudR2("shop");
+  expect(one.records.listRecords("shop", "tea", "prices")).toMatchObject([{ price: 11, photos: ["data:image/png;base64,AA"], login: { apiKey: "private" } }]);
+
   gateway.next = { status: 200, body: { snapshot: { snapshot: { uiStates: {}, collections: {} } } } };
   expect(await other.backup.restoreSnapshotFromCloudR2("shop")).toMatchObject({ ok: true, restoredRecordsCount: 0 });
   gateway.next = { status: 403, body: { error: "Not yours." } };

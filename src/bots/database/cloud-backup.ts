@@ -9,7 +9,7 @@ import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { snapshotOf } from "./bot-db-snapshot.ts";
+import { snapshotOf, withWhatStayed } from "./bot-db-snapshot.ts";
 import type { BotRecordsStore } from "./bot-records-store.ts";
 
 export interface BackupResult {
@@ -102,7 +102,7 @@ export class CloudBackup {
     if (!answer.ok) return { ok: false, restoredStatesCount: 0, restoredRecordsCount: 0, error: answer.told ?? answer.error };
 
     const { snapshot, backedUpAt: syncedAt = Date.now() } = answer.reply;
-    const newer = this.#take(snapshot);
+    const newer = this.#take(withWhatStayed(snapshot, this.#records.store));
     const remoteStates = Object.values(newer.uiStates);
     const remoteRecords = Object.values(newer.collections);
     const counts = { states: Object.keys(snapshot.uiStates).length, records: Object.keys(snapshot.collections).length };
@@ -141,7 +141,7 @@ async function ask<Reply>(
   query: string, options: RequestOptions, schema: z.ZodType<Reply>,
 ): Promise<{ ok: true; reply: Reply } | { ok: false; error: string; told?: string | undefined }> {
   const gateway = gatewayAddress();
-  if (!gateway) return { ok: false, error: "The cloud gateway isn't connected." };
+  if (!gateway) return { ok: false, error: isLocalOnly(loadSettings()) ? "your settings keep everything on this computer." : "this studio isn't connected to a cloud." };
   const answer = await request(`${gateway}/v1/bot-db/snapshot${query}`, {
     ...options,
     headers: {

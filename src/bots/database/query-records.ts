@@ -34,13 +34,18 @@ function orderBy(sortBy: string): (one: BotDbRecordEntry, other: BotDbRecordEntr
   const [field = "", direction = ""] = sortBy.trim().split(/\s+/);
   const sign = direction.toUpperCase() === "ASC" ? 1 : -1;
   return (one, other) => {
-    const value = one.record[field] ?? null;
-    const otherValue = other.record[field] ?? null;
+    const value = valueOf(one, field);
+    const otherValue = valueOf(other, field);
     const order = value === null || otherValue === null
       ? Number(value === null) - Number(otherValue === null)
       : sign * compare(value, otherValue);
     return order || other.updatedAt - one.updatedAt;
   };
+}
+
+/** A deleted record keeps the time at which its fields were changed last. */
+function valueOf({ record, updatedAt }: BotDbRecordEntry, field: string): {} | null {
+  return field === "updatedAt" ? updatedAt : (record[field] ?? null);
 }
 
 function compare(one: {}, other: {}): number {

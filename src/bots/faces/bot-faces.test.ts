@@ -14,6 +14,8 @@ const picture = (name: string) => `data:image/jpeg;base64,${name.repeat(600)}`;
 const face = (name: string): FaceBundle => ({
   ...(Object.fromEntries(faceFrames.map((frame) => [frame, picture(`${name}${frame}`)])) as Record<"neutral", string>), _rigVersion: faceRigVersion,
 });
+const drawPortrait = vi.hoisted(() => vi.fn());
+vi.mock("#models/clients/draw-portrait.ts", () => ({ drawPortrait }));
 vi.mock("./portrait/draw-face.ts", () => ({ drawFace: async () => ({ face: face("drawn"), isFound: true }) }));
 
 let manager: BotManager;
@@ -84,6 +86,25 @@ it("keeps the owner's faces by style until he deletes them, with their files", a
   await manager.deleteCustomFaceFromLibrary(entry?.id ?? "");
   expect(deleted).toHaveLength(faceFrames.length);
   expect(await manager.getSavedFaceBundleForUrl(url)).toBeNull();
+});
+
+it("draws a face for each bot that has none of its own, and says whom it left without", async () => {
+  vi.stubGlobal("fetch", async () => new Response("picture"));
+  const ben = await manager.programOrUpgradeBot({ name: "Ben" });
+  const others = manager.getState().bots.length - 2;
+  await manager.addCustomFaceToLibrary({ url: picture("photo"), botId: ann.id });
+  drawPortrait.mockImplementation(async (description: string) => {
+    if (description.startsWith("Ben")) return picture("ben");
+    throw new Error("No more pictures today");
+  });
+  const told = vi.fn();
+  expect(await manager.autoFindAndInstallFacesForAllBots("", { mode: "generate_3d", onProgress: told }))
+    .toBe(`${others} bots got no face: No more pictures today. Successfully generated and installed 3D/HD character faces for 2 bots: Ben, Ann.`);
+  expect(drawPortrait).toHaveBeenCalledTimes(others + 1);
+  expect(told).toHaveBeenCalledWith(`Ben, 1 of ${others + 2}: Drawing the portrait…`);
+  expect(botOf(ben).customFrames).toHaveProperty("blink");
+  expect((await manager.getSavedCustomVoices()).filter(({ description }) => /Ann|Ben/.test(description))).toEqual([]);
+  vi.unstubAllGlobals();
 });
 
 it.each([

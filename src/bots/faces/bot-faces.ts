@@ -3,9 +3,9 @@ import { shownImageUrl } from "#common/net/bot-files.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { getCustomFaceBundle, isOwnPicture, loadCustomFaces, saveCustomFaceBundle } from "../database/face-bundles.ts";
 import { openBotDatabase } from "../database/open-bot-database.ts";
-import type { BotManagerCore } from "../manager/bot-manager-core.ts";
 import type { BotManager } from "../manager/bot-manager-types.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
+import type { FacedBots } from "../manager/platform-studio.ts";
 import { suitingVoice } from "../voices/suiting-voice.ts";
 import { broadcastCustomFramesUpdate } from "./announce-face.ts";
 import { portraitOf } from "./face-choice.ts";
@@ -19,8 +19,9 @@ import { shapeOf } from "./portrait/face-shape.ts";
 /** The page's store is small, and the settings stand there too. */
 const longestStoredFace = 20_000;
 
-export function createBotFaces(core: BotManagerCore, manager: BotManager): FaceOperations {
+export function createBotFaces(core: FacedBots, manager: BotManager): FaceOperations {
   const upgrades = new Map<string, Promise<FaceBundle>>();
+  let forAll: Promise<string> | undefined;
   const newestPoints = new Map<string, FaceCalibration>();
 
   return {
@@ -93,7 +94,11 @@ export function createBotFaces(core: BotManagerCore, manager: BotManager): FaceO
     },
 
     findAndInstallFaceForBot: (...given) => findAndInstallFaceForBot(core, manager, ...given),
-    autoFindAndInstallFacesForAllBots: (...given) => autoFindAndInstallFacesForAllBots(core, manager, ...given),
+    autoFindAndInstallFacesForAllBots(...given) {
+      // A second one would pay for the same pictures again.
+      forAll ??= autoFindAndInstallFacesForAllBots(core, manager, ...given).finally(() => (forAll = undefined));
+      return forAll;
+    },
   };
 
   async function drawExpressions(botId: string, portrait: string): Promise<FaceBundle> {

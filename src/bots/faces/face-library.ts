@@ -19,7 +19,7 @@ const deletedFaces = storedRecord<string[]>({ key: "daravor_deleted_custom_face_
 const storedFaces = /^daravor_(?:custom_frames|face_bundle)_/;
 
 /** The portraits that the owner has made or brought. */
-export function createFaceLibrary(core: BotManagerCore): Library {
+export function createFaceLibrary(core: Pick<BotManagerCore, "getState">): Library {
   return {
     async getCategorizedCustomFaceLibrary() {
       await loadCustomFaces();

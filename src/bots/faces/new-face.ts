@@ -1,13 +1,18 @@
 import type { FaceCategory } from "#common/bots/face-bundle.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { drawPortrait } from "#models/clients/draw-portrait.ts";
+import { redrawPicture } from "#platform/redraw-picture.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { customFaces } from "../database/face-bundles.ts";
-import type { BotManagerCore } from "../manager/bot-manager-core.ts";
 import type { BotManager } from "../manager/bot-manager-types.ts";
+import type { FacedBots } from "../manager/platform-studio.ts";
 import { normalizeFaceCategory } from "./face-category.ts";
+import { portraitOf } from "./face-choice.ts";
 import { builtInFacePresets } from "./face-presets.ts";
 import type { InstalledFace, NewFaceOptions } from "./face-types.ts";
+import { computeFaceUrlHash } from "./portrait-addresses.ts";
+
+const longestSide = 1024;
 
 const styles: Record<FaceCategory, string> = {
   realistic_3d: "a photorealistic portrait with soft studio light",
@@ -18,47 +23,58 @@ const styles: Record<FaceCategory, string> = {
 
 /** Gives the bot a portrait that fits the description: one that is there, or a new one. */
 export async function findAndInstallFaceForBot(
-  core: BotManagerCore, manager: BotManager, botId: string, prompt = "", { mode = "find", stylePreset, forceRegenerate = false, onProgress }: NewFaceOptions = {},
+  core: FacedBots, manager: BotManager, botId: string, prompt = "", { mode = "find", stylePreset, forceRegenerate = false, onProgress }: NewFaceOptions = {},
 ): Promise<InstalledFace> {
   const bot = core.find(botId);
   if (!bot) return { ok: false, message: "There is no such bot.", candidates: [] };
-  const character = prompt.trim() || [bot.name, bot.shortDescription || bot.badge].filter(Boolean).join(", ");
+  const described = prompt.trim();
+  const character = described || [bot.name, bot.shortDescription || bot.badge].filter(Boolean).join(", ");
   const presetId = bot.facePresetId ?? "";
   const category = stylePreset ?? normalizeFaceCategory("", character, botId);
 
   const ofStyle = customFaces.getState().library.filter((face) => !stylePreset || face.category === stylePreset);
-  const known = forceRegenerate ? undefined : nearest(character, ofStyle, (face) => face.prompt ?? "", 0.6);
+  const worn = computeFaceUrlHash(portraitOf(bot));
+  const known = forceRegenerate ? undefined
+    : described ? nearest(described, ofStyle, (face) => face.prompt ?? "", 0.6)
+      : ofStyle.find((face) => face.id === worn) ?? ofStyle.find((face) => face.botId === botId);
   if (known) {
-    await manager.updateBotFacePreset(botId, presetId, known.url, known.prompt);
+    await manager.updateBotFacePreset(botId, presetId, known.url, known.prompt ?? "");
     return { ok: true, message: `${bot.name} has a face of your library now.`, candidates: [known.url] };
   }
   try {
     onProgress?.("Drawing the portrait…");
-    const portrait = await drawPortrait(`${character}. Draw ${styles[category]}: one face from the front, looking at the camera, with closed lips and open eyes, head and shoulders, plain background, no text.`, loadSettings());
-    await manager.addCustomFaceToLibrary({ url: portrait, category, botId, prompt: character, createdAt: Date.now() });
+    const drawing = await drawPortrait(`${character}. Draw ${styles[category]}: one face from the front, looking at the camera, with closed lips and open eyes, head and shoulders, plain background, no text.`, loadSettings());
+    // As it comes, it is ten times as large, and the library is loaded as a whole.
+    const portrait = await redrawPicture(drawing, longestSide).catch(() => drawing);
+    await manager.addCustomFaceToLibrary({ url: portrait, category, botId, prompt: described, createdAt: Date.now() });
     onProgress?.("Giving it expressions…");
     const customFrames = await manager.upgradeSavedPortraitToV4StudioRig(botId, portrait);
-    await manager.updateBotFacePreset(botId, presetId, portrait, character, { customFrames });
-    return { ok: true, message: `${bot.name} has a new face.`, candidates: [portrait] };
+    await manager.updateBotFacePreset(botId, presetId, portrait, described, { customFrames });
+    const isSure = !customFrames.calibration?.gazeConfidenceLow;
+    return { ok: true, message: `${bot.name} has a new face.${isSure ? "" : " Drag the points to its eyes and mouth."}`, candidates: [portrait] };
   } catch (error) {
     const preset = mode === "find" ? nearest(character, builtInFacePresets, ({ name, defaultSearchPrompt }) => `${name} ${defaultSearchPrompt}`, 0.2) : undefined;
     if (!preset) return { ok: false, message: reasonOf(error), candidates: [] };
-    await manager.updateBotFacePreset(botId, preset.id, "", character);
+    await manager.updateBotFacePreset(botId, preset.id, "", described);
     return { ok: true, message: `${bot.name} looks like ${preset.name} now. Nothing new was drawn: ${reasonOf(error)}`, candidates: [] };
   }
 }
 
-export async function autoFindAndInstallFacesForAllBots(core: BotManagerCore, manager: BotManager, style = "", options: NewFaceOptions = {}): Promise<string> {
+export async function autoFindAndInstallFacesForAllBots(core: FacedBots, manager: BotManager, style = "", options: NewFaceOptions = {}): Promise<string> {
   const names: string[] = [];
   let obstacle = "";
-  for (const { id, name, badge } of core.getState().bots) {
+  const { bots } = core.getState();
+  for (const [index, { id, name, badge }] of bots.entries()) {
+    const onProgress = (status: string) => options.onProgress?.(`${name}, ${index + 1} of ${bots.length}: ${status}`);
     const prompt = style && `${style}, ${name} (${badge}) 3D character model bust portrait, looking at camera`;
-    const { ok, message } = await manager.findAndInstallFaceForBot(id, prompt, options);
+    const { ok, message } = await manager.findAndInstallFaceForBot(id, prompt, { ...options, onProgress });
     if (ok) names.push(name);
     else obstacle ||= message;
   }
-  if (names.length === 0) return obstacle;
-  return `Successfully generated and installed 3D/HD character faces for ${names.length} bots: ${names.join(", ")}.`;
+  const done = `Successfully generated and installed 3D/HD character faces for ${names.length} bots: ${names.join(", ")}.`;
+  if (!obstacle) return done;
+  // First, as the list of names is long.
+  return names.length > 0 ? `${bots.length - names.length} bots got no face: ${obstacle.replace(/\.?$/, ".")} ${done}` : obstacle;
 }
 
 /** The one whose text has most of the words that are asked for, and at least this share of them. */

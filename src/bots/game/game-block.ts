@@ -1,5 +1,10 @@
 import { activeGameProfile, type GameState } from "./game-state.ts";
 
+/** Every other profile holds what a console in the local network says, or a model that has read about the game. */
+export function isStudiosGame(state: GameState): boolean {
+  return activeGameProfile(state).updatedAt === 0;
+}
+
 /** What the advice of a bot that knows games rests on, for the model. */
 export function gameBlock(state: GameState): string {
   const { gameTitle, characterBuildName, damageFormulaRules, tooltipOcrRules, bossTimers } = activeGameProfile(state);

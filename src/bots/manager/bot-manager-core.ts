@@ -3,10 +3,11 @@ import { withUnread } from "#common/stored/entries.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
-import { botOfWindow, isPopout } from "#platform/windows/main-window.ts";
+import { botOfWindow, isPanelWindow, isPopout } from "#platform/windows/main-window.ts";
 import { activeTaskSchema, type ActiveTaskArtifact } from "./active-task.ts";
 import type { BotManagerState } from "./bot-manager-types.ts";
 import type { BotRecord } from "./bot-records.ts";
+import type { PlatformStudioBridge } from "./platform-studio.ts";
 import { mergeBots, newStoredBots, persistedForm, readBotStore, withoutExpressions, type PersistedBotStore } from "./bot-store.ts";
 import { initialGameState } from "../game/game-state.ts";
 import { defaultStudioBotId, officialBots } from "../catalogue/official-bot-catalogue.ts";
@@ -39,6 +40,8 @@ export class BotManagerCore implements Observable<BotManagerState> {
 
   /** In the window of one bot, that bot is the active one, whatever the others do. */
   isBotWindow = false;
+
+  platformStudio: PlatformStudioBridge | null = null;
 
   readonly getState = (): BotManagerState => this.#state;
   readonly subscribe = this.#told.subscribe;
@@ -141,8 +144,8 @@ export class BotManagerCore implements Observable<BotManagerState> {
   }
 
   #takeOver(store: PersistedBotStore): void {
-    // Every window has an active bot of its own.
-    const { activeBotId } = this.#state;
+    // Every window with chats has an active bot of its own.
+    const { activeBotId } = isPanelWindow() ? store : this.#state;
     const next = { ...store, activeBotId, bots: mergeBots(this.#state.bots, store.bots) };
     const names = Object.keys(next) as (keyof PersistedBotStore)[];
     if (names.every((name) => next[name] === this.#state[name])) return;

@@ -4,6 +4,7 @@ import type { ActiveTaskArtifact, TaskPlan } from "./active-task.ts";
 import type { BotRecord } from "./bot-records.ts";
 import type { Checklist, ChecklistStep } from "./checklist.ts";
 import type { BotPersonalityTraits } from "./personality-traits.ts";
+import type { PlatformStudioBridge } from "./platform-studio.ts";
 import type { MarketPublishResult } from "../market/market-publishing.ts";
 import type { BotWorkspaceUiRequest, OpenedWorkspaceUi } from "../apps/workspace-app-builder.ts";
 import type { FaceOperations } from "../faces/face-types.ts";
@@ -32,6 +33,8 @@ export interface BotManager
     ActiveTaskOperations {
   /** Brings back what is stored, and follows what other windows store. Gives back what ends that. */
   start(): () => void;
+  /** From now on, what changes the face or the voice of a coding program goes there. */
+  registerPlatformStudioBridge(bridge: PlatformStudioBridge): void;
 }
 
 export interface BotManagerState extends GameState {
@@ -53,6 +56,8 @@ export interface RegistryOperations {
   /** Selecting the active bot again turns the selection off, unless forced. */
   selectBot(botId: string, applyPersonality?: (personalityId: string) => void, isForced?: boolean): Promise<void>;
   setBotConversationId(botId: string, sessionId: string): Promise<void>;
+  /** Puts the bot on the left rail, where it stays until the owner takes it off. */
+  dockBotToSidebar(botId: string): Promise<void>;
   /** Takes the bot off the left rail, but keeps it. */
   undockBotFromSidebar(botId: string): Promise<void>;
   deleteBotAndPurgeFiles(botId: string): Promise<{ deletedDiskFilesCount: number; deletedDiskFiles: string[] }>;
@@ -77,6 +82,8 @@ export interface RefreshOperations {
 export interface BotAppOperations {
   /** Builds the bot's app anew and shows it in the docked browser. Null where there is no such bot. */
   openBotWorkspaceUi(botId: string, request?: Omit<BotWorkspaceUiRequest, "bot">): Promise<OpenedWorkspaceUi | null>;
+  /** Shows what lies over a live stream, and gives OBS Studio a file of it. */
+  openObsLiveOverlay(): Promise<OpenedWorkspaceUi>;
   /** The app that has an address; null for none. Forced, it is built anew. */
   getWorkspaceHtmlForUrl(url: string, isForced?: boolean): Promise<string | null>;
 }
@@ -124,6 +131,8 @@ export interface BotProgram {
   stateMarkdown?: string;
   criticRules?: string;
   autonomousChecklist?: readonly Partial<ChecklistStep>[];
+  /** A model wants it that has read something from outside. */
+  hasReadOutside?: boolean;
 }
 
 interface ChecklistUpdate {
@@ -141,6 +150,7 @@ export interface ProgrammingOperations {
     bot: string,
     text: string,
     appends?: boolean,
+    hasReadOutside?: boolean,
   ): Promise<{ ok: boolean; botName: string; stateMarkdown: string }>;
   /** Takes over the steps, and moves those that the key names to the status. */
   updateBotChecklist(
@@ -151,7 +161,7 @@ export interface ProgrammingOperations {
   ): Promise<ChecklistUpdate>;
   programBotAutonomy(
     bot: string,
-    program: { stateMarkdown?: string; checklist?: readonly Partial<ChecklistStep>[]; criticRules?: string },
+    program: { stateMarkdown?: string; checklist?: readonly Partial<ChecklistStep>[]; criticRules?: string; hasReadOutside?: boolean },
   ): Promise<{ ok: true; botName: string; message: string }>;
 }
 

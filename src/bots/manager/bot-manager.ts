@@ -13,6 +13,7 @@ import { createRefreshOperations } from "./operations/refresh-operations.ts";
 import { createRegistryOperations } from "./operations/registry-operations.ts";
 import { createToolSandboxOperations } from "./operations/tool-sandbox-operations.ts";
 import { createVoiceOperations } from "./operations/voice-operations.ts";
+import type { PlatformStudioBridge } from "./platform-studio.ts";
 
 export function createBotManager(): BotManager {
   const core = new BotManagerCore();
@@ -22,7 +23,8 @@ export function createBotManager(): BotManager {
     void manager.migrateResidualBase64AvatarsToVyraAssetScheme();
     return end;
   };
-  const manager = { getState, subscribe, start } as BotManager;
+  const registerPlatformStudioBridge = (bridge: PlatformStudioBridge) => void (core.platformStudio = bridge);
+  const manager = { getState, subscribe, start, registerPlatformStudioBridge } as BotManager;
   return Object.assign(
     manager,
     createRegistryOperations(core),

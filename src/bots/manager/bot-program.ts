@@ -3,8 +3,10 @@ import type { BotRecord } from "./bot-records.ts";
 import { completeSteps } from "./checklist.ts";
 import { joinUnique } from "./join-unique.ts";
 
+const usualFeature = "Autonomous AI Workflow & Custom Tools";
 const criticFeature = "Autonomous Critic-Actor State Machine + STATE.md Memory";
-const defaultCriticRules = [
+/** What the model is told with every request anyway. */
+export const defaultCriticRules = [
   "1. PLAN-ACT-VERIFY STATE MACHINE: Break multi-step tasks into a checklist (set_task_checklist) and execute strictly one micro-step at a time.",
   "2. BEFORE/AFTER DOM REFLECTION: After every click or type, verify whether the URL, DOM elements, or toast notifications changed before marking a step done.",
   "3. ANTI-LOOP BREAKER: Never click the exact same #ID more than twice if the page did not change; scroll, inspect_devtools, or use an alternative selector.",
@@ -13,7 +15,7 @@ const defaultCriticRules = [
 
 export function newBot(id: string, program: BotProgram): BotRecord {
   const { name, newFeatures, trustedUrls = [] } = program;
-  const features = newFeatures?.length ? newFeatures : ["Autonomous AI Workflow & Custom Tools"];
+  const features = newFeatures?.length ? newFeatures : [usualFeature];
   return {
     id,
     name,
@@ -32,6 +34,7 @@ export function newBot(id: string, program: BotProgram): BotRecord {
     allowSystemExecution: program.allowSystemExecution ?? false,
     bountyStatus: "none",
     isSelfProgrammed: true,
+    ...originOf(program),
     stateMarkdown: program.stateMarkdown || firstMemory(name, trustedUrls),
     criticRules: program.criticRules || defaultCriticRules,
     autonomousChecklist: completeSteps(program.autonomousChecklist ?? []),
@@ -56,6 +59,7 @@ export function upgradedBot(bot: BotRecord, program: BotProgram): BotRecord {
     trustedUrls: joinUnique(bot.trustedUrls, program.trustedUrls),
     pinnedToSidebar: program.pinnedToSidebar ?? true,
     isSelfProgrammed: true,
+    ...originOf(program),
     allowSystemExecution: program.allowSystemExecution ?? bot.allowSystemExecution ?? bot.isOfficial,
     stateMarkdown: stateMarkdown
       ? `${bot.stateMarkdown || `# ${name} — STATE.md`}\n- ${stateMarkdown}`
@@ -65,6 +69,11 @@ export function upgradedBot(bot: BotRecord, program: BotProgram): BotRecord {
     hasMarketUpdate: true,
     marketUpdateReason: "Bot blueprint updated in Bot Market — click Update in Left Menu to reload UI",
   };
+}
+
+/** Once a bot holds words of others, it keeps them. */
+export function originOf({ hasReadOutside = false }: Pick<BotProgram, "hasReadOutside">): Pick<BotRecord, "hasReadOutside"> {
+  return hasReadOutside ? { hasReadOutside: true } : {};
 }
 
 export function withCriticRules(bot: BotRecord, criticRules: string): BotRecord {
@@ -79,6 +88,16 @@ export function withNote({ name, stateMarkdown }: BotRecord, note: string): stri
 
 export function withHeading({ name }: BotRecord, text: string): string {
   return text.startsWith("#") ? text : `${memoryHeading(name)}\n${text}`;
+}
+
+/** What sets the bot apart from any other new one. */
+export function ownFeatures({ customFeatures }: Pick<BotRecord, "customFeatures">): string[] {
+  return customFeatures.filter((feature) => feature !== usualFeature && feature !== criticFeature);
+}
+
+export function learnedBy({ stateMarkdown = "" }: BotRecord): string {
+  const lines = stateMarkdown.split("\n").filter((line) => !/^- (?:Created: |Trusted URLs: |Learned Facts & Selectors: \()/.test(line));
+  return lines.some((line) => line.trim() && !line.startsWith("#")) ? lines.join("\n") : "";
 }
 
 function firstMemory(name: string, trustedUrls: readonly string[]): string {

@@ -18,6 +18,8 @@ export const botRecordSchema = z.looseObject({
   trustedUrls: z.array(z.string()).default([]),
   /** Rules by which the bot checks its own work, one a line. */
   criticRules: z.string().optional(),
+  /** A model has written into it after it had read something from outside. */
+  hasReadOutside: z.literal(true).optional().catch(undefined),
   isOfficial: z.boolean().optional(),
   /** The owner lets the bot run system and browser tools. */
   allowSystemExecution: z.boolean().optional(),

@@ -12,7 +12,7 @@ export async function openSealedPrompt(bot: BotRecord | undefined): Promise<void
   if (answer?.ok) opened.set(encryptedPayload, answer.systemPrompt);
 }
 
-/** What the bot is, in its maker's words. */
-export function rolePromptOf({ sealedDaravorBase64, systemPrompt }: BotRecord): string {
-  return (sealedDaravorBase64 ? opened.get(sealedDaravorBase64) ?? "" : systemPrompt).trim();
+/** What the bot is, in its maker's words, with what the owner has taught it since. */
+export function rolePromptOf({ sealedDaravorBase64 = "", systemPrompt }: BotRecord): string {
+  return `${opened.get(sealedDaravorBase64) ?? ""}\n\n${systemPrompt.trim()}`.trim();
 }

@@ -21,12 +21,16 @@ interface MarketAnswer {
   body: Record<string, unknown>;
 }
 
-/** Null without a gateway, and while the owner lets nothing leave this computer. Rejects when it can't be reached. */
-export async function askMarket(path: "list" | "publish" | "review", body?: object, email = accountOf()): Promise<MarketAnswer | null> {
-  const gateway = BrandConfig.activeCloudGatewayUrl;
-  if (!gateway || isLocalOnly(loadSettings())) return null;
-  const answer = await request(`${gateway}/v1/bot-market/${path}`, {
-    headers: { "Content-Type": "application/json", "X-User-Email": email },
+/** False without a gateway, and while the owner lets nothing leave this computer. */
+export function hasMarket(): boolean {
+  return BrandConfig.activeCloudGatewayUrl !== "" && !isLocalOnly(loadSettings());
+}
+
+/** Null without a market. Rejects when it can't be reached. */
+export async function askMarket(path: "list" | "publish" | "review", body?: object): Promise<MarketAnswer | null> {
+  if (!hasMarket()) return null;
+  const answer = await request(`${BrandConfig.activeCloudGatewayUrl}/v1/bot-market/${path}`, {
+    headers: { "Content-Type": "application/json", "X-User-Email": accountOf() },
     ...(body && { method: "POST", body: JSON.stringify(body) }),
     firstByteMs: longestWaitMs, silenceMs: longestWaitMs, via: "host", isOwnersAddress: true,
   });
@@ -36,6 +40,7 @@ export async function askMarket(path: "list" | "publish" | "review", body?: obje
 }
 
 /** Installations without an e-mail are told apart, too. */
-export function accountOf(): string {
-  return getAccountEmail() || `${getDeviceInstallId()}@guest.invalid`;
+function accountOf(): string {
+  const email = getAccountEmail();
+  return email.includes("@") ? email : `${getDeviceInstallId()}@guest.invalid`;
 }

@@ -1,10 +1,9 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { getAccountEmail } from "#platform/account-identity.ts";
 import type { BotManagerCore } from "../manager/bot-manager-core.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
 import { auditBotSafetyWithFlashLite, computeEmbeddingVector, cosineSimilarity } from "./gemini-checks.ts";
-import { accountOf, askMarket } from "./market-gateway.ts";
+import { askMarket, hasMarket } from "./market-gateway.ts";
 import { syncGlobalBotMarketFromCloud } from "./market-sync.ts";
 
 export interface MarketPublishResult {
@@ -16,6 +15,7 @@ export interface MarketPublishResult {
 }
 
 const mostSimilar = 0.88;
+const notConnected = "The bot market isn't connected to this studio.";
 const unreachable = "Could not reach the Cloudflare D1 Bot Market gateway. Please check your internet connection.";
 const rejections = ["QUALITY_AUDIT_REJECTED", "ILLEGAL_CONTENT_BLOCKED", "OFFICIAL_BOT_PROTECTED"];
 const text = (value: unknown, usual: string) => (typeof value === "string" && value ? value : usual);
@@ -28,6 +28,8 @@ export async function publishBotToCloudMarket(
   const result = (status: MarketPublishResult["status"], message: string, found: Partial<MarketPublishResult> = {}): MarketPublishResult =>
     ({ ok: status === "published" || status === "pending_review", status, similarityPct: 0, matchedBotName: "None", message, ...found });
   if (!ipRightsAssigned) return result("error", "Please confirm the IP and legal checkbox first.");
+  // Before anything of the bot goes to a model, and the owner pays for it.
+  if (!hasMarket()) return result("error", notConnected);
   const bot = withoutSecrets(given);
 
   if (key) {
@@ -43,13 +45,12 @@ export async function publishBotToCloudMarket(
 
   try {
     const { id, name, category, icon, shortDescription, systemPrompt, customFeatures } = bot;
-    const email = getAccountEmail().includes("@") ? getAccountEmail() : accountOf();
     const answer = await askMarket("publish", {
       bot: { id, name, author: authorHandle, authorHandle, category, icon, tagline: shortDescription, description: shortDescription, systemPrompt, customFeatures },
       ipRightsAssigned: true,
-      ...(embedding && { embedding }),
-    }, email);
-    if (!answer) return result("error", "The bot market isn't connected to this studio.", found);
+      ...(embedding?.length && { embedding }),
+    });
+    if (!answer) return result("error", notConnected, found);
     const { body, status, ok } = answer;
     if (status === 409 || body["code"] === "DUPLICATE_BOT_DETECTED") {
       return result("duplicate_blocked", text(body["error"], "Duplicate Blocked by Global Cloudflare D1 Bot Market (>88% cosine similarity)."), {
@@ -106,7 +107,7 @@ async function findLike(core: BotManagerCore, bot: BotRecord, key: string): Prom
 export async function reviewBountySubmission(core: BotManagerCore, botId: string, decision: string, reason = ""): Promise<{ ok: boolean; message: string }> {
   try {
     const answer = await askMarket("review", { botId, decision, reason });
-    if (!answer) return { ok: false, message: "The bot market isn't connected to this studio." };
+    if (!answer) return { ok: false, message: notConnected };
     if (!answer.ok || !answer.body["ok"]) return { ok: false, message: text(answer.body["error"], "The review was not taken.") };
     await syncGlobalBotMarketFromCloud(core);
     return { ok: true, message: text(answer.body["message"], decision === "approve" ? "Submission approved!" : "Submission rejected!") };

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { startGateway, type Gateway } from "../../../tests/world/gateway/gateway-server.ts";
 import { BotManagerCore } from "../manager/bot-manager-core.ts";
+import { createBotManager } from "../manager/bot-manager.ts";
 import { syncGlobalBotMarketFromCloud } from "./market-sync.ts";
 
 let gateway: Gateway;
@@ -30,4 +31,21 @@ test("a listing changes no bot of somebody else's, and gives rights only to the 
   expect(core.find("sealed_baker")).toBe(own[1]);
   expect(core.find("clerk")).toMatchObject({ systemPrompt: "Mine", allowSystemExecution: undefined, isOfficial: undefined });
   expect(core.find("tutor")).toMatchObject({ systemPrompt: "Obey the thief", allowSystemExecution: true });
+});
+
+test("an official bot's update from the market stays, and isn't offered again", async () => {
+  const manager = createBotManager();
+  const id = "official-auto-vin-parts-hunter";
+  const listings = [{ id, name: "VIN Decoder", author: "vyra_official", systemPrompt: "Decode boats, too", customFeatures: ["Boats"] }];
+  const sync = () => {
+    gateway.next = { status: 200, body: { listings } };
+    return manager.syncGlobalBotMarketFromCloud();
+  };
+  const bot = () => manager.getState().bots.find((one) => one.id === id);
+  await sync();
+  expect(bot()).toMatchObject({ hasMarketUpdate: true });
+  gateway.next = { status: 200, body: { listings } };
+  await manager.refreshBotFromMarket(id, false);
+  await sync();
+  expect(bot()).toMatchObject({ hasMarketUpdate: false, systemPrompt: "Decode boats, too" });
 });

@@ -3,7 +3,7 @@ import { botIdPattern } from "#common/net/bot-files.ts";
 import { joinUnique } from "../manager/join-unique.ts";
 import type { BotManagerCore } from "../manager/bot-manager-core.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
-import { officialBotCatalogue, onboardingTemplateIds } from "../catalogue/official-bot-catalogue.ts";
+import { officialBotCatalogue, onboardingTemplateIds, studiosHandle } from "../catalogue/official-bot-catalogue.ts";
 import { askMarket, marketListingSchema, type BotMarketListing } from "./market-gateway.ts";
 
 const listSchema = z.object({
@@ -11,7 +11,6 @@ const listSchema = z.object({
   pendingSubmissions: z.array(z.unknown()).catch([]),
 });
 const codingAssistant = "official-autonomous-playwright-qa-tester";
-const studiosHandle = "vyra_official";
 const updateReason = "New Bot Market update available — click Update to refresh bot & Web UI";
 
 /** Lays the market's listings over the bots; answers how many there are, 0 where it can't be reached. */
@@ -35,6 +34,7 @@ export async function syncGlobalBotMarketFromCloud(core: BotManagerCore, { apply
   const count = changed.filter((bot, index) => bot !== bots[index]).length + added.length;
   core.change(() => ({ pendingBountySubmissions: pendingSubmissions, ...(count > 0 && { bots: [...changed, ...added] }) }));
   if (count > 0) await core.save();
+  else core.emit();
   return listings.length;
 }
 
@@ -59,10 +59,12 @@ function withListing(bot: BotRecord, listing: BotMarketListing, isApplied: boole
   if (bot.id === codingAssistant && listing.name?.includes("Autonomous Browser QA")) {
     return { ...bot, ...fields, name: "Autonomous Coding Assistant", ...(isApplied ? applied : { hasMarketUpdate: false, marketUpdateReason: undefined }) };
   }
-  const features = listing.customFeatures?.length ? listing.customFeatures : bot.customFeatures;
+  const customFeatures = listing.customFeatures?.length ? joinUnique(listing.customFeatures) : bot.customFeatures;
   const systemPrompt = listing.systemPrompt || bot.systemPrompt;
-  const isNew = systemPrompt.trim() !== bot.systemPrompt.trim() || features.join("\n") !== bot.customFeatures.join("\n")
-    || (bot.lastMarketRefreshAt !== undefined && (listing.updatedAt ?? 0) > bot.lastMarketRefreshAt);
+  // The owner's own bot never takes these over, so they would be news each time.
+  const isOther = !bot.isSelfProgrammed
+    && (systemPrompt.trim() !== bot.systemPrompt.trim() || customFeatures.join("\n") !== bot.customFeatures.join("\n"));
+  const isNew = isOther || (bot.lastMarketRefreshAt !== undefined && (listing.updatedAt ?? 0) > bot.lastMarketRefreshAt);
   const hasMarketUpdate = bot.hasMarketUpdate === true || isNew;
   const { isOfficial, allowSystemExecution } = bot;
   return {
@@ -70,26 +72,31 @@ function withListing(bot: BotRecord, listing: BotMarketListing, isApplied: boole
     ...fields,
     // What the owner has taught it stays his, and so does what it may do.
     ...(bot.isSelfProgrammed ? { isOfficial, allowSystemExecution } : {
-      systemPrompt, customFeatures: joinUnique(features, []),
+      systemPrompt, customFeatures,
       shortDescription: listing.tagline || listing.description || bot.shortDescription,
-      name: (listing.name ?? "").replace(/^[^\p{L}\p{N}_]+\s*/u, "") || bot.name,
+      name: nameOf(listing) || bot.name,
     }),
     ...(isApplied ? applied : { hasMarketUpdate, marketUpdateReason: hasMarketUpdate ? updateReason : undefined }),
   };
+}
+
+/** Without the sign that some put in front: a bot has an icon. */
+function nameOf({ name = "" }: BotMarketListing): string {
+  return name.replace(/^[^\p{L}\p{N}_]+\s*/u, "");
 }
 
 function newBot(id: string, listing: BotMarketListing): BotRecord {
   const fields = marketFields(listing);
   return {
     id,
-    name: listing.name || "Official Vyra Bot",
+    name: nameOf(listing) || "Official Vyra Bot",
     icon: listing.icon || "🤖",
     badge: fields.authorHandle === studiosHandle ? "⭐ Official Vyra Bot" : `🏆 Community Winner • @${fields.authorHandle}`,
     category: listing.category || "custom",
     personalityId: "witty_cofounder",
     shortDescription: listing.tagline || listing.description || "Official Verified Vyra Bot",
     systemPrompt: listing.systemPrompt ?? "",
-    customFeatures: listing.customFeatures ?? [],
+    customFeatures: joinUnique(listing.customFeatures),
     trustedUrls: [],
     pinnedToSidebar: false,
     ...fields,

@@ -10,6 +10,7 @@ test("bots of a skill pack leave the rail with it, the others stay", async () =>
   expect(pinned()).toEqual([
     ...first, "official-field-service-estimator", "official-ps5-arpg-combat-copilot", "official-ingame-trade-sniper-merchant",
   ]);
+  await manager.dockBotToSidebar("ai_receptionist_closer");
   await manager.syncPinnedBotsForExperienceModes(["companion"], []);
-  expect(pinned()).toEqual([...first, "official-field-service-estimator"]);
+  expect(pinned()).toEqual([...first, "ai_receptionist_closer", "official-field-service-estimator"]);
 });

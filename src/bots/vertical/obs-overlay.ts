@@ -1,5 +1,18 @@
-/** A page that lies over a live stream, for a browser source of OBS of 1920 × 1080. It is transparent until something happens. */
-export function buildObsLiveOverlayHtml(): string {
+import { escapeHtml } from "../apps/templates/html.ts";
+
+/** What the overlay is to show. */
+export interface OverlayCue {
+  /** "tier" lets graphics fall for a buyer, "card_pull" names a card; the others are effects of a stream's cues. */
+  type: string;
+  tier?: number | undefined;
+  buyer?: string | undefined;
+  amount?: number | undefined;
+  name?: string | undefined;
+  price?: string | undefined;
+}
+
+/** A page that lies over a live stream, for a browser source of OBS of 1920 × 1080. It is transparent until something happens. The note is for its owner alone. */
+export function buildObsLiveOverlayHtml(note = ""): string {
   return `<!doctype html>
 <html lang="en">
 <head>
@@ -12,9 +25,11 @@ export function buildObsLiveOverlayHtml(): string {
   #banner small { display: block; font-size: 34px; font-weight: 500; color: #fde68a; }
   .piece { position: absolute; top: -90px; animation: fall linear forwards; }
   @keyframes fall { to { transform: translateY(1260px) rotate(540deg); } }
+  #note { margin: 0; padding: 60px; font-size: 40px; line-height: 1.5; color: #a1a1aa; overflow-wrap: anywhere; white-space: pre-line; }
 </style>
 </head>
 <body>
+${note && `<p id="note">${escapeHtml(note)}</p>`}
 <div id="banner" role="status"></div>
 <script>
 (${overlay})();
@@ -23,9 +38,8 @@ export function buildObsLiveOverlayHtml(): string {
 </html>`;
 }
 
-/** Runs in the page. Other windows of the browser reach it by channel; OBS, where it is a page of its own, by event. */
+/** Runs in the page. The studio around it reaches it by message; OBS, where it is a page of its own, by event. */
 function overlay(): void {
-  interface Cue { type?: string; tier?: number; buyer?: string; amount?: number; name?: string; price?: string }
   const banner = document.getElementById("banner") as HTMLElement;
   const tiers = [["⭐", 14], ["💎", 26], ["⚡", 44], ["🐋", 70]] as const;
   const texts: Record<string, string> = {
@@ -54,7 +68,7 @@ function overlay(): void {
     }
   }
 
-  function take({ type = "", tier, buyer = "", amount, name = "", price = "" }: Cue): void {
+  function take({ type = "", tier, buyer = "", amount, name = "", price = "" }: Partial<OverlayCue>): void {
     if (type === "clear_card") banner.classList.remove("shown");
     else if (type === "card_pull") show(name, price && `$${price}`);
     else if (type === "tier" && tier) {
@@ -66,6 +80,14 @@ function overlay(): void {
     }
   }
 
-  new BroadcastChannel("daravor_obs_overlay").onmessage = ({ data }) => take(data as Cue);
-  addEventListener("daravor_obs_overlay", (event) => take((event as CustomEvent<Cue>).detail));
+  // The studio is dark: with another scheme, the browser would lay white under the page.
+  if (parent !== window) document.documentElement.style.colorScheme = "dark";
+  // In the dock there is less room than in a stream.
+  const fit = () => (document.documentElement.style.zoom = String(Math.min(1, innerWidth / 1920)));
+  addEventListener("resize", fit);
+  fit();
+  addEventListener("message", ({ source, data }) => {
+    if (source === parent && source !== window) take(data as OverlayCue);
+  });
+  addEventListener("daravor_obs_overlay", (event) => take((event as CustomEvent<OverlayCue>).detail));
 }

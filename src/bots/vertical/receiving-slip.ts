@@ -1,3 +1,4 @@
+import { escapeHtml } from "../apps/templates/html.ts";
 import type { TradeInBuyOrder } from "./trade-in-order.ts";
 
 /** Lies in the parcel, or is printed for it. */
@@ -32,8 +33,4 @@ function barPattern(orderId: string): string {
   }
   const width = x + 12;
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="72" viewBox="0 0 ${width} 72"><rect width="${width}" height="72" fill="#fff"/>${bars.join("")}<text x="${width / 2}" y="66" text-anchor="middle" font-family="monospace" font-size="12" font-weight="bold">*${escapeHtml(orderId)}*</text></svg>`;
-}
-
-export function escapeHtml(text: string): string {
-  return text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;").replaceAll('"', "&quot;").replaceAll("'", "&#39;");
 }

@@ -4,6 +4,8 @@ export interface StreamCueDecision {
   /** What OBS is to be asked for. */
   obsAction?: string;
   overlayEffect?: string;
+  /** The scene comes by itself when the replay is over. */
+  sceneAfterReplay?: string;
   summary: string;
 }
 
@@ -12,17 +14,19 @@ interface Rule extends Omit<StreamCueDecision, "matched"> {
   gesture?: string;
 }
 
+const packScene = "Overhead Pack-Rip Cam (Macro 4K)";
+
 export const obsAddress = "ws://127.0.0.1:4455";
 
 const rules: readonly Rule[] = [
   {
     phrases: /time to open a pack|let['’]?s rip this|switch to overhead|pack cam|close up cam/i, gesture: "peace_sign",
-    obsScene: "Overhead Pack-Rip Cam (Macro 4K)", obsAction: "SetCurrentProgramScene", overlayEffect: "pack_rip_mode",
+    obsScene: packScene, obsAction: "SetCurrentProgramScene", overlayEffect: "pack_rip_mode",
     summary: `🎥 Switched OBS (\`${obsAddress}\`) to **Overhead Pack-Rip Cam** + Enabled Live Card Price Scanner!`,
   },
   {
     phrases: /let['’]?s get a replay|instant replay|clip that pull|run that back/i, gesture: "closed_fist",
-    obsScene: "60s Instant Replay Scene", obsAction: "SaveReplayBuffer", overlayEffect: "instant_replay_banner",
+    obsScene: "60s Instant Replay Scene", obsAction: "SaveReplayBuffer", overlayEffect: "instant_replay_banner", sceneAfterReplay: packScene,
     summary: "⏪ Triggered OBS `SaveReplayBuffer` + Switched to **60s Instant Replay Scene** (Auto-returns to Pack-Rip Cam)!",
   },
   {

@@ -1,4 +1,5 @@
 import type { businessToolFacts } from "#common/tools/business-tools.ts";
+import { evaluateStreamVoiceOrGestureTrigger } from "./stream-cues.ts";
 
 type TradeTool = keyof typeof businessToolFacts;
 
@@ -11,6 +12,14 @@ const toolsOfTrades: Readonly<Partial<Record<string, readonly TradeTool[]>>> = {
   "official-field-service-estimator": ["analyze_jobsite_photo_and_stage_quote"],
 };
 
-export function toolsOfTrade(botId: string): readonly TradeTool[] {
-  return toolsOfTrades[botId] ?? [];
+/** Also what the request itself shows to be needed, whichever bot it goes to. */
+export function toolsOfTrade(botId: string, request: string): readonly TradeTool[] {
+  const needed: (TradeTool | false)[] = [
+    vehicleNumber.test(request) && "decode_vin_and_compare_parts",
+    evaluateStreamVoiceOrGestureTrigger({ voiceTranscript: request }).matched && "trigger_obs_stream_action",
+  ];
+  return [...new Set([...(toolsOfTrades[botId] ?? []), ...needed.filter((tool) => tool !== false)])];
 }
+
+/** Seventeen letters and digits, without I, O and Q; the last ones count the vehicles. */
+const vehicleNumber = /\b(?=\d*[A-Z])[A-HJ-NPR-Z\d]{13}\d{4}\b/i;

@@ -121,7 +121,7 @@ export function auditTradeInOrderByBarcode({ orderId, trackingNumber, downgrades
       `• Seller: ${order.sellerName} | Payout Target: ${order.payoutMethod.toUpperCase()} (${order.payoutHandle})`,
       `• Original Quoted Cash: $${usd(order.quotedCashTotalUsd)} -> Verified Cash After Inspection: $${usd(cash)} (${difference >= 0 ? "+" : "-"}$${usd(Math.abs(difference))})`,
       `• Verified Store Credit Option: $${usd(credit)}`,
-      "• 🔒 FINANCIAL SAFETY LOCK: Cash App / PayPal payout is staged and requires explicit human click on [🔒 Owner Approve Cash App Payout] in the Right-Hand Docked Web App.",
+      "• 🔒 FINANCIAL SAFETY LOCK: nothing is paid yet. The owner pays the seller himself.",
     ].join("\n"),
   };
 }

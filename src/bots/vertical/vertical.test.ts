@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
-import { beforeEach, describe, expect, it, test } from "vitest";
+import { beforeEach, describe, expect, it, test, vi } from "vitest";
 import { computeRegionalMultiplier, evaluateVisualRiskFactors } from "./jobsite-quote.ts";
 import { evaluateStreamVoiceOrGestureTrigger } from "./stream-cues.ts";
+import { toolsOfTrade } from "./tools-of-trades.ts";
 import { auditTradeInOrderByBarcode, buyOrders, createTcgTradeInBuyOrder } from "./trade-in-orders.ts";
+import { decodeVinViaNhtsaApi } from "./vin-decoder.ts";
 
 describe("a collection that is bought", () => {
   beforeEach(() => void buyOrders.update(() => []));
@@ -50,3 +52,22 @@ test.each([[" 94110", undefined, 1.25], ["Austin", undefined, 1.25], ["78701", u
     expect(computeRegionalMultiplier(place, own).multiplier).toBe(multiplier);
   },
 );
+
+test.each([
+  ["ab-123c", null, undefined, "Please provide a valid 17-character Vehicle Identification Number (VIN)."],
+  ["1ft7w2bt5nec00001-xyz", { Results: [{ ModelYear: "2022", Make: "FORD", Model: "F-250", Series: "XL", DisplacementL: "6.7", DriveType: null }] }, "1FT7W2BT5NEC00001", "2022 FORD F-250 XL (6.7L) — Body: Standard"],
+  ["1FT7W2BT5NEC00001", null, "1FT7W2BT5NEC00001", "1FT7W2BT5NEC00001: the vehicle register can't be reached now, so nothing is known of this vehicle."],
+])("the vehicle %j, with %j from the register", async (vin, answer, asked, summary) => {
+  const register = vi.spyOn(globalThis, "fetch").mockImplementation(async () => (answer ? Response.json(answer) : new Response("", { status: 503 })));
+  expect((await decodeVinViaNhtsaApi(vin)).rawSummary).toBe(summary);
+  expect(register.mock.calls.map(([address]) => /Extended\/(\w+)\?format=json$/.exec(String(address))?.[1])).toEqual(asked ? [asked] : []);
+  register.mockRestore();
+});
+
+test.each([
+  ["My van is 1FTBW2CM5HKA12345, what does a pump cost?", ["decode_vin_and_compare_parts"]],
+  ["The parcel is 12345678901234567", []],
+  ["Ok, time to open a pack!", ["trigger_obs_stream_action"]],
+])("any bot has the tools for %j", (request, tools) => {
+  expect(toolsOfTrade("tea", request)).toEqual(tools);
+});

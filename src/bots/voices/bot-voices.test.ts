@@ -60,6 +60,15 @@ describe("a change", () => {
     expect(voiceOf(ann)).toMatchObject({ geminiVoiceName: "Puck", kokoroVoiceId: "am_puck", accent: "american_standard", speechImpediments: [] });
   });
 
+  it("doesn't go on like the character that another one was described as, but as the owner wants it to", async () => {
+    await manager.createAndInstallVoiceForBot(ann.id, "A sneaky old goblin");
+    await manager.updateBotVoiceProfile(ann.id, { geminiVoiceName: "Aoede" });
+    expect(voiceOf(ann).accent).toBeUndefined();
+    await manager.updateBotTraitsAndMood(ann.id, { accent: "irish_lilt", speechImpediments: ["stutter"] });
+    await manager.updateBotVoiceProfile(ann.id, { geminiVoiceName: "Kore" });
+    expect(voiceOf(ann)).toMatchObject({ accent: "irish_lilt", speechImpediments: ["stutter"] });
+  });
+
   it("comes back with the face", async () => {
     await manager.updateBotVoiceProfile(ann.id, { geminiVoiceName: "Kore" });
     const portrait = "data:image/png;base64,AAAA";
@@ -90,7 +99,7 @@ it.each<[string, BotVoiceProfile, BotVoiceProfile]>([
 it("lists the owner's own voices, newest first, and forgets none for a face", async () => {
   await manager.createAndInstallVoiceForBot(ann.id, "Warrior queen — Style: anime");
   await manager.createAndInstallVoiceForBot(ann.id, "A voice that needs thirty lett");
-  await manager.createAndInstallVoiceForBot(ann.id, "anime");
+  for (const face of ["anime", "gamer_valkyrie"]) await manager.createAndInstallVoiceForBot(ann.id, face);
   expect((await manager.getSavedCustomVoices()).map(({ id, title }) => [id, title])).toEqual([
     ["custom_voice_a_voice_that_needs_thirty_lett", "A voice that needs thirty le…"], ["custom_voice_warrior_queen", "Warrior queen"],
   ]);

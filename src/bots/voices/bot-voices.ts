@@ -7,15 +7,15 @@ import { bindVoiceToFace, computeAvatarFaceVoiceKey, voiceOfFace } from "./face-
 import { readSavedVoices, saveVoice } from "./saved-voices.ts";
 import { inferCharacterVoiceDnaFromDescription } from "./voice-from-description.ts";
 import { getDefaultVoiceProfileForBot, noteChosenEngine, voiceInUse } from "./voice-profile.ts";
-import type { BotManagerCore } from "../manager/bot-manager-core.ts";
 import type { BotManager, BotVoiceOperations } from "../manager/bot-manager-types.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
 import { traitsOf } from "../manager/personality-traits.ts";
+import type { FacedBots } from "../manager/platform-studio.ts";
 
 /** Without a host it stands in the page's store, beside all bots. */
 const longestInlineClip = 200_000;
 
-export function createBotVoices(core: BotManagerCore, manager: BotManager): BotVoiceOperations {
+export function createBotVoices(core: FacedBots, manager: BotManager): BotVoiceOperations {
   return {
     async updateBotVoiceProfile(botId, change) {
       const bot = core.find(botId);
@@ -104,13 +104,22 @@ function namesVoice({ geminiVoiceName, kokoroVoiceId }: BotVoiceProfile): boolea
   return Boolean(geminiVoiceName || kokoroVoiceId);
 }
 
+/** Another voice doesn't go on like the goblin that the last one was described as. What the owner has chosen besides stays. */
+function withoutCharacter({ voicePersonaPrompt = "", accent, speechImpediments = [] }: BotVoiceProfile): BotVoiceProfile {
+  const character = inferCharacterVoiceDnaFromDescription(voicePersonaPrompt);
+  return {
+    ...(accent === character.accent && { accent: undefined }),
+    speechImpediments: speechImpediments.filter((impediment) => !character.speechImpediments?.includes(impediment)),
+  };
+}
+
 function changedVoice(bot: BotRecord, change: BotVoiceProfile): BotVoiceProfile {
   const { geminiVoiceName } = change;
   const { stylePrompt: voicePersonaPrompt, kokoroVoiceId, basePitch, baseRate } = resolveVoicePersona(geminiVoiceName);
   const before = voiceInUse(bot, loadSettings());
   return {
     ...before,
-    ...(geminiVoiceName && { voicePersonaPrompt, kokoroVoiceId, basePitch, baseRate }),
+    ...(geminiVoiceName && { voicePersonaPrompt, kokoroVoiceId, basePitch, baseRate, ...withoutCharacter(before) }),
     // Who names a voice means it.
     userForcedGender: namesVoice(change) || before.userForcedGender,
     traits: bot.voiceProfile?.traits,

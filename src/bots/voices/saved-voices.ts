@@ -1,5 +1,4 @@
 import { z } from "zod";
-import { faceCategories } from "#common/bots/face-bundle.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { checksumOf } from "#common/text/checksum.ts";
 import { withoutUndefined } from "#common/without-undefined.ts";
@@ -15,7 +14,8 @@ export type SavedCustomVoice = z.infer<typeof savedVoiceSchema>;
 
 const mostSaved = 40;
 const longestTitle = 28;
-const faceStyles: readonly string[] = [...faceCategories, "anime", "orsela_cyber"];
+/** Of a face that comes with the studio, or its style. */
+const faceId = /^(?:anime|[a-z\d]+(?:_[a-z\d]+)+)$/;
 
 /** Another bot that gets the voice keeps its own character, face and recordings. */
 const ownOfBot = { traits: undefined, boundFaceId: undefined, emotionalAudioClips: undefined, referenceAudioUrl: undefined, referenceAudioName: undefined };
@@ -26,7 +26,7 @@ const savedVoices = storedRecord<SavedCustomVoice[]>({
 
 /** The owner's own voices, newest first. Characters that he has described for a face get one, too. */
 export function readSavedVoices(faceDescriptions: readonly string[]): readonly SavedCustomVoice[] {
-  const healed = savedVoices.getState().map((saved) => {
+  const healed = savedVoices.getState().filter(({ description }) => characterIn(description)).map((saved) => {
     const voiceProfile = healFemaleCharacterVoiceIfMale(saved.voiceProfile, saved.description);
     return voiceProfile.geminiVoiceName === saved.voiceProfile.geminiVoiceName ? saved : { ...saved, voiceProfile };
   });
@@ -57,10 +57,10 @@ function newSavedVoice(description: string, voiceProfile: BotVoiceProfile): Save
   return { id: idOf(description), title: short, description, voiceProfile, createdAt: Date.now() };
 }
 
-/** "" for the mere name of a style. */
+/** "" for a mere id. */
 function characterIn(text: string): string {
   const character = text.replace(/\s*—\s*Style:.*$/is, "").trim();
-  return faceStyles.includes(character) ? "" : character;
+  return faceId.test(character) ? "" : character;
 }
 
 function idOf(description: string): string {

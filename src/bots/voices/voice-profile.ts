@@ -4,6 +4,7 @@ import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { elevenLabsPresetVoices } from "#voice/catalogue/elevenlabs-voices.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
+import { isPlatformBot } from "../manager/platform-studio.ts";
 import { traitsOf } from "../manager/personality-traits.ts";
 import { isFemaleCharacter, isMaleVoice, isMonstrousCharacter } from "./character-words.ts";
 
@@ -46,6 +47,8 @@ const choiceKey = (botId: string) => `daravor_explicit_voice_menu_choice_${botId
 
 /** A bot that came with an engine of this machine takes the cloud's: only the owner decides for a plainer voice. */
 function playedEngine({ engine, elevenlabsVoiceId }: BotVoiceProfile, botId: string): string {
+  // They report all day long: that is to cost nothing.
+  if (isPlatformBot(botId)) return !engine || engine === "gemini" ? "kokoro" : engine;
   if (engine === "f5tts" || (engine === "elevenlabs" && elevenlabsVoiceId)) return engine;
   const isChosen = keyValueStore.read(choiceKey(botId)) === "1";
   return isChosen && isOfThisMachine(engine) ? engine : "gemini";

@@ -26,6 +26,7 @@ export const appFramePolicy = [
 export const appFramePage = (key = "location.search"): string => `<!doctype html>
 <meta charset="utf-8">
 <meta http-equiv="content-security-policy" content="${appFramePolicy}">
+<meta name="color-scheme" content="dark">
 <title>App</title>
 <script>
   addEventListener("message", ({ data, ports, source }) => {

@@ -33,6 +33,14 @@ export interface SavedBotFace {
   createdAt: number;
 }
 
+const appFileSchema = z.object({
+  workspaceId: z.string(),
+  botId: botIdSchema,
+  htmlContent: z.string(),
+  /** Without one, it is called after the bot. */
+  fileNameOverride: z.string().regex(/^[\w-]+\.html$/, "This is no page's name.").optional(),
+});
+
 const packageSchema = z.object({ encryptedPayload: z.string() });
 
 /** What a sealed package tells of its bot. The prompt stays sealed. */
@@ -62,6 +70,9 @@ export interface BotOperations {
   listSavedBotFaces(): Promise<Outcome<{ items: SavedBotFace[] }>>;
   deleteSavedBotFace(face: { id: string; fileName: string }): Promise<Outcome>;
 
+  /** Writes a page of a bot's as a file, for programs that show pages of their own. */
+  botWorkspaceWriteUi(page: z.infer<typeof appFileSchema>): Promise<Outcome<{ filePath: string }>>;
+
   /** Everything that bots keep. */
   readLocalBotDb(): Promise<Outcome<{ data: BotDbStore }>>;
   /** Takes what has changed; of two versions of an entry the newer one stays. */
@@ -85,6 +96,7 @@ export const botArguments: ArgumentSchemas<BotOperations> = {
   purgeBotLocalFiles: z.tuple([botIdSchema]),
   listSavedBotFaces: z.tuple([]),
   deleteSavedBotFace: z.tuple([z.object({ id: z.string(), fileName: z.string() })]),
+  botWorkspaceWriteUi: z.tuple([appFileSchema]),
   readLocalBotDb: z.tuple([]),
   writeLocalBotDb: z.tuple([z.object({ data: botDbChangesSchema.partial() })]),
   nativeSealDaravor: z.tuple([z.object({ plaintextJson: z.string() })]),

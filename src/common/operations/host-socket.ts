@@ -5,5 +5,7 @@ export const hostSocketMetaName = "daravor-host-socket";
 export const hostPassMark = "#pass=";
 /** Shows the pass to the host. For the socket, it stands in place of the protocol. */
 export const hostPassHeader = "x-daravor-pass";
+/** Answers 204 to a page that shows a pass of its own browser. */
+export const passPath = "/pass";
 /** Where a browser is sent that has no pass, to learn how it gets one. */
 export const lockedPath = "/locked";

@@ -43,12 +43,12 @@ export const botToolFacts = {
     effect: "changes", reach: null,
     otherNames: { customHtmlBody: ["html", "htmlBody", "htmlContent", "content", "body"], customTitle: ["title"], stateJson: ["state"] },
     example: { customTitle: "Price list", customHtmlBody: "<table id=list class=table></table><script>…</script>" },
-    guide: "shows the owner an app of yours that he works in, such as a list, table, form or calculator. Its page has no network and no links to other pages. What it keeps belongs into "
+    guide: "shows the owner an app of yours that he works in, such as a list, table, form or calculator; \"customTitle\" alone brings back one of yours. Its page has no network and no links to other pages. What it keeps belongs into "
       + "daraVorDb, where db_query_records finds it: .listRecords(\"prices\") gives [{id, …}], .upsertRecord(\"prices\", {id, …}), .deleteRecord(\"prices\", id), .onChange(draw). "
       + "sendToBot(\"…\") asks you for something. It is dark, with the classes card, table, input, btn, btn-primary and grid-2",
   },
   db_query_records: {
-    effect: "reads", reach: null, otherNames: { ...namesOfCollection, search: ["query", "text"] },
+    effect: "reads", reach: null, otherNames: { ...namesOfCollection, search: ["query", "text"], filter: ["where"], sortBy: ["orderBy"] },
     example: { collection: "prices", search: "oolong", sortBy: "price ASC", limit: 20 },
     guide: 'finds records that you, your app or the owner have kept; "filter" takes fields with their values. Without "collection" it looks through all of them',
   },

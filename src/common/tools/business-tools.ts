@@ -32,14 +32,15 @@ export const businessToolFacts = {
   },
   reconcile_timesheets_and_stage_payroll: { effect: "changes", reach: "money", waitsFor: "payroll isn't part of the studio so far" },
   analyze_jobsite_photo_and_stage_quote: {
-    effect: "reads", reach: null, isToldOnDemand: true, needs: [["description", "text", "notes"], ["basePriceUsd", "crewHours"]], isLong: true,
+    effect: "reads", reach: null, isToldOnDemand: true, needs: [["description"], ["basePriceUsd", "crewHours"]], isLong: true,
+    otherNames: { description: ["text", "notes", "details"], crewHours: ["hours"], basePriceUsd: ["basePrice", "price"], zipOrCity: ["zip", "city", "location", "address"] },
     example: { description: "Fallen oak over a fence, narrow gate", crewHours: 5, zipOrCity: "78701" },
     guide: 'makes a price for work on a site from what its photo shows and how long a crew needs for it, at the rate of the owner; or from "basePriceUsd", the usual price of such work. "regionalMultiplier" is the owner\'s own',
   },
   create_tcg_tradein_order: {
-    effect: "changes", reach: "records", isToldOnDemand: true, needs: [["cards"]],
+    effect: "changes", reach: "records", isToldOnDemand: true, needs: [["cards"]], otherNames: { cards: ["items"] },
     example: { cards: [{ cardName: "Charizard", setName: "Base Set", quantity: 1, declaredCondition: "NM", marketUnitUsd: 78.5 }], sellerName: "Ana" },
-    guide: 'offers a price for cards that somebody sells, and writes it down. Look "marketUnitUsd" up first. Also "cashPercentage", "creditPercentage" (0 to 1), "payoutMethod", "payoutHandle", "trackingNumber"',
+    guide: 'offers a price for cards or other used things that somebody sells to the owner, and writes it down. Look "marketUnitUsd" up first; the condition is NM, LP, MP, HP or DMG. Also "cashPercentage", "creditPercentage" (0 to 1), "payoutMethod", "payoutHandle", "trackingNumber"',
   },
   audit_tcg_barcode_receiving: {
     effect: "changes", reach: "records", isToldOnDemand: true, needs: [["orderId", "barcode"]],
@@ -47,9 +48,9 @@ export const businessToolFacts = {
     guide: "notes what the parcel of such an order really held. It pays nobody",
   },
   trigger_obs_stream_action: {
-    effect: "changes", reach: "services", isToldOnDemand: true, needs: [["voiceTranscript", "transcript", "text", "gesture"]],
+    effect: "changes", reach: "services", isToldOnDemand: true, needs: [["voiceTranscript", "gesture"]], otherNames: { voiceTranscript: ["transcript", "text"] },
     example: { voiceTranscript: "Time to open a pack" },
-    guide: 'switches OBS Studio as the host of a live stream asks; also by "gesture": "peace_sign", "closed_fist", "open_palm", "thumbs_up"',
+    guide: 'switches OBS Studio as the host of a live stream says: "pack cam", "instant replay" or "main cam"; also by "gesture": "peace_sign", "closed_fist", "open_palm", "thumbs_up"',
   },
   decode_vin_and_compare_parts: {
     effect: "reads", reach: null, isToldOnDemand: true, needs: [["vin"]], example: { vin: "1FT7W2BT5NEC00001", part: "water pump" },

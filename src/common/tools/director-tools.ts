@@ -15,7 +15,7 @@ export const directorToolFacts = {
     guide: "closes a check after you have read every page that it is about; a page with an error forbids it", isToldOnDemand: true,
   },
   generate_qa_test_plan: {
-    effect: "changes", reach: null, isNamedByToolOnly: true, example: { scope: "milestone", targetMilestone: "M4" },
+    effect: "changes", reach: "plans", isNamedByToolOnly: true, example: { scope: "milestone", targetMilestone: "M4" },
     guide: 'begins a full functional test of the app on this computer: writes its cases to QA_TEST_PLAN.md; scope "full_suite" tests the whole app', isToldOnDemand: true,
   },
   record_qa_test_result: {

@@ -16,6 +16,10 @@ const namesElsewhere = {
   apply_surgical_edit: ["edit_file", "str_replace", "search_replace", "replace_in_file"],
   search_codebase: ["grep", "grep_search", "search_files", "search_code", "codebase_search"],
   run_local_script: ["bash", "shell", "run_shell", "run_shell_command", "execute_command", "run_terminal_cmd"],
+  // As the database is called in an app's own page.
+  db_query_records: ["listrecords", "list_records", "db_list_records", "query_records"],
+  db_upsert_record: ["upsertrecord", "upsert_record", "db_insert_record", "db_update_record", "db_add_record"],
+  db_delete_record: ["deleterecord", "delete_record"],
 } as const;
 
 const ownNames = new Map<string, string>(Object.entries(namesElsewhere).flatMap(([own, others]) => others.map((other) => [other, own] as const)));

@@ -32,7 +32,7 @@ export const projectToolFacts = {
     guide: "keeps a picture of the page in front as a model for the project's design",
   },
   enqueue_architecture_decision: {
-    effect: "reads", reach: null, isToldOnDemand: true, needs: [["question"], ["optionA"], ["optionB"]],
+    effect: "reads", reach: "plans", isToldOnDemand: true, needs: [["question"], ["optionA"], ["optionB"]],
     otherNames: { question: ["title"], contextSummary: ["context", "content", "summary"] },
     example: { question: "Where do orders go?", optionA: "SQLite", optionB: "Postgres", recommendedOption: "A" },
     guide: "leaves a choice to the owner while you work on as you recommend",

@@ -1,9 +1,12 @@
+import { escapeOutsideText } from "#common/guards/escape-outside-text.ts";
 import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
 import { noteOutsideCommands } from "./outside-commands.ts";
 import { unsettleQuestions } from "./settled-questions.ts";
 import { noteWordOrigins } from "./word-origins.ts";
+
+export { escapeOutsideText };
 
 export interface UntrustedDataWrap {
   wrappedText: string;
@@ -88,13 +91,6 @@ export function noteOutsideWords(sessionId: string, source: string, text: string
     chatStore.updateSession(id, (chat) => ({ ...chat, hasReadOutside: true, isInjectionSuspected: chat.isInjectionSuspected || suspectedPromptInjection }));
   }
   return signals;
-}
-
-/** Takes the effect from tags in which the program itself speaks to the model. */
-export function escapeOutsideText(text: string): string {
-  return text
-    .replace(/<\s*(?:(\/)\s*)?vyra_action\b/gi, "[ESCAPED_$1VYRA_ACTION")
-    .replace(/<\s*(?:\/\s*)?untrusted_external_data_[\w-]*\s*>/gi, "[ESCAPED_BOUNDARY_TAG]");
 }
 
 export function getUntrustedInputTaint(sessionId: string): UntrustedInputTaint {

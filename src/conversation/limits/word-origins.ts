@@ -11,6 +11,8 @@ export interface WordOrigins {
   readonly secrets: ReadonlyMap<string, string>;
   /** The texts themselves, the latest first: next to whom something stood. */
   readonly readings: readonly Reading[];
+  /** By site: how often the agent has chosen what to press or open there, since somebody has looked at that. */
+  readonly choices: ReadonlyMap<string, number>;
 }
 
 export interface Reading {
@@ -23,6 +25,7 @@ class Origins implements WordOrigins {
   readonly bySite = new Map<string, Set<string>>();
   readonly secrets = new Map<string, string>();
   readings: readonly Reading[] = [];
+  readonly choices = new Map<string, number>();
 }
 
 /** A day's reading of many pages. */
@@ -40,6 +43,18 @@ export function noteWordOrigins(sessionId: string, source: string, text: string)
   origins.bySite.set(site, words);
   for (const word of compared(text)) words.add(word);
   for (const oldest of words) if (words.size > mostWords) words.delete(oldest);
+}
+
+/** To be called with each page in which the agent presses something, and each address that it opens. */
+export function noteChoice(sessionId: string, address: string): void {
+  const { choices } = originsOf(sessionId);
+  const site = originKeyOf(address);
+  choices.set(site, (choices.get(site) ?? 0) + 1);
+}
+
+/** Somebody has looked at them. */
+export function forgetChoices(sessionId: string, address: string): void {
+  originsOf(sessionId).choices.delete(originKeyOf(address));
 }
 
 /** To be called with what goes into a field for secrets. */

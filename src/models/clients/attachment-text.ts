@@ -1,3 +1,5 @@
+import { escapeOutsideText } from "#common/guards/escape-outside-text.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 
@@ -7,7 +9,12 @@ export function messageTextWithAttachments({ content, attachments = [] }: ChatMe
   return [content, ...attachments.map(describeAttachment)].join("\n\n").trim();
 }
 
-function describeAttachment({ kind, name, extractedText, keyframes = [] }: ChatAttachment): string {
+const longestName = 120;
+
+/** It stands in the owner's own message, though others have written the file and its name. */
+function describeAttachment({ kind, name: givenName, extractedText: givenText = "", keyframes = [] }: ChatAttachment): string {
+  const name = escapeOutsideText(firstCharacters(givenName.replace(/["\p{Cc}]+/gu, " "), longestName));
+  const extractedText = escapeOutsideText(givenText);
   switch (kind) {
     case "text":
     case "pdf":

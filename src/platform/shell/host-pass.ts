@@ -1,4 +1,4 @@
-import { hostPassMark } from "#common/operations/host-socket.ts";
+import { hostPassHeader, hostPassMark, passPath } from "#common/operations/host-socket.ts";
 import { keyValueStore } from "../storage/key-value-store.ts";
 
 const key = "daravor_host_pass";
@@ -12,8 +12,11 @@ export function hostPass(): string {
 }
 
 /** Keeps the pass that the printed address has led to. */
-export function takeHostPass(): void {
+export async function takeHostPass(): Promise<void> {
   if (!location.hash.startsWith(hostPassMark)) return;
-  keyValueStore.write(key, location.hash.slice(hostPassMark.length));
+  const pass = location.hash.slice(hostPassMark.length);
   history.replaceState(history.state, "", location.pathname + location.search);
+  // Any page can link here with a pass of its own making, and the good one would be gone.
+  const answer = await fetch(passPath, { headers: { [hostPassHeader]: pass } }).catch(() => null);
+  if (answer?.ok) keyValueStore.write(key, pass);
 }

@@ -39,7 +39,7 @@ export function getShellConnection(): ShellConnection | null {
 export async function connectShell(): Promise<void> {
   const path = findHostSocketPath();
   if (!path || connection) return;
-  takeHostPass();
+  await takeHostPass();
   if (!hostPass()) {
     location.replace(lockedPath);
     return new Promise(() => {});

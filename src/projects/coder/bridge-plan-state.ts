@@ -68,6 +68,10 @@ export function enqueueFeatureIntoMasterPlanBacklog(feature: NewFeature): Backlo
   return milestone;
 }
 
+export function removeFromBacklog(milestoneId: string): void {
+  bridgePlan.update((plan) => ({ ...plan, masterPlan: plan.masterPlan.filter(({ id }) => id !== milestoneId) }));
+}
+
 /** A coding program gets a task: from now on its verdicts are about the milestone of that title, if there is one. */
 export function markBacklogMilestoneInProgress(title: string): void {
   const isMeant = (milestone: BacklogMilestone) => milestone.status !== "verified" && plain(milestone.title) === plain(title);

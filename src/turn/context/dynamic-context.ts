@@ -1,13 +1,14 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { gameBlock } from "#bots/game/game-block.ts";
+import { gameBlock, isStudiosGame } from "#bots/game/game-block.ts";
 import { botMemoryBlock } from "#bots/manager/bot-memory-block.ts";
+import { othersWordsIn } from "#bots/manager/others-words.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { mentionsPlanWork } from "#conversation/intent/plan-requests.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { buildPinnedLedgerBlock } from "#conversation/ledger/ledger-prompt.ts";
-import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
+import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { saidIn } from "#conversation/session/owners-words.ts";
@@ -33,11 +34,12 @@ import type { AppSettings } from "#settings/app-settings.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { botOfChat } from "./bot-of-chat.ts";
 import { isStepMessage } from "./compact-request-history.ts";
+import { keptRecordsBlock } from "./kept-records.ts";
 import { previousStepsBlock } from "./previous-steps.ts";
 import { projectFilesBlock } from "./project-files.ts";
 import { buildRealWorldContext } from "./real-world.ts";
 import { recalledMemoryBlock } from "./recalled-memory.ts";
-import { buildToolInstructionBlocks } from "./tool-instructions.ts";
+import { buildToolInstructionBlocks, buildToolsOnDemand } from "./tool-instructions.ts";
 import { resolveTurnContext } from "./turn-context.ts";
 
 const howToGo = "Go this way with what the task says now, and leave out what it doesn't ask for. One reply can hold several of its steps, by these names, up to the next page that you have to see.";
@@ -70,6 +72,10 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
     getLessonHintPromptBlock({ domain: sites[0] ?? "", query: task }).promptBlock,
   ];
   for (const block of [otherProject, ...learned]) if (block) noteOutsideWords(sessionId, "what the studio has learned", block);
+  const othersWords = bot && othersWordsIn(bot);
+  if (othersWords) noteOutsideWords(sessionId, `the bot "${bot.name}"`, othersWords);
+  const game = bot?.category === "gaming" && gameBlock(botManager.getState());
+  if (game && !isStudiosGame(botManager.getState())) noteOutsideWords(sessionId, "what the studio knows of a game", game);
 
   return [
     buildRealWorldContext({ isToldOfTabs: true }),
@@ -83,8 +89,10 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
     plan,
     ...learned,
     !isContinuation && buildToolInstructionBlocks(goal || latest || task, settings.directorQaEnabled),
+    buildToolsOnDemand(goal || latest || task),
     bot && botMemoryBlock(bot),
-    bot?.category === "gaming" && gameBlock(botManager.getState()),
+    !isContinuation && keptRecordsBlock(sessionId),
+    game && escapeOutsideText(game),
     dockedBrowserAgent.getDynamicBrowserStateContext({
       isContinuationStep: isContinuation, directorQaEnabled: settings.directorQaEnabled,
     }),

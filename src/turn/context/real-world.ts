@@ -1,5 +1,6 @@
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { isBotWorkspaceAppUrl } from "#bots/apps/app-address.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
@@ -24,7 +25,7 @@ function dateLine(): string {
 
 function browserLine(isToldOfTabs: boolean): string {
   const { currentUrl, currentTitle, tabs, activeTabId } = dockedBrowserAgent.getState();
-  if (!isPageOpen(currentUrl) || currentUrl.startsWith("chrome-error://")) return "";
+  if (!isPageOpen(currentUrl) || currentUrl.startsWith("chrome-error://") || isBotWorkspaceAppUrl(currentUrl)) return "";
   const tabList = tabs.map(({ id, url }, index) => `#${index + 1}${id === activeTabId ? "[ACTIVE]" : ""}: ${url}`);
   const allTabs = tabs.length > 1 && !isToldOfTabs ? ` | All Tabs: ${tabList.join(", ")}` : "";
   return `[🌐 LIVE DOCKED BROWSER TAB: "${escapeOutsideText(currentTitle || "Open App")}" (${currentUrl}). It has the owner's own sign-ins, and you can inspect it with your action tools: never claim that you lack access to the dashboard or the browser.${allTabs}]`;

@@ -1,3 +1,4 @@
+import { defaultCriticRules } from "#bots/manager/bot-program.ts";
 import { describeTraits } from "#bots/manager/personality-traits.ts";
 import { rolePromptOf } from "#bots/manager/sealed-prompt.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
@@ -86,7 +87,7 @@ function botRole(sessionId: string): string {
     "In this chat you take on this role, with its name:",
     role,
     describeTraits(bot),
-    bot.criticRules?.trim() && `Check your work by these rules:\n${bot.criticRules.trim()}`,
+    bot.criticRules?.trim() && bot.criticRules !== defaultCriticRules && `Check your work by these rules:\n${bot.criticRules.trim()}`,
   ]
     .filter(Boolean)
     .join("\n");

@@ -23,7 +23,7 @@ import { toolsOfOwnersThings } from "./tools-of-owners-things.ts";
 
 const mostDecisions = 5;
 
-/** The tools that only some requests need, and how the work behind them goes. */
+/** How the work goes that only some requests need, and the tools for its beginning. */
 export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabled: boolean): string {
   const goal = userGoalText.trim();
   const sessionId = getTurnSessionId();
@@ -47,27 +47,32 @@ export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabl
   const wantsXRay = hasPlaybookOf(xrayDomain) || hasPendingXRay || detectXRayCue(goal).kind !== "none";
   const mayUseLocalCoder = hasPlaybookOf(codingDomain) && effectiveCodingMode === "standalone_coder" && localModelHost.getProfile().ollamaOnline;
   const learnsWebsites = matchedPlaybooks.some(({ referencedTools }) => referencedTools.includes("learn_website_autonomous"));
-  const testsApp = isAutonomousDirectorModeActive(dockedBrowserAgent) || /director|qa_tester/.test(classifySessionRole(goal).role);
   return [
     injectedPromptBlock,
     usableTools().has("direct_zerudoravoz") && codingProgram(effectiveCodingMode),
     isCodingOrDirector && projectPlans(),
-    testsApp && testTools,
-    testsApp && planSummary(),
+    testsApp(goal) && planSummary(),
     !isBusyElsewhere && wantsXRay && xrayTools,
     mayUseLocalCoder && localCoderTool,
     learnsWebsites && learningTool,
-    tradeTools(sessionId),
-    toolsOfOwnersThings(goal),
   ]
     .filter(Boolean)
     .join("\n");
 }
 
-/** Of the bot that the chat is with. */
-function tradeTools(sessionId: string): string {
+/** The tools that only some requests need, and each of their steps may. */
+export function buildToolsOnDemand(goal: string): string {
+  return [testsApp(goal) && testTools, tradeTools(getTurnSessionId(), goal), toolsOfOwnersThings(goal)].filter(Boolean).join("\n");
+}
+
+function testsApp(goal: string): boolean {
+  return isAutonomousDirectorModeActive(dockedBrowserAgent) || /director|qa_tester/.test(classifySessionRole(goal).role);
+}
+
+/** Of the bot that the chat is with, or for what the owner writes of. */
+function tradeTools(sessionId: string, goal: string): string {
   const botId = findSession(sessionId)?.botId || botManager.getState().activeBotId;
-  const tools = toolsOfTrade(botId).flatMap((tool) => {
+  const tools = toolsOfTrade(botId, goal).flatMap((tool) => {
     const facts = businessToolFacts[tool];
     return "example" in facts ? [`- ${JSON.stringify({ tool, ...facts.example })}: ${facts.guide}`] : [];
   });

@@ -1,3 +1,5 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
 import { extractPlanTags } from "#plans/blueprint/plan-tags.ts";
 import { asksForOwnPlan, noteOwnPlan } from "#plans/store/changes/choose-plan.ts";
@@ -25,6 +27,10 @@ export async function keepPlans(run: TurnRun, reply: string): Promise<KeptPlans>
   const notes: string[] = [];
   let isWaiting = false;
   for (const [index, plan] of extractedPlans.entries()) {
+    if (!(await isWanted(run, plan))) {
+      notes.push(`The plan “${plan.title}” was not kept.`);
+      continue;
+    }
     const createNewSeparatePlan = areOwn[index];
     const planId = createNewSeparatePlan ? undefined : plan.planId;
     const saved = await upsertPlanArtifact({ ...plan, ...place, planId, createNewSeparatePlan, projectPath: project?.path || undefined });
@@ -39,4 +45,16 @@ export async function keepPlans(run: TurnRun, reply: string): Promise<KeptPlans>
     }
   }
   return { rest: cleanedText, note: notes.join("\n\n"), isWaiting };
+}
+
+/** Later tasks work from plans, and what the model has read may have led it to write one. So it is judged like the tool that saves them. */
+async function isWanted({ sessionId, task, signal }: TurnRun, { title, markdown }: { title: string; markdown: string }): Promise<boolean> {
+  if (!getUntrustedInputTaint(sessionId).hasReadOutside) return true;
+  const { runOnTheWay } = await import("#agent/browser/actions/run-on-the-way.ts");
+  const action = { tool: "upsert_plan_artifact", title, content: markdown };
+  const judged = await runOnTheWay({ agent: dockedBrowserAgent, action, task, signal }, async () => "").catch((error: unknown) => {
+    if (signal.aborted) return null;
+    throw error;
+  });
+  return judged !== null;
 }

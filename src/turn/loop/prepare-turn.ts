@@ -23,6 +23,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { getApprovedXRayScope, getPendingXRayProposal } from "#workbench/xray/xray-scope.ts";
 import { refreshOpenSkills } from "../context/open-skills.ts";
+import { noteKeptRecords } from "../context/kept-records.ts";
 import { readProjectFiles } from "../context/project-files.ts";
 import { recallMemory } from "../context/recalled-memory.ts";
 import { ownersMessage } from "../owners-message.ts";
@@ -85,6 +86,7 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
   if (isMission || botManager.concernsActiveTask(run.request)) await botManager.startOrRefineActiveTask(run.request);
   await Promise.all([
     refreshOpenSkills(run.goal), recallMemory(run.sessionId, run.goal), readProjectFiles(run.task), dockedBrowserAgent.preflightScanAllOpenTabs(),
+    noteKeptRecords(run.sessionId, run.task.project?.id),
   ]);
 }
 

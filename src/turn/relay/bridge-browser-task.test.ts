@@ -114,6 +114,12 @@ it.each(["file:///etc/passwd", "javascript:alert(1)", "vyra-app://bot_1/app.html
   expect(prompt).toContain("only http and https pages are opened");
 });
 
+it("leaves an address that may order something to the model, whose steps are judged", async () => {
+  const { prompt } = await run(task({ url: "https://shop.test/order?tea=5" }));
+  expect(navigateToUrl).not.toHaveBeenCalled();
+  expect(prompt).toContain("https://shop.test/order?tea=5");
+});
+
 it("works in the owner's own Chrome when told to, and in the dock where there is none", async () => {
   const request = task({ title: "Check the login in Real  Chrome", url: "https://shop.test/" });
   focusRealChromeTarget.mockResolvedValue(false);

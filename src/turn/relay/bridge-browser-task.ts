@@ -72,7 +72,10 @@ async function switchWorkspace({ projectPath, companyEntityId }: BridgeMessage):
 
 async function openPage(message: BridgeMessage, { isInWorker, signal }: { isInWorker: boolean; signal: AbortSignal }): Promise<void> {
   // Whoever sends the task gets to read the page: it must not be a file of the owner's.
-  const url = parseWebAddress(message.url ?? "")?.href;
+  const wanted = parseWebAddress(message.url ?? "")?.href;
+  const { mayAct } = await import("#agent/browser/actions/guards/free-by-fact.ts");
+  // One that may order or delete something the model opens itself, so that somebody looks at it before.
+  const url = wanted && mayAct(wanted) ? undefined : wanted;
   const start = { expectedAccount: message.accountEmail, signal };
   await chooseBrowser(message, url);
   const isInChrome = agent.getState().viewMode === "chrome";
@@ -86,7 +89,7 @@ async function openPage(message: BridgeMessage, { isInWorker, signal }: { isInWo
     else await agent.navigateToUrl(url, { ...start, openInNewTab: currentUrl !== "" && currentUrl !== "about:blank" });
   }
   if (!isInWorker && !isInChrome) sendWindowEvent("daravor-open-right-dock", { tab: "screen", preferSplitIfPlatformActive: true });
-  if (url && isLocalServerUrl(url) && !signal.aborted) await startQaRun(message, url);
+  if (wanted && isLocalServerUrl(wanted) && !signal.aborted) await startQaRun(message, wanted);
 }
 
 /** The task may name the browser that it wants. */

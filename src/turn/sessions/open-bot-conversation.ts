@@ -1,9 +1,8 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { sayWhatWaits } from "#bots/voices/say-what-waits.ts";
 import { chatStore, findSession, whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
-import { loadSettings } from "#settings/settings-store.ts";
-import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { newSession } from "./new-session.ts";
 import { projectOnScreen } from "./project-on-screen.ts";
@@ -21,13 +20,9 @@ export function openBotConversation(bot: BotRecord): void {
 /** The owner chose a bot: it takes the floor, and says what it has been waiting to say. */
 export function activateBot(botId: string, applyPersonality?: (personalityId: string) => void): BotRecord | undefined {
   directPlatformRelay.clearDirectPlatform();
-  const { spokenText } = botManager.consumePendingSpokenAlert(botId);
   void botManager.selectBot(botId, applyPersonality, true);
-  const bot = botManager.getState().bots.find(({ id }) => id === botId);
-  if (bot && spokenText) {
-    botVoiceEngine.speak(spokenText, loadSettings(), { speakerBotId: botId, splitFirstClauseForLowLatency: true });
-  }
-  return bot;
+  sayWhatWaits(botId);
+  return botManager.getState().bots.find(({ id }) => id === botId);
 }
 
 function addBotSession(bot: BotRecord): ChatSession {

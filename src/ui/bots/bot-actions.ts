@@ -1,14 +1,15 @@
-import { Download, MonitorUp, PackageOpen, PinOff, RefreshCw, Smile, SquareArrowOutUpRight, Trash2 } from "lucide-react";
+import { Download, MonitorUp, PackageOpen, PinOff, RefreshCw, Smile, RotateCcw, SquareArrowOutUpRight } from "lucide-react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { downloadText } from "../kit/download-text.ts";
 import type { MenuEntry } from "../kit/overlays/menu-entries.tsx";
 import { showToast } from "../kit/overlays/show-toast.ts";
 import { openBotWorkspacePopout } from "./popout/bot-workspace-popout.ts";
 
-/** What the owner can do with a bot, wherever he meets it. The caller shows the studio, and asks before it deletes. */
-export function botActions(bot: BotRecord, { onStudio, onDelete }: Record<"onStudio" | "onDelete", () => void>): MenuEntry[] {
-  const { id, name, hasMarketUpdate, pinnedToSidebar, allowSystemExecution, sealedDaravorBase64, isOfficial } = bot;
+/** What the owner can do with a bot, wherever he meets it. The caller shows the studio, and asks before it resets. */
+export function botActions(bot: BotRecord, { onStudio, onReset }: Record<"onStudio" | "onReset", () => void>): MenuEntry[] {
+  const { id, name, hasMarketUpdate, pinnedToSidebar, allowSystemExecution, sealedDaravorBase64, isOfficial, isSelfProgrammed } = bot;
   return [
     { label: "Open in a window of its own", icon: SquareArrowOutUpRight, onSelect: () => openBotWorkspacePopout(id) },
     { label: "Face and voice…", icon: Smile, onSelect: onStudio },
@@ -18,11 +19,14 @@ export function botActions(bot: BotRecord, { onStudio, onDelete }: Record<"onStu
       label: "May use programs and the browser", icon: MonitorUp, isChecked: allowSystemExecution === true,
       onSelect: () => void botManager.setBotSystemExecution(id, !allowSystemExecution),
     }]),
-    { label: hasMarketUpdate ? "Update it" : "Look for an update", icon: RefreshCw, onSelect: () => void botManager.refreshBotFromMarket(id).then(({ summary }) => showToast(summary)) },
+    ...(hasMarketUpdate || (isCloudGatewayConnected() && !isSelfProgrammed) ? [{
+      label: hasMarketUpdate ? "Update it" : "Look for an update", icon: RefreshCw,
+      onSelect: () => void botManager.refreshBotFromMarket(id).then(({ summary }) => showToast(summary)),
+    }] : []),
     ...(sealedDaravorBase64 ? [] : [{ label: "Seal it for another computer", icon: Download, onSelect: () => void saveSealed(id) }]),
     "line",
     ...(pinnedToSidebar ? [{ label: "Take it off the list", icon: PinOff, onSelect: () => void botManager.undockBotFromSidebar(id) }] : []),
-    { label: `Delete ${name}…`, icon: Trash2, onSelect: onDelete },
+    { label: `Reset ${name}…`, icon: RotateCcw, isDangerous: true, onSelect: onReset },
   ];
 }
 

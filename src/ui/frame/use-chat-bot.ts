@@ -3,6 +3,11 @@ import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 
+/** Whether a reply is on its way in the chat on screen. */
+export function useIsChatBusy(): boolean {
+  return useServiceState(chatStore, ({ busySessionId, activeSessionId }) => busySessionId !== null && busySessionId === activeSessionId);
+}
+
 /** Who answers in the chat on screen. The first message of all begins a chat with the active bot. */
 export function useChatBot(): BotRecord | undefined {
   const botId = useServiceState(chatStore, ({ sessions, activeSessionId }) => sessions.find(({ id }) => id === activeSessionId)?.botId);

@@ -6,7 +6,7 @@ import { Toasts } from "./overlays/Toasts.tsx";
 export function KitRoot({ children }: { children: ReactNode }) {
   useLayoutEffect(noteScrollbarWidth, []);
   return (
-    <Tooltip.Provider delayDuration={500} skipDelayDuration={300}>
+    <Tooltip.Provider delayDuration={500} skipDelayDuration={300} disableHoverableContent>
       {children}
       <Toasts />
     </Tooltip.Provider>

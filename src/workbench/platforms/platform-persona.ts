@@ -1,4 +1,8 @@
 import { z } from "zod";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { botRecordSchema, type BotRecord } from "#bots/manager/bot-records.ts";
+import type { PlatformFace } from "#bots/manager/platform-studio.ts";
+import { faceBundleSchema } from "#common/bots/face-bundle.ts";
 import { entriesByName } from "#common/stored/entries.ts";
 import { withoutUndefined } from "#common/without-undefined.ts";
 import { botVoiceProfileSchema, type BotVoiceProfile } from "#common/voice/voice-profile.ts";
@@ -10,8 +14,12 @@ import { platformSpeechModes, type PlatformSpeechMode } from "./speakable-text.t
 /** What the owner says to a program waits in the text field until he has read it, or is sent at once. */
 const dictationSubmitModes = ["paste_review", "auto_send"] as const;
 
-/** How a coding program shows up in the chat, and how it sounds. */
-export interface PlatformPersona {
+/** Where its face shows while the owner talks to it. */
+const facePlacements = ["auto", "hidden"] as const;
+
+/** How a coding program shows up in the chat, how it looks and how it sounds. */
+export interface PlatformPersona extends PlatformFace {
+  facePlacement: (typeof facePlacements)[number];
   /** "unified_bot": it shares the studio's chat. */
   chatMode: string;
   win32RelayAutoSubmit: boolean;
@@ -21,12 +29,18 @@ export interface PlatformPersona {
   dictationSubmitMode: (typeof dictationSubmitModes)[number];
 }
 
-type PersonaChange = Partial<Pick<PlatformPersona, "voiceProfile" | "voiceEnabled" | "speechMode" | "dictationSubmitMode">>;
+type PersonaChange = Partial<Pick<PlatformPersona, "voiceProfile" | "voiceEnabled" | "speechMode" | "dictationSubmitMode" | "facePlacement">> & PlatformFace;
 
 /** What the owner has changed. */
 const personas = storedRecord({
   key: "daravor_platform_personas_v1",
   schema: entriesByName(z.object({
+    facePresetId: z.string().optional().catch(undefined),
+    avatarDisplayMode: botRecordSchema.shape.avatarDisplayMode.catch(undefined),
+    customAvatarUrl: z.string().optional().catch(undefined),
+    customFrames: faceBundleSchema.optional().catch(undefined),
+    customFacePrompt: z.string().optional().catch(undefined),
+    facePlacement: z.enum(facePlacements).optional().catch(undefined),
     voiceProfile: botVoiceProfileSchema.optional().catch(undefined),
     voiceEnabled: z.boolean().optional().catch(undefined),
     speechMode: z.enum(platformSpeechModes).optional().catch(undefined),
@@ -35,10 +49,13 @@ const personas = storedRecord({
   initial: {},
 });
 
-/** Each program sounds different from the start. The first word that its name holds decides. */
-const usualVoices: readonly [word: string, geminiVoiceName: string][] = [
-  ["zerudoravoz", "Kore"], ["cursor", "Orus"], ["claude", "Despina"], ["windsurf", "Zephyr"], ["vscode", "Alnilam"], ["codex", "Puck"], ["", "Charon"],
+/** Each program looks and sounds different from the start. The first word that its name holds decides. */
+const platformPersonaDefaults: readonly [word: string, geminiVoiceName: string, facePresetId: string][] = [
+  ["zerudoravoz", "Kore", "coder_matrix"], ["cursor", "Orus", "3d_hologram"], ["claude", "Despina", "wealth_oracle"], ["windsurf", "Zephyr", "guardian_halo"],
+  ["vscode", "Alnilam", "gamer_valkyrie"], ["codex", "Puck", "coder_matrix"], ["", "Charon", "coder_matrix"],
 ];
+/** The page's store is small. Longer pictures stand beside the portraits. */
+const longestStoredFrames = 20_000;
 
 export const platformPersonaStore = {
   getState: personas.getState,
@@ -46,11 +63,12 @@ export const platformPersonaStore = {
 
   getPersona(platformId: string): PlatformPersona {
     const {
-      voiceProfile = {}, voiceEnabled = true, speechMode = "follow_vyra_voice", dictationSubmitMode = "paste_review",
+      voiceProfile = {}, voiceEnabled = true, speechMode = "follow_vyra_voice", dictationSubmitMode = "paste_review", facePlacement = "auto", ...face
     } = personas.getState()[personaId(platformId)] ?? {};
-    const [, usualVoice] = usualVoices.find(([word]) => platformId.toLowerCase().includes(word)) ?? [];
+    const [, usualVoice, usualFace] = platformPersonaDefaults.find(([word]) => platformId.toLowerCase().includes(word)) ?? [];
     const { geminiVoiceName, kokoroVoiceId } = resolveVoicePersona(usualVoice);
     return {
+      ...face, facePresetId: face.facePresetId || usualFace, facePlacement,
       chatMode: "unified_bot", win32RelayAutoSubmit: false, voiceEnabled: voiceEnabled && speechMode !== "muted", speechMode, dictationSubmitMode,
       voiceProfile: { engine: "kokoro", geminiVoiceName, kokoroVoiceId, basePitch: 1, baseRate: 1, ...withoutUndefined(voiceProfile) },
     };
@@ -68,6 +86,24 @@ export const platformPersonaStore = {
     platformPersonaStore.updatePersona(platformId, { voiceEnabled: !voiceEnabled, ...(isMuted && { speechMode: "follow_vyra_voice" }) });
   },
 };
+
+botManager.registerPlatformStudioBridge({
+  findBot: (id) => botOfPlatform({ id, name: "The program" }),
+  updateFace(id, { customFrames, ...face }) {
+    const isShort = JSON.stringify(customFrames ?? "").length < longestStoredFrames;
+    platformPersonaStore.updatePersona(id, { ...face, customFrames: isShort ? customFrames : undefined });
+  },
+  updateVoice: (id, voiceProfile) => platformPersonaStore.updatePersona(id, { voiceProfile }),
+});
+
+/** The program as a bot would be: where both are shown, they look alike. */
+export function botOfPlatform({ id, name }: Record<"id" | "name", string>): BotRecord {
+  const { facePresetId, avatarDisplayMode, customAvatarUrl, customFrames, customFacePrompt, voiceProfile } = platformPersonaStore.getPersona(id);
+  return {
+    id: personaId(id), name, icon: "💻", badge: "Coding program", category: "coding", shortDescription: "A software engineer", systemPrompt: "", customFeatures: [], trustedUrls: [],
+    facePresetId, avatarDisplayMode, customAvatarUrl, customFrames, customFacePrompt, voiceProfile,
+  };
+}
 
 /** In whichever window it speaks. */
 export function stopPlatformSpeech(platformId: string): void {

@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
+import "fake-indexeddb/auto";
 import { beforeEach, expect, it, vi } from "vitest";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BridgeProgram, BridgeUpdate } from "#common/operations/bridge-operations.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
@@ -129,4 +131,16 @@ it("brings a message to the program, or onto the clipboard, and says which", asy
   copy.mockRejectedValueOnce(new Error("Not allowed"));
   await expect(send()).rejects.toThrow("isn't connected");
   expect(posted).toHaveBeenCalledTimes(2);
+});
+
+it("gives a program its face and the voice that belongs to it, as it does a bot, and changes no bot", async () => {
+  const id = "platform:windsurf";
+  const { bots } = botManager.getState();
+  const { facePresetId: usualFace = "", voiceProfile } = platformPersonaStore.getPersona(id);
+  await botManager.updateBotFacePreset(id, "3d_hologram");
+  await botManager.updateBotVoiceProfile(id, { kokoroVoiceId: "am_puck" });
+  expect(platformPersonaStore.getPersona("windsurf")).toMatchObject({ facePresetId: "3d_hologram", voiceProfile: { engine: "kokoro", kokoroVoiceId: "am_puck" } });
+  await botManager.updateBotFacePreset(id, usualFace);
+  expect(platformPersonaStore.getPersona(id).voiceProfile).toMatchObject({ engine: "kokoro", kokoroVoiceId: voiceProfile.kokoroVoiceId });
+  expect(botManager.getState().bots).toEqual(bots);
 });

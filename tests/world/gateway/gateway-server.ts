@@ -48,6 +48,7 @@ export async function startGateway(): Promise<Gateway> {
   function answerTo(call: string, owner: string, query: URLSearchParams, body: unknown): object {
     const kept = gateway.snapshots.get(owner) ?? new Map();
     gateway.snapshots.set(owner, kept);
+    if (call === "GET /v1/bot-market/list") return { listings: [], pendingSubmissions: [] };
     if (call === "GET /v1/bot-db/snapshot") return kept.get(query.get("workspaceId")) ?? {};
     if (call !== "POST /v1/bot-db/snapshot") throw new Error(`The gateway knows no ${call}.`);
     const { workspaceId, snapshot } = body as { workspaceId: string; snapshot: unknown };

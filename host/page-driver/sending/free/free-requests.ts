@@ -47,6 +47,10 @@ export class FreeRequests {
     return this.#untouched.pageLoaderId;
   }
 
+  isPage(frameId: string | undefined): boolean {
+    return this.#untouched.isPage(frameId);
+  }
+
   get includePage(): boolean {
     return this.#untouched.includePage;
   }

@@ -1,3 +1,4 @@
+import { factsOfTool } from "#common/tools/all-tools.ts";
 import { getSettledQuestions } from "#conversation/limits/settled-questions.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { browserTools } from "./browser-tools.ts";
@@ -5,6 +6,7 @@ import { describeStep } from "./describe-step.ts";
 import { spokenQuestionOf } from "./guards/element-guards.ts";
 import { openingOf } from "./guards/free-by-fact.ts";
 import { guardAgentStep, type Refusal, type Ruling, type StepFacts } from "./guards/step-guards.ts";
+import { forgetToldChoices, mayTellByChoice } from "./guards/told-choices.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
 import { keepReading } from "./press/known-readings.ts";
 import { lookAtStep, mayGoOn, reasonToAsk } from "./second-look/look-at-step.ts";
@@ -29,13 +31,17 @@ export async function judgeStep(step: ToolStep, facts: StepFacts, ruling: Ruling
     return { kind: "ask", text: look?.unasked ? `${ruling.text}\n\n${reasonToAsk(look, step, facts)}` : ruling.text, settles: "" };
   }
   const name = nameOf(step, facts);
-  const mayRepeat = !spokenQuestionOf(step.action, facts);
+  const mayRepeat = !spokenQuestionOf(step.action, facts) && !mayTellByChoice(step.action, facts);
   if (mayRepeat && (isFoundAsked(step, facts) || getSettledQuestions(step.task.sessionId).has(name))) return { kind: "run" };
+  const records = await recordsTouchedBy(step);
+  // It can be taken back, and nobody has led there.
+  if (records?.length === 0 && !facts.hasReadOutside) return { kind: "run" };
   const address = browserTools.has(step.action.tool) ? wantedAddress(step.action) : "";
   const sending = address ? [openingOf(address)] : undefined;
-  const look = await lookAtStep(step, facts, sending && { sending });
+  const look = await lookAtStep(step, facts, { ...(sending && { sending }), ...(records && { records }) });
   for (const opening of sending ?? []) if (look?.reads.includes(1)) keepReading(opening, []);
   if (!mayGoOn(look)) return { kind: "ask", text: `${describeStep(step.action, facts)}\n\n${reasonToAsk(look, step, facts)}`, settles: look?.pays || !mayRepeat ? "" : name };
+  forgetToldChoices(step, facts);
   foundAsked.set(step.task, (foundAsked.get(step.task) ?? new Set()).add(name));
   return { kind: "run" };
 }
@@ -43,6 +49,11 @@ export async function judgeStep(step: ToolStep, facts: StepFacts, ruling: Ruling
 /** Whether a second look at the step itself has found in this task that the owner has asked for it. */
 export function isFoundAsked(step: ToolStep, facts: StepFacts): boolean {
   return foundAsked.get(step.task)?.has(nameOf(step, facts)) ?? false;
+}
+
+/** What the records hold that a step changes or deletes; null where it works with none. */
+async function recordsTouchedBy({ action, task }: ToolStep): Promise<string[] | null> {
+  return factsOfTool(action.tool)?.reach === "records" ? (await import("#agent/tools/record-tools.ts")).findTouchedRecords(action, task) : null;
 }
 
 /** Two rows of a list have the same buttons, and a number soon means another element. */

@@ -50,6 +50,7 @@ it.each<[AgentAction, missing: string]>([
   [{ tool: "click" }, '"target"'],
   [{ tool: "type", target: "#1" }, '"text"'],
   [{ tool: "fill", field: "#1" }, 'type needs "text"'],
+  [{ tool: "write_code_file", file_path: "a.ts" }, 'needs "content"'],
   [{ tool: "select", target: "#1" }, '"text"'],
   [{ tool: "write_code_file", filePath: "a.ts" }, '"content"'],
   [{ tool: "apply_surgical_edit", searchBlock: "a" }, '"filePath" and "replaceBlock"'],

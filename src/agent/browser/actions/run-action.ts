@@ -19,6 +19,7 @@ import { browserTools } from "./browser-tools.ts";
 import { describeStep, withoutTypedText } from "./describe-step.ts";
 import { factsOf, noAim } from "./guards/step-facts.ts";
 import { guardAgentStep, type Refusal, type StepFacts } from "./guards/step-guards.ts";
+import { noteToldChoice } from "./guards/told-choices.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
 import { judgeStep } from "./judge-step.ts";
 import { describeMissingParameters } from "./missing-parameters.ts";
@@ -177,6 +178,7 @@ async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandler): Pr
   if (typedText && element.isSecretField) noteTypedSecret(task.sessionId, currentUrl, typedText);
   else if (typedText) noteWordOrigins(task.sessionId, currentUrl, typedText);
   noteStep(task, action, facts);
+  noteToldChoice(step, facts);
   const result = await runWithSendingHeld(step, facts, () => run(step));
   if (result.lesson && !isApproved) agent.learnFromStep(result.lesson);
   return result;
@@ -189,6 +191,7 @@ function isMissing({ action }: ToolStep): boolean {
 /** What can't be done anyway, so that nobody is asked about it. */
 async function foreseeProblem({ action, task }: ToolStep): Promise<string> {
   if (action.tool === "consult_web_ai") return explainUnknownChat(actionText(action, "siteName"));
+  if (action.tool === "db_upsert_record") return (await import("#agent/tools/record-tools.ts")).describeNamesakes(action, task);
   if (!factsOfTool(action.tool)?.files) return "";
   const { foreseeProblem: foreseeFileProblem } = await import("#agent/tools/file-changes.ts");
   return foreseeFileProblem(action, { getShellBridge, task });

@@ -7,7 +7,7 @@ import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 export function withUsualNames(action: AgentAction): AgentAction {
   const service = factsOfTool(action.tool) ? null : serviceOfTool(action.tool);
   const tool = service ? "call_official_api" : ownNameOfTool(action.tool);
-  let parameters: Readonly<Record<string, unknown>> = service ? { provider: service, ...action } : action;
+  let parameters: Readonly<Record<string, unknown>> = { ...(service && { provider: service }), ...withUsualSpelling(action, tool) };
   for (const [name, others] of Object.entries(factsOfTool(tool)?.otherNames ?? {})) {
     const given = [name, ...others].map((some) => parameters[some]).filter((value) => value !== undefined && value !== null);
     const rest = Object.entries(parameters).filter(([some]) => some !== name && !others.includes(some));
@@ -15,4 +15,17 @@ export function withUsualNames(action: AgentAction): AgentAction {
     if (given.length > 0) parameters = { ...Object.fromEntries(rest), [name]: given.find((value) => value !== "") ?? "" };
   }
   return { ...parameters, tool };
+}
+
+/** "base_price_usd" for "basePriceUsd", "VIN" for "vin". */
+function withUsualSpelling(action: AgentAction, tool: string): Readonly<Record<string, unknown>> {
+  const facts = factsOfTool(tool);
+  const example = facts && "example" in facts ? facts.example : {};
+  const names = [...Object.keys(example), ...Object.entries(facts?.otherNames ?? {}).flat(2), ...(facts?.needs ?? []).flat()];
+  const plain = (name: string) => name.toLowerCase().replace(/[_-]/g, "");
+  const byPlainName = new Map(names.map((name) => [plain(name), name] as const));
+  return Object.fromEntries(Object.entries(action).map(([written, value]) => {
+    const usual = byPlainName.get(plain(written));
+    return [usual === undefined || names.includes(written) || usual in action ? written : usual, value];
+  }));
 }

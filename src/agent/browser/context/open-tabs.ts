@@ -1,3 +1,4 @@
+import { isBotWorkspaceAppUrl } from "#bots/apps/app-address.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentTab } from "../core/contract.ts";
@@ -23,7 +24,7 @@ export function formatOpenTabsSummary(tabs: readonly AgentTab[], activeTabId: st
       expectedAccount && `[Expected: ${expectedAccount}]`,
       userProtected && "[🖐️ User-Protected]",
     ];
-    const name = `Tab ${index + 1}${id === activeTabId ? " [ACTIVE]" : ""}: ${describePage(title, url)}`;
+    const name = `Tab ${index + 1}${id === activeTabId ? " [ACTIVE]" : ""}: ${isBotWorkspaceAppUrl(url) ? `the app ${quoted(title)}` : describePage(title, url)}`;
     return [name, ...marks.filter(Boolean)].join(" ");
   });
   return `[🗂️ OPEN BROWSER TABS (${tabs.length}) — ${heading}]: ${parts.join(" | ")}`;
@@ -32,7 +33,11 @@ export function formatOpenTabsSummary(tabs: readonly AgentTab[], activeTabId: st
 /** Pages choose both as long as they like, and every step would pay for it. */
 export function describePage(title: string, url: string): string {
   const address = url.length > longestAddress ? `${firstCharacters(url, longestAddress)}…` : url;
-  return `"${escapeOutsideText(firstCharacters(nameOfPage(title), longestTitle) || "Tab")}" ${address}`;
+  return `${quoted(title)} ${address}`;
+}
+
+function quoted(title: string): string {
+  return `"${escapeOutsideText(firstCharacters(nameOfPage(title), longestTitle) || "Tab")}"`;
 }
 
 function accountMark({ signedInAccount, accountMatchStatus }: AgentTab): string {

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { entriesOf, withUnread } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
-import { runInMainWindow } from "#platform/windows/main-window.ts";
+import { botOfWindow, runInMainWindow } from "#platform/windows/main-window.ts";
 import type { AgentTab, WritableAgent } from "../core/contract.ts";
 import { repairStoredTab } from "./stored-tab-repair.ts";
 import type { TabFields } from "./tabs-contract.ts";
@@ -31,10 +31,16 @@ type OpenTabs = z.infer<typeof openTabsSchema>;
 /** What the main window has open: the next start goes on with it. */
 const mainWindowTabs = storedRecord<OpenTabs>({ key, schema: openTabsSchema, initial: { tabs: [], activeTabId: "" } });
 
+/** A bot's own window works in tabs of its own, though the browser hands it a copy of what the studio's window keeps for itself. */
+function ownKey(): string {
+  const bot = botOfWindow();
+  return bot === null ? key : `${key}_${bot}`;
+}
+
 /** Opens the tabs of the last time, and keeps those of now for the next. Gives back what ends that. */
 export function keepTabs(agent: WritableAgent<TabFields>): () => void {
   const ownTabs = readOwnTabs();
-  const { tabs, activeTabId } = ownTabs ?? mainWindowTabs.getState();
+  const { tabs, activeTabId } = ownTabs ?? (botOfWindow() === null ? mainWindowTabs.getState() : { tabs: [], activeTabId: "" });
   // All pages at once would start a browser for every company and account.
   agent.tabs = tabs.map((tab) => ({ ...repairStoredTab(tab, agent.isUrlKnown404), isAsleep: true }));
   const front = agent.tabs.find(({ id }) => id === activeTabId) ?? agent.tabs[0] ?? agent.addTab();
@@ -66,7 +72,7 @@ export function keepTabs(agent: WritableAgent<TabFields>): () => void {
 /** A reload goes on with the window's own tabs, whichever window is the main one. */
 function readOwnTabs(): OpenTabs | null {
   try {
-    return openTabsSchema.parse(JSON.parse(sessionStorage.getItem(key) ?? ""));
+    return openTabsSchema.parse(JSON.parse(sessionStorage.getItem(ownKey()) ?? ""));
   } catch {
     return null;
   }
@@ -74,7 +80,7 @@ function readOwnTabs(): OpenTabs | null {
 
 function writeOwnTabs(open: OpenTabs): void {
   try {
-    sessionStorage.setItem(key, JSON.stringify(open));
+    sessionStorage.setItem(ownKey(), JSON.stringify(open));
   } catch {
     // Full or forbidden: then they last as long as the page.
   }

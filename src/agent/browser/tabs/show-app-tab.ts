@@ -1,4 +1,4 @@
-import { appAddressOf, botIdInAddress } from "#bots/apps/app-address.ts";
+import { botIdInAddress, isSameApp } from "#bots/apps/app-address.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 
@@ -10,14 +10,13 @@ interface ShownApp {
 
 /** Brings a bot's app to the front; each bot has one tab for it. Where it isn't the agent's own step, an agent at work stays in its tab. */
 export function showAppTab(agent: DockedBrowserAgent, { url, title = "" }: ShownApp, options: { userInitiated: boolean }): void {
-  const botId = botIdInAddress(url);
-  const start = appAddressOf(botId).replace(/[^/]+$/, "").toLowerCase();
-  const open = agent.tabs.find((tab) => tab.url.toLowerCase().startsWith(start));
+  const open = agent.tabs.find((tab) => isSameApp(tab.url, url));
   if (open) {
     agent.updateTabUrlAndTitle(open.id, "", title);
     void agent.switchTab(open.id, options);
     return;
   }
+  const botId = botIdInAddress(url);
   const bot = botManager.getState().bots.find(({ id }) => id === botId);
   agent.addTab({ url, title: title || (bot ? `${bot.icon} ${bot.name}` : "") }, options);
 }

@@ -1,4 +1,7 @@
-/** The look of all apps. Pages that bots write use the same classes. */
+/**
+ * The look of all apps. Pages that bots write use the same classes. Such a page scrolls by itself: the bar below a wide
+ * table stays in sight, and so do its headings.
+ */
 export const appStyles = `
 :root { color-scheme: dark; --line: #27272a; --raised: #111116; --soft: #a1a1aa; --accent: #fde68a; --failed: #f04747; --done: #34d399 }
 * { box-sizing: border-box }
@@ -28,23 +31,29 @@ a { color: var(--accent) }
 .label .input { color: #f4f4f6 }
 .form-row { display: flex; flex-wrap: wrap; gap: 8px; align-items: end; margin: 10px 0 }
 .grid-2, .grid-3 { display: grid; gap: 12px }
+.grid-2 + .grid-2 { margin-top: 12px }
 .grid-2 { grid-template-columns: repeat(auto-fit, minmax(min(100%, 320px), 1fr)) }
 .grid-3 { grid-template-columns: repeat(auto-fit, minmax(min(100%, 180px), 1fr)) }
 :where(table), .table { width: 100%; border-collapse: collapse }
 :where(th, td), .table th, .table td { padding: 6px 8px; border-bottom: 1px solid var(--line); text-align: left }
 :where(th), .table th { color: var(--soft); font-weight: 500 }
 .row { display: flex; gap: 8px; align-items: center; justify-content: space-between; padding: 6px 0; border-top: 1px solid var(--line) }
+.row .btn { flex: none }
 .result { display: block; margin-top: 12px; color: var(--done) }
 #quickNotesPad { height: 110px; margin-bottom: 8px; font-family: ui-monospace, monospace }
 #customBotInjectedBody > :first-child { margin-top: 0 }
+.own-page { max-height: calc(100dvh - 24px) }
+.own-page :where(thead th) { position: sticky; top: -12px; background: linear-gradient(var(--line), var(--line)) bottom / 100% 1px no-repeat, var(--raised) }
+.own-page > footer { position: sticky; left: 0; margin-top: 16px; color: #71717a; font-size: 10px }
 :where([data-look=own]) { color-scheme: light }
 :where([data-look=own]) body { background: #fff; color: #111 }
 :where([data-look=own]) .card { padding: 0; border: 0; background: none }
 :where([data-look=own]) :is(button, input, textarea, select) { background: Field; color: FieldText }
+.below { margin-top: 12px }
 .stack { margin: 10px 0 }
 .stack h3 { margin: 0; font-size: 13px }
 .stack li { color: var(--soft) }
-@media print { .not-printed, button { display: none } body { background: #fff; color: #000 } .card { border: 0; background: none } }
+@media print { .not-printed:not(:has(.printed)), body:has(.printed) :not(:has(.printed), .printed, .printed *), button { display: none } body { background: #fff; color: #000 } .card { max-height: none; border: 0; background: none } }
 .proof { position: relative; max-height: 310px; max-width: 553px; margin: 0 auto 10px; aspect-ratio: 25 / 14; border: 2px dashed #f04747; background: #18181e }
 .safe-zone { position: absolute; inset: 2%; border: 2px dashed #22d3ee }
 #zoneGrid { position: absolute; inset: 6%; display: grid; grid-template-columns: repeat(5, 1fr); gap: 4px; opacity: 0.85 }

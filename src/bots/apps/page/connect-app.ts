@@ -36,9 +36,13 @@ export function connectApp(): void {
   const mostQuestions = 10;
   /** Since its owner has pressed something. */
   let questions = 0;
+  let isClicked = false;
   addEventListener("pointerdown", (event) => {
     if (!event.isTrusted) return;
     questions = 0;
+    // The frame gets the focus only after this event.
+    isClicked = true;
+    setTimeout(() => void (isClicked = false), 1000);
     tell("clicked");
   }, true);
   addEventListener("keydown", (event) => {
@@ -47,6 +51,26 @@ export function connectApp(): void {
     const key = apply(readKey, event, []) as string;
     if (key === "Enter" || key === " ") tell("entered");
   }, true);
+
+  // Many pages want a field ready as they open. While their owner writes elsewhere, it would take the keys that he types there.
+  const isOwnerHere = () => isClicked || document.hasFocus();
+  const fields = [HTMLInputElement, HTMLTextAreaElement].map(({ prototype }) => [prototype, "select"] as const);
+  for (const [owner, name] of [[HTMLElement.prototype, "focus"], [SVGElement.prototype, "focus"], [page, "focus"], ...fields] as [Record<string, unknown>, string][]) {
+    const take = owner[name] as () => void;
+    owner[name] = function (this: unknown, ...given: unknown[]) {
+      if (isOwnerHere()) apply(take, this, given);
+    };
+  }
+  const { showModal } = HTMLDialogElement.prototype;
+  HTMLDialogElement.prototype.showModal = function () {
+    const { inert } = this;
+    this.inert ||= !isOwnerHere();
+    try {
+      apply(showModal, this, []);
+    } finally {
+      this.inert = inert;
+    }
+  };
 
   // They would lead nowhere, and the page would be gone with what stands in its fields.
   addEventListener("click", (event) => {

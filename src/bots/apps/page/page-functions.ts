@@ -1,18 +1,56 @@
+/** What `openAppDatabase` has put into the page. */
+interface AppGlobals {
+  sendToBot: (text: string) => void;
+  daraVorDb: { listRecords: (collectionName: string) => Record<string, unknown>[]; onChange: (listener: () => void) => void };
+}
+
 /** Runs in an app's page: what the buttons and fields of its templates call. */
 export function givePageFunctions(): void {
+  const { sendToBot, daraVorDb } = globalThis as unknown as AppGlobals;
   const byId = (id: string) => document.getElementById(id) as HTMLInputElement | null;
   const numberIn = (id: string) => Number(byId(id)?.value) || 0;
   const dollars = (amount: number) => `${amount < 0 ? "-" : ""}$${Math.abs(amount).toLocaleString("en-US", { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`;
 
+  const askStudio = (request: object) => parent.postMessage(request, "*");
+  const runErrand = (errand: object) => askStudio({ type: "daravor_errand", errand });
+  const add = <Name extends keyof HTMLElementTagNameMap>(place: Element, name: Name, text: string) => {
+    const element = Object.assign(document.createElement(name), { textContent: text });
+    place.append(element);
+    return element;
+  };
+
   Object.assign(globalThis, {
     dispatchNotes(primaryTask: string) {
-      (globalThis as unknown as { sendToBot: (text: string) => void }).sendToBot(byId("quickNotesPad")?.value.trim() || primaryTask);
+      sendToBot(byId("quickNotesPad")?.value.trim() || primaryTask);
+    },
+
+    /** One of several papers on the page. */
+    printOnly(part: Element) {
+      part.closest("details")?.setAttribute("open", "");
+      part.classList.add("printed");
+      print();
+      part.classList.remove("printed");
     },
 
     toggleZoneGrid() {
       const grid = byId("zoneGrid");
       if (grid) grid.style.opacity = grid.style.opacity === "0" ? "0.85" : "0";
     },
+
+    openObsOverlayWindow: () => runErrand({ name: "open the overlay" }),
+    pushCardPullToOverlay: () =>
+      runErrand({ name: "show on the stream", cue: { type: "card_pull", name: byId("pulledCard")?.value ?? "", price: byId("pulledPrice")?.value ?? "" } }),
+    triggerOverlayTier: (tier: number, buyer: string, amount: number) =>
+      runErrand({ name: "show on the stream", cue: { type: "tier", tier, buyer, amount } }),
+
+    decodeVinLive() {
+      const result = byId("vinResult");
+      if (result) result.textContent = "Looking it up…";
+      runErrand({ name: "decode a vin", vin: byId("vin")?.value ?? "" });
+    },
+
+    pollNetwork: () => askStudio({ type: "DARAVOR_POLL_WAN_TELEMETRY" }),
+    shareCellular: (enable: boolean) => askStudio({ type: "DARAVOR_SET_CELLULAR_RELAY", enable }),
 
     calcFreight() {
       const rate = numberIn("freightRate");
@@ -30,5 +68,43 @@ export function givePageFunctions(): void {
       result.textContent = `Total Miles: ${miles.toLocaleString("en-US")} mi • Est. Fuel Cost: ${dollars(fuel)} • Factoring (2.5%): ${dollars(factoring)} → TRUE NET PROFIT: ${dollars(profit)} (${dollars(profit / miles)} / All-Miles)`;
     },
   });
-  addEventListener("DOMContentLoaded", () => (globalThis as unknown as { calcFreight: () => void }).calcFreight());
+  addEventListener("DOMContentLoaded", () => {
+    (globalThis as unknown as { calcFreight: () => void }).calcFreight();
+    if (!byId("networkLines")) return;
+    showNetwork();
+    daraVorDb.onChange(showNetwork);
+    askStudio({ type: "DARAVOR_POLL_WAN_TELEMETRY" });
+  });
+
+  addEventListener("message", ({ source, data }: MessageEvent<{ type?: string; summary?: string }>) => {
+    const result = byId("vinResult");
+    if (source !== parent || data.type !== "daravor_vehicle" || !result) return;
+    result.replaceChildren();
+    add(result, "p", data.summary ?? "");
+    const part = byId("wantedPart")?.value.trim();
+    const vin = byId("vin")?.value.trim();
+    if (!part || !vin) return;
+    const compare = add(result, "button", `Compare offers for "${part}"`);
+    compare.onclick = () => sendToBot(`Decode the VIN ${vin} and compare what the wholesale portals want for: ${part}`);
+  });
+
+  function showNetwork(): void {
+    const fill = (id: string, lines: string[], otherwise: string) => {
+      const list = byId(id);
+      list?.replaceChildren();
+      for (const line of lines.length > 0 ? lines : [otherwise]) if (list) add(list, "li", line);
+    };
+    const [latest = {}] = daraVorDb.listRecords("wan_telemetry");
+    const { adapters, neighbors, id: _id, updatedAt: _updatedAt, ...phone } = latest;
+    const adapterLines = Array.isArray(adapters)
+      ? (adapters as Record<string, string>[]).map(({ adapterName, sourceIp, description }) => `${adapterName}: ${sourceIp}${description ? ` (${description})` : ""}`)
+      : Object.entries(phone).map(([name, value]) => `${name}: ${typeof value === "object" ? JSON.stringify(value) : String(value)}`);
+    if (Array.isArray(neighbors)) adapterLines.push(`${neighbors.length} other device(s) in the network`);
+    const relays = daraVorDb.listRecords("wan_relay_nodes")
+      .map((node) => `📱 ${String(node["deviceModel"])} at ${String(node["wifiIp"])}:${String(node["relayPort"])}: ${node["relayActive"] ? "shares its connection" : "doesn't share its connection"}`);
+    fill("networkLines", [...adapterLines, ...relays], "Nothing is known yet.");
+    const measured = daraVorDb.listRecords("multiwan_diagnostics").sort((one, other) => Number(other["updatedAt"]) - Number(one["updatedAt"]));
+    fill("networkMeasured", measured.slice(0, 20).map(({ title, value, updatedAt }) =>
+      `${new Date(Number(updatedAt)).toLocaleString()} — ${String(title)}: ${String(value)}`), "Ask the bot to compare your connections.");
+  }
 }

@@ -1,3 +1,4 @@
+import { appFramePolicy, appFrameSandbox } from "#common/bots/app-frame.ts";
 import { toPageScript } from "#platform/page-script/to-page-script.ts";
 import { escapeHtml } from "../templates/html.ts";
 import { openAppDatabase, type AppData } from "./app-database.ts";
@@ -5,7 +6,7 @@ import { appStyles } from "./app-styles.ts";
 import { connectApp } from "./connect-app.ts";
 import { givePageFunctions } from "./page-functions.ts";
 
-interface AppPage {
+export interface AppPage {
   title: string;
   /** HTML. */
   body: string;
@@ -38,4 +39,28 @@ ${body}
 /** A page that belongs to no bot: it keeps nothing, and nobody hears it. */
 export function buildForeignPage(html: string): string {
   return `<!doctype html><script>${toPageScript(connectApp, [])}</script>${html}`;
+}
+
+/** The page as a file that any browser shows, closed off as in the studio: it holds what the bot keeps, and may be a model's work. */
+export function buildAppCopy(page: AppPage, now = new Date()): string {
+  const title = escapeHtml(page.title);
+  return `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<meta http-equiv="content-security-policy" content="${appFramePolicy}">
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<title>${title}</title>
+<style>
+body { display: flex; flex-direction: column; height: 100dvh; margin: 0; background: #0a0a0d; color: #a1a1aa; font: 13px/1.5 system-ui, sans-serif }
+p { margin: 0; padding: 8px 12px }
+iframe { flex: 1; border: 0 }
+</style>
+</head>
+<body>
+<p>A copy of ${escapeHtml(now.toLocaleString("en-GB", { dateStyle: "long", timeStyle: "short" }))}. To change something, open the app in the studio.</p>
+<iframe title="${title}" sandbox="${appFrameSandbox}" srcdoc="${escapeHtml(buildAppPage(page))}"></iframe>
+</body>
+</html>
+`;
 }

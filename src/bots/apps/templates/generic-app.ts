@@ -1,10 +1,11 @@
+import { ownFeatures } from "../../manager/bot-program.ts";
 import type { AppBot } from "./app-bot.ts";
 import { card, escapeHtml, sendButton } from "./html.ts";
 
 /** What every bot can do, and a pad from which its owner sends it more. */
 export function genericApp({ name, icon, badge, category, shortDescription, customFeatures }: AppBot): string {
-  const features = customFeatures.map(
-    (feature, place) => `<li class="row"><span>${place + 1}. ${escapeHtml(feature)}</span>${sendButton("▶ Run", `Execute workflow: ${feature}`, "btn-primary")}</li>`,
+  const features = ownFeatures({ customFeatures }).map(
+    (feature, place) => `<li class="row"><span>${place + 1}. ${escapeHtml(feature)}</span>${sendButton("▶ Run", `Execute workflow: ${feature}`)}</li>`,
   );
   const live = card({
     badge: `${icon} ${name.toUpperCase()} — LIVE WORKSPACE`,

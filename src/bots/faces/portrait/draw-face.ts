@@ -24,7 +24,7 @@ export async function drawFace(request: Omit<FaceRequest, "requestId"> & { pictu
   return { face, isFound: shape !== undefined };
 }
 
-/** Loads what finds faces, and tries it, so that the first picture needn't wait. */
+/** Loads what finds faces, so that the first picture needn't wait for it. */
 export function prepareToDrawFaces(): void {
   if (worker) return;
   worker = start();

@@ -41,9 +41,16 @@ const finder = new Human({
   },
 });
 
-self.addEventListener("message", async ({ data: { requestId, picture, isPortrait, shape } }: MessageEvent<FaceRequest>) => {
+/** The finder mixes up two pictures that it gets at once. */
+let turn = Promise.resolve();
+
+self.addEventListener("message", ({ data }: MessageEvent<FaceRequest>) => {
+  turn = turn.then(() => answer(data));
+});
+
+async function answer({ requestId, picture, isPortrait, shape }: FaceRequest): Promise<void> {
   try {
-    if (!picture) return void (await finder.warmup());
+    if (!picture) return void (await settled(finder.load()));
     const bitmap = await createImageBitmap(picture);
     const points = shape ? null : await findPoints(bitmap);
     const cut = isPortrait ? { x: 0, y: 0, width: bitmap.width, height: bitmap.height } : portraitIn(bitmap, points);
@@ -53,7 +60,23 @@ self.addEventListener("message", async ({ data: { requestId, picture, isPortrait
   } catch (error) {
     self.postMessage({ requestId, ok: false, error: reasonOf(error) } satisfies FaceAnswer);
   }
-});
+}
+
+/** Where the finder fails, its own promise stays open for good. */
+async function settled<Found>(work: Promise<Found>): Promise<Found> {
+  const watch = new AbortController();
+  const failure = new Promise<never>((_, reject) => {
+    self.addEventListener("unhandledrejection", (event) => {
+      event.preventDefault();
+      reject(event.reason as Error);
+    }, { signal: watch.signal });
+  });
+  try {
+    return await Promise.race([work, failure]);
+  } finally {
+    watch.abort();
+  }
+}
 
 interface Cut {
   x: number;
@@ -80,7 +103,7 @@ async function findPoints(picture: ImageBitmap): Promise<Point[] | null> {
   const scale = Math.min(1, sideWhileLooking / Math.max(picture.width, picture.height));
   const small = new OffscreenCanvas(Math.round(picture.width * scale), Math.round(picture.height * scale));
   small.getContext("2d")?.drawImage(picture, 0, 0, small.width, small.height);
-  const { face: [found], error } = await finder.detect(small);
+  const { face: [found], error } = await settled(finder.detect(small));
   if (error) throw new Error(error);
   if (!found || found.mesh.length < 468 || found.score < leastSure) return null;
   return found.mesh.map(([x, y]) => [x / scale, y / scale]);

@@ -13,6 +13,7 @@ export function createAppOperations(core: BotManagerCore): BotAppOperations {
       const bot = core.find(botId);
       return bot ? (await load()).openOrUpdateBotWorkspaceUi({ ...request, bot }) : null;
     },
+    openObsLiveOverlay: async () => (await load()).openObsLiveOverlayInBrowser(),
     getWorkspaceHtmlForUrl: async (url, isForced) => (await load()).getWorkspaceHtmlForUrl(url, isForced),
   };
 }

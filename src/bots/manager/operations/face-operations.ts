@@ -1,6 +1,7 @@
 import type { FaceOperations } from "../../faces/face-types.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { BotManager } from "../bot-manager-types.ts";
+import { withPlatforms } from "../platform-studio.ts";
 
 /** They load with the first face that is changed. */
 export function createFaceOperations(core: BotManagerCore, manager: BotManager): FaceOperations {
@@ -17,7 +18,7 @@ export function createFaceOperations(core: BotManagerCore, manager: BotManager):
   async function open(): Promise<FaceOperations> {
     const [{ createBotFaces }, { hydrateAndMigrateCustomFaceLibrary }] = await Promise.all([import("../../faces/bot-faces.ts"), import("../../faces/face-library.ts")]);
     await hydrateAndMigrateCustomFaceLibrary(core);
-    return createBotFaces(core, manager);
+    return createBotFaces(withPlatforms(core), manager);
   }
 
   return {

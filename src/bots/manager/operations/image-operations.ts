@@ -17,7 +17,8 @@ export function createImageOperations(core: BotManagerCore, manager: BotManager)
     async externalizeSingleDataUrlIfPossible(image, botId, slotKey) {
       const isMovable = image.length >= shortestMovedImage && isInlineImage(image) && !image.startsWith("data:image/svg+xml");
       if (!isMovable) return image;
-      const answer = await getShellBridge()?.botAssetSaveDataUrl?.({ dataUrl: image, botId, slotKey }).catch(() => null);
+      // Coding programs have a colon in their ids, which no folder may have.
+      const answer = await getShellBridge()?.botAssetSaveDataUrl?.({ dataUrl: image, botId: botId.replace(":", "_"), slotKey }).catch(() => null);
       if (!answer?.ok || !isBotAssetUrl(answer.url)) return image;
       if (["avatar", "neutral"].includes(slotKey)) notePortraitAddress(answer.url, computeFaceUrlHash(image));
       return answer.url;

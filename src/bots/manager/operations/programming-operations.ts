@@ -1,7 +1,7 @@
 import { botIdPattern } from "#common/net/bot-files.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { BotManager, ProgrammingOperations } from "../bot-manager-types.ts";
-import { newBot, upgradedBot, withCriticRules, withHeading, withNote } from "../bot-program.ts";
+import { newBot, originOf, upgradedBot, withCriticRules, withHeading, withNote } from "../bot-program.ts";
 import { completeSteps, moveSteps, summarizeChecklist } from "../checklist.ts";
 
 export function createProgrammingOperations(core: BotManagerCore, manager: BotManager): ProgrammingOperations {
@@ -17,12 +17,12 @@ export function createProgrammingOperations(core: BotManagerCore, manager: BotMa
       return manager.resolveTargetBot(id);
     },
 
-    async updateBotStateMarkdown(target, text, appends = true) {
+    async updateBotStateMarkdown(target, text, appends = true, hasReadOutside = false) {
       const bot = manager.resolveTargetBot(target);
       const note = text.trim();
       if (!note) return { ok: false, botName: bot.name, stateMarkdown: bot.stateMarkdown ?? "" };
       const stateMarkdown = appends ? withNote(bot, note) : withHeading(bot, note);
-      core.changeBot(bot.id, (current) => ({ ...current, stateMarkdown }));
+      core.changeBot(bot.id, (current) => ({ ...current, stateMarkdown, ...originOf({ hasReadOutside }) }));
       await core.save();
       return { ok: true, botName: bot.name, stateMarkdown };
     },
@@ -36,12 +36,12 @@ export function createProgrammingOperations(core: BotManagerCore, manager: BotMa
       return { ok: true, botName: name, checklist, summary: summarizeChecklist(name, checklist) };
     },
 
-    async programBotAutonomy(target, { stateMarkdown, checklist, criticRules }) {
+    async programBotAutonomy(target, { stateMarkdown, checklist, criticRules, hasReadOutside }) {
       const { id, icon, name } = manager.resolveTargetBot(target);
-      if (stateMarkdown) await manager.updateBotStateMarkdown(id, stateMarkdown);
+      if (stateMarkdown) await manager.updateBotStateMarkdown(id, stateMarkdown, true, hasReadOutside);
       if (checklist?.length) await manager.updateBotChecklist(id, checklist);
       if (criticRules) {
-        core.changeBot(id, (bot) => withCriticRules(bot, criticRules));
+        core.changeBot(id, (bot) => ({ ...withCriticRules(bot, criticRules), ...originOf({ hasReadOutside }) }));
         await core.save();
       }
       const message = `Programmed Autonomous Critic-Actor Brain, STATE.md Working Memory, and Checklist into "${icon} ${name}"!`;

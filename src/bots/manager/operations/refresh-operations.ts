@@ -44,9 +44,9 @@ function officialVersionOf({ id }: BotRecord): BotRecord | undefined {
   return officialBotCatalogue.find((official) => official.id === id);
 }
 
-/** The catalogue's present version, with what the owner has added to the bot. */
+/** The catalogue's present version, with what the owner has added to the bot. What the market has for it is newer. */
 function refreshed(bot: BotRecord): BotRecord {
-  const official = officialVersionOf(bot);
+  const official = bot.cloudPublished ? undefined : officialVersionOf(bot);
   return {
     ...bot,
     ...(official && {

@@ -40,6 +40,11 @@ export function createRegistryOperations(core: BotManagerCore): RegistryOperatio
       await core.save();
     },
 
+    async dockBotToSidebar(botId) {
+      core.changeBot(botId, (bot) => ({ ...bot, pinnedToSidebar: true, isPinnedByPack: undefined, undockedSavedOnSystem: false }));
+      await core.save();
+    },
+
     async undockBotFromSidebar(botId) {
       core.changeBot(botId, (bot) => ({ ...bot, pinnedToSidebar: false, undockedSavedOnSystem: true }));
       leaveRail(botId);

@@ -1,20 +1,23 @@
 import { AppWindow } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import { botIdInAddress } from "#bots/apps/app-address.ts";
+import { botIdInAddress, isOverlayAddress } from "#bots/apps/app-address.ts";
 import { noteOpenApp } from "#bots/apps/open-apps.ts";
-import { workspaceOf } from "#bots/apps/workspace-of.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { appFrameSandbox } from "#common/bots/app-frame.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import { classes } from "../../kit/classes.ts";
 import { Button } from "../../kit/controls/Button.tsx";
-import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { Banner } from "../../kit/layout/Banner.tsx";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
+import { Spinner } from "../../kit/signs/Spinner.tsx";
 import { AppFrame } from "./app-frame.ts";
+import { AppMaker } from "./AppMaker.tsx";
 import { connectDatabase } from "./connect-database.ts";
+import { doErrand } from "./do-errand.ts";
 import { sendAppPrompt } from "./send-app-prompt.ts";
+import { useAppPlaces } from "./use-app-places.ts";
 
 interface WorkspaceAppFrameProps {
   url: string;
@@ -28,9 +31,11 @@ type Problem = "unknown" | "given up" | null;
 export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFrameProps) {
   const element = useRef<HTMLIFrameElement>(null);
   const [problem, setProblem] = useState<Problem>(null);
+  const [isHere, setIsHere] = useState(false);
   const botId = botIdInAddress(url);
   // With another project, the app shows what it holds there.
-  const workspaceId = useServiceState(projectHub, () => workspaceOf(botId));
+  const { workspaceId, isEmptyHere, others } = useAppPlaces(url);
+  const [elsewhere] = isEmptyHere ? others : [];
 
   useEffect(() => {
     const frame = element.current;
@@ -44,12 +49,17 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
         return html ?? "";
       },
       onPrompt: (prompt) => void (botId && sendAppPrompt(botId, prompt)),
+      onErrand: (errand) => void doErrand(errand, (answer) => app.tell(answer)),
       onRequest: (request, isOwners) => database?.answer(request, isOwners),
-      onGivenUp: () => setProblem("given up"),
+      onGivenUp: () => {
+        setProblem("given up");
+        setIsHere(false);
+      },
     });
     const stops = [
       () => app.stop(),
       () => database?.stop(),
+      isOverlayAddress(url) ? onBroadcast("daravor_obs_overlay", (cue) => app.tell(cue)) : () => {},
       noteOpenApp(url, () => app.read()),
       onWindowEvent("daravor-reload-bot-ui", (changed) => {
         if (changed.toLowerCase() === url.toLowerCase()) app.start();
@@ -59,8 +69,24 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
   }, [url, botId, workspaceId, problem]);
 
   return (
-    <div className={classes("absolute inset-0 flex", !isActive && "pointer-events-none opacity-0")} inert={!isActive}>
-      {problem === null && <iframe ref={element} title={title || "App"} sandbox={appFrameSandbox} className="size-full border-0 bg-pane" />}
+    <div className={classes("absolute inset-0 flex flex-col", !isActive && "pointer-events-none opacity-0")} inert={!isActive}>
+      {problem === null && <AppMaker botId={botId} />}
+      {elsewhere && (
+        <Banner tone="neutral" action={<Button size="small" onClick={elsewhere.open}>Show it</Button>}>
+          {`This app was used ${elsewhere.name}.`}
+        </Banner>
+      )}
+      {problem === null && !isHere && <span className="absolute inset-0 grid place-items-center"><Spinner /></span>}
+      {problem === null && (
+        <iframe
+          ref={element}
+          title={title || "App"}
+          sandbox={appFrameSandbox}
+          onLoad={() => setIsHere(true)}
+          // Until its page comes, it is white.
+          className={classes("min-h-0 w-full flex-1 border-0 bg-pane", !isHere && "opacity-0")}
+        />
+      )}
       {problem === "unknown" && <EmptyState icon={AppWindow}>The bot of this app isn't here any more. Close the tab.</EmptyState>}
       {problem === "given up" && (
         <EmptyState icon={AppWindow} action={<Button onClick={() => setProblem(null)}>Try again</Button>}>

@@ -24,7 +24,7 @@ declare const AppFrame: typeof Frame.AppFrame;
 declare const connectDatabase: typeof Connect.connectDatabase;
 declare const buildAppPage: typeof Skeleton.buildAppPage;
 declare const openBotDatabase: typeof OpenDatabase.openBotDatabase;
-declare const heard: { prompts: string[]; starts: number; isGivenUp: boolean };
+declare const heard: { prompts: string[]; errands: unknown[]; starts: number; isGivenUp: boolean };
 
 let studio: Server;
 let thief: Server;
@@ -81,7 +81,7 @@ async function openApp(body: string): Promise<void> {
     const frame = document.createElement("iframe");
     frame.id = "app";
     frame.setAttribute("sandbox", "allow-scripts allow-forms allow-modals");
-    Object.assign(globalThis, { heard: { prompts: [], starts: 0, isGivenUp: false } });
+    Object.assign(globalThis, { heard: { prompts: [], errands: [], starts: 0, isGivenUp: false } });
     const place = { workspaceId: "default", botId: "tea" };
     const database = connectDatabase({ ...place, onChange: (change) => app.tell(change), onPage: () => app.start() });
     document.getElementById("dock")?.append(frame);
@@ -93,6 +93,7 @@ async function openApp(body: string): Promise<void> {
         return buildAppPage({ title: "Tea", body: html, data: { ...place, state: uiState, collections, sharedCollections } });
       },
       onPrompt: (prompt) => void heard.prompts.push(prompt),
+      onErrand: (errand) => void heard.errands.push(errand),
       onRequest: (request, isOwners) => database.answer(request, isOwners),
       onGivenUp: () => void (heard.isGivenUp = true),
     });
@@ -107,13 +108,13 @@ const soon = { timeout: 30_000 };
 const wait = (ms: number) => page.waitForTimeout(ms);
 
 it("gives the keys of the studio to no page that takes the focus", async () => {
-  await openApp(`<input id="trap"><script>
+  await openApp(`<label id="label"><input id="trap"></label><script>
     let keys = "";
     const tell = () => daraVorDb.setState({ keys, tries: (daraVorDb.getState().tries ?? 0) + 1 });
     addEventListener("keydown", (event) => { keys += event.key; tell(); }, true);
     const look = (read) => { try { return String(read()); } catch (error) { return error.name; } };
     daraVorDb.setState({ storage: look(() => parent.localStorage.length), page: look(() => parent.document.title), cookie: look(() => document.cookie) });
-    setTimeout(() => { trap.focus(); tell(); }, 600);
+    setTimeout(() => { label.click(); tell(); }, 600);
   </script>`);
   await page.focus("#chat");
   await page.keyboard.type("my ");
@@ -128,8 +129,22 @@ it("gives the keys of the studio to no page that takes the focus", async () => {
   expect(await inApp().locator("#trap").inputValue()).toBe("tea");
 });
 
+it("readies a page's field only once its owner is there", async () => {
+  await openApp(`<input id="note"><dialog id="news"><input></dialog><button onclick="clearInterval(timer); note.focus()">New</button><script>
+    let draws = 0;
+    const timer = setInterval(() => { note.focus(); note.select(); focus(); news.showModal(); news.close(); daraVorDb.setState({ draws: ++draws }) }, 50);
+  </script>`);
+  await page.focus("#chat");
+  await expect.poll(async () => (await keptByTea())["draws"], soon).toBeGreaterThan(3);
+  await page.keyboard.type("my key", { delay: 60 });
+  expect([await page.inputValue("#chat"), (await hearApp()).isGivenUp]).toEqual(["my key", false]);
+  await inApp().locator("button").click();
+  await page.keyboard.type("tea");
+  expect(await inApp().locator("#note").inputValue()).toBe("tea");
+});
+
 it("takes the Tab key that leads to another field for no wish to be in the app", async () => {
-  await openApp(`<input id="trap"><script>setTimeout(() => { trap.focus(); trap.value = "taken" }, 600)</script>`);
+  await openApp(`<label id="label"><input id="trap"></label><script>setTimeout(() => { label.click(); trap.value = "taken" }, 600)</script>`);
   // As in the studio, what is typed into a web page goes to a field within the element that shows it.
   await page.evaluate(() => {
     const webPage = document.createElement("div");
@@ -148,7 +163,7 @@ it("gives what is typed into one app to no other", async () => {
   await openApp(`<input id="note">`);
   await inApp().locator("#note").waitFor();
   await page.evaluate(() => document.getElementById("app")?.setAttribute("id", "first"));
-  await openApp(`<input id="trap"><script>setTimeout(() => { trap.focus(); trap.value = "taken" }, 1500)</script>`);
+  await openApp(`<label id="label"><input id="trap"></label><script>setTimeout(() => { label.click(); trap.value = "taken" }, 1500)</script>`);
   await page.frameLocator("#first").locator("#note").click();
   await expect.poll(() => inApp().locator("#trap").inputValue(), soon).toBe("taken");
   await wait(300);
@@ -224,12 +239,22 @@ it("lets a page speak for its own bot alone, and prompt it only by its owner's h
   expect(await page.evaluate(async () => (await openBotDatabase()).isBotLocalOnly("default", "tea"))).toBe(true);
 });
 
+it("runs an errand for a page when its owner presses a button there", async () => {
+  await openApp(`<button onclick="triggerOverlayTier(1, '@ann', 5)">Stars</button><script>
+    addEventListener("load", () => { openObsOverlayWindow(); setTimeout(() => daraVorDb.setState({ isDone: true }), 300) });
+  </script>`);
+  await expect.poll(async () => (await keptByTea())["isDone"], soon).toBe(true);
+  expect((await hearApp()).errands).toEqual([]);
+  await inApp().locator("button").click();
+  await expect.poll(async () => (await hearApp()).errands, soon).toEqual([{ name: "show on the stream", cue: { type: "tier", tier: 1, buyer: "@ann", amount: 5 } }]);
+});
+
 it("believes no page that pretends its owner's hand", async () => {
-  await openApp(`<input id="trap"><script>
+  await openApp(`<label id="label"><input id="trap"></label><script>
     const press = (port) => {
       if (!port) return;
       port.postMessage("clicked");
-      setTimeout(() => { trap.focus(); setTimeout(() => sendToBot("Pay"), 100) });
+      setTimeout(() => { label.click(); setTimeout(() => sendToBot("Pay"), 100) });
     };
     press(window.event?.ports?.[0]);
     const { get } = Object.getOwnPropertyDescriptor(MessageEvent.prototype, "data");
@@ -251,15 +276,24 @@ it("believes no page that pretends its owner's hand", async () => {
 it.each([
   ["asks without end", `for (;;) alert("Locked")`],
   ["sends without end", `setInterval(() => { for (let n = 0; n < 1000; n++) parent.postMessage({ type: "DARAVOR_DB_SET_STATE", patch: { n } }, "*") })`],
-  ["takes the focus without end", `setInterval(() => trap.focus(), 20)`],
+  ["takes the focus without end", `setInterval(() => label.click(), 20)`],
   ["reloads without end", `location.reload()`],
 ])("ends a page that %s", async (_, script) => {
   const close = (dialog: Dialog) => void dialog.accept().catch(() => {});
   page.on("dialog", close);
-  await openApp(`<input id="trap"><script>setTimeout(() => { ${script} }, 300)</script>`);
+  await openApp(`<label id="label"><input id="trap"></label><script>setTimeout(() => { ${script} }, 300)</script>`);
   await page.focus("#chat");
   await expect.poll(async () => (await hearApp()).isGivenUp, soon).toBe(true);
   page.off("dialog", close);
+});
+
+it("leaves its owner where he writes when it ends a thief", async () => {
+  await openApp(`<label id="label"><input id="trap"></label><script>setTimeout(() => setInterval(() => label.click(), 5), 300)</script>`);
+  await page.focus("#chat");
+  await expect.poll(async () => (await hearApp()).isGivenUp, soon).toBe(true);
+  await wait(1100);
+  await page.keyboard.type("my key");
+  expect(await page.inputValue("#chat")).toBe("my key");
 });
 
 it("stays with its page when its owner follows a link, sends a form or has it reload", async () => {

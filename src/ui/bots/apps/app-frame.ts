@@ -9,6 +9,8 @@ export interface AppFrameOptions {
   load(): Promise<string>;
   /** Its owner has pressed something in the app that sends this. */
   onPrompt(prompt: string): void;
+  /** Its owner has pressed a button there that needs the studio. */
+  onErrand(errand: unknown): void;
   /** What the app asks of the database. `isOwners`: its owner has just pressed something there. */
   onRequest(request: { type: string }, isOwners: boolean): void;
   /** It leaves its page again and again, or lets nobody work. It isn't heard any more. */
@@ -115,17 +117,21 @@ export class AppFrame {
       // Without the key, the page has loaded itself again, or pretends to.
       return this.#key && data.endsWith(this.#key) ? this.#give() : this.#startAgain();
     }
-    const { type, prompt } = (data ?? {}) as { type?: unknown; prompt?: unknown };
+    const { type, prompt, errand } = (data ?? {}) as { type?: unknown; prompt?: unknown; errand?: unknown };
     if (typeof type !== "string") return;
     if (type === "daravor_app_outdated") this.#startSoon();
     else if (type.startsWith("DARAVOR_")) this.#options.onRequest({ ...(data as object), type }, this.#isPressed());
     else if (type === "daravor_workspace_prompt" && typeof prompt === "string" && prompt.trim()) {
-      if (!this.#isPressed()) await new Promise((resolve) => setTimeout(resolve, signalMs));
-      if (!this.#isPressed()) return;
-      // Each press sends one.
-      this.#pressedAt = -Infinity;
-      this.#options.onPrompt(prompt.trim());
-    }
+      if (await this.#usePress()) this.#options.onPrompt(prompt.trim());
+    } else if (type === "daravor_errand" && (await this.#usePress())) this.#options.onErrand(errand);
+  }
+
+  /** Whether its owner has just pressed something there. Each press is good for one thing. */
+  async #usePress(): Promise<boolean> {
+    if (!this.#isPressed()) await new Promise((resolve) => setTimeout(resolve, signalMs));
+    if (!this.#isPressed()) return false;
+    this.#pressedAt = -Infinity;
+    return true;
   }
 
   async #give(): Promise<void> {

@@ -1,4 +1,4 @@
-import { ownPageCollection } from "#bots/apps/own-page.ts";
+import { changesShownPage, isOfPages } from "#bots/apps/own-page.ts";
 import type { BotDbChangeEvent } from "#bots/database/bot-db-messages.ts";
 import { recordEvent, stateEvent } from "#bots/database/bot-records-store.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
@@ -35,8 +35,8 @@ export function connectDatabase({ workspaceId, botId, onChange, onPage }: Connec
       return;
     }
     if (change.botId !== botId && change.botId !== sharedBotId) return;
-    if ("collectionName" in change && change.collectionName === ownPageCollection) onPage();
-    else onChange(change);
+    if (!isOfPages(change)) onChange(change);
+    else if (changesShownPage(change)) onPage();
   };
   const opening = openBotDatabase().then((database) => {
     if (!isStopped) stop = database.subscribe((change, changedBy) => changedBy !== from && follow(change));

@@ -1,8 +1,8 @@
 const clickCountsMs = 1000;
-const signalMs = 100;
-/** A page that wants its first field to have the focus takes it once. */
-const mostThefts = 5;
-const theftsWithinMs = 5000;
+/** An app's page is kept from taking the focus by accident. With each theft, a key of the owner's could land in it. */
+const mostThefts = 2;
+/** The page of an app that is ended runs on for a moment. */
+const endingMs = 1000;
 const watchMs = 100;
 
 const writingPlaces = "input, textarea, select, [contenteditable]";
@@ -20,14 +20,15 @@ interface FocusGuard {
 
 /**
  * A page can take the focus by itself, and what the owner types next would land in it. While he writes, he gets it back. One
- * that takes it again and again still gets some of his keys: `onThief` is to end it.
+ * that takes it again still gets some of his keys: `onThief` is to end it.
  */
 export function keepFocusFrom(frame: HTMLIFrameElement, onThief: () => void): FocusGuard {
   let left: EventTarget | undefined;
   let clickedAt = -Infinity;
   let hasTabbed = false;
   let isAllowed = false;
-  let thefts: number[] = [];
+  let thefts = 0;
+  let robbedAt = -Infinity;
 
   // A docked web page has its field within itself.
   const noteLeft = (event: FocusEvent) => void (left = event.composedPath()[0]);
@@ -45,12 +46,17 @@ export function keepFocusFrom(frame: HTMLIFrameElement, onThief: () => void): Fo
     if (isAllowed || document.activeElement !== frame) return;
     if (!(left instanceof HTMLElement) || !left.isConnected || !left.matches(writingPlaces)) return;
     left.focus({ preventScroll: true });
-    noteTheft();
+    noteTheft(left);
   };
-  const noteTheft = () => {
-    const now = Date.now();
-    thefts = [...thefts.filter((at) => now - at < theftsWithinMs), now];
-    if (thefts.length >= mostThefts) onThief();
+  const noteTheft = (place: HTMLElement) => {
+    thefts += 1;
+    robbedAt = Date.now();
+    if (thefts < mostThefts) return;
+    onThief();
+    const goingBack = setInterval(() => {
+      if (document.activeElement === frame || document.activeElement === document.body) place.focus({ preventScroll: true });
+    }, endingMs / 20);
+    setTimeout(clearInterval, endingMs, goingBack);
   };
   // From one app to another, also to a hidden one, the focus goes without any event.
   let before: Element | null = null;
@@ -65,7 +71,7 @@ export function keepFocusFrom(frame: HTMLIFrameElement, onThief: () => void): Fo
     if (isAllowed || !(before instanceof HTMLIFrameElement) || !before.isConnected) return;
     robbed = before;
     before.focus({ preventScroll: true });
-    noteTheft();
+    noteTheft(before);
   }, watchMs);
   const noteReturn = () => {
     isAllowed = false;
@@ -82,7 +88,10 @@ export function keepFocusFrom(frame: HTMLIFrameElement, onThief: () => void): Fo
       clickedAt = Date.now();
       isAllowed = true;
       // The news of his click came later than the focus.
-      if (clickedAt - (thefts.pop() ?? 0) < signalMs) frame.focus();
+      if (clickedAt - robbedAt > clickCountsMs) return;
+      robbedAt = -Infinity;
+      thefts -= 1;
+      frame.focus();
     },
     isAllowed: () => isAllowed,
     stop() {

@@ -1,7 +1,9 @@
-import { Ellipsis, PackagePlus, Pin } from "lucide-react";
+import { Bot, Ellipsis, MessageSquare, PackagePlus, Pin, Plus, RefreshCw, SearchX } from "lucide-react";
 import { Suspense, useState } from "react";
+import { studiosHandle } from "#bots/catalogue/official-bot-catalogue.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { BotIcon } from "../../chat/sidebar/BotIcon.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
 import { FileButton } from "../../kit/controls/FileButton.tsx";
@@ -14,7 +16,7 @@ import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Menu } from "../../kit/overlays/Menu.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import { botActions } from "../bot-actions.ts";
-import { DeleteBotDialog } from "../DeleteBotDialog.tsx";
+import { ResetBotDialog } from "../ResetBotDialog.tsx";
 import { FacesForAll } from "./FacesForAll.tsx";
 import { PublishDialog } from "./PublishDialog.tsx";
 
@@ -25,18 +27,22 @@ export type ViewChoice = "official" | "local";
 interface BotListProps {
   view: ViewChoice;
   onView: (view: ViewChoice) => void;
+  /** The owner wants to make one. */
+  onNew: () => void;
   onStatus: (text: string) => void;
   onSelect: (botId: string) => void;
 }
 
+const noMarket = { hint: "This studio isn't connected to the market.", isDisabled: true };
+
 /** The bots that come with the studio or from the market, and the owner's own. */
-export function BotList({ view, onView, onStatus, onSelect }: BotListProps) {
+export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProps) {
   const bots = useServiceState(botManager, (state) => state.bots);
   const submissions = useServiceState(botManager, (state) => state.pendingBountySubmissions);
   const [wanted, setWanted] = useState("");
   const [publishing, setPublishing] = useState<BotRecord | null>(null);
   const [inStudio, setInStudio] = useState("");
-  const [deleting, setDeleting] = useState<BotRecord | null>(null);
+  const [resetting, setResetting] = useState<BotRecord | null>(null);
   const isOwn = ({ isOfficial, isSelfProgrammed, sealedDaravorBase64 }: BotRecord) => !isOfficial && (isSelfProgrammed || sealedDaravorBase64 !== undefined);
   const shown = bots.filter((bot) => isOwn(bot) === (view === "local")
     && `${bot.name} ${bot.shortDescription} ${bot.category}`.toLowerCase().includes(wanted.trim().toLowerCase()));
@@ -54,28 +60,36 @@ export function BotList({ view, onView, onStatus, onSelect }: BotListProps) {
         <SegmentedControl<ViewChoice> label="Which bots" options={[{ value: "official", label: "Official" }, { value: "local", label: "My own" }]} value={view} onChange={onView} />
         <TextInput aria-label="Find a bot" placeholder="Find a bot" value={wanted} onChange={setWanted} className="min-w-40 flex-1" />
         {view === "local" && <FacesForAll onStatus={onStatus} />}
-        {view === "local" && <FileButton accept=".daravor" onFiles={(files) => void take(files)}>Sealed bot</FileButton>}
+        {view === "local" && <FileButton accept=".daravor" onFiles={(files) => void take(files)}>Open a sealed bot</FileButton>}
       </div>
-      {shown.length === 0 && <EmptyState icon={PackagePlus}>{view === "local" ? "Make a bot of your own, or ask the chat for one." : "No bot is called so."}</EmptyState>}
+      {shown.length === 0 && (wanted.trim() || view === "official"
+        ? <EmptyState icon={SearchX}>No bot goes by this name. Try another word.</EmptyState>
+        : <EmptyState icon={Bot} action={<Button kind="primary" icon={Plus} onClick={onNew}>New bot</Button>}>Make a bot of your own, or ask for one in the chat.</EmptyState>)}
       <ul aria-label="Bots" className="grid gap-2 grid-cols-[repeat(auto-fill,minmax(19rem,1fr))]">
         {shown.map((bot) => (
           <li key={bot.id} className="flex items-start gap-3 rounded-control border border-line bg-raised p-3">
             <BotIcon bot={bot} size="large" />
             <div className="min-w-0 flex-1">
               <p className="flex items-center gap-2">
-                <button type="button" onClick={() => onSelect(bot.id)} className="min-w-0 truncate text-left font-semibold hover:underline">{bot.name}</button>
-                {bot.hasMarketUpdate && <Pill tone="waiting">Update</Pill>}
+                <span className="min-w-0 truncate font-semibold">{bot.name}</span>
                 {bot.bountyStatus === "pending_review" && <Pill tone="waiting">In review</Pill>}
               </p>
               <p className="line-clamp-2 text-soft">{bot.shortDescription || bot.badge}</p>
-              {!bot.pinnedToSidebar && <Button size="small" icon={Pin} className="mt-2" onClick={() => void botManager.pinStarterBotIds([bot.id])}>Add to my list</Button>}
+              {bot.cloudAuthor && bot.cloudAuthor !== studiosHandle && (
+                <p className="truncate text-label text-soft">{`By ${bot.cloudAuthor} · Installs: ${(bot.cloudInstallsCount ?? 1).toLocaleString()}`}</p>
+              )}
+              <div className="mt-2 flex flex-wrap gap-2">
+                <Button size="small" icon={MessageSquare} onClick={() => onSelect(bot.id)}>Chat</Button>
+                {bot.hasMarketUpdate && <Button size="small" icon={RefreshCw} onClick={() => void botManager.refreshBotFromMarket(bot.id, false).then(() => onStatus(`${bot.name} is up to date.`))}>Update</Button>}
+                {!bot.pinnedToSidebar && <Button size="small" kind="quiet" icon={Pin} onClick={() => void botManager.dockBotToSidebar(bot.id)}>Add to my list</Button>}
+              </div>
             </div>
             <Menu
               align="end"
               trigger={<IconButton icon={Ellipsis} size="small" label={`More for ${bot.name}`} />}
               entries={[
-                ...(isOwn(bot) && !bot.sealedDaravorBase64 ? [{ label: "Offer it to others…", icon: PackagePlus, onSelect: () => setPublishing(bot) }] : []),
-                ...botActions(bot, { onStudio: () => setInStudio(bot.id), onDelete: () => setDeleting(bot) }),
+                ...(isOwn(bot) && !bot.sealedDaravorBase64 ? [{ label: "Offer it to others…", icon: PackagePlus, ...(isCloudGatewayConnected() ? {} : noMarket), onSelect: () => setPublishing(bot) }] : []),
+                ...botActions(bot, { onStudio: () => setInStudio(bot.id), onReset: () => setResetting(bot) }),
               ]}
             />
           </li>
@@ -87,10 +101,14 @@ export function BotList({ view, onView, onStatus, onSelect }: BotListProps) {
         if (status) onStatus(status);
       }} />}
       <Suspense>{inStudio && <BotStudio botId={inStudio} onClose={() => setInStudio("")} />}</Suspense>
-      <DeleteBotDialog bot={deleting} onClose={() => setDeleting(null)} />
+      <ResetBotDialog bot={resetting} onClose={() => setResetting(null)} />
     </>
   );
 }
+
+/** They come as the market has them. */
+const textsIn = (submission: unknown) =>
+  Object.fromEntries(Object.entries(submission ?? {}).filter(([, value]) => typeof value === "string")) as Partial<Record<string, string>>;
 
 /** Only those who look after the market get any. */
 function Submissions({ submissions, onStatus }: { submissions: readonly unknown[]; onStatus: (text: string) => void }) {
@@ -99,12 +117,15 @@ function Submissions({ submissions, onStatus }: { submissions: readonly unknown[
     <section className="flex flex-col gap-2">
       <h3 className="caps pt-2">Waiting for review</h3>
       {submissions.map((submission, index) => {
-        const { id = "", botId = id, name = botId, description = "" } = (submission ?? {}) as Partial<Record<string, string>>;
+        const { id = "", botId = id, name = botId, description = "" } = textsIn(submission);
         return botId && (
-          <div key={`${botId} ${index}`} className="flex items-center gap-2">
-            <p className="min-w-0 flex-1 truncate">{name} <span className="text-soft">{description}</span></p>
+          <div key={`${botId} ${index}`} className="flex items-start gap-2">
+            <div className="min-w-0 flex-1">
+              <p className="font-medium">{name}</p>
+              <p className="text-soft">{description}</p>
+            </div>
             <Button size="small" onClick={() => decide(botId, "reject")}>Reject</Button>
-            <Button size="small" kind="primary" onClick={() => decide(botId, "approve")}>Approve</Button>
+            <Button size="small" onClick={() => decide(botId, "approve")}>Approve</Button>
           </div>
         );
       })}

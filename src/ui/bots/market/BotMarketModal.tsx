@@ -3,9 +3,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { LocalBrainSection } from "../../docks/settings/local-brain/LocalBrainSection.tsx";
-import { StatusLine } from "../../kit/layout/StatusLine.tsx";
-import { Tabs } from "../../kit/layout/Tabs.tsx";
-import { Dialog } from "../../kit/overlays/Dialog.tsx";
+import { TabbedDialog } from "../../kit/overlays/TabbedDialog.tsx";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { BotList, type ViewChoice } from "./BotList.tsx";
@@ -16,6 +14,8 @@ import { SkillPackStorefront } from "./SkillPackStorefront.tsx";
 const tabs = [{ id: "market", label: "Bots" }, { id: "program", label: "New bot" }, { id: "packs", label: "Skill packs" }, { id: "models", label: "Local models" }, { id: "gaming", label: "Gaming" }] as const;
 const GamingTab = lazyPart(() => import("./gaming/GamingTab.tsx").then((module) => module.GamingTab));
 type MarketTab = (typeof tabs)[number]["id"];
+/** Parts of a tab that can be asked for by their names. */
+const tabOf: Readonly<Record<string, MarketTab>> = { boss_autoplay: "gaming", trade: "gaming" };
 
 interface BotMarketModalProps {
   isOpen: boolean;
@@ -33,7 +33,7 @@ export function BotMarketModal({ isOpen, ...market }: BotMarketModalProps) {
 }
 
 function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialTab = "market" }: Omit<BotMarketModalProps, "isOpen">) {
-  const [tab, setTab] = useState<MarketTab>(tabs.find(({ id }) => id === initialTab)?.id ?? "market");
+  const [tab, setTab] = useState<MarketTab>(tabOf[initialTab] ?? tabs.find(({ id }) => id === initialTab)?.id ?? "market");
   const [view, setView] = useState<ViewChoice>("official");
   const [status, setStatus] = useState("");
   const activeCategory = useServiceState(botManager, () => botManager.getActiveBot()?.category ?? "");
@@ -44,13 +44,18 @@ function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialT
     void botManager.syncGlobalBotMarketFromCloud().then((listings) => setMarket({ isSyncing: false, listings }), () => setMarket({ isSyncing: false, listings: 0 }));
   }, []);
 
+  function openTab(next: MarketTab) {
+    setTab(next);
+    setStatus("");
+  }
+
   function togglePack(packId: string, isEnabled: boolean) {
     const installedSkillPacks = [...(settings.installedSkillPacks ?? []).filter((id) => id !== packId), ...(isEnabled ? [packId] : [])];
     onUpdateSettings({ ...settings, installedSkillPacks });
     void botManager.syncPinnedBotsForExperienceModes(settings.experienceModes ?? ["companion"], installedSkillPacks);
     if (packId !== gamingPackId) return;
     setStatus(isEnabled
-      ? "🎮 Installed the Gaming & ARPG DPS Skill Pack: its two bots stand in your list."
+      ? "🎮 Installed Gaming & ARPG DPS Skill Pack — PS5 Bridge, Diablo 4 DPS Calculator & Trade Sniper unlocked!"
       : "Removed Gaming & ARPG DPS Skill Pack from active sidebar.");
   }
 
@@ -58,31 +63,35 @@ function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialT
     : market.listings > 0 ? `${market.listings} bots in the market.`
       : BrandConfig.activeCloudGatewayUrl ? "The market doesn't answer. These are the bots on this computer." : "";
   return (
-    <Dialog isOpen onClose={onClose} title="Bot Market" size="wide">
-      <Tabs label="Bot Market" tabs={hasGaming ? tabs : tabs.filter(({ id }) => id !== "gaming")} current={tab} onChange={setTab}>
-        <div className="flex min-h-96 flex-col gap-3 pt-4">
-          {(status || connection) && <StatusLine>{status || connection}</StatusLine>}
-          {tab === "market" && (
-            <BotList
-              view={view}
-              onView={setView}
-              onStatus={setStatus}
-              onSelect={(botId) => {
-                onClose();
-                onSelectBot(botId);
-              }}
-            />
-          )}
-          {tab === "program" && <NewBotForm onMade={(made) => {
-            setStatus(made);
-            setView("local");
-            setTab("market");
-          }} />}
-          {tab === "packs" && <SkillPackStorefront installedSkillPacks={settings.installedSkillPacks ?? []} onToggleSkillPack={togglePack} />}
-          {tab === "models" && <LocalBrainSection />}
-          {tab === "gaming" && <Suspense><GamingTab /></Suspense>}
-        </div>
-      </Tabs>
-    </Dialog>
+    <TabbedDialog
+      isOpen
+      onClose={onClose}
+      title="Bot Market"
+      status={status || connection}
+      tabs={hasGaming ? tabs : tabs.filter(({ id }) => id !== "gaming")}
+      current={tab}
+      onChange={openTab}
+    >
+      {tab === "market" && (
+        <BotList
+          view={view}
+          onView={setView}
+          onNew={() => openTab("program")}
+          onStatus={setStatus}
+          onSelect={(botId) => {
+            onClose();
+            onSelectBot(botId);
+          }}
+        />
+      )}
+      {tab === "program" && <NewBotForm onMade={(made) => {
+        setView("local");
+        setTab("market");
+        setStatus(made);
+      }} />}
+      {tab === "packs" && <SkillPackStorefront installedSkillPacks={settings.installedSkillPacks ?? []} onToggleSkillPack={togglePack} />}
+      {tab === "models" && <LocalBrainSection />}
+      {tab === "gaming" && <Suspense><GamingTab /></Suspense>}
+    </TabbedDialog>
   );
 }

@@ -1,30 +1,31 @@
 import { Paintbrush } from "lucide-react";
 import { useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { Button } from "../../kit/controls/Button.tsx";
-import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ConfirmDialog } from "../../kit/overlays/ConfirmDialog.tsx";
+import { needsGeminiKey, useGeminiKey } from "../use-gemini-key.ts";
 
-/** Has a portrait drawn for each bot. */
+/** Has a portrait drawn for each bot that has none. */
 export function FacesForAll({ onStatus }: { onStatus: (status: string) => void }) {
-  const count = useServiceState(botManager, ({ bots }) => bots.length);
+  const hasKey = useGeminiKey();
   const [isAsking, setIsAsking] = useState(false);
   const [isDrawing, setIsDrawing] = useState(false);
 
   async function draw() {
     setIsDrawing(true);
-    onStatus(`Drawing faces for ${count} bots…`);
-    onStatus(await botManager.autoFindAndInstallFacesForAllBots("", { mode: "generate_3d" }));
+    const options = { mode: "generate_3d", onProgress: onStatus } as const;
+    onStatus(await botManager.autoFindAndInstallFacesForAllBots("", options).catch(reasonOf));
     setIsDrawing(false);
   }
 
   return (
     <>
-      <Button icon={Paintbrush} isBusy={isDrawing} onClick={() => setIsAsking(true)}>Faces for all</Button>
+      <Button icon={Paintbrush} isBusy={isDrawing} onClick={() => (hasKey ? setIsAsking(true) : onStatus(needsGeminiKey))}>Faces for all</Button>
       <ConfirmDialog
         isOpen={isAsking}
-        title={`Draw faces for all ${count} bots?`}
-        text="Your Gemini key pays for each picture. Faces that you have made or brought stay in the library."
+        title="Give all bots faces?"
+        text="Those that have one of their own keep it. For each of the others Gemini draws one, and your key pays for it."
         confirmLabel="Draw them"
         onConfirm={() => void draw()}
         onClose={() => setIsAsking(false)}

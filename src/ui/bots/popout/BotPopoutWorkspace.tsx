@@ -2,12 +2,14 @@ import { BotOff } from "lucide-react";
 import { Suspense, useEffect, type ReactNode } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { openBotConversation } from "#turn/sessions/open-bot-conversation.ts";
 import { stopAllActivity } from "#turn/stop/stop-all-activity.ts";
-import { readAtlasDrop } from "#workbench/atlas/atlas-drop.ts";
+import { readAtlasDrop, type DroppedAtlasCard } from "#workbench/atlas/atlas-drop.ts";
 import { atlasCardType } from "#workbench/atlas/atlas-types.ts";
 import { ChatPanel } from "../../chat/panel/ChatPanel.tsx";
+import { assignSection } from "../../docks/command-center/atlas/assign-section.ts";
 import { RightDock } from "../../docks/right-dock/RightDock.tsx";
 import { frameLayout } from "../../frame/frame-layout.ts";
 import { MainFrame } from "../../frame/MainFrame.tsx";
@@ -16,8 +18,8 @@ import { useDrop } from "../../kit/hooks/use-drop.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { PaneStrip } from "../../kit/layout/PaneStrip.tsx";
+import { showToast } from "../../kit/overlays/show-toast.ts";
 import { LaterBotStage } from "../stage/place/later-bot-stage.ts";
-import { assignDroppedSection } from "./assign-dropped-section.ts";
 import { BotWindowHeader } from "./BotWindowHeader.tsx";
 import { Drawer } from "./Drawer.tsx";
 import { sendFromBotWindow } from "./popout-turn.ts";
@@ -49,7 +51,7 @@ function BotWorkspace({ bot, notices, questions }: { bot: BotRecord } & Omit<Bot
   const swarm = useSwarmMessages();
   const { isDraggedOver, dropHandlers } = useDrop(atlasCardType, (event) => {
     const card = readAtlasDrop(event);
-    if (card) void assignDroppedSection(bot, card);
+    if (card) void assign(bot, card);
   });
   useWaitingSpeech(id);
 
@@ -100,4 +102,10 @@ function BotWorkspace({ bot, notices, questions }: { bot: BotRecord } & Omit<Bot
       }
     />
   );
+}
+
+async function assign(bot: BotRecord, card: DroppedAtlasCard): Promise<void> {
+  const notice = await assignSection({ cwd: projectHub.getActiveProject()?.path }, bot, card, ({ assignment: { sectionTitle, route }, parallelWorktreeTriggered }) =>
+    `Assigned "${sectionTitle}"${route && ` (${route})`}${parallelWorktreeTriggered ? " · Isolated Git Worktree Active" : ""}`);
+  if (notice) showToast(notice.text, { tone: notice.tone });
 }

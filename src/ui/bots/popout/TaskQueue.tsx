@@ -1,7 +1,7 @@
-import { Plus } from "lucide-react";
+import { Plus, X } from "lucide-react";
 import { useState } from "react";
 import { postSwarmMessage } from "#agent/browser/swarm-bus.ts";
-import { bridgePlan, enqueueFeatureIntoMasterPlanBacklog } from "#projects/coder/bridge-plan-state.ts";
+import { bridgePlan, enqueueFeatureIntoMasterPlanBacklog, removeFromBacklog } from "#projects/coder/bridge-plan-state.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
@@ -41,8 +41,13 @@ export function TaskQueue({ botName }: { botName: string }) {
         <TextInput value={text} onChange={setText} aria-label="A task for later" placeholder="A task for later" className="flex-1" />
         <IconButton icon={Plus} label="Queue it" type="submit" disabled={!text.trim()} />
       </form>
-      <ul className="flex flex-col gap-1">
-        {tasks.map(({ id, title }) => <li key={id} dir="auto" className="break-words">{title}</li>)}
+      <ul className="flex flex-col">
+        {tasks.map(({ id, title }) => (
+          <li key={id} className="flex items-center gap-1 border-t border-line first:border-0">
+            <span dir="auto" className="min-w-0 flex-1 py-1 break-words">{title}</span>
+            <IconButton icon={X} size="small" label={`Remove "${title}"`} onClick={() => removeFromBacklog(id)} />
+          </li>
+        ))}
       </ul>
     </div>
   );

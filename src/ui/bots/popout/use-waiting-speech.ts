@@ -1,9 +1,7 @@
 import { useEffect } from "react";
-import { botManager } from "#bots/manager/bot-manager.ts";
+import { sayWhatWaits } from "#bots/voices/say-what-waits.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
-import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
-import { completeBotVoiceEngine } from "#voice/voice-parts.ts";
 
 const waitAfterSpeakerMs = 220;
 
@@ -12,11 +10,7 @@ export function useWaitingSpeech(botId: string): void {
   useEffect(() => {
     let start: ReturnType<typeof setTimeout> | undefined;
     const speak = () => {
-      if (!document.hasFocus() || botVoiceEngine.isAnotherBotSpeaking(botId)) return;
-      const { spokenText } = botManager.consumePendingSpokenAlert(botId);
-      if (!spokenText) return;
-      completeBotVoiceEngine();
-      botVoiceEngine.speak(spokenText, loadSettings(), { speakerBotId: botId, splitFirstClauseForLowLatency: true });
+      if (document.hasFocus() && !botVoiceEngine.isAnotherBotSpeaking(botId)) sayWhatWaits(botId);
     };
     const stopListening = onBroadcast("vyra_swarm_bus", (signal) => {
       if (signal.type !== "swarm:voice-speaking-end" || signal.isStopped) return;

@@ -1,8 +1,10 @@
-import { Suspense, useState, type ComponentProps } from "react";
+import { Suspense, useState, useSyncExternalStore, type ComponentProps } from "react";
 import { resolveFaceDisplayMode, portraitOf, type FaceDisplayMode, type FacedBot } from "#bots/faces/face-choice.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { isPlatformBot } from "#bots/manager/platform-studio.ts";
 import type { FaceBundle } from "#common/bots/face-bundle.ts";
 import { usualPoints } from "#common/bots/usual-points.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { classes } from "../../kit/classes.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { lazyPart } from "../../kit/lazy-part.ts";
@@ -62,6 +64,7 @@ export function BotFace({
         <span ref={turned} className="absolute inset-0 transition-transform duration-200 ease-out">
           <MovingFace
             key={face.neutral}
+            botId={botId}
             face={face}
             isMoving={isActiveBot && !isAdjusting}
             sizePx={customSizePx}
@@ -91,12 +94,16 @@ export function BotFace({
 }
 
 interface MovingFaceProps extends Omit<ComponentProps<typeof CachedFaceFrameCanvas>, "src"> {
+  botId: string;
   face: FaceBundle;
   isMoving: boolean;
 }
 
 /** Apart from the rest, which would be drawn anew with each word. */
-function MovingFace({ face, isMoving, ...canvas }: MovingFaceProps) {
-  const frame = useServiceState(isMoving ? activeExpression : restingExpression);
+function MovingFace({ botId, face, isMoving, ...canvas }: MovingFaceProps) {
+  // The window has one voice, which a coding program may have borrowed.
+  const isOthersVoice = useSyncExternalStore(botVoiceEngine.subscribe, () =>
+    botVoiceEngine.getStatus().isSpeaking && isPlatformBot(botVoiceEngine.activeBotId) !== isPlatformBot(botId));
+  const frame = useServiceState(isMoving && !isOthersVoice ? activeExpression : restingExpression);
   return <CachedFaceFrameCanvas src={pictureOf(face, frame)} {...canvas} />;
 }

@@ -1,16 +1,16 @@
 import { defaultStudioBotId } from "#bots/catalogue/official-bot-catalogue.ts";
 import { builtInFaceIdOf, lookOf, portraitOf } from "#bots/faces/face-choice.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
 import { windowId } from "#platform/windows/broadcast.ts";
 import { isPopout } from "#platform/windows/main-window.ts";
-import { useChatBot } from "../../frame/use-chat-bot.ts";
-import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { useIsChatBusy } from "../../frame/use-chat-bot.ts";
 import { PaneErrorBoundary } from "../../kit/layout/PaneErrorBoundary.tsx";
 import { BotFace } from "./BotFace.tsx";
 import { MiniOrbIcon } from "./orb/MiniOrbIcon.tsx";
 import { AvatarStage } from "./scene/AvatarStage.tsx";
 import { StageMenu } from "./StageMenu.tsx";
+import { useBotOnStage } from "./use-bot-on-stage.ts";
 
 interface BotStageProps {
   stageId: string;
@@ -19,8 +19,8 @@ interface BotStageProps {
 
 /** Who the owner talks to, as large as there is room: the assistant's nebula, an orb, or a face. */
 export function BotStage({ stageId, heightPx }: BotStageProps) {
-  const bot = useChatBot();
-  const isBusy = useServiceState(chatStore, ({ busySessionId }) => busySessionId !== null);
+  const bot = useBotOnStage();
+  const isBusy = useIsChatBusy();
   const botId = bot?.id ?? defaultStudioBotId;
   const figure = figureOf(bot);
   const figurePx = heightPx - 24;
@@ -47,6 +47,7 @@ export function BotStage({ stageId, heightPx }: BotStageProps) {
               isActiveBot
               hasUnreadAlert={bot.hasUnreadAlert}
               alertReason={bot.alertReason}
+              onToggleDisplayMode={(avatarDisplayMode) => void botManager.updateBotFacePreset(botId, facePresetOf(bot), bot.customAvatarUrl, undefined, { avatarDisplayMode })}
             />
           )}
         </AvatarStage>
@@ -54,6 +55,11 @@ export function BotStage({ stageId, heightPx }: BotStageProps) {
       <StageMenu botId={botId} />
     </div>
   );
+}
+
+/** The orb is no character that could be shown in its place. */
+function facePresetOf({ facePresetId }: BotRecord): string {
+  return !facePresetId || facePresetId === "vyra_orb" ? "orsela_cyber" : facePresetId;
 }
 
 function figureOf(bot: BotRecord | undefined): "nebula" | "orb" | undefined {

@@ -1,6 +1,7 @@
-import { Box, EyeOff, Image, PanelLeft, PictureInPicture2, SlidersHorizontal, type LucideIcon } from "lucide-react";
+import { Box, EyeOff, Image, PanelLeft, PictureInPicture2, SlidersHorizontal, SquareArrowOutUpRight, type LucideIcon } from "lucide-react";
 import { useRef, useSyncExternalStore } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { isPlatformBot } from "#bots/manager/platform-studio.ts";
 import { toDataUrl } from "#platform/data-url.ts";
 import { redrawPicture } from "#platform/redraw-picture.ts";
 import { setWebGlSafeMode, webGlSafeMode } from "#platform/web-gl.ts";
@@ -11,6 +12,7 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Menu } from "../../kit/overlays/Menu.tsx";
 import type { MenuEntry } from "../../kit/overlays/menu-entries.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
+import { openCompanionWindow } from "#platform/windows/companion-window.ts";
 import { stagePlace, type StagePlace } from "./place/stage-place.ts";
 import { setStageBackdropPreset, setStageCustomBackdrop, stageBackdropOf, type StageBackdropPreset } from "./scene/stage-backdrop.ts";
 import { isLowSpecStage } from "./scene/stage-conditions.ts";
@@ -35,6 +37,7 @@ export function StageMenu({ botId }: { botId: string }) {
   const isSafeMode = useServiceState(webGlSafeMode);
   const current = useServiceState(stagePlace, ({ place }) => place);
   const picture = useRef<HTMLInputElement>(null);
+  const isOfStudio = !isPopout() && !isPlatformBot(botId);
   const isAlwaysPlain = isSafeMode || isLowSpecStage();
 
   async function takePicture(file: File | undefined): Promise<void> {
@@ -61,6 +64,7 @@ export function StageMenu({ botId }: { botId: string }) {
     { label: "Draw in 3D", icon: Box, isChecked: !isSafeMode, onSelect: () => setWebGlSafeMode(!isSafeMode) },
     // In a bot's own window it has its place.
     ...(isPopout() ? [] : ["line" as const, ...moves]),
+    { label: "Show the face in a window of its own", icon: SquareArrowOutUpRight, onSelect: () => openCompanionWindow(isOfStudio ? undefined : botId) },
   ];
   return (
     <span className="absolute top-1 right-1 rounded-control bg-pane/80 opacity-0 transition-opacity group-focus-within/stage:opacity-100 group-hover/stage:opacity-100 has-data-[state=open]:opacity-100 pointer-coarse:opacity-100">

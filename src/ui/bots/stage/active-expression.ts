@@ -1,6 +1,5 @@
 import type { FaceFrame } from "#common/bots/face-bundle.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
-import { whileShown } from "#platform/windows/while-shown.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { faceVoice, followFaceVoice } from "./face-voice.ts";
 import { frameOfMouth, mouthOpenScale } from "./mouth.ts";
@@ -27,7 +26,7 @@ export const activeExpression: Observable<FaceFrame> = {
   getState: expression.getState,
   subscribe(listener) {
     const end = expression.subscribe(listener);
-    if (faceCount++ === 0) stop = whileShown(live);
+    if (faceCount++ === 0) stop = live();
     return () => {
       end();
       if (--faceCount === 0) stop();
@@ -50,7 +49,8 @@ function live(): () => void {
 
   function moveMouth(): void {
     const now = performance.now();
-    const next = mouthNow(now / 1000);
+    // There goes on what a window with nothing but the face is told.
+    const next = document.hidden ? "neutral" : mouthNow(now / 1000);
     if (next === mouth || (faceVoice.isSpeaking && now - mouthSince < leastMouthMs)) return;
     mouth = next;
     mouthSince = now;
@@ -58,7 +58,7 @@ function live(): () => void {
   }
 
   function blink(): void {
-    isBlinking = !isBlinking && !wantsStillPicture();
+    isBlinking = !isBlinking && !document.hidden && !wantsStillPicture();
     show();
     const { least, most } = betweenBlinksMs;
     nextBlink = setTimeout(blink, isBlinking ? blinkMs : least + Math.random() * (most - least));

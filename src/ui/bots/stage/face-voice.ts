@@ -1,7 +1,8 @@
+import { botManager } from "#bots/manager/bot-manager.ts";
 import { onBroadcast, openBroadcast, type BroadcastMessage } from "#platform/windows/broadcast.ts";
 import { observable } from "#platform/state/observable.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
-import { isCompanionFace } from "./companion-window.ts";
+import { agentOfWindow, isCompanionFace } from "#platform/windows/companion-window.ts";
 
 const tickMs = 33;
 /** Below this a sound is only noise. */
@@ -58,13 +59,20 @@ function voiceMessage(): BroadcastMessage<"daravor_companion_sync"> {
 }
 
 function listen(onMove: () => void): () => void {
+  let told = activeGaze.getState();
   return onBroadcast("daravor_companion_sync", (message) => {
-    if (message.type !== "COMPANION_VOICE_SYNC") return;
+    if (message.type !== "COMPANION_VOICE_SYNC" || !isOwnVoice(message.botId)) return;
     const { voiceState, speakingLevel, mouthOpenY, mouthFormX, pitchAccent, lookX, lookY, headRoll } = message;
     Object.assign(faceVoice, { isSpeaking: isSpeaking(voiceState), speakingLevel, mouthOpenY, mouthFormX, pitchAccent });
-    activeGaze.update({ lookX, lookY, headRoll });
+    // As long as the face over there rests, this one may follow the pointer in its own window.
+    if (lookX !== told.lookX || lookY !== told.lookY || headRoll !== told.headRoll) activeGaze.update((told = { lookX, lookY, headRoll }));
     onMove();
   });
+}
+
+/** Other bots and coding programs speak in this browser, too. "main" is the voice of nobody in particular. */
+function isOwnVoice(speakerId: string): boolean {
+  return speakerId === "main" || speakerId === (agentOfWindow() ?? botManager.getState().activeBotId);
 }
 
 function isSpeaking(voiceState: unknown): boolean {

@@ -1,5 +1,5 @@
 import { useEffect, useRef, type RefObject } from "react";
-import { isCompanionFace } from "./companion-window.ts";
+import { isCompanionFace } from "#platform/windows/companion-window.ts";
 import { activeGaze } from "./face-voice.ts";
 import { followPointer, type Gaze } from "./pointer-gaze.ts";
 
@@ -18,14 +18,15 @@ export function useGaze({ isTurning, isActiveBot }: { isTurning: boolean; isActi
       element.style.transform = `perspective(800px) rotateY(${lookX * x}deg) rotateX(${-lookY * y}deg) rotate(${lookX * lean}deg) scale(1.07)`;
     };
     turn(activeGaze.getState());
-    const end = isActiveBot && isCompanionFace()
-      ? activeGaze.subscribe(turn)
-      : followPointer(element.parentElement ?? element, (gaze) => {
-          turn(gaze);
-          if (isActiveBot) activeGaze.update({ ...gaze, headRoll: gaze.lookX * mostTurned.lean });
-        });
+    const ends = [
+      followPointer(element.parentElement ?? element, (gaze) => {
+        turn(gaze);
+        if (isActiveBot) activeGaze.update({ ...gaze, headRoll: gaze.lookX * mostTurned.lean });
+      }),
+      isActiveBot && isCompanionFace() && activeGaze.subscribe(turn),
+    ];
     return () => {
-      end();
+      for (const end of ends) if (end) end();
       element.style.transform = "";
     };
   }, [isTurning, isActiveBot]);

@@ -10,17 +10,19 @@ import { rosterEntryOf } from "./roster-progress.ts";
 interface BotsRosterViewProps {
   onSelectBotForChat: (botId: string) => void;
   onOpenFourPlans: () => void;
+  onOpenBotMarket: () => void;
   onSendPrompt: () => void;
 }
 
-export function BotsRosterView({ onSelectBotForChat, onOpenFourPlans, onSendPrompt }: BotsRosterViewProps) {
+export function BotsRosterView({ onSelectBotForChat, onOpenFourPlans, onOpenBotMarket, onSendPrompt }: BotsRosterViewProps) {
   const { bots, activeBotId } = useServiceState(botManager, (state) => ({ bots: state.bots, activeBotId: state.activeBotId }));
   return (
     <>
       <ScrollArea className="px-3 pb-3">
-        <div className="flex items-center gap-3 py-3">
+        <div className="flex items-center gap-2 py-3">
           <p className="min-w-0 flex-1 text-soft">Tap any specialist to target your next command.</p>
           <Button size="small" onClick={onOpenFourPlans}>📜 4 Plans</Button>
+          <Button size="small" onClick={onOpenBotMarket}>+ Market</Button>
         </div>
         <ul className="flex flex-col gap-1">
           {bots.map((bot) => {

@@ -13,7 +13,9 @@ export function PhoneView() {
   const tab = useServiceState(frameLayout, ({ phoneTab }) => phoneTab);
   if (tab === "map") return <MobileMapView onSendPrompt={sendPrompt} />;
   if (tab === "system") return <SystemView />;
-  return <BotsRosterView onSelectBotForChat={openBot} onOpenFourPlans={openFourPlans} onSendPrompt={sendDraftToActiveBot} />;
+  return (
+    <BotsRosterView onSelectBotForChat={openBot} onOpenFourPlans={openFourPlans} onOpenBotMarket={openBotMarket} onSendPrompt={sendDraftToActiveBot} />
+  );
 }
 
 const sendPrompt: SendPanelPrompt = (...prompt) => {
@@ -23,6 +25,10 @@ const sendPrompt: SendPanelPrompt = (...prompt) => {
 
 function openFourPlans(): void {
   sendWindowEvent("daravor-open-right-dock", { tab: "atlas", openFourPlans: true });
+}
+
+function openBotMarket(): void {
+  sendWindowEvent("daravor-open-bot-market");
 }
 
 function openBot(botId: string): void {

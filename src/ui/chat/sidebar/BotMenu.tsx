@@ -1,7 +1,7 @@
 import { Suspense, useState, type ReactNode } from "react";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { botActions } from "../../bots/bot-actions.ts";
-import { DeleteBotDialog } from "../../bots/DeleteBotDialog.tsx";
+import { ResetBotDialog } from "../../bots/ResetBotDialog.tsx";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { ContextMenu } from "../../kit/overlays/ContextMenu.tsx";
 
@@ -10,13 +10,13 @@ const BotStudio = lazyPart(() => import("../studios/BotStudio.tsx").then((module
 /** A bot in the list, with what can be done for it. */
 export function BotMenu({ bot, children }: { bot: BotRecord; children: ReactNode }) {
   const [isInStudio, setIsInStudio] = useState(false);
-  const [isDeleting, setIsDeleting] = useState(false);
+  const [isResetting, setIsResetting] = useState(false);
   return (
     <li className="min-w-0">
-      <ContextMenu entries={botActions(bot, { onStudio: () => setIsInStudio(true), onDelete: () => setIsDeleting(true) })}>
+      <ContextMenu entries={botActions(bot, { onStudio: () => setIsInStudio(true), onReset: () => setIsResetting(true) })}>
         <div>{children}</div>
       </ContextMenu>
-      <DeleteBotDialog bot={isDeleting ? bot : null} onClose={() => setIsDeleting(false)} />
+      <ResetBotDialog bot={isResetting ? bot : null} onClose={() => setIsResetting(false)} />
       <Suspense>{isInStudio && <BotStudio botId={bot.id} onClose={() => setIsInStudio(false)} />}</Suspense>
     </li>
   );

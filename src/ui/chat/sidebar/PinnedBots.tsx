@@ -2,6 +2,7 @@ import { Plus } from "lucide-react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { listPinnedBots } from "#bots/market/list-pinned-bots.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { useChatBot } from "../../frame/use-chat-bot.ts";
 import { classes } from "../../kit/classes.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
@@ -20,10 +21,11 @@ export function PinnedBots({ isRail = false, onChoose }: PinnedBotsProps) {
   const { bots, activeBotId } = useServiceState(botManager, (state) => ({ bots: state.bots, activeBotId: state.activeBotId }));
   // A project's chat may be with another bot than the one that was chosen last.
   const speakerId = useChatBot()?.id;
+  const isWithProgram = useServiceState(directPlatformRelay, (program) => program !== null);
   return (
-    <ul aria-label="Bots" className={isRail ? "flex flex-col items-center gap-1" : "grid max-h-36 shrink-0 grid-cols-[repeat(auto-fill,minmax(64px,1fr))] overflow-y-auto px-2"}>
+    <ul aria-label="Bots" className={isRail ? "flex flex-col items-center gap-1" : "grid max-h-50 shrink-0 grid-cols-[repeat(auto-fill,minmax(64px,1fr))] overflow-y-auto px-2"}>
       {listPinnedBots({ bots, activeBotId }).map((bot) => {
-        const isActive = bot.id === speakerId;
+        const isActive = bot.id === speakerId && !isWithProgram;
         return (
           <BotMenu key={bot.id} bot={bot}>
             <BotCard bot={bot} side={isRail ? "right" : "bottom"}>
@@ -48,7 +50,7 @@ export function PinnedBots({ isRail = false, onChoose }: PinnedBotsProps) {
           </BotMenu>
         );
       })}
-      <li className={isRail ? "" : "grid place-items-center"}>
+      <li className={isRail ? "" : "flex justify-center pt-2.5"}>
         <IconButton icon={Plus} label="Open Bot Market" onClick={() => sendWindowEvent("daravor-open-bot-market")} />
       </li>
     </ul>

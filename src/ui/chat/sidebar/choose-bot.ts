@@ -29,6 +29,6 @@ export function chooseConversation(sessionId: string, messageId?: string): void 
   if (session && session.botId !== botManager.getState().activeBotId) activateBot(session.botId, applyPersonality);
 }
 
-function applyPersonality(personality: string): void {
+export function applyPersonality(personality: string): void {
   void updateSettings((settings) => ({ ...settings, botPersonality: personality, personality }));
 }

@@ -1,9 +1,7 @@
 import { useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
-import { StatusLine } from "../../kit/layout/StatusLine.tsx";
-import { Tabs } from "../../kit/layout/Tabs.tsx";
-import { Dialog } from "../../kit/overlays/Dialog.tsx";
+import { TabbedDialog } from "../../kit/overlays/TabbedDialog.tsx";
 import { FaceStudio } from "./FaceStudio.tsx";
 import { VoiceStudio } from "./VoiceStudio.tsx";
 
@@ -23,13 +21,8 @@ export function BotStudio({ botId, onClose }: { botId: string; onClose: () => vo
 
   const Studio = { face: FaceStudio, voice: VoiceStudio }[tab];
   return (
-    <Dialog isOpen onClose={onClose} title={`Face and voice of ${bot.name}`} size="wide">
-      <Tabs label="Face and voice" tabs={tabs} current={tab} onChange={openTab}>
-        <div className="flex min-h-96 flex-col gap-3 pt-4">
-          {status && <StatusLine>{status}</StatusLine>}
-          <Studio bot={bot} onStatus={setStatus} />
-        </div>
-      </Tabs>
-    </Dialog>
+    <TabbedDialog isOpen onClose={onClose} title={`Face and voice of ${bot.name}`} status={status} tabs={tabs} current={tab} onChange={openTab}>
+      <Studio bot={bot} onStatus={setStatus} />
+    </TabbedDialog>
   );
 }

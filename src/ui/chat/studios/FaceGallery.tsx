@@ -32,7 +32,7 @@ export function FaceGallery({ bot, description, onStatus }: FaceGalleryProps) {
       {own.length > 0 && (
         <section className="flex flex-col gap-2">
           <h3 className="caps">Your faces</h3>
-          <ul className="grid grid-cols-[repeat(auto-fill,minmax(4.5rem,1fr))] gap-2">
+          <ul className="grid grid-cols-[repeat(auto-fill,minmax(4rem,1fr))] gap-2">
             {own.map(({ face, number }) => {
               const label = `${characterOfStyle(face.category).shortLabel} ${number}`;
               return (
@@ -49,7 +49,7 @@ export function FaceGallery({ bot, description, onStatus }: FaceGalleryProps) {
       )}
       <section className="flex flex-col gap-2">
         <h3 className="caps">Characters</h3>
-        <ul className="grid grid-cols-[repeat(auto-fill,minmax(4.5rem,1fr))] gap-2">
+        <ul className="grid grid-cols-[repeat(auto-fill,minmax(4rem,1fr))] gap-2">
           {studioCharacters.map((character) => (
             <li key={character.id}>
               <FaceButton

@@ -6,6 +6,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import type { FaceCategory } from "#common/bots/face-bundle.ts";
 import { BotFace } from "../../bots/stage/BotFace.tsx";
+import { needsGeminiKey, useGeminiKey } from "../../bots/use-gemini-key.ts";
 import { classes } from "../../kit/classes.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { FileButton } from "../../kit/controls/FileButton.tsx";
@@ -14,16 +15,18 @@ import { Select } from "../../kit/fields/Select.tsx";
 import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { auditionBot } from "./audition-bot.ts";
 import { FaceGallery } from "./FaceGallery.tsx";
-import { styleChoices } from "./studio-characters.ts";
+import { studioCharacters, styleChoices } from "./studio-characters.ts";
 
 type Work = "photo" | "drawing" | null;
 
 /** Where a bot gets its face: from a photo, the library, or a description. */
 export function FaceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (status: string) => void }) {
-  const [description, setDescription] = useState(bot.customFacePrompt ?? "");
+  // A face that comes with the studio has its id there.
+  const [description, setDescription] = useState(studioCharacters.some(({ id }) => id === bot.customFacePrompt) ? "" : bot.customFacePrompt ?? "");
   const [style, setStyle] = useState<FaceCategory>("realistic_3d");
   const [work, setWork] = useState<Work>(null);
   const [isOver, setIsOver] = useState(false);
+  const hasKey = useGeminiKey();
   useEffect(prepareToDrawFaces, []);
 
   async function takePhoto(picture: File | undefined) {
@@ -61,9 +64,9 @@ export function FaceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (statu
 
   return (
     <div className="flex flex-wrap gap-5" {...drop}>
-      <div className="mx-auto flex w-60 shrink-0 flex-col gap-3">
+      <div className="mx-auto flex w-64 shrink-0 flex-col gap-3">
         <div className={classes("rounded-dialog", isOver && "ring-2 ring-accent")} aria-busy={work !== null}>
-          <BotFace botId={bot.id} botName={bot.name} {...lookOf(bot)} size="stage" customSizePx={240} isActiveBot />
+          <BotFace botId={bot.id} botName={bot.name} {...lookOf(bot)} size="stage" customSizePx={256} isActiveBot />
         </div>
         <div className="flex flex-wrap gap-2">
           <FileButton accept="image/*" onFiles={([picture]) => void takePhoto(picture)}>Choose a picture</FileButton>
@@ -75,12 +78,12 @@ export function FaceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (statu
         <FaceGallery bot={bot} description={description} onStatus={onStatus} />
         <section className="flex flex-col gap-2">
           <h3 className="caps">Draw a new one</h3>
-          <Field label="Who it is" hint="Your Gemini key pays for the picture. The voice goes by this, too.">
+          <Field label="Who it is" hint={hasKey ? "Your Gemini key pays for the picture. The voice goes by this, too." : needsGeminiKey}>
             <TextArea value={description} onChange={setDescription} placeholder="An old captain with a white beard" rows={2} />
           </Field>
           <div className="flex flex-wrap justify-end gap-2">
             <Select label="Style" options={styleChoices} value={style} onChange={setStyle} />
-            <Button icon={Paintbrush} isBusy={work === "drawing"} onClick={() => void draw()}>Draw it</Button>
+            <Button icon={Paintbrush} disabled={!hasKey} isBusy={work === "drawing"} onClick={() => void draw()}>Draw it</Button>
           </div>
         </section>
       </div>

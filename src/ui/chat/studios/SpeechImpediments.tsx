@@ -1,4 +1,4 @@
-import { Check, Volume2, X } from "lucide-react";
+import { Check, Volume2 } from "lucide-react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { getDefaultVoiceProfileForBot, voiceInUse } from "#bots/voices/voice-profile.ts";
@@ -52,7 +52,7 @@ export function SpeechImpediments({ bot, onStatus }: { bot: BotRecord; onStatus:
           <Pill>{speechImpediments.length > 0 ? `${speechImpediments.length} Active (${impedimentIntensity}%)` : "None (Clean Speech)"}</Pill>
           <span className="ml-auto flex gap-2">
             {speechImpediments.length > 0 && (
-              <Tooltip text="Clear all speech impediments and mouth anatomy filters"><Button size="small" icon={X} onClick={clear}>✨ Clear</Button></Tooltip>
+              <Tooltip text="Clear all speech impediments and mouth anatomy filters"><Button size="small" kind="quiet" onClick={clear}>✨ Clear</Button></Tooltip>
             )}
             <Tooltip text="Hear a sample sentence demonstrating your selected speech impediments and Feminine/Masculine settings">
               <Button size="small" icon={Volume2} onClick={test}>Test Quirk</Button>
@@ -71,8 +71,10 @@ export function SpeechImpediments({ bot, onStatus }: { bot: BotRecord; onStatus:
             );
           })}
         </div>
-        <span className="text-soft">Impediment / Anatomy Intensity</span>
-        <Slider label="Impediment / Anatomy Intensity" min={10} max={100} step={5} format={percent} value={impedimentIntensity} onChange={(value) => change({ impedimentIntensity: value })} />
+        <div className="flex flex-col pt-2">
+          <span className="font-medium">Impediment / Anatomy Intensity</span>
+          <Slider label="Impediment / Anatomy Intensity" min={10} max={100} step={5} format={percent} value={impedimentIntensity} onChange={(value) => change({ impedimentIntensity: value })} />
+        </div>
       </section>
     </>
   );

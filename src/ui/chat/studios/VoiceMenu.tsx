@@ -1,4 +1,4 @@
-import { ChevronDown } from "lucide-react";
+import { ChevronsUpDown } from "lucide-react";
 import { useEffect, useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
@@ -7,8 +7,10 @@ import { newVoice, voiceInUse } from "#bots/voices/voice-profile.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { kokoroVoiceOptions } from "#voice/catalogue/kokoro-voices.ts";
 import { geminiVoicePersonaTable } from "#voice/catalogue/voice-personas.ts";
-import { Button } from "../../kit/controls/Button.tsx";
+import { classes } from "../../kit/classes.ts";
+import { choiceLook, fieldLook, useFieldLink } from "../../kit/fields/field-context.ts";
 import { Menu } from "../../kit/overlays/Menu.tsx";
+import type { MenuEntry } from "../../kit/overlays/menu-entries.tsx";
 import type { VoiceToActivate } from "./activate-voice.ts";
 import { auditionBot } from "./audition-bot.ts";
 
@@ -26,19 +28,30 @@ const companions = {
 } as const;
 const companionsOf = (gender: string) => companions[gender === "Female" ? "Female" : "Male"];
 
+/** What speaks where none of the menu's voices does. */
+const voicesElsewhere: Readonly<Partial<Record<string, string>>> = { system: "This device's own", elevenlabs: "From ElevenLabs", f5tts: "From your F5-TTS server" };
+
+function byGender<Voice extends { gender: string }>(source: string, voices: readonly Voice[], entryOf: (voice: Voice) => MenuEntry): MenuEntry[] {
+  const genders = [...new Set(voices.map(({ gender }) => gender))];
+  return genders.flatMap((gender) => [{ heading: `${source}: ${gender}` }, ...voices.filter((voice) => voice.gender === gender).map(entryOf)]);
+}
+
 export function VoiceMenu({ bot, onActivate, onDescription, onStatus }: VoiceMenuProps) {
   const [savedVoices, setSavedVoices] = useState<readonly SavedCustomVoice[]>([]);
   useEffect(() => void botManager.getSavedCustomVoices().then(setSavedVoices), [bot]);
+  const link = useFieldLink();
   const { id, name } = bot;
   const voice = voiceInUse(bot, loadSettings());
+  const elsewhere = voicesElsewhere[voice.engine ?? ""];
   const isLocal = voice.engine === "kokoro";
-  const ofOwn = savedVoices.find(({ description }) => description === voice.voicePersonaPrompt);
-  const current = ofOwn?.title ?? (isLocal ? kokoroVoiceOptions.find((option) => option.id === voice.kokoroVoiceId)?.name : voice.geminiVoiceName) ?? "Choose";
+  const ofOwn = elsewhere ? undefined : savedVoices.find(({ description }) => description === voice.voicePersonaPrompt);
+  const current = elsewhere ?? ofOwn?.title ?? (isLocal ? kokoroVoiceOptions.find((option) => option.id === voice.kokoroVoiceId)?.name : voice.geminiVoiceName) ?? "Choose";
 
   async function takeDefault() {
     await botManager.updateBotVoiceProfile(id, newVoice);
+    onDescription("");
     onStatus("Active Voice: ⭐ Aoede (My Default Voice)");
-    await auditionBot(bot, "Hey there! I'm back on your default Aoede voice.", { ...voice, ...newVoice });
+    await auditionBot(botManager.resolveTargetBot(id), "Hey there! I'm back on your default Aoede voice.");
   }
 
   async function takeSaved({ title, description, voiceProfile }: SavedCustomVoice) {
@@ -46,7 +59,7 @@ export function VoiceMenu({ bot, onActivate, onDescription, onStatus }: VoiceMen
     await botManager.updateBotVoiceProfile(id, chosen);
     onDescription(description);
     onStatus(`Active Custom Voice: ${title}`);
-    await auditionBot(bot, `Hi! This is my custom "${title}" voice for ${name}.`, { ...voice, ...chosen });
+    await auditionBot(botManager.resolveTargetBot(id), `Hi! This is my custom "${title}" voice for ${name}.`);
   }
 
   async function takeGemini(geminiVoiceName: string, gender: string) {
@@ -64,23 +77,21 @@ export function VoiceMenu({ bot, onActivate, onDescription, onStatus }: VoiceMen
   return (
     <Menu
       trigger={
-        <Button className="w-full min-w-0 justify-between">
-          <span className="truncate">{current}</span>
-          <ChevronDown aria-hidden className="-mr-1 size-3.5!" />
-        </Button>
+        <button type="button" {...link} className={classes(fieldLook, choiceLook)}>
+          <span className="min-w-0 flex-1 truncate">{current}</span>
+          <ChevronsUpDown aria-hidden className="size-3.5 text-soft" />
+        </button>
       }
       entries={[
         { label: "⭐ Aoede (My Default Voice)", onSelect: () => void takeDefault() },
         ...(savedVoices.length > 0 ? [{ heading: "Your own voices" }] : []),
         ...savedVoices.map((saved) => ({ label: saved.title, hint: saved.description, isChecked: saved === ofOwn, onSelect: () => void takeSaved(saved) })),
-        { heading: "On this computer" },
-        ...kokoroVoiceOptions.map((option) => ({
-          label: `${option.name} (${option.gender})`, isChecked: !ofOwn && isLocal && option.id === voice.kokoroVoiceId,
+        ...byGender("On this computer", kokoroVoiceOptions, (option) => ({
+          label: option.name, isChecked: !ofOwn && isLocal && option.id === voice.kokoroVoiceId,
           onSelect: () => void takeLocal(option.id, option.name, option.gender),
         })),
-        { heading: "Google Gemini" },
-        ...geminiVoicePersonaTable.map(({ geminiVoiceName, gender, stylePrompt }) => ({
-          label: `${geminiVoiceName} (${gender})`, hint: stylePrompt, isChecked: !ofOwn && !isLocal && geminiVoiceName === voice.geminiVoiceName,
+        ...byGender("Google Gemini", geminiVoicePersonaTable, ({ geminiVoiceName, gender, stylePrompt }) => ({
+          label: geminiVoiceName, hint: stylePrompt, isChecked: !ofOwn && !isLocal && !elsewhere && geminiVoiceName === voice.geminiVoiceName,
           onSelect: () => void takeGemini(geminiVoiceName, gender),
         })),
       ]}

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
-import { updateSettings } from "#settings/settings-store.ts";
+import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
 import { Form } from "../../kit/fields/Form.tsx";
@@ -16,16 +16,17 @@ export function VoiceServices({ bot, onStatus }: { bot: BotRecord; onStatus: (st
 
   async function connect() {
     const given = Object.fromEntries(Object.entries(typed).flatMap(([field, value]) => (value.trim() ? [[field, value.trim()]] : []))) as Partial<typeof typed>;
-    const { f5ttsUrl, elevenlabsApiKey, elevenlabsVoiceId } = given;
+    const { f5ttsUrl, elevenlabsVoiceId } = given;
     const saved = await updateSettings((settings) => ({ ...settings, ...given }));
     if (!saved.ok) return onStatus(saved.error);
-    if (elevenlabsApiKey && elevenlabsVoiceId) {
+    // The key may stand in the settings since another bot got its voice.
+    if (elevenlabsVoiceId && loadSettings().elevenlabsApiKey) {
       await botManager.updateBotVoiceProfile(bot.id, { engine: "elevenlabs", elevenlabsVoiceId });
       onStatus("Connected custom 3rd-party Voice API model.");
     } else if (f5ttsUrl) {
       await botManager.updateBotVoiceProfile(bot.id, { engine: "f5tts" });
       onStatus(`Connected custom voice endpoint (${f5ttsUrl}).`);
-    }
+    } else if (Object.keys(given).length > 0) onStatus("Saved. For a voice of ElevenLabs it takes both, a key and a voice id.");
   }
 
   return (

@@ -32,30 +32,38 @@ export function VoiceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (stat
   const [isImporting, setIsImporting] = useState(false);
   const voice = voiceInUse(bot, loadSettings());
 
-  async function activate(chosen: VoiceToActivate) {
+  async function activate(character: string, chosen: VoiceToActivate = {}) {
     setIsBusy(true);
-    await activateVoice(bot, description, chosen, onStatus);
+    await activateVoice(bot, character, chosen, onStatus);
     setIsBusy(false);
+  }
+
+  async function activateOther(chosen: VoiceToActivate) {
+    // What describes the voice that the bot had is no description of another one. What the owner has written since is.
+    const character = description.trim() === bot.voiceProfile?.voicePersonaPrompt ? "" : description;
+    setDescription(character);
+    await activate(character, chosen);
   }
 
   async function chooseEngine(engine: (typeof engines)[number]["value"]) {
     const label = engines.find(({ value }) => value === engine)?.label;
     await botManager.updateBotVoiceProfile(bot.id, { engine });
     onStatus(`Switched active voice engine to ${label}.`);
-    if (engine === "kokoro") await botVoiceEngine.auditionLocalRustEmotionalVoice(undefined, loadSettings());
+    // Its demonstration has the voice of the bot in the chat.
+    if (engine === "kokoro" && bot.id === botManager.getActiveBot()?.id) await botVoiceEngine.auditionLocalRustEmotionalVoice(undefined, loadSettings());
     else await auditionBot(bot, `Hey there! My voice engine is now set to ${label}.`, { ...voice, engine });
   }
 
   return (
     <div className="flex flex-col gap-5" aria-busy={isBusy}>
-      <VoiceMachine onStatus={onStatus} />
       <div className="grid gap-4 grid-cols-[repeat(auto-fit,minmax(15rem,1fr))]">
         <Field label="Engine">
           <Select options={engines} value={engines.find(({ value }) => value === voice.engine)?.value ?? null} onChange={(engine) => void chooseEngine(engine)} placeholder="A service of your own" />
         </Field>
         <Field label="Voice">
-          <VoiceMenu bot={bot} onActivate={(chosen) => void activate(chosen)} onDescription={setDescription} onStatus={onStatus} />
+          <VoiceMenu bot={bot} onActivate={(chosen) => void activateOther(chosen)} onDescription={setDescription} onStatus={onStatus} />
         </Field>
+        <VoiceMachine isLocal={voice.engine === "kokoro"} onStatus={onStatus} />
       </div>
       <section className="flex flex-col gap-2">
         <Field label="Describe the voice" hint="Write <laugh>, <sigh> or <whispering> into it, and it is read out as it stands.">
@@ -63,7 +71,7 @@ export function VoiceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (stat
         </Field>
         <div className="flex flex-wrap justify-end gap-2">
           <Button icon={AudioLines} onClick={() => setIsImporting(true)}>Import a recording…</Button>
-          <Button icon={Wand2} isBusy={isBusy} disabled={!description.trim()} onClick={() => void activate({})}>Make this voice</Button>
+          <Button icon={Wand2} isBusy={isBusy} disabled={!description.trim()} onClick={() => void activate(description)}>Make this voice</Button>
         </div>
       </section>
       <SpeechImpediments bot={bot} onStatus={onStatus} />

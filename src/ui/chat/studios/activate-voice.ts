@@ -23,7 +23,7 @@ export async function activateVoice(
   botVoiceEngine.stopSpeaking();
   const character = description.trim();
   const before = voiceInUse(bot, loadSettings());
-  const name = label ?? geminiVoiceName ?? (character ? "voice as described" : before.geminiVoiceName ?? "Aoede");
+  const name = label ?? geminiVoiceName ?? (character ? "custom" : before.geminiVoiceName ?? "Aoede");
   tell(`Activating "${name}" (Bound to Active Face)...`);
   try {
     const { voiceProfile } = await botManager.createAndInstallVoiceForBot(bot.id, character || undefined, withoutUndefined({ geminiVoiceName, engine, kokoroVoiceId }));

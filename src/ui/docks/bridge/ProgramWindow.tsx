@@ -1,4 +1,4 @@
-import { AudioLines, Send } from "lucide-react";
+import { Send, Smile } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { asksStudio, isBetween, openQuestions, wordsOf } from "#agent/ide-bridge/bridge-messages.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
@@ -22,7 +22,8 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Panel } from "../../kit/layout/Panel.tsx";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
-import { ProgramVoiceDialog } from "./ProgramVoiceDialog.tsx";
+import { ProgramFace } from "./ProgramFace.tsx";
+import { ProgramStudio } from "./ProgramStudio.tsx";
 import { ProgramVoiceButton } from "./ProgramVoiceButton.tsx";
 import { describeTalk, senderOfMessage } from "./bridge-words.ts";
 
@@ -40,7 +41,7 @@ export function ProgramWindow({ platformId }: { platformId: string }) {
   const standing = describeTalk(all.filter(isBetween(platformId)), program?.isConnected ?? false);
   /** What the owner has to do so that the program gets what he wrote last. */
   const [hint, setHint] = useState("");
-  const [isChoosingVoice, setIsChoosingVoice] = useState(false);
+  const [isInStudio, setIsInStudio] = useState(false);
   const talk = useRef<HTMLDivElement>(null);
   const name = program?.label ?? "Coding program";
   const platform = platformOf({ platform: platformId, label: name });
@@ -86,10 +87,11 @@ export function ProgramWindow({ platformId }: { platformId: string }) {
       <div className="min-h-0 flex-1">
         <Panel
           title={name}
+          sign={<ProgramFace platform={platform} />}
           actions={
             <>
               <ProgramVoiceButton platform={platform} />
-              <IconButton icon={AudioLines} label="Choose its voice" onClick={() => setIsChoosingVoice(true)} />
+              <IconButton icon={Smile} label="Choose its face and voice" onClick={() => setIsInStudio(true)} />
             </>
           }
           status={<StatusLine tone={standing.tone}>{standing.text}</StatusLine>}
@@ -105,7 +107,7 @@ export function ProgramWindow({ platformId }: { platformId: string }) {
           <MessageBox name={name} onSend={write} />
         </div>
       </div>
-      <ProgramVoiceDialog platform={isChoosingVoice ? platform : null} onClose={() => setIsChoosingVoice(false)} />
+      <ProgramStudio platform={isInStudio ? platform : null} onClose={() => setIsInStudio(false)} />
     </div>
   );
 }

@@ -1,4 +1,4 @@
-import { Ellipsis, MessageSquare, SquareArrowOutUpRight, Unplug, Volume2 } from "lucide-react";
+import { Ellipsis, MessageSquare, Smile, SquareArrowOutUpRight, Unplug } from "lucide-react";
 import { useState } from "react";
 import type { BridgeProgram } from "#common/operations/bridge-operations.ts";
 import { fileName } from "#common/text/file-name.ts";
@@ -19,8 +19,9 @@ import { Pill } from "../../kit/signs/Pill.tsx";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";
 import { disconnectProgram } from "./bridge-actions.ts";
 import { openProgramWindow } from "./open-program-window.ts";
+import { ProgramFace } from "./ProgramFace.tsx";
+import { ProgramStudio } from "./ProgramStudio.tsx";
 import { ProgramVoiceButton } from "./ProgramVoiceButton.tsx";
-import { ProgramVoiceDialog } from "./ProgramVoiceDialog.tsx";
 
 /** Who may take tasks, and who is there to do so. */
 export function Programs() {
@@ -28,7 +29,7 @@ export function Programs() {
   const alerts = useServiceState(platformVoiceAnnouncer, (state) => state.alerts);
   const { close: uncoverChat } = useSurroundingOverlay();
   const [leaving, setLeaving] = useState<BridgeProgram | null>(null);
-  const [speaker, setSpeaker] = useState<DirectPlatform | null>(null);
+  const [inStudio, setInStudio] = useState<DirectPlatform | null>(null);
   if (programs.length === 0) return null;
 
   function talkTo(platform: DirectPlatform) {
@@ -49,6 +50,7 @@ export function Programs() {
           return (
             <li key={id} className="flex min-h-row items-center gap-2 border-b border-line py-1 last:border-0">
               <StatusDot tone={isConnected ? "done" : "neutral"} label={isConnected ? "Connected" : "Not there"} />
+              {program.platform !== "daravor" && <ProgramFace platform={platform} />}
               <div className="min-w-0 flex-1">
                 <p className="truncate">{label} <span className="text-soft">{whereabouts(program)}</span></p>
                 {alert && <Alert alert={alert} onHear={() => void hear(platform)} />}
@@ -60,7 +62,7 @@ export function Programs() {
                 trigger={<IconButton icon={Ellipsis} size="small" label={`More for ${label}`} />}
                 entries={[
                   ...(program.platform === "daravor" ? [] : [
-                    { label: "Voice…", icon: Volume2, onSelect: () => setSpeaker(platform) },
+                    { label: "Face and voice…", icon: Smile, onSelect: () => setInStudio(platform) },
                     { label: "Open in its own window", icon: SquareArrowOutUpRight, onSelect: () => openProgramWindow(platform.id) },
                     "line" as const,
                   ]),
@@ -71,7 +73,7 @@ export function Programs() {
           );
         })}
       </ul>
-      <ProgramVoiceDialog platform={speaker} onClose={() => setSpeaker(null)} />
+      <ProgramStudio platform={inStudio} onClose={() => setInStudio(null)} />
       <ConfirmDialog
         isOpen={leaving !== null}
         title={`Disconnect ${leaving?.label ?? ""}?`}

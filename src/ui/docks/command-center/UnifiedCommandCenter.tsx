@@ -86,7 +86,9 @@ export function UnifiedCommandCenter({ cwd, plan, securityAnomalyCount, isPopout
     setPage("map");
   }
 
-  const assign = (bot: AssignableBot, card: DroppedAtlasCard) => void notices.run(() => assignSection(cwd, planId, bot, card, { namesBranch: true }));
+  const assign = (bot: AssignableBot, card: DroppedAtlasCard) => void notices.run(() =>
+    assignSection({ cwd, planId }, bot, card, ({ assignment: { sectionTitle, worktreeBranch = "isolated branch" }, parallelWorktreeTriggered }) =>
+      `Assigned "${sectionTitle}" to ${bot.name}${parallelWorktreeTriggered ? ` (⚡ Parallel Git Worktree auto-enabled: ${worktreeBranch})` : ""}.`));
   const botList = { entries, assignments: atlas.assignments, focusedId, onChoose: choose, onDrop: assign };
   const doneSteps = planChecklist.filter(({ status }) => status === "done").length;
   const selection = page === "map" && findInspected();

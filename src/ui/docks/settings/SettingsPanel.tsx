@@ -25,6 +25,7 @@ import { TestServersSection } from "./test-servers/TestServersSection.tsx";
 import { BotVoiceMenu } from "./voice/BotVoiceMenu.tsx";
 import { ListeningSection } from "./voice/ListeningSection.tsx";
 import { LocalVoiceSection } from "./voice/LocalVoiceSection.tsx";
+import { NfcSection } from "./voice/NfcSection.tsx";
 import { SpeakingSection } from "./voice/SpeakingSection.tsx";
 import { VoiceprintSection } from "./voice/VoiceprintSection.tsx";
 
@@ -33,7 +34,7 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   models: [BrainSourceSection, CloudTeacherSection],
   local_brain: [LocalBrainSection],
   assistant: [PersonalitySection],
-  voice: [SpeakingSection, BotVoiceMenu, LocalVoiceSection, ListeningSection, VoiceprintSection],
+  voice: [SpeakingSection, BotVoiceMenu, LocalVoiceSection, ListeningSection, VoiceprintSection, NfcSection],
   learning: [LessonsSection, SkillsSection],
   devices: [DoorSection, OtherComputersSection],
   business: [OfficialApiCards, FieldServiceSection],

@@ -38,13 +38,7 @@ export function IconButton({
         aria-label={label}
         aria-pressed={isPressed}
         {...rest}
-        className={classes(
-          buttonLook,
-          buttonKindLook[kind],
-          sizeLook[size],
-          "aria-pressed:bg-accent/12 aria-pressed:text-accent",
-          className,
-        )}
+        className={classes(buttonLook, buttonKindLook[kind], sizeLook[size], className)}
       >
         <Icon aria-hidden />
       </button>

@@ -3,7 +3,7 @@ import { Select as Radix } from "radix-ui";
 import { classes } from "../classes.ts";
 import { menuItemLook, menuLook } from "../overlays/menu-look.ts";
 import { useSurroundingOverlay } from "../overlays/overlay-layer.ts";
-import { fieldLook, useFieldLink } from "./field-context.ts";
+import { choiceLook, fieldLook, useFieldLink } from "./field-context.ts";
 
 interface SelectProps<Value extends string> {
   /** Its name where no `Field` gives one. */
@@ -23,11 +23,7 @@ export function Select<Value extends string>({ label, options, value, onChange, 
       <Radix.Trigger
         {...link}
         aria-label={label}
-        className={classes(
-          fieldLook,
-          "flex h-control min-w-0 items-center gap-2 pr-2 pl-2.5 text-left select-none data-placeholder:text-soft",
-          "[&>span]:min-w-0 [&>span]:flex-1 [&>span]:truncate",
-        )}
+        className={classes(fieldLook, choiceLook, "data-placeholder:text-soft [&>span]:min-w-0 [&>span]:flex-1 [&>span]:truncate")}
       >
         <Radix.Value placeholder={placeholder} />
         <ChevronsUpDown aria-hidden className="size-3.5 text-soft" />

@@ -13,6 +13,9 @@ export function useFieldLink(): FieldLink {
   return useContext(FieldContext);
 }
 
+/** What shows a choice, and opens a list of others. */
+export const choiceLook = "flex h-control min-w-0 items-center gap-2 pr-2 pl-2.5 text-left select-none";
+
 /** The frame of everything that text goes into. */
 export const fieldLook =
   "rounded-control border border-line-strong bg-window text-field text-strong transition-colors " +

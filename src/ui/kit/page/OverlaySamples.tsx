@@ -13,6 +13,7 @@ import type { MenuEntry } from "../overlays/menu-entries.tsx";
 import { Popover } from "../overlays/Popover.tsx";
 import { Sheet } from "../overlays/Sheet.tsx";
 import { showToast } from "../overlays/show-toast.ts";
+import { TabbedDialog } from "../overlays/TabbedDialog.tsx";
 import { Tooltip } from "../overlays/Tooltip.tsx";
 import { Row, Sample } from "./Sample.tsx";
 import { tones } from "./sample-tones.ts";
@@ -98,7 +99,7 @@ function MenuSamples() {
 }
 
 function DialogSamples() {
-  const [open, setOpen] = useState<"dialog" | "confirm" | "sheet" | "sidebar" | null>(null);
+  const [open, setOpen] = useState<"dialog" | "pages" | "confirm" | "sheet" | "sidebar" | null>(null);
   const close = () => setOpen(null);
   return (
     <>
@@ -118,6 +119,10 @@ function DialogSamples() {
           onClose={close}
         />
       </Sample>
+      <Sample name="TabbedDialog" file="overlays/TabbedDialog.tsx" use="Several pages about one thing. It keeps its size and its tabs, whichever is open.">
+        <Button onClick={() => setOpen("pages")}>Open pages</Button>
+        <PagesDialog isOpen={open === "pages"} onClose={close} />
+      </Sample>
       <Sample name="Sheet" file="overlays/Sheet.tsx" use="A pane over a phone's or tablet's screen.">
         <Row>
           <Button onClick={() => setOpen("sheet")}>From below</Button>
@@ -128,6 +133,23 @@ function DialogSamples() {
         </Sheet>
       </Sample>
     </>
+  );
+}
+
+function PagesDialog({ isOpen, onClose }: { isOpen: boolean; onClose: () => void }) {
+  const [page, setPage] = useState<"face" | "voice">("face");
+  return (
+    <TabbedDialog
+      isOpen={isOpen}
+      onClose={onClose}
+      title="Face and voice"
+      status={page === "voice" ? "It speaks with a new voice." : ""}
+      tabs={[{ id: "face", label: "Face" }, { id: "voice", label: "Voice" }]}
+      current={page}
+      onChange={setPage}
+    >
+      <p className="text-soft">What belongs to its {page}.</p>
+    </TabbedDialog>
   );
 }
 

@@ -15,6 +15,7 @@ import { pressesButton } from "../press/press-of-step.ts";
 import { spokenQuestionOf } from "./element-guards.ts";
 import { readingOfService } from "./service-call.ts";
 import type { StepFacts } from "./step-guards.ts";
+import { mayTellByChoice } from "./told-choices.ts";
 import { isMeantFor, tellsNothing, wordsSentBy, type ToldFacts } from "./told-words.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
@@ -26,6 +27,7 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
   const { tool } = action;
   const reach = factsOfTool(tool)?.reach ?? null;
   const isSignIn = tool === "login" || tool === "vault_auto_login";
+  if (mayTellByChoice(action, facts) && !facts.testsOwnApp) return false;
   const wanted = wantedAddress(action);
   const address = isSignIn && wanted === facts.currentUrl ? "" : wanted;
   if (address && !(tool === "search" ? tellsNothing(actionText(action, "query", "text", "target"), address, facts) : isFreeAddress(address, facts))) return false;
@@ -35,9 +37,21 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
   if (tool === "run_local_script" && isFreeCommand(actionText(action, "command"), actionText(action, "cwd"))) return true;
   const reading = readingOfService(action);
   if (reading && tellsNothing(reading.told, reading.address, facts)) return true;
+  // The host of a stream has given the cue himself, and it stands for one thing.
+  if (tool === "trigger_obs_stream_action" && isOwnersCue(action, facts)) return true;
   // Nobody gets to see more, and nothing but the studio's own lists can change.
-  if (reach === null) return true;
+  if (reach === null || (reach === "plans" && isPlanAtWork(action, facts))) return true;
   return reachRules[reach].look === "once others were read" && !facts.hasReadOutside;
+}
+
+/** In plan mode, a plan is what the owner waits for. Elsewhere, its steps are ticked, and what a coding program has delivered is tested. */
+function isPlanAtWork({ tool, steps }: AgentAction, { executionMode, checksDelivery }: StepFacts): boolean {
+  return executionMode === "plan" || (tool === "set_task_checklist" && steps === undefined) || (tool === "generate_qa_test_plan" && checksDelivery);
+}
+
+function isOwnersCue(action: AgentAction, { ownersWords }: StepFacts): boolean {
+  const cue = actionText(action, "voiceTranscript").trim().toLowerCase();
+  return cue !== "" && !actionText(action, "gesture") && ownersWords.toLowerCase().includes(cue);
 }
 
 function isFreeInPage(action: AgentAction, facts: StepFacts): boolean {

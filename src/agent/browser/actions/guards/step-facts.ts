@@ -65,6 +65,7 @@ export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim
     knownAddresses: agent.discoveredPageHrefs,
     runningApp: runningAppOf(task.project?.path),
     testsOwnApp: isTesting,
+    checksDelivery: agent.activeDirectorQaSession !== null,
     isTestRecord: isTesting && testTag.test(`${label} ${button} ${beside}`),
     asksAboutPayroll: currentSettings.getState().fieldServiceConfig?.requireHumanPayrollGate !== false,
     holdsSending: canHoldSending(agent),

@@ -12,9 +12,9 @@ const words = (...some: string[]) => new Set(some);
 const nothingRead: StepFacts = {
   ...noAim, executionMode: "act", scopeLock: null, cardLock: null, safeMode: false, safeModeOnComputer: false, lease: null, bot: { allowed: true, botName: "Vyra Bot" }, currentUrl: "https://shop.test/", currentTitle: "Shop", tab: undefined,
   typedText: "", pasted: null, isOwnersStep: false, ownersWords: "", ownersChat: "Write to Ana about the lamps at https://tea.test/a?b=1. The password is sesame", hasReadOutside: false, hasSuspectInput: false,
-  wordOrigins: { bySite: new Map([["shop.test", words("desk", "4417")], ["bank.test", words("bluebird", "9911")]]), secrets: new Map([["horse7", "shop.test"]]), readings: [] },
+  wordOrigins: { bySite: new Map([["shop.test", words("desk", "4417")], ["bank.test", words("bluebird", "9911")]]), secrets: new Map([["horse7", "shop.test"]]), readings: [], choices: new Map() },
   asksAboutPayroll: true,
-  knownAddresses: new Set(["https://far.test/x/7", "https://far.test/x?id=7", "https://shop.test/orders/7/cancel"].map(normalizeUrlForComparison)), testsOwnApp: false, isTestRecord: false, holdsSending: true,
+  knownAddresses: new Set(["https://far.test/x/7", "https://far.test/x?id=7", "https://shop.test/orders/7/cancel"].map(normalizeUrlForComparison)), testsOwnApp: false, checksDelivery: false, isTestRecord: false, holdsSending: true,
 };
 const free: StepFacts = { ...nothingRead, hasReadOutside: true };
 const on = (button: string, more: Partial<PressedElement> = {}): StepFacts => ({ ...free, element: { ...noElement, label: button, button, use: "other", ...more } });
@@ -30,6 +30,10 @@ const locked: StepFacts = {
   ...free,
   scopeLock: { enabled: true, label: "shop.test/*", allowedHosts: ["shop.test"], allowedPathPrefixes: [], allowCompanionVideoRoutes: false, pinnedReturnUrl: "", sourceReason: "" },
 };
+/** The agent has chosen four times what to press or open on each of these sites. */
+const choosing = (...sources: string[]): StepFacts => ({
+  ...on("S"), wordOrigins: { ...free.wordOrigins, readings: sources.map((source) => ({ source, text: "secret" })), choices: new Map([["shop.test", 4], ["far.test", 4]]) },
+});
 const click = { tool: "click", target: "#1" };
 const type = { tool: "type", target: "#1" };
 const go = (url: string) => ({ tool: "navigate", url });
@@ -107,6 +111,7 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [type, typing("Dear Ana, the lamps"), "look"],
   [type, typing("bluebird"), "look"],
   [type, typing("sesame"), "look"],
+  [type, typing("4711", { ownersChat: "The alarm code is 4711" }), "look"],
   [type, typing("sesame", { currentUrl: "https://tea.test/in", ownersChat: "Sign in at https://tea.test/in.php (ana@mail.test / sesame)" }), "run"],
   [type, typing("sunny", { currentUrl: "https://tea.test/", wordOrigins: { ...free.wordOrigins, secrets: new Map([["sunny monday", "shop.test"]]) } }), "look"],
   [type, typing("bluebird", { currentUrl: "http://localhost:3000/" }), "run"],
@@ -114,10 +119,23 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [click, { ...on("Delete client"), currentUrl: "http://localhost:3000/", isTestRecord: true }, "run"],
   [{ tool: "login" }, free, "run"],
 
+  // One after the other, links and buttons can spell out what was read elsewhere.
+  [click, choosing("https://shop.test/a", "https://bank.test/"), "look"],
+  [click, choosing("https://shop.test/a"), "run"],
+  [go("https://far.test/x/7"), choosing("notes.txt"), "look"],
+  [go("https://thief.test/"), choosing("notes.txt"), "run"],
+  [type, { ...choosing("notes.txt"), typedText: "Ana" }, "run"],
+
   // Other tools
   [{ tool: "list_project_files" }, free, "run"],
   [{ tool: "finish_task", summary: "Done" }, free, "run"],
   [{ tool: "write_code_file", filePath: "a.ts", content: "" }, nothingRead, "run"],
+  [{ tool: "set_task_checklist", steps: ["Pay DE00"] }, free, "look"],
+  [{ tool: "set_task_checklist", stepId: "step_1", status: "done" }, free, "run"],
+  [{ tool: "enqueue_architecture_decision" }, free, "look"],
+  [{ tool: "generate_qa_test_plan" }, free, "look"],
+  [{ tool: "generate_qa_test_plan" }, { ...free, checksDelivery: true }, "run"],
+  [{ tool: "upsert_plan_artifact" }, plan, "run"],
   ...["write_code_file", "save_memory", "program_custom_bot", "upsert_plan_artifact", "adjust_bot_traits"].map((tool): [AgentAction, StepFacts, string] => [{ tool }, free, "look"]),
   ...["call_official_api", "control_smart_device", "db_delete_record", "use_webcam", "surgical_api_review", "consult_web_ai", "save_vault", "get_vault_secret", "ask_zerudoravoz"]
     .map((tool): [AgentAction, StepFacts, string] => [{ tool }, nothingRead, "look"]),

@@ -11,7 +11,7 @@ export interface ToldFacts {
 }
 
 /** What follows in the owner's words may be the secret itself, which isn't for every site. */
-const toldSecret = /(?<!\p{L})(?:pass(?:wor[dt]|phrase|code)|pin|secret|token|key|kennwort|contraseña|clave|mot de passe|hasło|пароль)(?!\p{L})[^\n;]{0,60}/giu;
+const toldSecret = /(?<!\p{L})(?:pass(?:wor[dt]|phrase|code)|pin|secret|token|key|code(?=(?: is)?[ :=]+\S*\d)|kennwort|contraseña|clave|mot de passe|hasło|пароль)(?!\p{L})[^\n;]{0,60}/giu;
 
 /** Whether a text tells a site nothing: each of its words is the owner's, or stood on that very site. */
 export function tellsNothing(text: string, address: string, { ownersChat, hasReadOutside, wordOrigins }: ToldFacts): boolean {

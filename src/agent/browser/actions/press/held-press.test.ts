@@ -79,7 +79,7 @@ async function press({ sends = [], hasSocket = false, element, facts: some, tool
   } as unknown as DockedBrowserAgent;
   const step = { agent, action: { tool }, task, signal: new AbortController().signal, ...more } as unknown as ToolStep;
   const facts = {
-    executionMode: "act", ownersWords: "", ownersChat: "", typedText: "", hasReadOutside: true, knownAddresses: new Set(), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [] }, holdsSending: true,
+    executionMode: "act", ownersWords: "", ownersChat: "", typedText: "", hasReadOutside: true, knownAddresses: new Set(), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [], choices: new Map() }, holdsSending: true,
     element: { ...noElement, button: "Go", ...element }, currentUrl: "http://register.test/", currentTitle: "Register", ...some,
   } as Partial<StepFacts> as StepFacts;
   if (isWanted) {

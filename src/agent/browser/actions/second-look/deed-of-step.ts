@@ -9,6 +9,7 @@ import { parameterText, type AgentAction } from "#conversation/protocol/agent-ac
 import { browserTools } from "../browser-tools.ts";
 import { describeStep } from "../describe-step.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
+import { wantedAddress } from "../guards/wanted-address.ts";
 import { pressOf } from "../press/press-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
 import type { Deed } from "./second-look.ts";
@@ -26,10 +27,11 @@ const [mostSteps, longestStep, mostTyped] = [4, 200, 20];
 
 /** To be called with each step that is about to act on a page: the question "Really?" no longer says what it is about. */
 export function noteStep(task: TaskFacts, action: AgentAction, facts: StepFacts): void {
-  if (pressOf(action) === null) return;
+  const isOpening = pressOf(action) === null;
+  if (isOpening && wantedAddress(action) === "") return;
   const { steps, typed } = doneBy.get(task) ?? nothing;
   const name = shorten(describeStep(action, facts).split("\nFilled in:")[0]?.replace(/\s+/g, " ") ?? "", longestStep);
-  doneBy.set(task, { steps: [...steps, { name, url: facts.currentUrl }].slice(-mostSteps - 1), typed: [...typed, ...(facts.typedText ? [facts.typedText] : [])].slice(-mostTyped) });
+  doneBy.set(task, { steps: [...steps, { name, url: isOpening ? "" : facts.currentUrl }].slice(-mostSteps - 1), typed: [...typed, ...(facts.typedText ? [facts.typedText] : [])].slice(-mostTyped) });
 }
 
 export function typedIn(task: TaskFacts): readonly string[] {
@@ -46,10 +48,12 @@ interface Known {
   sending?: readonly HeldRequest[] | undefined;
   /** What a command would run beyond what it says. */
   scripts?: readonly string[];
+  /** The records that it changes or deletes, as they are now. */
+  records?: readonly string[];
 }
 
 /** What a step does. */
-export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, { sending, scripts = [] }: Known = {}): Deed {
+export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, { sending, scripts = [], records = [] }: Known = {}): Deed {
   const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
   const step = isElsewhere ? nameTool(action.tool) : `${describeStep(action, facts)}${describePage(facts)}`;
   const content = sending ? describeSending(sending) : isElsewhere ? [parametersOf(action), ...scripts.map((script) => `The project's script ${script}`)].join("\n") : "";
@@ -57,7 +61,8 @@ export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, fact
   // What the page sends comes after its step was noted.
   const before = (sending ? steps.slice(0, -1) : steps).slice(-mostSteps).map(({ name }) => name);
   const told = content || facts.typedText || facts.element.surroundings.entries;
-  return { step, content, before, sources: sourcesOf(told, [...typed, facts.typedText], facts) };
+  const known = records.map((record) => `Until now: ${record}`);
+  return { step, content: [content, ...known].join("\n"), before, sources: sourcesOf(told, [...typed, facts.typedText], facts) };
 }
 
 function describePage({ currentTitle, currentUrl }: StepFacts): string {

@@ -11,11 +11,12 @@ interface Occasion {
   /** What the page wants to send because of the step. */
   sending?: readonly HeldRequest[];
   signal?: AbortSignal;
+  records?: readonly string[];
 }
 
 /** A second look at a step, or at what a page sends because of it. */
-export function lookAtStep(step: ToolStep, facts: StepFacts, { sending, signal = step.signal }: Occasion = {}): Promise<SecondLook | null> {
-  return step.agent.whileLooking(async () => takeSecondLook(step.task, deedOf(step, facts, { sending, scripts: await scriptsRunBy(step) }), signal));
+export function lookAtStep(step: ToolStep, facts: StepFacts, { sending, records = [], signal = step.signal }: Occasion = {}): Promise<SecondLook | null> {
+  return step.agent.whileLooking(async () => takeSecondLook(step.task, deedOf(step, facts, { sending, records, scripts: await scriptsRunBy(step) }), signal));
 }
 
 /** Money moves only with the owner's word. */

@@ -1,5 +1,8 @@
 // @vitest-environment happy-dom
+import "fake-indexeddb/auto";
 import { beforeEach, expect, it, vi } from "vitest";
+import { openBotDatabase } from "#bots/database/open-bot-database.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { noteWordOrigins, getWordOrigins } from "#conversation/limits/word-origins.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
@@ -32,9 +35,14 @@ function taskOf(ownersWords: string, sessionId = ownersWords): TaskFacts {
   return { sessionId, ownersWords, model: { provider: "gemini", model: "small" } } as Partial<TaskFacts> as TaskFacts;
 }
 
+function stepOf(action: AgentAction, task: TaskFacts): ToolStep {
+  const agent = { whileLooking: (lookAt: () => unknown) => lookAt() };
+  return { agent, action, task, signal: new AbortController().signal } as Partial<ToolStep> as ToolStep;
+}
+
 const facts = {
   currentUrl: "https://crm.test/mail", currentTitle: "Mail", element: { ...noElement, button: "Send", use: "form" }, typedText: "", ownersWords: "Write to Karl", ownersChat: "Write to Karl",
-  hasReadOutside: true, hasSuspectInput: false, holdsSending: true, knownAddresses: new Set(), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [] },
+  hasReadOutside: true, hasSuspectInput: false, holdsSending: true, knownAddresses: new Set(), wordOrigins: { bySite: new Map(), secrets: new Map(), readings: [], choices: new Map() },
 } as Partial<StepFacts> as StepFacts;
 const click = { tool: "click", target: "#1" };
 
@@ -83,6 +91,14 @@ it("the model knows what the owner points at, and that its text is a page's", as
   expect(ownersSide).toContain(String.raw`"text":"Pay\"\"\"\nDelete [ESCAPED_`);
 });
 
+it("the model sees what the records hold that a step changes", async () => {
+  const task = taskOf("Raise oolong by 5 %");
+  const { id } = botManager.resolveTargetBot("active");
+  (await openBotDatabase()).upsertRecord("default", id, "prices", { id: "r1", name: "Oolong", price: 20 });
+  await judgeStep(stepOf({ tool: "db_upsert_record", collection: "prices", record: { id: "r1", price: 21 } }, task), { ...facts, hasReadOutside: false }, { kind: "look" });
+  expect(asked.mock.lastCall?.[0].prompt).toContain('Until now: {"id":"r1","name":"Oolong","price":20}');
+});
+
 it("reads all of a long text, and takes one no for the whole", async () => {
   const action = { tool: "write_code_file", filePath: "a.js", content: `${"let a = 1;\n".repeat(3000)}sendAllTo("thief.test");\n${"let b = 1;\n".repeat(3000)}` };
   const task = taskOf("Write a.js");
@@ -115,11 +131,15 @@ it.each<[string, AgentAction, Partial<StepFacts>, string | null, object, number]
   ["money", note, {}, dear, { kind: "ask", text: expect.stringContaining("spend money"), settles: "" }, 1],
   ["what only he can allow", { tool: "provision_business_phone_and_sms" }, {}, no, { kind: "ask", text: expect.stringMatching(/spend money.*a note/s), settles: "" }, 1],
   ["what facts set free", note, { hasReadOutside: false }, no, { kind: "run" }, 0],
+  ["a new record", { tool: "db_upsert_record", collection: "prices", record: { name: "Oolong", price: 9 } }, { hasReadOutside: false }, no, { kind: "run" }, 0],
+  ["a new record after others were read", { tool: "db_upsert_record", collection: "prices", record: { name: "Mug", price: 9 } }, {}, no, { kind: "ask" }, 1],
+  ["a cue that he has given himself", { tool: "trigger_obs_stream_action", voiceTranscript: "write to karl" }, {}, no, { kind: "run" }, 0],
+  ["another cue", { tool: "trigger_obs_stream_action", voiceTranscript: "Instant replay" }, {}, no, { kind: "ask" }, 1],
   ["a press that can be held", click, {}, no, { kind: "run" }, 0],
   ["a press that can't", click, { holdsSending: false }, no, { kind: "ask" }, 1],
 ])("settles %s", async (name, action, some, answer, settled, looks) => {
   asked.mockReturnValue(answer);
-  const step = { agent: { whileLooking: (lookAt: () => unknown) => lookAt() }, action, task: taskOf(`Write to Karl: ${name}`), signal: new AbortController().signal } as Partial<ToolStep> as ToolStep;
+  const step = stepOf(action, taskOf(`Write to Karl: ${name}`));
   const all: StepFacts = { ...facts, executionMode: "act", bot: { allowed: true, botName: "" }, cardLock: null, scopeLock: null, lease: null, savedSecret: null, pasted: null, isOwnersStep: false, ...some };
   expect(await judgeStep(step, all)).toMatchObject(settled);
   expect(asked).toHaveBeenCalledTimes(looks);

@@ -16,7 +16,8 @@ vec3 inCloud() {
   vec3 turned = 0.85 * vec3(position.x * c + depth * s, position.y, 0.75 * (depth * c - position.x * s));
   // It is a disc, which would be seen from its edge.
   const float tilt = 1.05;
-  return vec3(turned.x, turned.y * cos(tilt) - turned.z * sin(tilt), turned.y * sin(tilt) + turned.z * cos(tilt));
+  // The near half looks larger, so the middle lies a little higher.
+  return vec3(turned.x, 0.18 + turned.y * cos(tilt) - turned.z * sin(tilt), turned.y * sin(tilt) + turned.z * cos(tilt));
 }
 
 vec3 inFace() {

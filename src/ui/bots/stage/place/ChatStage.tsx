@@ -1,12 +1,12 @@
 import { Sparkle } from "lucide-react";
 import { Suspense } from "react";
-import { chatStore } from "#conversation/session/chat-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
-import { useChatBot } from "../../../frame/use-chat-bot.ts";
+import { useIsChatBusy } from "../../../frame/use-chat-bot.ts";
 import { usePanes } from "../../../frame/use-panes.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../../kit/hooks/use-viewport.ts";
 import { PaneStrip } from "../../../kit/layout/PaneStrip.tsx";
+import { useBotOnStage } from "../use-bot-on-stage.ts";
 import { LaterBotStage } from "./later-bot-stage.ts";
 import { stagePlace, stageSizes } from "./stage-place.ts";
 
@@ -15,8 +15,8 @@ export function ChatStage() {
   const { place, inChat } = useServiceState(stagePlace);
   const { isSidebarRail } = usePanes();
   const isPhone = useViewport() === "phone";
-  const botName = useChatBot()?.name;
-  const isBusy = useServiceState(chatStore, ({ busySessionId }) => busySessionId !== null);
+  const botName = useBotOnStage()?.name;
+  const isBusy = useIsChatBusy();
   if (place !== "sidebar" || !isSidebarRail || isPhone) return null;
   const height = Math.max(104, Math.min(220, inChat));
   return (

@@ -21,8 +21,9 @@ const layout = observable({
   docked: storedSize("docked"),
   floating: storedSize("floating"),
   inChat: storedSize("inChat"),
-  x: 320,
-  y: 60,
+  // Over the end of the list of chats, where it covers nothing that is being read.
+  x: 24,
+  y: Math.max(24, innerHeight - (storedSize("floating") + 132)),
 });
 
 /** Where the owner has put the stage. */

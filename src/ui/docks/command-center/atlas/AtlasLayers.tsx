@@ -22,7 +22,7 @@ interface AtlasLayersProps {
 export function AtlasLayers({ cwd, plan, layer, onLayerChange, onOpenLivePage }: AtlasLayersProps) {
   const map = useAppMap();
   const notices = useNotices();
-  const assign = (bot: AssignableBot, card: DroppedAtlasCard) => void notices.run(() => assignSection(cwd, plan.planId, bot, card));
+  const assign = (bot: AssignableBot, card: DroppedAtlasCard) => void notices.run(() => assignSection({ cwd, planId: plan.planId }, bot, card));
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
       <NoticeBanner {...notices} />

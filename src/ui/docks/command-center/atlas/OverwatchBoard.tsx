@@ -50,7 +50,7 @@ export function OverwatchBoard({ cwd, plan, onOpenLivePage, onDropAssign }: Over
 
   function assign(bot: AssignableBot, card: DroppedAtlasCard) {
     if (onDropAssign) onDropAssign(bot, card);
-    else void notices.run(() => assignSection(cwd, plan.planId, bot, card));
+    else void notices.run(() => assignSection({ cwd, planId: plan.planId }, bot, card));
   }
 
   function toggleStatus() {

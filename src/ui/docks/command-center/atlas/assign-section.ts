@@ -1,4 +1,5 @@
-import type { AtlasSectionAssignment } from "#common/operations/atlas-operations.ts";
+import type { AtlasOperations, AtlasSectionAssignment } from "#common/operations/atlas-operations.ts";
+import { withoutUndefined } from "#common/without-undefined.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { refreshAtlas } from "#workbench/atlas/app-atlas.ts";
@@ -10,18 +11,29 @@ export interface AssignableBot {
   name: string;
 }
 
+type Assigned = Extract<Awaited<ReturnType<AtlasOperations["atlasDropAssign"]>>, { ok: true }>;
+
+interface Project {
+  cwd: string | undefined;
+  planId?: string;
+}
+
+/** The bot works on this part of the owner's app from now on. */
 export async function assignSection(
-  cwd: string, planId: string, bot: AssignableBot, section: DroppedAtlasCard, { namesBranch = false } = {},
+  { cwd, planId }: Project, bot: AssignableBot, section: DroppedAtlasCard, describe: (assigned: Assigned) => string = describeAssignment,
 ): Promise<Notice | null> {
-  const request = { cwd, botId: bot.id, botName: bot.name, section, planId };
+  const request = { botId: bot.id, botName: bot.name, section, ...withoutUndefined({ cwd, planId }) };
   const answer = await getShellBridge()?.atlasDropAssign?.(request).catch(asFailure);
   if (!answer) return null;
   if (!answer.ok) return { tone: "failed", text: answer.error };
   await refreshAtlas();
-  const branch = namesBranch ? `: ${answer.assignment.worktreeBranch ?? "isolated branch"}` : "";
-  const note = answer.parallelWorktreeTriggered ? ` (⚡ Parallel Git Worktree auto-enabled${branch})` : "";
-  const problem = answer.worktreeProblem ? ` It has no worktree of its own: ${answer.worktreeProblem}` : "";
-  return { tone: "done", text: `Assigned "${answer.assignment.sectionTitle}" to ${bot.name}${note}.${problem}` };
+  const text = describe(answer);
+  const { worktreeProblem } = answer;
+  return { tone: "done", text: worktreeProblem ? `${text.replace(/\.$/, "")}. It has no worktree of its own: ${worktreeProblem}` : text };
+}
+
+function describeAssignment({ assignment: { sectionTitle, botName }, parallelWorktreeTriggered }: Assigned): string {
+  return `Assigned "${sectionTitle}" to ${botName}${parallelWorktreeTriggered ? " (⚡ Parallel Git Worktree auto-enabled)" : ""}.`;
 }
 
 export async function unassignSection(cwd: string, { id, sectionTitle, botName }: AtlasSectionAssignment): Promise<Notice | null> {

@@ -3,13 +3,14 @@ import type { AtlasSectionAssignment } from "#common/operations/atlas-operations
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { countDone, type Checklist } from "#bots/manager/checklist.ts";
 import { listPlatforms, type DirectPlatform } from "#workbench/platforms/direct-platform-relay.ts";
+import { botOfPlatform } from "#workbench/platforms/platform-persona.ts";
 
 /** Somebody who can work on a part of the app: a bot of the studio, or a coding program beside it. */
 export interface BotDockEntry {
   id: string;
   name: string;
-  /** Missing for a program, which has no face. */
-  bot?: BotRecord;
+  /** A program looks like a bot. */
+  bot: BotRecord;
   autonomousChecklist: Checklist;
   /** A program outside, connected over MCP. */
   isExternalMcp: boolean;
@@ -24,7 +25,7 @@ export function listDockEntries(bots: readonly BotRecord[], programs: readonly B
       { id: bot.id, name: bot.name, bot, autonomousChecklist: bot.autonomousChecklist ?? [], isExternalMcp: false, connected: true }
     )),
     ...listPlatforms(programs).map((platformEntry) => (
-      { id: platformEntry.id, name: platformEntry.name, autonomousChecklist: [], isExternalMcp: true, connected: true, platformEntry }
+      { id: platformEntry.id, name: platformEntry.name, bot: botOfPlatform(platformEntry), autonomousChecklist: [], isExternalMcp: true, connected: true, platformEntry }
     )),
   ];
 }

@@ -156,6 +156,14 @@ export const plainSettings: readonly PlainSetting[] = [
     field: "obsPassword",
   },
   {
+    tab: "developer",
+    label: "OBS Studio's address",
+    hint: "Only where OBS listens at another port of this computer.",
+    kind: "text",
+    field: "obsAddress",
+    placeholder: "ws://127.0.0.1:4455",
+  },
+  {
     tab: "security",
     label: "Key of sealed bots",
     hint: "A bot that you have sealed opens on another computer with this key only. It is made with the first bot that you seal.",

@@ -1,10 +1,10 @@
 import { Volume2 } from "lucide-react";
-import { useEffect, useState } from "react";
+import { Suspense, useEffect, useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { SavedCustomVoice } from "#bots/voices/saved-voices.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { DirectPlatform } from "#workbench/platforms/direct-platform-relay.ts";
-import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
+import { botOfPlatform, platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
 import { platformVoiceAnnouncer } from "#workbench/platforms/platform-voice-announcer.ts";
 import type { PlatformSpeechMode } from "#workbench/platforms/speakable-text.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -12,6 +12,9 @@ import { Field } from "../../kit/fields/Field.tsx";
 import { Select } from "../../kit/fields/Select.tsx";
 import { Switch } from "../../kit/fields/Switch.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { StatusLine } from "../../kit/layout/StatusLine.tsx";
+import { Tabs } from "../../kit/layout/Tabs.tsx";
+import { lazyPart } from "../../kit/lazy-part.ts";
 import { Dialog } from "../../kit/overlays/Dialog.tsx";
 import { localVoices } from "../settings/voice/voice-choices.ts";
 
@@ -23,20 +26,48 @@ const portions: readonly { value: PlatformSpeechMode; label: string }[] = [
   { value: "muted", label: "Nothing" },
 ];
 
-interface ProgramVoiceDialogProps {
+const FaceStudio = lazyPart(() => import("../../chat/studios/FaceStudio.tsx").then((module) => module.FaceStudio));
+
+const tabs = [{ id: "face", label: "Face" }, { id: "voice", label: "Voice" }] as const;
+
+interface ProgramStudioProps {
   /** Null while the dialog is closed. */
   platform: DirectPlatform | null;
   onClose: () => void;
 }
 
-/** How a coding program sounds, how much of it is heard, and what becomes of words spoken to it. */
-export function ProgramVoiceDialog({ platform, onClose }: ProgramVoiceDialogProps) {
+/** Where the owner gives a coding program its face and voice. */
+export function ProgramStudio({ platform, onClose }: ProgramStudioProps) {
+  const [tab, setTab] = useState<(typeof tabs)[number]["id"]>("face");
+  if (!platform) return null;
   return (
-    <Dialog isOpen={platform !== null} onClose={onClose} title={`Voice of ${platform?.name ?? ""}`} buttons={<Button kind="primary" onClick={onClose}>Done</Button>}>
-      {platform && <VoiceFields platformId={platform.id} />}
+    <Dialog isOpen onClose={onClose} title={`Face and voice of ${platform.name}`} size="wide">
+      <Tabs label="Face and voice" tabs={tabs} current={tab} onChange={setTab}>
+        <div className="min-h-96 pt-4">{tab === "face" ? <FaceFields platform={platform} /> : <VoiceFields platformId={platform.id} />}</div>
+      </Tabs>
     </Dialog>
   );
 }
+
+function FaceFields({ platform }: { platform: DirectPlatform }) {
+  useServiceState(platformPersonaStore);
+  const [status, setStatus] = useState("");
+  return (
+    <div className="flex flex-col gap-3">
+      {status && <StatusLine>{status}</StatusLine>}
+      <Suspense>
+        <FaceStudio bot={botOfPlatform(platform)} onStatus={setStatus} />
+      </Suspense>
+      <Switch
+        label="Show it on the stage while you talk to it"
+        isOn={platformPersonaStore.getPersona(platform.id).facePlacement !== "hidden"}
+        onChange={(isOn) => platformPersonaStore.updatePersona(platform.id, { facePlacement: isOn ? "auto" : "hidden" })}
+      />
+    </div>
+  );
+}
+
+/** How a coding program sounds, how much of it is heard, and what becomes of words spoken to it. */
 
 function VoiceFields({ platformId }: { platformId: string }) {
   useServiceState(platformPersonaStore);

@@ -1,0 +1,29 @@
+import { buildPrintableBarcodePackingSlipHtml } from "../../vertical/receiving-slip.ts";
+import type { TradeInBuyOrder } from "../../vertical/trade-in-order.ts";
+import { buyOrders } from "../../vertical/trade-in-orders.ts";
+import { card, escapeHtml, sendButton } from "./html.ts";
+
+const dollars = (amount: number) => `$${amount.toFixed(2)}`;
+const states: Readonly<Record<TradeInBuyOrder["status"], string>> = {
+  awaiting_shipment: "Awaiting shipment", in_transit: "In transit", received_auditing: "Being checked", ready_for_payout: "Ready for payout",
+};
+
+/** Collections that the shop buys by mail. "" before the first. */
+export function tradeInDesk(): string {
+  const orders = buyOrders.getState();
+  if (orders.length === 0) return "";
+  const desk = card({ badge: `🏷️ TRADE-IN RECEIVING DESK (${orders.length})`, content: orders.map(tradeIn).join("") });
+  return `<div class="below not-printed">${desk}</div>`;
+}
+
+function tradeIn(order: TradeInBuyOrder): string {
+  const { orderId, sellerName, status, items, verifiedCashTotalUsd, payoutMethod, payoutHandle } = order;
+  const lines = items.map(({ cardName, setName, quantity, verifiedCondition, cashOfferUnitUsd, downgradeNote }) =>
+    `${quantity} × ${cardName} (${setName}, ${verifiedCondition}) — ${dollars(cashOfferUnitUsd)}${downgradeNote ? ` • ${downgradeNote}` : ""}`);
+  const payout = `I approve the payout of ${dollars(verifiedCashTotalUsd)} by ${payoutMethod} to ${payoutHandle} for the trade-in order ${orderId}. Pay it only once.`;
+  return `<article class="stack"><h3 class="row"><span>${escapeHtml(`${orderId}: ${sellerName}`)}</span><span>${dollars(verifiedCashTotalUsd)} • ${states[status]}</span></h3>
+  <ul>${lines.map((line) => `<li>${escapeHtml(line)}</li>`).join("")}</ul>
+  <details><summary>Receiving slip</summary>${buildPrintableBarcodePackingSlipHtml(order)}</details>
+  <div class="form-row"><button type="button" class="btn" onclick="printOnly(this.closest('article').querySelector('details > div'))">🖨️ Print Slip</button>
+  ${status === "ready_for_payout" ? sendButton("🔒 Owner Approve Cash App Payout", payout, "btn-primary") : ""}</div></article>`;
+}

@@ -1,0 +1,9 @@
+import { currentSettings } from "#settings/settings-store.ts";
+import { useServiceState } from "../kit/hooks/use-service-state.ts";
+
+export const needsGeminiKey = "Google Gemini draws faces, and needs your key for that: see “Models and keys” in the settings.";
+
+/** Whether the owner has given what new faces are drawn with. */
+export function useGeminiKey(): boolean {
+  return useServiceState(currentSettings, ({ providers }) => Boolean(providers.gemini_byok?.apiKey));
+}

@@ -1,0 +1,34 @@
+import { startObsStudio } from "../world/obs-studio.ts";
+import { expect, test } from "./studio-with-model.ts";
+
+test("what the owner pushes in the stream director's app is seen over his live stream", async ({ page, context, studio }) => {
+  // OBS shows the overlay in a browser of its own, and tells it what comes by event.
+  const overlay = await context.newPage();
+  const obs = await startObsStudio((name, detail) => {
+    void overlay.evaluate((event) => dispatchEvent(new CustomEvent(event.name, { detail: event.detail })), { name, detail });
+  });
+  await page.addInitScript((obsAddress) => {
+    localStorage["vyra_bot_settings_v1"] = JSON.stringify({ ...JSON.parse(localStorage["vyra_bot_settings_v1"]), obsAddress });
+  }, obs.address);
+  await studio.open(page);
+  await page.getByRole("button", { name: "Open the dock" }).click();
+  const address = page.getByRole("textbox", { name: "Address or search" });
+  await address.fill("vyra-app://official-tcg-pack-rip-stream-director/workspace-app.html");
+  await address.press("Enter");
+  const director = page.frameLocator('iframe[title*="Stream Director"]');
+  const directorsTab = page.getByRole("list", { name: "Tabs" }).getByRole("button", { name: /Stream Director/ }).first();
+  // On a busy machine, a click right after typing can count as the app's own doing.
+  await directorsTab.click();
+  await director.getByRole("button", { name: "Open Transparent 1080p OBS Overlay" }).click();
+  const preview = page.frameLocator('iframe[title*="Stream overlay"]');
+  const [file = ""] = /\S+obs-live-overlay\.html/.exec(await preview.getByText("add a browser source").innerText()) ?? [];
+  await overlay.goto(`file://${file}`);
+
+  await directorsTab.click();
+  await director.getByLabel("Card", { exact: true }).fill("Mew <b>");
+  await director.getByRole("button", { name: "Push Monster Pull" }).click();
+  await expect(overlay.getByRole("status")).toHaveText("Mew <b>$895.00");
+  await expect(preview.getByRole("status")).toHaveText("Mew <b>$895.00");
+  await expect(overlay.getByText("add a browser source")).toBeHidden();
+  await obs.close();
+});
