@@ -32,11 +32,11 @@ test("a bot gets a voice from its recording and one from its description, and ke
   // A voice from the menu is no new form of the one that the bot was described with.
   await page.getByRole("textbox", { name: "Describe the voice" }).fill("A sneaky old goblin");
   await page.getByRole("button", { name: "Make this voice" }).click();
-  const voiceMenu = page.getByRole("dialog").getByRole("button", { name: "A sneaky old goblin" });
+  const voiceMenu = page.getByRole("dialog").getByRole("button", { name: "Voice: A sneaky old goblin" });
   await voiceMenu.click();
-  await page.getByRole("menuitemcheckbox", { name: "Charon (Male)" }).click();
+  await page.getByRole("menuitemcheckbox", { name: /^Charon/ }).click();
   await expect(page.getByText("Active Voice: Charon")).toBeVisible();
-  await page.getByRole("dialog").getByRole("button", { name: "Charon", exact: true }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Voice: Charon" }).click();
   await page.getByRole("menuitemcheckbox", { name: "A sneaky old goblin" }).click();
   await expect(voiceMenu).toBeVisible();
   expect((await voices())[names[0] ?? ""]).toMatchObject({ geminiVoiceName: "Gacrux", accent: "sneaky_goblin" });

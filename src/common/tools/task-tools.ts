@@ -3,7 +3,7 @@ import type { ToolGroup } from "./tool-facts.ts";
 /** The task itself, and what the studio remembers. */
 export const taskToolFacts = {
   set_task_checklist: {
-    effect: "reads", reach: "plans", otherNames: { steps: ["checklist", "items"] }, example: { steps: ["Open the shop", "Order the tea"] },
+    effect: "reads", reach: "plans", needs: [["steps", "stepId"]], otherNames: { steps: ["checklist", "items"] }, example: { steps: ["Open the shop", "Order the tea"] },
     guide: 'plans a long task; later {"stepId":"step_1","status":"done"} ticks a step off',
   },
   update_state_md: {

@@ -77,7 +77,7 @@ export function VoiceMenu({ bot, onActivate, onDescription, onStatus }: VoiceMen
   return (
     <Menu
       trigger={
-        <button type="button" {...link} className={classes(fieldLook, choiceLook)}>
+        <button type="button" {...link} aria-label={`Voice: ${current}`} className={classes(fieldLook, choiceLook)}>
           <span className="min-w-0 flex-1 truncate">{current}</span>
           <ChevronsUpDown aria-hidden className="size-3.5 text-soft" />
         </button>
