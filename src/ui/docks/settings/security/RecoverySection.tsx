@@ -29,14 +29,14 @@ async function answerWithRestoredKey(): Promise<void> {
 export function RecoverySection() {
   const [passphrase, setPassphrase] = useState("");
   const [status, setStatus] = useState("");
-  const [isBusy, setIsBusy] = useState(false);
+  const [work, setWork] = useState<"saving" | "restoring" | null>(null);
   const companyEntityId = () => dockedBrowserAgent.getWorkspacePartitionForActiveCompany().companyEntityId;
 
-  async function run(step: () => Promise<void>) {
-    setIsBusy(true);
+  async function run(name: "saving" | "restoring", step: () => Promise<void>) {
+    setWork(name);
     // The status stays as it was when the host fails.
     await step().catch(() => {});
-    setIsBusy(false);
+    setWork(null);
   }
 
   async function exportRecoveryKit() {
@@ -76,8 +76,8 @@ export function RecoverySection() {
         <SecretInput value={passphrase} onChange={setPassphrase} />
       </Field>
       <div className="flex flex-wrap gap-2">
-        <Button kind="primary" isBusy={isBusy} disabled={!passphrase} onClick={() => void run(exportRecoveryKit)}>Save a recovery kit</Button>
-        <FileButton accept=".json" onFiles={([file]) => void run(() => importRecoveryKit(file))}>Restore from a kit</FileButton>
+        <Button kind="primary" isBusy={work === "saving"} disabled={!passphrase || work !== null} onClick={() => void run("saving", exportRecoveryKit)}>Save a recovery kit</Button>
+        <FileButton accept=".json" isBusy={work === "restoring"} onFiles={([file]) => void run("restoring", () => importRecoveryKit(file))}>Restore from a kit</FileButton>
         <Button onClick={exportLocalBackup}>Save bots and settings</Button>
       </div>
       {status && <output className="wrap-anywhere">{status}</output>}
