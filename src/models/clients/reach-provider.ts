@@ -1,7 +1,7 @@
+import { askVaultAgain } from "#settings/settings-store.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { ProviderCatalog, type ProviderCatalogEntry } from "#settings/provider-catalog.ts";
-import { askVaultAgain } from "#settings/settings-store.ts";
 import { leavesNetwork } from "../local/leaves-network.ts";
 import { streamClaudeMessages } from "./claude.ts";
 import { streamManagedGemini } from "./cloud-gateway.ts";
