@@ -1,6 +1,5 @@
 import { join } from "node:path";
 import { atlasFamily } from "./atlas/atlas-family.ts";
-import { noteServiceCalls } from "./audit/note-service-calls.ts";
 import { recoveryFamily } from "./audit/recovery-family.ts";
 import { assignmentFamily } from "./atlas/assignments/assignment-family.ts";
 import { botFamily } from "./bots/bot-family.ts";
@@ -123,7 +122,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       pageDriverFamily(views),
       realChromeFamily(chrome),
       pageFetchFamily,
-      noteServiceCalls(connectorFamily(vault()), projects, (event) => parts.audit.note(event)),
+      connectorFamily(vault()),
       crossBrowserFamily({ programs, chromiumFlags: parts.chromiumFlags }),
       xrayFamily(views, parts.analysisServer),
       // Most documents come from pages.

@@ -39,14 +39,19 @@ export class AuditChain {
   /** What has happened stays so when it can't be noted, as on a full disk. */
   note(...events: readonly AuditEvent[]): void {
     try {
-      this.keep(events);
+      this.#keep(events);
     } catch (error) {
       console.error("[DaraVor Host] the audit log misses", events.map(({ action }) => action), error);
     }
   }
 
+  /** For who can do something about an event that wasn't stored. */
+  async append(events: readonly AuditEvent[]): Promise<void> {
+    this.#keep(events);
+  }
+
   /** Stores them at once, so that they outlive a crash. Their seal follows, for the system may ask the owner for the vault's key. */
-  keep(events: readonly AuditEvent[]): void {
+  #keep(events: readonly AuditEvent[]): void {
     if (events.length === 0) return;
     const texts = events.map((event) => JSON.stringify({ ...event, at: event.at ?? Date.now() }));
     // One statement, so that it can stand in the transaction of what it tells of.

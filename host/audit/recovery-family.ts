@@ -12,7 +12,7 @@ export function recoveryFamily(vault: Vault, audit: AuditChain, kitCost = usualC
     audit.note({ companyEntityId, category: "recovery", action, target: "vault", outcome: "done", actor: "owner", summary });
 
   const operations: RecoveryOperations = {
-    appendAuditEvents: async (events) => audit.keep(events),
+    appendAuditEvents: (events) => audit.append(events),
     verifyAuditChain: (company) => audit.verify(company),
     readAuditEvents: async ({ companyEntityId, limit }) => ({ entries: await audit.read(companyEntityId, limit) }),
 
