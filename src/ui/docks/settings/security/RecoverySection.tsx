@@ -44,10 +44,11 @@ export function RecoverySection() {
     if (!exportRecoveryBundle) return setStatus("A recovery kit needs the studio's program on this computer.");
     const answer = await exportRecoveryBundle({ passphrase, companyEntityId: companyEntityId() });
     if (!answer.ok || !answer.bundleJson) return setStatus(`❌ Export failed: ${answer.error ?? "Unknown error"}`);
-    downloadText(`daravor-recovery-kit-${answer.keyFingerprint ?? "dek"}-${today()}.vyrarecovery.json`, answer.bundleJson, "application/json");
+    const { keyFingerprint = "dek" } = answer;
+    downloadText(`daravor-recovery-kit-${keyFingerprint}-${today()}.vyrarecovery.json`, answer.bundleJson, "application/json");
     isRecoverySettled.update(() => true);
     setPassphrase("");
-    setStatus(`✅ Exported encrypted Recovery Kit (DEK fp:${answer.keyFingerprint}, ${answer.includedVaultRecords ?? 0} Vault credential(s) sealed). Store your passphrase safely!`);
+    setStatus(`✅ Exported encrypted Recovery Kit (DEK fp:${keyFingerprint}, ${answer.includedVaultRecords ?? 0} Vault credential(s) sealed). Store your passphrase safely!`);
   }
 
   async function importRecoveryKit(file: File | undefined) {
