@@ -42,7 +42,8 @@ test("a kit opens a second installation, and chats there answer with the key tha
     localStorage["vyra_bot_settings_v1"] ??= JSON.stringify({ hasCompletedOnboarding: true, providers: { openai: { baseUrl } } });
   }, `${models.addresses.openai}/v1`);
   await there.goto(second.openingAddress);
-  await openPrivacy(there);
+  await send(there, "Good morning");
+  await there.getByRole("button", { name: "Your recovery kit" }).click();
   await there.getByLabel("Passphrase").fill("wrong passphrase");
   const restore = there.locator("input[type=file][accept='.json']");
   await restore.setInputFiles(kit);

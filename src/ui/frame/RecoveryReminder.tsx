@@ -1,8 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { sendWindowEvent } from "#platform/windows/window-events.ts";
-import { isRecoverySettled } from "../docks/settings/security/recovery-reminder.ts";
-import { openSettingsTab } from "../docks/settings/settings-view.ts";
+import { isRecoverySettled, openRecoverySettings } from "../docks/settings/security/recovery-reminder.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { useBrowserAgent } from "../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
@@ -19,8 +17,7 @@ export function RecoveryReminder() {
   const settle = () => void isRecoverySettled.update(() => true);
   const open = () => {
     settle();
-    openSettingsTab("security");
-    sendWindowEvent("daravor-open-right-dock", "settings");
+    openRecoverySettings();
   };
   return (
     <Banner tone="neutral" onDismiss={settle} action={<Button size="small" onClick={open}>Make a recovery kit</Button>}>
