@@ -8,7 +8,7 @@ export default defineConfig({
     ssr: true,
     rollupOptions: { input: [
         "host/main.ts", "host/xray/vesk.ts", "host/speech/kokoro-process.ts", "host/speech/whisper-process.ts", "host/voiceprint/voiceprint-process.ts",
-        "host/game/game-process.ts",
+        "host/game/game-process.ts", "host/fleet/screen/screen-process.ts",
       ] },
     outDir: "dist/host",
     target: "node20",

@@ -43,6 +43,7 @@ import { projectFileFamily } from "./projects/project-file-family.ts";
 import { realChromeFamily } from "./real-chrome/real-chrome-family.ts";
 import { sectionPlanFamily } from "./section-plans/section-plan-family.ts";
 import { skillFamily } from "./skills/skill-family.ts";
+import { smartDeviceFamily } from "./smart-devices/smart-device-family.ts";
 import { speechFamily } from "./speech/speech-family.ts";
 import { stepFrameFamily } from "./step-frames/step-frame-family.ts";
 import { projectCheckFamily } from "./studio/project-check-family.ts";
@@ -99,7 +100,9 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       gitFamily(data),
       // Programs and projects have told the bridge without them.
       bridgeFamily(parts.bridge, { remote: new RemoteBridge(vault()), tunnel: new AppTunnel(programs), studioAddress }),
-      fleetFamily(parts.door, parts.fleetIdentity, parts.bridge),
+      fleetFamily(parts),
+      parts.visitors.family,
+      smartDeviceFamily(parts.smartDevices),
       directorFamily(views),
       // Its pictures are taken without them.
       stepFrameFamily(parts.stepFrames, {
@@ -111,7 +114,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       // Its pictures go to the owner, and nobody else.
       gameFamily(parts.gamePlay),
       networkFamily,
-      localModelFamily(parts.ollama, parts.engine, parts.heartbeat),
+      localModelFamily(parts.ollama, parts.engine, parts.heartbeat, parts.gpuSlots),
       systemGuardFamily(parts.guard),
       ideaFamily(data.database, projects),
       missionFamily(projects, new PhonePairing(vault())),
@@ -122,7 +125,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       pageDriverFamily(views),
       realChromeFamily(chrome),
       pageFetchFamily,
-      connectorFamily(vault()),
+      connectorFamily(vault(), parts.audit),
       crossBrowserFamily({ programs, chromiumFlags: parts.chromiumFlags }),
       xrayFamily(views, parts.analysisServer),
       // Most documents come from pages.

@@ -47,7 +47,8 @@ test("the host offers every operation that it can have", async () => {
     hello: {
       operations: expect.toSatisfy(hasAllOperations),
       events: ["onDockedViewEvent", "onOllamaSetupProgress", "onLlamaCppSetupProgress", "onSystemHeartbeat",
-        "onWindowUnknown", "onBroadcastElsewhere", "onChatsAtWorkElsewhere", "onBridgeUpdate", "onSpeechModelProgress", "onAtlasChanged", "onAtlasAssignmentUpdated", "onAtlasDragStart", "onSystemGuardDetail"],
+        "onWindowUnknown", "onBroadcastElsewhere", "onChatsAtWorkElsewhere", "onBridgeUpdate", "onSpeechModelProgress", "onAtlasChanged", "onAtlasAssignmentUpdated", "onAtlasDragStart", "onSystemGuardDetail",
+        "onFleetDoorChange", "onFleetPeerRequest", "onFleetPeerGone"],
     },
   });
   await host.close();

@@ -1,14 +1,20 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { networkInterfaces } from "node:os";
-import { doorPort, infoPath, pairPagePath, pairPath, pairRequestSchema, peerPaths, type DoorInfo, type PairAnswer, type PeerPath } from "#common/fleet/door-protocol.ts";
+import { doorPathOf, doorPort, infoPath, pairPagePath, pairPath, pairRequestSchema, peerPaths, proofRequestSchema, provePath, type DoorInfo, type DoorKey, type PairAnswer, type PeerPath } from "#common/fleet/door-protocol.ts";
+import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { DoorEndpoints, FleetDoorState } from "#common/operations/fleet-operations.ts";
 import { readBody } from "../bridge/programs/program-request.ts";
 import type { Bridge } from "../bridge/bridge.ts";
 import { studioBridgePath, studioDoor, studioPlatform } from "../bridge/studio-door.ts";
+import type { RunningPrograms } from "../programs/running-programs.ts";
 import type { PageSource } from "../server/page-source.ts";
-import { DoorServer, tell, type DoorRoute } from "./door/door-server.ts";
+import { DoorServer, sendJson, tell, type DoorRoute, type OpenRoute } from "./door/door-server.ts";
+import { DoorTunnel } from "./door/door-tunnel.ts";
 import { Pairing } from "./door/pairing.ts";
 import { PeerDesk } from "./door/peer-desk.ts";
+import { findStudios } from "./finding/find-studios.ts";
+import { NetworkNotices } from "./finding/network-notices.ts";
+import { answerProof } from "./finding/shared-token.ts";
 import { ownSystem, type FleetIdentity } from "./fleet-identity.ts";
 
 interface FleetDoorOptions {
@@ -16,8 +22,11 @@ interface FleetDoorOptions {
   bridge: Bridge;
   identity: FleetIdentity;
   version: string;
+  programs: RunningPrograms;
   /** More that a device can ask. */
   routes?: readonly DoorRoute[];
+  /** The same for anybody: each looks itself at who asks. */
+  openRoutes?: readonly OpenRoute[];
   findAddresses?: (() => readonly string[]) | undefined;
 }
 
@@ -27,27 +36,38 @@ export class FleetDoor {
   readonly #options: FleetDoorOptions;
   readonly #pairing = new Pairing(() => this.#tell());
   readonly #server: DoorServer;
+  readonly #tunnel: DoorTunnel;
+  readonly #notices = new NetworkNotices();
   readonly #listeners = new Set<(state: FleetDoorState) => void>();
 
   constructor(options: FleetDoorOptions) {
     this.#options = options;
-    const { bridge, page, routes = [], findAddresses = lanAddresses } = options;
+    const { bridge, page, routes = [], openRoutes = [], findAddresses = lanAddresses } = options;
     this.#server = new DoorServer({
       findAddresses, page, programs: bridge.programs,
       openRoutes: [
-        { methods: ["GET"], path: infoPath, handle: (_request, response) => send(response, this.#info()) },
+        { methods: ["GET"], path: infoPath, handle: (_request, response) => sendJson(response, this.#info()) },
         { methods: ["POST"], path: pairPath, handle: (request, response) => this.#pair(request, response) },
+        { methods: ["POST"], path: provePath, handle: (request, response) => this.#prove(request, response) },
+        ...openRoutes,
       ],
       routes: [
         ...(Object.keys(peerPaths) as PeerPath[]).map((path): DoorRoute => ({
-          methods: peerPaths[path], path: `/api/fleet/${path}`, handle: (request, response, peer) => this.peers.handle(peer, path, request, response),
+          methods: peerPaths[path], path: doorPathOf(path), handle: (request, response, peer) => this.peers.handle(peer, path, request, response),
         })),
         { methods: ["GET", "POST"], path: studioBridgePath, handle: studioDoor(bridge) },
         ...routes,
       ],
-      onChange: () => this.#tell(),
+      onChange: () => {
+        void this.#publish();
+        this.#tell();
+      },
     });
-    bridge.subscribe(() => this.#tell());
+    this.#tunnel = new DoorTunnel(options.programs, this.#server, () => this.#tell());
+    bridge.subscribe(() => {
+      this.#server.hangUp();
+      this.#tell();
+    });
   }
 
   /** As the owner has left it. */
@@ -57,11 +77,13 @@ export class FleetDoor {
 
   state(): FleetDoorState {
     const { open } = this.#pairing;
-    const [address = ""] = this.#addresses();
+    const { url: tunnelUrl, canOpen } = this.#tunnel;
+    const address = tunnelUrl || (this.#addresses()[0] ?? "");
     return {
       isOpen: this.#server.isOpen,
       addresses: this.#addresses(),
       problem: this.#server.isOpen ? this.#server.problem : "",
+      tunnel: { canOpen, url: tunnelUrl },
       pairing: open && address ? { url: `${address}${pairPagePath}#${open.secret}`, code: open.code, expiresAt: open.expiresAt } : null,
       devices: this.#options.bridge.programs.list().filter(({ platform }) => platform === studioPlatform)
         .map(({ id, label, addedAt, lastSeenAt, isConnected }) => ({ id, name: label, addedAt, lastSeenAt, isConnected })),
@@ -71,7 +93,7 @@ export class FleetDoor {
   endpoints(): DoorEndpoints {
     const addresses = this.#server.addresses;
     const [tailscale, lan] = [addresses.filter(isTailscale), addresses.filter((address) => !isTailscale(address))];
-    return { primaryLanIp: lan[0] ?? "127.0.0.1", port: doorPort, tunnelUrl: null, tailscaleUrls: tailscale.map(urlOf), lanUrls: lan.map(urlOf) };
+    return { primaryLanIp: lan[0] ?? "127.0.0.1", port: doorPort, tunnelUrl: this.#tunnel.url || null, tailscaleUrls: tailscale.map(urlOf), lanUrls: lan.map(urlOf) };
   }
 
   async setOpen(isOpen: boolean): Promise<void> {
@@ -79,14 +101,22 @@ export class FleetDoor {
     if (isOpen) await this.#server.open();
     else {
       this.#pairing.stop();
-      await this.#server.close();
+      await Promise.all([this.#tunnel.close(), this.#server.close()]);
+      void this.#publish();
     }
     this.#tell();
   }
 
+  /** Opens the door if need be. */
+  async setTunnel(isOpen: boolean): Promise<void> {
+    if (!isOpen) return this.#tunnel.close();
+    if (!this.#server.isOpen) await this.setOpen(true);
+    await this.#tunnel.open();
+  }
+
   async startPairing(): Promise<void> {
     if (!this.#server.isOpen) await this.setOpen(true);
-    if (this.#server.addresses.length === 0) throw new Error(this.#server.problem);
+    if (this.#server.addresses.length === 0 && !this.#tunnel.url) throw new Error(this.#server.problem);
     this.#pairing.start();
     this.#tell();
   }
@@ -94,6 +124,24 @@ export class FleetDoor {
   stopPairing(): void {
     this.#pairing.stop();
     this.#tell();
+  }
+
+  letIn(name: string): DoorKey | null {
+    const [endpoint] = this.#addresses();
+    if (!endpoint) return null;
+    const { deviceId, deviceName, os } = this.#info();
+    return { endpoint, token: this.#options.bridge.addProgram(studioPlatform, name).token, deviceId, deviceName, os };
+  }
+
+  /** This installation first. */
+  async findDevices(): Promise<FleetDevice[]> {
+    const { identity } = this.#options;
+    const { deviceId: id, deviceName: name, os, version: appVersion, buildTimestamp } = this.#info();
+    const { primaryLanIp: ip } = this.endpoints();
+    const own: FleetDevice = { id, name, os, appVersion, buildTimestamp, ip, endpoint: urlOf(ip), isThisDevice: true, status: "online" };
+    const { peers, strangers } = await findStudios({ ownId: id, peers: await identity.listPeers(), listen: (onDoor) => this.#notices.listen(onDoor) });
+    identity.updatePeers(peers);
+    return [own, ...peers, ...strangers];
   }
 
   /** Gives back what ends it. */
@@ -105,7 +153,8 @@ export class FleetDoor {
   async close(): Promise<void> {
     this.#pairing.stop();
     this.#listeners.clear();
-    await this.#server.close();
+    await Promise.all([this.#tunnel.close(), this.#server.close()]);
+    await this.#publish();
   }
 
   async #pair(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -116,13 +165,24 @@ export class FleetDoor {
     const { program, token } = this.#options.bridge.addProgram(studioPlatform, asked.data.deviceName.trim() || "Another device");
     const { lanUrls, tailscaleUrls, tunnelUrl } = this.endpoints();
     const answer: PairAnswer = { deviceId: program.id, deviceName: program.label, token, studio: this.#info(), lanUrls, tailscaleUrls, tunnelUrl };
-    send(response, answer);
+    sendJson(response, answer);
+  }
+
+  async #prove(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { data: asked } = proofRequestSchema.safeParse(await readBody(request));
+    const proof = asked && answerProof(asked, request.headers.host ?? "", this.#options.bridge.programs.hashesOf(studioPlatform));
+    if (proof) sendJson(response, { proof });
+    else tell(response, 403, "This studio doesn't know the device.");
   }
 
   #info(): DoorInfo {
     const { deviceId, deviceName } = this.#options.identity.get();
     const { primaryLanIp: ip } = this.endpoints();
     return { deviceId, deviceName, os: ownSystem, version: this.#options.version, buildTimestamp: 0, ip };
+  }
+
+  #publish(): Promise<void> {
+    return this.#notices.publish(this.#options.identity.get().deviceId, this.#server.addresses);
   }
 
   #addresses(): string[] {
@@ -144,8 +204,4 @@ function lanAddresses(): string[] {
   const isVirtual = (name: string) => /^(?:docker|br-|veth|virbr|vmnet|vEthernet \((?:WSL|Default Switch)|podman|cni)/i.test(name);
   return Object.entries(networkInterfaces()).flatMap(([name, addresses = []]) =>
     isVirtual(name) ? [] : addresses.filter(({ family, internal }) => family === "IPv4" && !internal).map(({ address }) => address));
-}
-
-function send(response: ServerResponse, value: object): void {
-  response.writeHead(200, { "content-type": "application/json", "cache-control": "no-store" }).end(JSON.stringify(value));
 }

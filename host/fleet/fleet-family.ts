@@ -1,11 +1,26 @@
+import { z } from "zod";
+import { doorPathOf } from "#common/fleet/door-protocol.ts";
 import type { FleetOperations } from "#common/operations/fleet-operations.ts";
 import type { Bridge } from "../bridge/bridge.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
+import { askDoor } from "./finding/ask-door.ts";
+import { knowsToken } from "./finding/shared-token.ts";
 import type { FleetDoor } from "./fleet-door.ts";
 import type { FleetIdentity } from "./fleet-identity.ts";
+import type { ScreenPictures } from "./screen/screen-pictures.ts";
 
-export function fleetFamily(door: FleetDoor, identity: FleetIdentity, bridge: Bridge): OperationFamily {
+/** The studio's page answers there, and may have to load the bot first. */
+const botPatienceMs = 8000;
+
+interface FleetParts {
+  door: FleetDoor;
+  fleetIdentity: FleetIdentity;
+  bridge: Bridge;
+  screen: ScreenPictures;
+}
+
+export function fleetFamily({ door, fleetIdentity: identity, bridge, screen }: FleetParts): OperationFamily {
   return (window) => {
     window.onClosed(door.subscribe((state) => window.sendEvent("onFleetDoorChange", state)));
     const account = async () => ({ masterAccount: await identity.account() });
@@ -24,6 +39,18 @@ export function fleetFamily(door: FleetDoor, identity: FleetIdentity, bridge: Br
         identity.change({ deviceName });
         return account();
       },
+      fleetDiscoverDevices: () => outcomeOf(async () => ({
+        activeDaraVorDevices: await door.findDevices(), googleAccountDevices: [], ...(await account()),
+      })),
+      fleetActivateRemoteBot: ({ endpoint, botId, botName, botIcon }) => outcomeOf(async () => {
+        const peer = (await identity.listPeers()).find(({ device }) => device.endpoint === endpoint);
+        if (!peer) throw new Error("That device hasn't let this one in.");
+        const body = { config: { activeBotId: botId, activeBotName: botName, activeBotIcon: botIcon }, updatedBy: identity.get().deviceName };
+        const isIts = await knowsToken(endpoint, peer.token);
+        const answer = isIts && (await askDoor(endpoint, doorPathOf("remote-bot-config"), z.object({ ok: z.literal(true) }), { body, token: peer.token, patienceMs: botPatienceMs }));
+        if (!answer) throw new Error(`${peer.device.name} doesn't answer.`);
+        return {};
+      }),
       gpuBridgeGetEndpoints: async () => door.endpoints(),
 
       fleetListPeers: () => identity.listPeers(),
@@ -35,16 +62,22 @@ export function fleetFamily(door: FleetDoor, identity: FleetIdentity, bridge: Br
         await door.setOpen(isOpen);
         return { door: door.state() };
       }),
+      fleetSetTunnel: ({ isOpen }) => outcomeOf(async () => {
+        await door.setTunnel(isOpen);
+        return { door: door.state() };
+      }),
       fleetStartPairing: () => outcomeOf(async () => {
         await door.startPairing();
         return { door: door.state() };
       }),
       fleetStopPairing: async () => door.stopPairing(),
+      fleetLetStudioIn: async ({ name }) => door.letIn(name),
       fleetRenameDevice: async ({ id, name }) => bridge.renameProgram(id, name),
       fleetRemoveDevice: ({ id }) => bridge.removeProgram(id),
 
       fleetServePeers: async ({ isServing }) => (isServing ? door.peers.serve(window) : door.peers.leave(window)),
       fleetAnswerPeer: async (answer) => door.peers.answer(window, answer),
+      fleetTakeScreen: () => outcomeOf(async () => ({ dataUrl: await screen.take() })),
     };
     return operations;
   };

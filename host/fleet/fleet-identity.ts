@@ -69,6 +69,13 @@ export class FleetIdentity {
     this.change({ peers: [...this.#peersWithout(device.id), device] });
   }
 
+  /** Where they are now. One that the owner has removed meanwhile stays away. */
+  updatePeers(found: readonly FleetDevice[]): void {
+    const { peers } = this.get();
+    const updated = peers.map((peer) => found.find(({ id }) => id === peer.id) ?? peer);
+    if (updated.some(({ endpoint }, index) => endpoint !== peers[index]?.endpoint)) this.change({ peers: updated });
+  }
+
   async forgetPeer(id: string): Promise<void> {
     this.change({ peers: this.#peersWithout(id) });
     await this.#secrets.vaultSaveSettingsSecrets({ [peerTokenName(id)]: "" });

@@ -1,13 +1,15 @@
 import { randomUUID } from "node:crypto";
 import type { GpuSlotAnswer, GpuSlotDemand } from "#common/operations/local-model-operations.ts";
-import type { PageWindow } from "../operations/operation-family.ts";
 
 /** So that a busy chat never keeps background work waiting for good. */
 const starvingMs = 30_000;
 
+/** A window of the studio, or a device that asks at its door. */
+type Owner = object;
+
 interface Waiter {
   demand: GpuSlotDemand;
-  window: PageWindow;
+  owner: Owner;
   since: number;
   answer(answer: GpuSlotAnswer): void;
 }
@@ -15,7 +17,7 @@ interface Waiter {
 interface Lease {
   id: string;
   requestId: string;
-  window: PageWindow;
+  owner: Owner;
   end: NodeJS.Timeout;
 }
 
@@ -25,9 +27,9 @@ export class GpuSlotQueue {
   #lease: Lease | null = null;
   #freeSince = 0;
 
-  acquire(demand: GpuSlotDemand, window: PageWindow): Promise<GpuSlotAnswer> {
+  acquire(demand: GpuSlotDemand, owner: Owner): Promise<GpuSlotAnswer> {
     return new Promise((answer) => {
-      this.#waiters.push({ demand, window, since: Date.now(), answer });
+      this.#waiters.push({ demand, owner, since: Date.now(), answer });
       this.#grantNext();
     });
   }
@@ -45,18 +47,18 @@ export class GpuSlotQueue {
     this.#refuse(() => true, reason);
   }
 
-  /** Takes back what a closed window held or waited for. */
-  leave(window: PageWindow): void {
-    this.#refuse((waiter) => waiter.window === window, "window_closed");
-    if (this.#lease?.window === window) this.#endLease();
+  /** Takes back what it held or waited for. */
+  leave(owner: Owner): void {
+    this.#refuse((waiter) => waiter.owner === owner, "window_closed");
+    if (this.#lease?.owner === owner) this.#endLease();
   }
 
   get idleMs(): number {
     return this.#lease ? 0 : Date.now() - this.#freeSince;
   }
 
-  isUsedElsewhere(window: PageWindow): boolean {
-    return this.#lease !== null && this.#lease.window !== window;
+  isUsedElsewhere(owner: Owner): boolean {
+    return this.#lease !== null && this.#lease.owner !== owner;
   }
 
   #refuse(isMeant: (waiter: Waiter) => boolean, reason: string): void {
@@ -80,10 +82,10 @@ export class GpuSlotQueue {
     const next = starving ?? first;
     if (!next) return;
 
-    const { demand, window, since, answer } = next;
+    const { demand, owner, since, answer } = next;
     this.#waiters = this.#waiters.filter((waiter) => waiter !== next);
     const end = setTimeout(() => this.#endLease(), demand.leaseMaxHoldMs).unref();
-    this.#lease = { id: randomUUID(), requestId: demand.requestId, window, end };
+    this.#lease = { id: randomUUID(), requestId: demand.requestId, owner, end };
     answer({ ok: true, leaseId: this.#lease.id, queueWaitMs: now - since, promotedByStarvation: next !== first });
   }
 }

@@ -11,8 +11,9 @@ const bytesInGb = 1024 ** 3;
 const longestIdleMs = 5 * 60_000;
 const idleCheckMs = 30_000;
 
-export function localModelFamily(ollama: OllamaDaemon, engine: LlamaCppEngine, heartbeat: SystemHeartbeat): OperationFamily {
-  const slots = new GpuSlotQueue();
+export function localModelFamily(
+  ollama: OllamaDaemon, engine: LlamaCppEngine, heartbeat: SystemHeartbeat, slots: GpuSlotQueue = new GpuSlotQueue(),
+): OperationFamily {
   const windows = new Set<PageWindow>();
   // Ollama frees its memory by itself. The engine doesn't, and a page that is loaded anew has forgotten that it should.
   setInterval(() => {

@@ -18,12 +18,31 @@ const usualPaths = [
   join(process.env["LOCALAPPDATA"] ?? "", "Programs", "Ollama", "ollama.exe"),
 ];
 
-const loadedModelsSchema = z.object({ models: z.array(z.object({ name: z.string() })) });
+const loadedModelsSchema = z.object({ models: z.array(z.object({ name: z.string(), context_length: z.number().optional() })) });
+const pieceSchema = z.object({ message: z.object({ content: z.string().catch("") }).optional(), error: z.string().optional() });
+/** These only compare texts, or run outside the owner's network. */
+const isNoChatModel = /embed|\bbge\b|-cloud\b|:cloud\b/i;
+const usualContext = 8192;
+const longestContext = 32_768;
+/** Of most languages, and rather too few. */
+const charactersPerToken = 3;
+const patienceMs = 5000;
 
 const notInstalled = {
   ok: false,
   error: "Ollama isn't installed on this computer. Install it from ollama.com/download, then try again.",
 } as const;
+
+interface ChatModel {
+  name: string;
+  /** With another one the server would load the model anew. */
+  contextTokens: number;
+}
+
+interface Question {
+  messages: readonly { role: string; content: string; images?: string[] | undefined }[];
+  maxTokens: number;
+}
 
 export interface OllamaDaemonOptions {
   /** Looked for at each start: the owner may install it while the studio runs. */
@@ -76,6 +95,29 @@ export class OllamaDaemon {
     return followModelPull(modelId, jsonLines(response.body), onProgress);
   }
 
+  /** The one in memory, else the newest. Null where the server doesn't answer, or has none. */
+  async findChatModel(): Promise<ChatModel | null> {
+    const [loaded = [], installed = []] = await Promise.all(["/api/ps", "/api/tags"].map(async (path) => {
+      const response = await this.#ask(path, undefined, AbortSignal.timeout(patienceMs));
+      return loadedModelsSchema.parse(await response.json()).models.filter(({ name }) => !isNoChatModel.test(name));
+    })).catch(() => []);
+    const model = loaded[0] ?? installed[0];
+    return model ? { name: model.name, contextTokens: model.context_length ?? usualContext } : null;
+  }
+
+  /** The pieces of its answer. Rejects where it gives none, and later where it breaks off. */
+  async chat({ name, contextTokens }: ChatModel, { messages, maxTokens }: Question, signal: AbortSignal): Promise<AsyncIterable<string>> {
+    // The server would leave out the beginning without a word.
+    const needed = messages.reduce((sum, { content }) => sum + content.length, 0) / charactersPerToken + maxTokens;
+    const num_ctx = needed <= contextTokens ? contextTokens : Math.max(contextTokens, Math.min(longestContext, 2 ** Math.ceil(Math.log2(needed))));
+    const question = { model: name, messages, stream: true, options: { num_ctx, num_predict: maxTokens } };
+    const quick = await this.#ask("/api/chat", { ...question, think: false }, signal);
+    // Some models can't be told not to think aloud.
+    const response = quick.status === 400 ? await this.#ask("/api/chat", question, signal) : quick;
+    if (!response.ok || !response.body) throw new Error(`${name} doesn't answer (${response.status}).`);
+    return textIn(response.body);
+  }
+
   async close(): Promise<void> {
     const server = this.#process;
     if (!server) return;
@@ -112,6 +154,14 @@ export class OllamaDaemon {
 
   #ask(path: string, body?: object, signal?: AbortSignal): Promise<Response> {
     return fetch(`http://${this.#address}${path}`, body ? { method: "POST", body: JSON.stringify(body), signal } : { signal });
+  }
+}
+
+async function* textIn(body: AsyncIterable<Uint8Array>): AsyncGenerator<string> {
+  for await (const line of jsonLines(body)) {
+    const { message, error } = pieceSchema.parse(line);
+    if (error) throw new Error(error);
+    if (message) yield message.content;
   }
 }
 

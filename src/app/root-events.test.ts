@@ -83,7 +83,7 @@ it("sends the reply back to the device that asked", async () => {
   const report = vi.spyOn(deviceFleetManager, "reportCloudCommandReply");
   sendWindowEvent("daravor-remote-fleet-prompt", { cloudCommandId: "cmd_1", prompt: "Buy milk", fromDevice: "Phone" });
   await vi.waitFor(() => expect(report).toHaveBeenCalledWith("cmd_1", { reply: "Done." }));
-  expect(runChatTurn).toHaveBeenCalledWith("Buy milk", undefined, { isRemoteIncoming: true, ownersWords: "Buy milk" });
+  expect(runChatTurn).toHaveBeenCalledWith("Buy milk", undefined, expect.objectContaining({ isRemoteIncoming: true, ownersWords: "Buy milk" }));
 });
 
 it("takes the prompts of pop-outs into its chat", async () => {

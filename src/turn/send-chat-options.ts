@@ -36,6 +36,10 @@ export interface SendChatOptions {
   suppressDesktopSpeaker?: boolean;
   /** Another of the owner's devices sends it: it stays here, and silent. */
   isRemoteIncoming?: boolean;
+  /** The owner has switched that device to planning. */
+  isPlanOnly?: boolean | undefined;
+  /** Ends this turn alone, or takes it out of the queue. */
+  signal?: AbortSignal | undefined;
   forcedRouteTarget?: RouteMode;
   /** The docked platform is to submit the text by itself. */
   forceDirectSend?: boolean;

@@ -3,6 +3,7 @@ import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { whenChatIsFree } from "#conversation/session/chats-at-work.ts";
 import { inflightTask } from "#conversation/session/inflight-task.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
+import { remoteWork } from "./relay/remote-work.ts";
 import { followChatProject } from "./sessions/follow-chat-project.ts";
 import { endTurnsOfDeletedChats } from "./sessions/manage-chats.ts";
 import { getRunningTurn } from "./turn-slot.ts";
@@ -13,8 +14,13 @@ const closingMs = 1_000;
 
 /** Keeps turns and projects in line with the chats, and offers what a crash cut off. Gives back what ends that. */
 export function startTurns(): () => void {
-  const stops = [endTurnsOfDeletedChats(), whenChatsAreThere(followChatProject), runInMainWindow(offerCrashedTask)];
+  const stops = [endTurnsOfDeletedChats(), whenChatsAreThere(followChatProject), runInMainWindow(offerCrashedTask), runInMainWindow(resumeRemoteWork)];
   return () => stops.forEach((stop) => stop());
+}
+
+function resumeRemoteWork(): () => void {
+  if (remoteWork.getState().length === 0) return () => {};
+  return whenChatsAreThere(() => void import("./relay/follow-remote-work.ts").then((relay) => relay.resumeRemoteWork()));
 }
 
 function offerCrashedTask(): () => void {

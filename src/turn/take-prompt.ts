@@ -18,7 +18,7 @@ import { chooseSession } from "./sessions/choose-session.ts";
 import { speechTest } from "./speech-test.ts";
 import { stopByWord } from "./stop/stop-by-word.ts";
 import { TurnRun } from "./turn-run.ts";
-import { getRunningTurn, leaveTurn, takeTurn } from "./turn-slot.ts";
+import { endTurn, getRunningTurn, leaveTurn, takeTurn } from "./turn-slot.ts";
 import { withCardContext } from "./with-card-context.ts";
 import { writeFailure } from "./write-failure.ts";
 
@@ -65,11 +65,15 @@ export async function takePrompt(
 }
 
 async function runTurn(run: TurnRun): Promise<string> {
-  const isAdmitted = await takeTurn(run);
-  if (!isAdmitted) return "";
+  const { signal } = run.options;
+  if (signal?.aborted) return "";
+  const end = () => endTurn(run);
+  signal?.addEventListener("abort", end);
   try {
-    return await runAgentLoop(run);
+    const isAdmitted = await takeTurn(run);
+    return isAdmitted ? await runAgentLoop(run) : "";
   } finally {
+    signal?.removeEventListener("abort", end);
     leaveTurn(run);
   }
 }

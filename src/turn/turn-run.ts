@@ -94,9 +94,10 @@ export class TurnRun {
   }
 
   #takeFacts(): TaskFacts {
-    const facts = takeTaskFacts(this);
-    // A program that only wants something read: no step may change anything, whatever the model makes of that.
-    return this.options.bridgeReadOnly ? { ...facts, executionMode: "plan" } : facts;
+    const { bridgeReadOnly, isPlanOnly, isRemoteIncoming } = this.options;
+    const facts = { ...takeTaskFacts(this), ...(isRemoteIncoming && { isForOtherDevice: true }) };
+    // Whoever asks only wants something read: no step may change anything, whatever the model makes of that.
+    return bridgeReadOnly || isPlanOnly ? { ...facts, executionMode: "plan" } : facts;
   }
 
   stop(): void {

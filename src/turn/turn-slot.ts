@@ -52,11 +52,10 @@ export function stopTurn(): void {
   begin(null);
 }
 
-/** Ends what runs or waits for one chat, and leaves the others. */
-export function endTurnsOf(sessionId: string): void {
-  for (const { prompt } of waiting) if (prompt.sessionId === sessionId) takeBackPrompt(prompt.id);
-  const run = current;
-  if (run?.sessionId !== sessionId) return;
+/** Ends one turn, or takes it out of the queue, and leaves the others. */
+export function endTurn(run: TurnRun): void {
+  const turn = waiting.find((other) => other.run === run);
+  if (turn) return takeBackPrompt(turn.prompt.id);
   run.stop();
   leaveTurn(run);
 }

@@ -39,4 +39,9 @@ test("the owner writes on his phone, and his computer does it", async ({ page, p
   await approvalCard(phone.page).getByRole("button", { name: "Approve" }).click();
   await expect(approvalCard(page)).toBeHidden();
   await expect(messages(phone.page).getByText("Ana is gone.")).toBeVisible();
+
+  await page.getByRole("button", { name: "Disconnect Pixel 8" }).click();
+  await expect(page.getByText("Pixel 8 works on this computer.")).toBeHidden();
+  await send(phone.page, "Bring her back");
+  await expect(messages(phone.page).getByText("This device isn't connected with the studio any more.")).toBeVisible();
 });

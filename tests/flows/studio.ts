@@ -19,33 +19,43 @@ export interface Studio {
   restart(signal?: "SIGTERM" | "SIGKILL", whileGone?: () => Promise<void>): Promise<void>;
 }
 
+/** One of the owner's computers, with an empty data folder and the sites of the test world. */
+export async function startStudio(program: string, speechModels: ModelRepository, variables: Record<string, string> = {}): Promise<Studio & { end(): Promise<void> }> {
+  const home = mkdtempSync(join(tmpdir(), "studio-flow-"));
+  const sites = await startSites();
+  const doorAddress = `127.${randomInt(1, 255)}.${randomInt(255)}.${randomInt(1, 255)}`;
+  const start = (port?: number) => startHostProcess({
+    program, home, port, doorAddress, chromiumFlags: [sites.chromiumFlag], modelRepository: speechModels.address, variables,
+  });
+  let host: HostProcess = await start();
+  return {
+    projectsFolder: join(home, "projects"),
+    doorAddress,
+    open: async (page, { isFirstStart = false } = {}) => {
+      if (!isFirstStart) await page.addInitScript(skipOnboarding);
+      await page.goto(host.openingAddress);
+    },
+    restart: async (signal = "SIGTERM", whileGone) => {
+      await host.end(signal);
+      await whileGone?.();
+      host = await start(host.port);
+    },
+    end: async () => {
+      await host.end("SIGTERM");
+      await sites.close();
+      rmSync(home, { recursive: true, force: true });
+    },
+  };
+}
+
 /** A flow gets a host of its own with an empty data folder, and the sites of the test world; its model servers when it asks. */
-export const test = base.extend<{ studio: Studio; models: ModelServers; speechModels: ModelRepository; program: string }>({
+export const test = base.extend<{ studio: Studio; models: ModelServers; speechModels: ModelRepository; program: string; hostVariables: Record<string, string> }>({
   program: ["dist", { option: true }],
-  studio: async ({ program, speechModels }, provide) => {
-    const home = mkdtempSync(join(tmpdir(), "studio-flow-"));
-    const sites = await startSites();
-    const doorAddress = `127.${randomInt(1, 255)}.${randomInt(255)}.${randomInt(1, 255)}`;
-    const start = (port?: number) => startHostProcess({
-      program, home, port, doorAddress, chromiumFlags: [sites.chromiumFlag], modelRepository: speechModels.address,
-    });
-    let host: HostProcess = await start();
-    await provide({
-      projectsFolder: join(home, "projects"),
-      doorAddress,
-      open: async (page, { isFirstStart = false } = {}) => {
-        if (!isFirstStart) await page.addInitScript(skipOnboarding);
-        await page.goto(host.openingAddress);
-      },
-      restart: async (signal = "SIGTERM", whileGone) => {
-        await host.end(signal);
-        await whileGone?.();
-        host = await start(host.port);
-      },
-    });
-    await host.end("SIGTERM");
-    await sites.close();
-    rmSync(home, { recursive: true, force: true });
+  hostVariables: [{}, { option: true }],
+  studio: async ({ program, speechModels, hostVariables }, provide) => {
+    const { end, ...studio } = await startStudio(program, speechModels, hostVariables);
+    await provide(studio);
+    await end();
   },
   // oxlint-disable-next-line no-empty-pattern -- Playwright reads from it which fixtures are asked for
   models: async ({}, provide) => {

@@ -7,13 +7,13 @@ export function tokenOf({ headers }: IncomingMessage): string {
 }
 
 /** Null for what can't be read, or is too long. */
-export async function readBody(request: IncomingMessage): Promise<unknown> {
-  if (Number(request.headers["content-length"]) > largestRequest) return null;
+export async function readBody(request: IncomingMessage, largest = largestRequest): Promise<unknown> {
+  if (Number(request.headers["content-length"]) > largest) return null;
   const chunks: Buffer[] = [];
   let size = 0;
   for await (const chunk of request) {
     size += (chunk as Buffer).length;
-    if (size > largestRequest) return null;
+    if (size > largest) return null;
     chunks.push(chunk as Buffer);
   }
   try {

@@ -77,6 +77,11 @@ export class ProgramStore {
     return row ? String(row["id"]) : null;
   }
 
+  /** For a program that shows its token without telling it. */
+  hashesOf(platform: string): string[] {
+    return this.#database.all("SELECT token_hash FROM bridge_programs WHERE platform = ?", [platform]).map((row) => String(row["token_hash"]));
+  }
+
   setProject(id: string, projectPath: string): void {
     this.#database.run("UPDATE bridge_programs SET project_path = ? WHERE id = ?", [projectPath, id]);
     this.#onChange();

@@ -1,4 +1,6 @@
+import { once } from "node:events";
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
 import { hostname } from "node:os";
 import { doorPort, doorTokenHeader } from "#common/fleet/door-protocol.ts";
 import { tokenOf } from "../../bridge/programs/program-request.ts";
@@ -10,10 +12,17 @@ import type { Peer } from "./peer-desk.ts";
 
 /** Devices leave and join networks. */
 const lookAgainMs = 10_000;
+const lastWordsMs = 500;
+/** In the local network; some systems count the ending to the name. */
+const ownName = `${hostname().toLowerCase().replace(/\.local$/, "")}.local`;
 
-interface OpenRoute {
+export interface OpenRoute {
   methods: readonly string[];
   path: string;
+  /** Where the path alone doesn't tell. */
+  isMeant?(request: IncomingMessage): boolean;
+  /** Pages of any other website may ask it. */
+  isForAnySite?: boolean;
   handle(request: IncomingMessage, response: ServerResponse): Promise<void> | void;
 }
 
@@ -40,9 +49,11 @@ export interface DoorServerOptions {
 export class DoorServer {
   readonly #options: DoorServerOptions;
   readonly #servers = new Map<string, Server>();
+  readonly #answering = new Map<ServerResponse, string>();
   #watch: NodeJS.Timeout | undefined;
   #problem = "";
-  /** Under this name a tunnel leads here. */
+  #tunnelEnd: Server | null = null;
+  /** The only name that is answered at the tunnel's end. */
   tunnelHost = "";
 
   constructor(options: DoorServerOptions) {
@@ -73,6 +84,25 @@ export class DoorServer {
     await Promise.all([...this.#servers.keys()].map((address) => this.#closeAt(address)));
   }
 
+  /** On devices that the owner has sent away meanwhile. */
+  hangUp(): void {
+    for (const [response, peerId] of this.#answering) if (!this.#options.programs.find(peerId)) response.destroy();
+  }
+
+  /** A place of its own for a tunnel from outside, whatever addresses the computer has. Gives its port. */
+  async openTunnelEnd(): Promise<number> {
+    this.#tunnelEnd ??= createServer((request, response) => void this.#answer(request, response)).listen(0, "127.0.0.1");
+    const server = this.#tunnelEnd;
+    if (!server.listening) await once(server, "listening");
+    return (server.address() as AddressInfo).port;
+  }
+
+  async closeTunnelEnd(): Promise<void> {
+    const server = this.#tunnelEnd;
+    this.#tunnelEnd = null;
+    if (server) await end(server);
+  }
+
   /** Opens where the computer has an address now, and closes where it had one. */
   async #follow(): Promise<void> {
     const wanted = this.#options.findAddresses();
@@ -99,13 +129,13 @@ export class DoorServer {
   async #closeAt(address: string): Promise<void> {
     const server = this.#servers.get(address);
     this.#servers.delete(address);
-    if (!server) return;
-    const closed = new Promise((resolve) => server.close(resolve));
-    server.closeAllConnections();
-    await closed;
+    if (server) await end(server);
   }
 
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    // What was refused for its length would come in to its end.
+    const endUnread = () => request.complete || request.destroy();
+    response.once("finish", () => request.complete || setTimeout(endUnread, lastWordsMs).unref());
     response.setHeader("x-content-type-options", "nosniff").setHeader("referrer-policy", "no-referrer");
     response.setHeader("content-security-policy", contentPolicy(this.#options.page.scriptPolicy));
     try {
@@ -119,17 +149,23 @@ export class DoorServer {
   }
 
   async #route(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    // Another page could make its own name lead here.
-    if (!this.#isOwnName(request)) return tell(response, 403, "The studio answers under its own address only.");
-    const { pathname } = new URL(request.url ?? "/", "http://door");
-    const fits = ({ path, methods }: Pick<OpenRoute, "path" | "methods">) => path === pathname && methods.includes(request.method ?? "");
+    const { pathname } = new URL(request.url?.startsWith("/") ? request.url : "/", "http://door");
+    const fits = ({ path, methods, isMeant = () => true }: Pick<OpenRoute, "path" | "methods" | "isMeant">) =>
+      path === pathname && methods.includes(request.method ?? "") && isMeant(request);
     const open = this.#options.openRoutes.find(fits);
+    // Another page could make its own name lead here.
+    if (!this.#isOwnName(request, open?.isForAnySite)) return tell(response, 403, "The studio answers under its own address only.");
     if (open) return open.handle(request, response);
     const route = this.#options.routes.find(fits);
     if (!route) return this.#sendPage(pathname, request, response);
     const peer = this.#peerOf(request);
     if (!peer) return tell(response, 401, "This device isn't connected with the studio any more. Connect it again: Settings, Devices.");
-    response.once("close", this.#options.programs.greet(peer.id));
+    const goodbye = this.#options.programs.greet(peer.id);
+    this.#answering.set(response, peer.id);
+    response.once("close", () => {
+      this.#answering.delete(response);
+      goodbye();
+    });
     await route.handle(request, response, peer);
   }
 
@@ -145,14 +181,25 @@ export class DoorServer {
     return program?.platform === studioPlatform ? { id: program.id, name: program.label } : null;
   }
 
-  #isOwnName({ url = "", headers: { host = "", origin }, socket }: IncomingMessage): boolean {
+  #isOwnName({ url = "", headers: { host = "", origin }, socket }: IncomingMessage, isForAnySite = false): boolean {
     if (!url.startsWith("/")) return false;
-    const isTunnel = this.tunnelHost !== "" && host === this.tunnelHost;
-    const isOwn = isTunnel || [socket.localAddress?.replace(/^::ffff:/, ""), `${hostname().toLowerCase()}.local`].some((name) => host.toLowerCase() === `${name}:${doorPort}`);
-    return isOwn && (origin === undefined || origin === `${isTunnel ? "https" : "http"}://${host}`);
+    const isTunnel = socket.localPort !== doorPort;
+    const names = isTunnel ? [this.tunnelHost] : [socket.localAddress?.replace(/^::ffff:/, ""), ownName].map((name) => `${name}:${doorPort}`);
+    const isOwn = host !== "" && names.includes(host.toLowerCase());
+    return isOwn && (isForAnySite || origin === undefined || origin === `${isTunnel ? "https" : "http"}://${host}`);
   }
 }
 
+function end(server: Server): Promise<unknown> {
+  const closed = new Promise((resolve) => server.close(resolve));
+  server.closeAllConnections();
+  return closed;
+}
+
 export function tell(response: ServerResponse, status: number, error: string): void {
-  response.writeHead(status, { "content-type": "application/json", "cache-control": "no-store" }).end(JSON.stringify({ ok: false, error }));
+  sendJson(response, { ok: false, error }, status);
+}
+
+export function sendJson(response: ServerResponse, value: object, status = 200): void {
+  response.writeHead(status, { "content-type": "application/json", "cache-control": "no-store" }).end(JSON.stringify(value));
 }

@@ -1,11 +1,11 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
-import type { PeerPath } from "#common/fleet/door-protocol.ts";
+import { largestPrompt, type PeerPath } from "#common/fleet/door-protocol.ts";
 import { createId } from "#common/ids.ts";
 import type { PageWindow } from "../../operations/operation-family.ts";
 import { readBody } from "../../bridge/programs/program-request.ts";
 
-/** Some tunnels end a connection on which nothing comes. */
-const breathMs = 20_000;
+/** A sign of life: else nobody notices that the Wi-Fi has gone, and some tunnels end a silent connection. */
+const breathMs = 5000;
 
 interface OpenCall {
   window: PageWindow;
@@ -36,7 +36,7 @@ export class PeerDesk {
   }
 
   async handle(peer: Peer, path: PeerPath, request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const body = request.method === "POST" ? await readBody(request) : null;
+    const body = request.method === "POST" ? await readBody(request, path === "execute-prompt" ? largestPrompt : undefined) : null;
     const window = this.#windows.at(-1);
     response.writeHead(window ? 200 : 503, { "content-type": "application/json", "cache-control": "no-store" });
     const requestId = createId("peer", 8);

@@ -11,19 +11,32 @@ export const doorTokenHeader = "x-fleet-token";
 
 export const infoPath = "/api/fleet/info";
 export const pairPath = "/api/fleet/pair";
+/** Whoever knows a device's token can show it here without telling it. */
+export const provePath = "/api/fleet/prove";
+export const gpuHealthPath = "/api/fleet/gpu-health";
+export const gpuInferPath = "/api/fleet/gpu-infer";
+export const headlessFetchPath = "/api/bridge/headless-fetch";
+export const voiceSynthesizePath = "/api/bridge/voice-synthesize";
 /** The page that a phone opens with the secret of a pairing behind the "#". */
 export const pairPagePath = "/pair";
 
 /** What only the studio's own page can answer: path behind "/api/fleet/" → how it is asked. */
 export const peerPaths = {
   "remote-session": ["POST"],
+  /** Answered as soon as a session is over. */
+  "session-over": ["POST"],
   "remote-chat": ["GET"],
   "remote-bot-config": ["GET", "POST"],
   screen: ["GET"],
   "execute-prompt": ["POST"],
+  "stop-prompt": ["POST"],
   "answer-question": ["POST"],
+  /** A studio that was let in lets this one in as well. */
+  "let-in": ["POST"],
+  "spoken-reply": ["POST"],
 } as const satisfies Record<string, readonly ("GET" | "POST")[]>;
 export type PeerPath = keyof typeof peerPaths;
+export const doorPathOf = (path: PeerPath): string => `/api/fleet/${path}`;
 
 const text = z.string();
 const optionalText = z.string().optional().catch(undefined);
@@ -35,19 +48,38 @@ export const doorInfoSchema = z.object({
 });
 export type DoorInfo = z.infer<typeof doorInfoSchema>;
 
+export const proofSchema = z.object({ proof: text.length(64) });
+export const proofRequestSchema = proofSchema.extend({ nonce: text.min(16).max(64) });
+export type ProofRequest = z.infer<typeof proofRequestSchema>;
+
 /** A device shows that the owner has read the code from the studio's screen. */
 export const pairRequestSchema = z.object({
   /** The long secret of the picture, or the six digits. */
   secret: text.max(100),
   deviceName: text.max(80).catch(""),
-  /** Where its own door stands, and a token for it: then both can work for each other. */
-  back: z.object({ endpoint: text, token: text, deviceId: text, os: text }).optional(),
 });
 export const pairAnswerSchema = z.object({
   /** As the studio knows the device from now on. */
   deviceId: text, deviceName: text, token: text, studio: doorInfoSchema, lanUrls: z.array(text), tailscaleUrls: z.array(text), tunnelUrl: text.nullable(),
 });
 export type PairAnswer = z.infer<typeof pairAnswerSchema>;
+
+export const inferRequestSchema = z.object({
+  messages: z.array(z.object({ role: z.enum(["system", "user", "assistant"]), content: text, images: z.array(text).optional() })).min(1),
+  priority: z.enum(["P0", "P1"]).catch("P0"),
+  maxTokens: z.number().int().positive().max(32_768).catch(2048),
+});
+
+export const spokenReplyRequestSchema = z.object({ text: text.min(1).max(1000) });
+export const spokenReplySchema = z.object({ ok: z.literal(true), dataUrl: text.startsWith("data:audio/") });
+
+export const bridgeFetchSchema = z.object({ url: text.max(5000) });
+export const bridgeSpeechSchema = z.object({
+  text: text.min(1).max(5000),
+  emotion: text.catch(""),
+  /** How the computer's own voice says it. */
+  local: z.object({ text: text.min(1).max(5000), voice: text, speed: z.number(), isWhisper: z.boolean() }).optional().catch(undefined),
+});
 
 export const sessionSignalSchema = z.object({
   action: z.enum(["start", "end", "reject"]),
@@ -61,10 +93,47 @@ export const sessionSignalSchema = z.object({
 });
 export type RemoteSessionSignal = z.infer<typeof sessionSignalSchema>;
 
-export const promptRequestSchema = z.object({ prompt: text.min(1), botId: text.optional() });
+/** What a session's start is answered with: the bot that is active there. */
+export const sessionAnswerSchema = z.object({
+  activeBotId: optionalText, activeBotName: optionalText, activeBotIcon: optionalText,
+  /** The owner has taken this computer back. */
+  isRefused: z.boolean().optional().catch(undefined),
+});
+export const sessionOverRequestSchema = z.object({ sessionId: text });
+export const sessionOverSchema = z.object({ ok: z.literal(true), isRefused: z.boolean() });
+
+/** Where a studio's door stands, and what opens it for the one that gets this. */
+export const doorKeySchema = z.object({ endpoint: text, token: text, deviceId: text, deviceName: text, os: text });
+export type DoorKey = z.infer<typeof doorKeySchema>;
+
+/** A file, without what only the sending device can open. */
+const sentFileSchema = z.object({
+  id: text, name: text, mimeType: text, kind: z.enum(["image", "audio", "video", "pdf", "text"]), sizeBytes: z.number(),
+  dataUrl: optionalText, extractedText: optionalText, keyframes: z.array(text).optional(), durationSec: z.number().optional(),
+});
+export const largestPrompt = 24_000_000;
+
+export const promptRequestSchema = z.object({
+  /** The sender's: by it he stops the prompt, and comes back to it after the connection broke off. */
+  promptId: text.min(1).max(80),
+  /** It was taken already: never begun anew. */
+  isResumed: z.boolean().optional(),
+  /** The chat there: each has one of its own here. */
+  chatId: text.max(80).optional(),
+  prompt: text.min(1),
+  botId: text.optional(),
+  attachments: z.array(sentFileSchema).optional(),
+  /** Nothing may be changed for it. */
+  isPlanOnly: z.boolean().optional(),
+});
+export type PromptRequest = z.infer<typeof promptRequestSchema>;
+export const promptStopSchema = z.object({ promptId: text });
 export const questionAnswerSchema = z.object({ questionId: text, isApproved: z.boolean() });
 
-/** A prompt's answer comes as lines of JSON: questions as they arise, then the end. Hanging up before that stops the work. */
+/**
+ * A prompt's answer comes as lines of JSON: questions as they arise, then the end. The work goes on when the line breaks, as a phone's does when
+ * its screen locks.
+ */
 export const promptLineSchema = z.discriminatedUnion("type", [
   z.object({ type: z.literal("question"), questionId: text, text }),
   /** It was answered at the computer itself, or its step has ended. */

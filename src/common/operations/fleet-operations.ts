@@ -1,9 +1,10 @@
 import { z } from "zod";
 import { fleetDeviceSchema, type FleetDevice, type FleetMasterAccount, type GoogleProfileDevice } from "../fleet/fleet-device.ts";
-import type { PeerPath } from "../fleet/door-protocol.ts";
+import type { DoorKey, PeerPath } from "../fleet/door-protocol.ts";
 import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 
 const idSchema = z.object({ id: z.string() });
+const nameSchema = z.object({ name: z.string().trim().min(1).max(80) });
 const remoteBotSchema = z.object({ endpoint: z.string(), botId: z.string(), botName: z.string(), botIcon: z.string() });
 const peerSchema = z.object({ device: fleetDeviceSchema, token: z.string() });
 const peerAnswerSchema = z.object({
@@ -49,6 +50,8 @@ export interface FleetDoorState {
   addresses: string[];
   /** Why it couldn't open everywhere. */
   problem: string;
+  /** A public https address of the door, another one with each start. `url` is "" while there is none. */
+  tunnel: { canOpen: boolean; url: string };
   pairing: DoorPairing | null;
   devices: PairedFleetDevice[];
 }
@@ -91,9 +94,13 @@ export interface FleetOperations {
 
   fleetDoorState(): Promise<FleetDoorState>;
   fleetSetDoor(request: { isOpen: boolean }): Promise<Outcome<{ door: FleetDoorState }>>;
+  /** Opens the door if need be. Fails where the program for it is missing. */
+  fleetSetTunnel(request: { isOpen: boolean }): Promise<Outcome<{ door: FleetDoorState }>>;
   /** Opens the door if need be, and takes the place of an earlier pairing. */
   fleetStartPairing(): Promise<Outcome<{ door: FleetDoorState }>>;
   fleetStopPairing(): Promise<void>;
+  /** Lets another studio in, which gets the answer as its key. Null while the door is closed. */
+  fleetLetStudioIn(request: { name: string }): Promise<DoorKey | null>;
   fleetRenameDevice(request: { id: string; name: string }): Promise<void>;
   /** Its token is worth nothing from then on. */
   fleetRemoveDevice(request: { id: string }): Promise<void>;
@@ -128,9 +135,11 @@ export const fleetArguments: ArgumentSchemas<FleetOperations> = {
   fleetForgetPeer: z.tuple([idSchema]),
   fleetDoorState: z.tuple([]),
   fleetSetDoor: z.tuple([z.object({ isOpen: z.boolean() })]),
+  fleetSetTunnel: z.tuple([z.object({ isOpen: z.boolean() })]),
   fleetStartPairing: z.tuple([]),
   fleetStopPairing: z.tuple([]),
-  fleetRenameDevice: z.tuple([idSchema.extend({ name: z.string().trim().min(1).max(80) })]),
+  fleetLetStudioIn: z.tuple([nameSchema]),
+  fleetRenameDevice: z.tuple([idSchema.extend(nameSchema.shape)]),
   fleetRemoveDevice: z.tuple([idSchema]),
   fleetServePeers: z.tuple([z.object({ isServing: z.boolean() })]),
   fleetAnswerPeer: z.tuple([peerAnswerSchema]),

@@ -20,6 +20,8 @@ export interface TaskFacts {
   readonly card: VisualIdeCard | null;
   /** That of the card. */
   cardLock: CardScopeLock | null;
+  /** Another of the owner's devices has asked for it: what this one shows stays as it is. */
+  readonly isForOtherDevice?: boolean;
 }
 
 let atWork: TaskFacts | null = null;

@@ -5,15 +5,19 @@ import { createDiscoveryOperations } from "./discovery.ts";
 import { createFleetState } from "./fleet-core.ts";
 import type { DeviceFleetManager, FleetCore } from "./fleet-types.ts";
 import { knownPeers } from "./known-peers.ts";
-import { sendPrompt } from "./remote/peer-calls.ts";
+import { createIncomingSessions } from "./remote/incoming-sessions.ts";
 import { createRemoteActivation } from "./remote/remote-activation.ts";
 import { createRemoteViews } from "./remote/remote-views.ts";
+import { runPromptOn } from "./remote/run-prompt-on.ts";
 import { createSessionControl } from "./remote/session-control.ts";
+import { selfUpdate } from "./updates/self-update.ts";
+import { createUpdateCheck } from "./updates/update-check.ts";
+import { createUpdatePush } from "./updates/update-push.ts";
 
 const { getState, subscribe, update } = createFleetState(remoteAuditLog.getState());
 
 export const fleetCore: FleetCore = {
-  getState, update, peers: knownPeers,
+  getState, subscribe, update, peers: knownPeers,
   get manager() {
     return deviceFleetManager;
   },
@@ -27,12 +31,16 @@ export const deviceFleetManager: DeviceFleetManager = {
   ...createDiscoveryOperations(fleetCore),
   ...createAuditOperations(fleetCore),
   ...createSessionControl(fleetCore),
+  ...createIncomingSessions(fleetCore),
   ...createRemoteViews(fleetCore),
   ...createRemoteActivation(fleetCore),
   ...createCloudOperations(fleetCore),
-  async executePromptOnRemoteTarget(prompt, botId, work = {}) {
+  ...createUpdateCheck(fleetCore),
+  ...createUpdatePush(fleetCore),
+  ...selfUpdate,
+  async executePromptOnRemoteTarget(prompt, botId, work) {
     const target = getState().remoteControlTarget;
     if (!target) throw new Error("No other device is connected.");
-    return { reply: await sendPrompt(fleetCore, target, { prompt, botId }, work) };
+    return { reply: await runPromptOn(fleetCore, target, prompt, botId, work) };
   },
 };

@@ -5,9 +5,9 @@ import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { request } from "#platform/http/request.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { usualBot } from "./fleet-core.ts";
+import { ownDeviceName, usualBot } from "./fleet-core.ts";
 import type { DiscoveryOperations, FleetCore } from "./fleet-types.ts";
-import { mayGetToken } from "./remote/peer-calls.ts";
+import { askPeer, mayGetToken } from "./remote/peer-calls.ts";
 import { listUnifiedDevices } from "./unified-devices.ts";
 
 const patienceMs = 5000;
@@ -33,9 +33,10 @@ export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations 
           core.update({ isScanning: false });
           return counts();
         }
-        const { activeDaraVorDevices: devices, googleAccountDevices, masterAccount } = found;
+        const { googleAccountDevices, masterAccount } = found;
+        const devices = found.activeDaraVorDevices.map((device) => withBot(core, device));
         const known = core.getState().remoteControlTarget;
-        const others = devices.length - 1;
+        const others = devices.filter(({ isThisDevice, status }) => !isThisDevice && status === "online").length;
         core.update((state) => ({
           activeDaraVorDevices: devices, googleAccountDevices, isScanning: false,
           masterAccount: { ...state.masterAccount, ...masterAccount },
@@ -66,12 +67,19 @@ export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations 
         ...usualBot, ...(info?.activeBotId && { activeBotId: info.activeBotId, activeBotName: info.activeBotName, activeBotIcon: info.activeBotIcon }),
         isThisDevice: false, status: "online",
       };
-      if (paired) await getShellBridge()?.fleetKeepPeer?.({ device, token: paired.token });
       core.update((state) => ({
         activeDaraVorDevices: [...state.activeDaraVorDevices.filter(({ id, endpoint }) => id !== device.id && endpoint !== device.endpoint), device],
-        remoteControlTarget: device,
-        lastStatusMessage: info ? `Connected & remoted into "${device.name}"!` : `Remoted into "${device.name}"!`,
       }));
+      if (paired) {
+        await core.peers.keep({ device, token: paired.token });
+        // It has to say who works on it.
+        core.manager.startRemoteControl(device);
+        void letIn(core, device);
+      }
+      core.update({
+        ...(!paired && { remoteControlTarget: device }),
+        lastStatusMessage: info ? `Connected & remoted into "${device.name}"!` : `Remoted into "${device.name}"!`,
+      });
       return true;
     },
 
@@ -83,6 +91,19 @@ export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations 
 
     getUnifiedGoogleProfileDevices: () => listUnifiedDevices(core.getState()),
   };
+}
+
+/** One pairing is enough for both directions, where this studio's door is open as well. */
+async function letIn(core: FleetCore, device: FleetDevice): Promise<void> {
+  const key = await getShellBridge()?.fleetLetStudioIn?.({ name: device.name }).catch(() => null);
+  if (key) await askPeer(core, device, "let-in", z.unknown(), { body: key, isForDoor: true });
+}
+
+/** The host doesn't know which bot is active on a device. */
+function withBot(core: FleetCore, device: FleetDevice): FleetDevice {
+  const { activeDaraVorDevices: known, masterAccount } = core.getState();
+  const { activeBotId, activeBotName, activeBotIcon } = device.isThisDevice ? masterAccount : { ...usualBot, ...known.find(({ id }) => id === device.id) };
+  return { ...device, activeBotId, activeBotName, activeBotIcon, ...(device.isThisDevice && { name: ownDeviceName(device.name) }) };
 }
 
 /** "" for nothing. */

@@ -1,4 +1,5 @@
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
+import { answersElsewhere } from "#models/home-base/answers-elsewhere.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { resolveAppVersion } from "./app-version.ts";
 import type { FleetCore, FleetState } from "./fleet-types.ts";
@@ -21,7 +22,9 @@ export function createFleetState(remoteAuditLog: FleetState["remoteAuditLog"]): 
     googleAccountDevices: [],
     remoteControlTarget: undefined,
     remoteViewMode: "remote",
+    incomingRemoteSessions: [],
     incomingRemoteSession: undefined,
+    remoteProblem: undefined,
     remoteSessionRejectedNotice: undefined,
     isPopOutMirrorOpen: false,
     localBeforeRemoteBotId: undefined,
@@ -32,15 +35,20 @@ export function createFleetState(remoteAuditLog: FleetState["remoteAuditLog"]): 
     isScanning: false,
     lastStatusMessage: undefined,
     cloudFleetTierStatus: "idle",
-    activePushInstallModal: undefined,
+    cloudProblem: "",
+    cloudDevices: [],
+    cloudPrompts: [],
     centralUpdateStatus: undefined,
-    isCheckingUpdates: false,
     isPushingUpdate: false,
   }));
   return {
     getState: state.getState,
     subscribe: state.subscribe,
-    update: (change) => state.update((current) => inOrder({ ...current, ...(typeof change === "function" ? change(current) : change) })),
+    update(change) {
+      state.update((current) => inOrder({ ...current, ...(typeof change === "function" ? change(current) : change) }));
+      const { remoteControlTarget, remoteViewMode } = state.getState();
+      answersElsewhere.update(() => remoteControlTarget !== undefined && remoteViewMode === "remote");
+    },
   };
 }
 
@@ -51,11 +59,11 @@ function ownDevice(): FleetDevice {
   };
 }
 
-/** Nobody is signed in without an e-mail. */
+/** What follows from other fields; and nobody is signed in without an e-mail. */
 function inOrder(state: FleetState): FleetState {
   const { email, name } = state.masterAccount;
   const signedIn = state.masterAccount.signedIn && email.includes("@");
-  return { ...state, masterAccount: { ...state.masterAccount, signedIn, loggedIn: signedIn, displayName: name || email } };
+  return { ...state, incomingRemoteSession: state.incomingRemoteSessions.at(-1), masterAccount: { ...state.masterAccount, signedIn, loggedIn: signedIn, displayName: name || email } };
 }
 
 /** What the owner calls a device. */

@@ -1,3 +1,4 @@
+import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { FleetDevice, FleetMasterAccount, GoogleProfileDevice } from "#common/fleet/fleet-device.ts";
 import type { FleetPeer } from "#common/operations/fleet-operations.ts";
 import type { Observable } from "#platform/state/observable.ts";
@@ -13,7 +14,11 @@ export interface FleetState {
   remoteControlTarget: FleetDevice | undefined;
   /** Whose studio the owner sees while there is such a device. */
   remoteViewMode: "remote" | "local";
-  /** Another device that works on this one. */
+  /** Why that device can't be worked on at the moment. */
+  remoteProblem: RemoteProblem | undefined;
+  /** Other devices that work on this one. */
+  incomingRemoteSessions: readonly IncomingRemoteSession[];
+  /** The last of them. */
   incomingRemoteSession: IncomingRemoteSession | undefined;
   remoteSessionRejectedNotice: RemoteSessionRejectedNotice | undefined;
   isPopOutMirrorOpen: boolean;
@@ -27,14 +32,26 @@ export interface FleetState {
   isScanning: boolean;
   lastStatusMessage: string | undefined;
   cloudFleetTierStatus: "idle" | "synced";
-  activePushInstallModal: PushInstallModalState | undefined;
+  /** Why the gateway doesn't take this installation for one of the owner's; "" while it does. */
+  cloudProblem: string;
+  /** The installations that the gateway knows, by their ids. */
+  cloudDevices: readonly string[];
+  /** Prompts that wait at the gateway, to and from this device. */
+  cloudPrompts: readonly string[];
   centralUpdateStatus: CentralUpdateStatus | undefined;
-  isCheckingUpdates: boolean;
   isPushingUpdate: boolean;
+}
+
+export interface RemoteProblem {
+  message: string;
+  /** It doesn't know this device any more. */
+  mustPair: boolean;
 }
 
 export interface IncomingRemoteSession {
   sessionId: string;
+  /** As this studio's door knows the device; undefined for one that came by the cloud. */
+  peerId?: string | undefined;
   controllerDeviceId: string;
   controllerDeviceName: string;
   controllerOs: string;
@@ -71,11 +88,10 @@ export interface RemoteAuditEntry {
   details?: string | undefined;
 }
 
+/** What the maker has published, and what runs here. */
 export interface CentralUpdateStatus {
   currentVersion: string;
   currentBuildIso: string;
-  githubRepo: string;
-  githubReleasesUrl: string;
   githubConnected: boolean;
   githubLatestVersion: string;
   githubReleaseName: string;
@@ -83,25 +99,8 @@ export interface CentralUpdateStatus {
   githubExeDownloadUrl: string;
   githubNotes: string;
   githubUpdateAvailable: boolean;
-  localInstallerReady: boolean;
-  localInstallerPath?: string | undefined;
-  localInstallerSizeMb: number;
-  localInstallerUpdatedAt: string;
   localFleetUpdateUrl: string;
   checkedAt: number;
-}
-
-/** A device that gets the studio. */
-export interface PushInstallModalState {
-  device: GoogleProfileDevice;
-  autoPairAppUrl: string;
-  cloudAutoPairUrl?: string | undefined;
-  directInstallUrl: string;
-  adbPushed: boolean;
-  playStorePushed: boolean;
-  gdriveSynced: boolean;
-  isBusy: boolean;
-  statusMessage: string;
 }
 
 /** A row of the list that shows all devices of the owner. */
@@ -122,7 +121,7 @@ export interface UnifiedDeviceEntry {
   googleDevice?: GoogleProfileDevice;
 }
 
-export type Answer = { ok: boolean; message: string };
+type Answer = { ok: boolean; message: string };
 
 export interface AccountOperations {
   refreshStatus(): Promise<void>;
@@ -146,19 +145,32 @@ export interface AuditOperations {
 
 /** What works on one device for another. */
 export interface RemotePromptWork {
+  /** By this the device knows it, also after a reload of this page. */
+  promptId: string;
+  /** The device has it already. */
+  isResumed?: boolean;
   signal?: AbortSignal;
   /** The device needs its owner's word. The signal ends with the question. */
   onQuestion?: (text: string, signal: AbortSignal) => Promise<boolean>;
+  /** No door is within reach: the device finds the prompt with its next look at the gateway. */
+  onDetour?: () => void;
+  /** The connection has broken off, or stands again. The work goes on. */
+  onBreak?: (isBroken: boolean) => void;
+  attachments?: readonly ChatAttachment[];
+  isPlanOnly?: boolean;
+  chatId?: string;
 }
 
 export interface RemoteOperations {
   startRemoteControl(target: FleetDevice | GoogleProfileDevice): void;
   stopRemoteControl(): void;
   setRemoteViewMode(mode: "local" | "remote"): void;
-  applyIncomingRemoteSessionStart(session: IncomingRemoteSession): void;
-  applyIncomingRemoteSessionEnd(deviceName: string): void;
+  /** False when the owner has ended this session here. */
+  applyIncomingRemoteSessionStart(session: IncomingRemoteSession): boolean;
+  applyIncomingRemoteSessionEnd(deviceName: string, signal?: Pick<IncomingRemoteSession, "sessionId" | "controllerDeviceId">): void;
   applyRemoteSessionRejectedByTarget(deviceId: string, deviceName: string): void;
-  rejectIncomingRemoteControl(): Promise<void>;
+  /** Without a session, the last one. */
+  rejectIncomingRemoteControl(session?: IncomingRemoteSession): Promise<void>;
   dismissRejectedNotice(): void;
   fetchRemoteChatHistory(target?: FleetDevice): Promise<readonly unknown[]>;
   fetchRemoteBotConfig(target?: FleetDevice): Promise<RemoteBotConfig | undefined>;
@@ -166,7 +178,7 @@ export interface RemoteOperations {
   captureRemoteDeviceScreen(target?: FleetDevice, isQuiet?: boolean): Promise<string | undefined>;
   activateBotOnRemoteDevice(device: FleetDevice, bot: string | { id: string }): Promise<Answer>;
   /** Rejects with a reason for the owner where the device didn't run it. */
-  executePromptOnRemoteTarget(prompt: string, botId: string, work?: RemotePromptWork): Promise<{ reply: string }>;
+  executePromptOnRemoteTarget(prompt: string, botId: string, work: RemotePromptWork): Promise<{ reply: string }>;
 }
 
 export interface CloudOperations {
@@ -176,18 +188,27 @@ export interface CloudOperations {
   createMagicDeviceJoinLink(): Promise<{ ok: true; joinUrl: string; token: string; expiresAt: number; message: string } | { ok: false; message: string }>;
 }
 
+export interface UpdateOperations {
+  /** Nothing where the maker's site doesn't answer. A silent one leaves the status line. */
+  checkCentralUpdates(isSilent?: boolean): Promise<CentralUpdateStatus | undefined>;
+  /** For a phone that the cloud reaches. */
+  pushUpdateToSingleDevice(device: FleetDevice): Promise<Answer>;
+  selfUpdateThisDevice(downloadUrl?: string, source?: string): Promise<Answer>;
+}
+
 /** All of the owner's installations. Groups reach each other through this, never by import. */
 export interface DeviceFleetManager
-  extends Observable<FleetState>, AccountOperations, DiscoveryOperations, AuditOperations, RemoteOperations, CloudOperations {
+  extends Observable<FleetState>, AccountOperations, DiscoveryOperations, AuditOperations, RemoteOperations, CloudOperations, UpdateOperations {
   /** Calls every listener, with the account's fields in order. */
   emit(): void;
 }
 
 export interface FleetCore {
   getState(): FleetState;
+  subscribe: Observable<FleetState>["subscribe"];
   /** Puts the fields into the state that holds now, and tells every listener. */
   update(change: Partial<FleetState> | ((state: FleetState) => Partial<FleetState>)): void;
   /** The studios that let this device in, with what each gave it for that. */
-  peers: { tokenOf(deviceId: string): string; list(): readonly FleetPeer[] };
+  peers: { tokenOf(deviceId: string): string; keep(peer: FleetPeer): Promise<void> };
   manager: DeviceFleetManager;
 }

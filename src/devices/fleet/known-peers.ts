@@ -7,22 +7,20 @@ let peers: readonly FleetPeer[] = [];
 
 /** The studios that let this device in. A phone knows one. */
 export const knownPeers: FleetCore["peers"] = {
-  list: () => peers,
   tokenOf(deviceId) {
     const pairing = loadHomeBasePairing();
     return pairing?.studio?.id === deviceId ? pairing.fleetToken : (peers.find(({ device }) => device.id === deviceId)?.token ?? "");
   },
+  async keep(peer) {
+    peers = [...peers.filter(({ device }) => device.id !== peer.device.id), peer];
+    await getShellBridge()?.fleetKeepPeer?.(peer);
+  },
 };
 
-/** They stand among the owner's devices from the start. Gives back what ends the following. */
-export function followPeers(core: FleetCore): () => void {
-  const { fleetListPeers, onFleetDoorChange } = getShellBridge() ?? {};
-  const read = async () => {
-    peers = (await fleetListPeers?.().catch(() => null)) ?? peers;
-    const isKnown = (id: string) => core.getState().activeDaraVorDevices.some((device) => device.id === id);
-    const unlisted = peers.filter(({ device }) => !isKnown(device.id)).map(({ device }) => ({ ...device, status: "offline" as const }));
-    if (unlisted.length > 0) core.update((state) => ({ activeDaraVorDevices: [...state.activeDaraVorDevices, ...unlisted] }));
-  };
-  void read();
-  return onFleetDoorChange?.(() => void read()) ?? (() => {});
+/** They stand among the owner's devices from the start. */
+export async function readPeers(core: FleetCore): Promise<void> {
+  peers = (await getShellBridge()?.fleetListPeers?.().catch(() => null)) ?? peers;
+  const isKnown = (id: string) => core.getState().activeDaraVorDevices.some((device) => device.id === id);
+  const unlisted = peers.filter(({ device }) => !isKnown(device.id)).map(({ device }) => ({ ...device, status: "offline" as const }));
+  if (unlisted.length > 0) core.update((state) => ({ activeDaraVorDevices: [...state.activeDaraVorDevices, ...unlisted] }));
 }

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { pairAnswerSchema, pairPath } from "#common/fleet/door-protocol.ts";
 import { saveHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
 import { request } from "#platform/http/request.ts";
+import { updateSettings } from "#settings/settings-store.ts";
 
 const refusalSchema = z.object({ error: z.string().min(1) });
 
@@ -19,5 +20,7 @@ export async function pairThisDevice(secret: string, deviceName: string): Promis
     fleetToken, deviceId, deviceName: paired.deviceName, lanUrls, tailscaleUrls, tunnelUrl, hostOrigin: location.origin,
     studio: { id: studio.deviceId, name: studio.deviceName, os: studio.os, appVersion: studio.version },
   });
+  // What a phone can't do itself, its computer does: it reads other sites' pages, and lends its voice.
+  if (isKept) await updateSettings((settings) => ({ ...settings, remoteBridgeUrl: location.origin }));
   return isKept ? "" : "This browser keeps nothing, so it can't stay connected. Leave its private mode, and try again.";
 }

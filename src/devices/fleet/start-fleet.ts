@@ -2,11 +2,11 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { loadHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { accountWithoutHost } from "./account.ts";
-import { idleHeartbeatMs } from "./cloud/cloud-operations.ts";
+import { lookForCommands } from "./cloud/look-for-commands.ts";
 import { deviceFleetManager, fleetCore as core } from "./device-fleet-manager.ts";
 import { ownDeviceName } from "./fleet-core.ts";
 import { homeComputer } from "./home-computer.ts";
-import { followPeers } from "./known-peers.ts";
+import { readPeers } from "./known-peers.ts";
 import { servePeers } from "./remote/peer-requests.ts";
 
 const { getState, update } = core;
@@ -20,12 +20,11 @@ export function startFleet(): () => void {
     return stopFollowingBot;
   }
   const stopServing = servePeers(core);
-  const stopFollowingPeers = followPeers(core);
-  const heartbeat = setInterval(() => void deviceFleetManager.syncCloudFleetHeartbeat("idle_5min"), idleHeartbeatMs);
+  void readPeers(core);
+  const stopLooking = lookForCommands(core);
   void deviceFleetManager.refreshStatus().then(() => deviceFleetManager.syncCloudFleetHeartbeat());
   return () => {
-    clearInterval(heartbeat);
-    stopFollowingPeers();
+    stopLooking();
     stopServing();
     stopFollowingBot();
   };
@@ -46,14 +45,19 @@ function startWithoutHost(): void {
   deviceFleetManager.startRemoteControl(computer);
 }
 
-/** While this device mirrors another one, its own bot is the one from before. */
+let lastBotId = "";
+
+/** While this device mirrors another one, its own bot is the one from before; whom the owner turns to then is to work there. */
 function followActiveBot(): void {
-  const { remoteControlTarget, remoteViewMode, masterAccount } = getState();
   const bot = botManager.getActiveBot();
-  if (!bot || bot.id === masterAccount.activeBotId || (remoteControlTarget && remoteViewMode === "remote")) return;
+  if (!bot || bot.id === lastBotId) return;
+  lastBotId = bot.id;
   const active = { activeBotId: bot.id, activeBotName: bot.name, activeBotIcon: bot.icon };
-  update((state) => ({
-    masterAccount: { ...state.masterAccount, ...active },
-    activeDaraVorDevices: state.activeDaraVorDevices.map((device) => (device.isThisDevice ? { ...device, ...active } : device)),
-  }));
+  update(({ remoteControlTarget: target, remoteViewMode, masterAccount, activeDaraVorDevices }) => {
+    if (target && remoteViewMode === "remote") return { remoteControlTarget: { ...target, ...active } };
+    return {
+      masterAccount: { ...masterAccount, ...active },
+      activeDaraVorDevices: activeDaraVorDevices.map((device) => (device.isThisDevice ? { ...device, ...active } : device)),
+    };
+  });
 }

@@ -2,6 +2,7 @@ import { askVaultAgain } from "#settings/settings-store.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { ProviderCatalog, type ProviderCatalogEntry } from "#settings/provider-catalog.ts";
+import { isPairedPhone } from "../home-base/home-base-pairing.ts";
 import { leavesNetwork } from "../local/leaves-network.ts";
 import { streamClaudeMessages } from "./claude.ts";
 import { streamManagedGemini } from "./cloud-gateway.ts";
@@ -19,7 +20,7 @@ const clients: Record<ProviderId, (call: ModelCall) => Promise<void>> = {
   openrouter: streamOpenAiCompatible,
   groq: streamOpenAiCompatible,
   deepseek: streamOpenAiCompatible,
-  local: streamOpenAiCompatible,
+  local: async (call) => (isPairedPhone() ? (await import("../home-base/stream-from-home.ts")).streamFromHome(call) : streamOpenAiCompatible(call)),
 };
 
 /** Fills the call's reply. Raises whatever keeps it from the whole of it. */

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { doorTokenHeader } from "#common/fleet/door-protocol.ts";
+import { doorTokenHeader, gpuHealthPath } from "#common/fleet/door-protocol.ts";
 import { classifyHomeBaseTransport, normalize, type HomeBaseTransport } from "./candidates.ts";
 import { loadHomeBasePairing, saveHomeBasePairing } from "./home-base-pairing.ts";
 
@@ -47,7 +47,7 @@ export async function probeHomeBaseHealth(
   const ask = async (endpoint: string, index: number): Promise<HomeBaseProbeResult> => {
     await new Promise((resolve) => setTimeout(resolve, Math.min(longestHeadStartMs, index * headStartMs)));
     over.signal.throwIfAborted();
-    const answer = await fetchImpl(`${endpoint}/api/fleet/gpu-health`, { headers: { [doorTokenHeader]: fleetToken }, signal: over.signal });
+    const answer = await fetchImpl(endpoint + gpuHealthPath, { headers: { [doorTokenHeader]: fleetToken }, signal: over.signal });
     if (!answer.ok) throw new Error("refused");
     const { residentModel, deviceName, endpoints } = healthSchema.parse(await answer.json());
     over.signal.throwIfAborted();

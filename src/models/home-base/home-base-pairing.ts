@@ -1,8 +1,10 @@
 import { z } from "zod";
+import { doorTokenHeader } from "#common/fleet/door-protocol.ts";
+import { entriesOf } from "#common/stored/entries.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 
-const texts = z.array(z.string()).catch([]);
+const texts = entriesOf(z.string());
 
 const pairingSchema = z.object({
   /** What the computer knows this phone by. */
@@ -31,6 +33,13 @@ export function loadHomeBasePairing(): HomeBasePairing | null {
 /** This page has no host of its own, and a computer that does the work. */
 export function isPairedPhone(): boolean {
   return getShellBridge() === null && Boolean(pairing.getState()?.studio);
+}
+
+/** What lets a phone in at its computer. No other address gets any. */
+export function headersForHome(address: string): Record<string, string> {
+  const home = pairing.getState();
+  const isHome = home && [home.hostOrigin, home.tunnelUrl, ...home.lanUrls, ...home.tailscaleUrls].some((known) => known && URL.parse(known)?.origin === URL.parse(address)?.origin);
+  return isHome ? { [doorTokenHeader]: home.fleetToken } : {};
 }
 
 /** False where the browser keeps nothing. */

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
-import { doorTokenHeader } from "#common/fleet/door-protocol.ts";
+import { doorTokenHeader, gpuInferPath } from "#common/fleet/door-protocol.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { readLines } from "#platform/http/line-reader.ts";
 import { buildHomeBaseCandidates, type HomeBaseTransport } from "./candidates.ts";
@@ -58,7 +58,7 @@ export async function inferViaHomeBaseGpu(wanted: HomeBaseInferRequest): Promise
     ({ handled: true, stage: "home_base_gpu", replyText, model, endpoint, transport, queueWaitMs, inferenceMs });
 
   try {
-    const response = await fetchImpl(`${endpoint}/api/fleet/gpu-infer`, {
+    const response = await fetchImpl(endpoint + gpuInferPath, {
       method: "POST", headers: { "Content-Type": "application/json", [doorTokenHeader]: token }, ...(signal && { signal }),
       body: JSON.stringify({
         messages: await messagesFor(wanted), priority: wanted.isContinuation ? "P1" : "P0", stream: true,

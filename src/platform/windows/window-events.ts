@@ -1,5 +1,6 @@
 import type { WebhookEvent } from "#connectors/official-api/webhooks.ts";
 import type { FaceBundle } from "#common/bots/face-bundle.ts";
+import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { CouncilRunRequest } from "#plans/council/council-types.ts";
 import type { QaBounceStrikeState } from "#projects/coder/qa-bounce-strikes.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
@@ -14,6 +15,8 @@ export interface RemotePrompt {
   cloudCommandId: string;
   prompt: string;
   botId?: string;
+  attachments?: readonly ChatAttachment[];
+  isPlanOnly?: boolean | undefined;
   fromDevice: string;
   /** The device's own chat here. */
   sessionId?: string;

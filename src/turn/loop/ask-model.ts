@@ -6,10 +6,12 @@ import { isSizeRefusal } from "#models/clients/provider-request.ts";
 import { decideRateLimitFallback } from "#models/clients/rate-limit-fallback.ts";
 import type { ChatCompletion } from "#models/clients/stream-callbacks.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { isPageClosing } from "#platform/windows/page-closing.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
-import type { ModelChoice } from "#settings/chosen-model.ts";
+import { isCloudGatewayConnected } from "#settings/brand-config.ts";
+import { isLocalOnly, type ModelChoice } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { ReplyStream } from "./reply-stream.ts";
@@ -27,6 +29,7 @@ export async function askModel(run: TurnRun, messages: readonly ChatMessage[], c
   // Only the next start can go on with the task.
   if (isPageClosing()) return new Promise(() => {});
   if (completion.ok || run.isStopped) return completion;
+  if (request.chosen.provider === "local" && isPairedPhone()) return askInCloud(run, request, completion);
   if (completion.status === 429 && request.chosen.provider !== "local") return askElsewhere(run, request, completion);
   // A prompt that is too long by itself is the owner's to shorten.
   if (run.stepMessages.length > 0 && isSizeRefusal(completion.error ?? "")) return askInShort(run, request);
@@ -62,6 +65,16 @@ async function askElsewhere(run: TurnRun, request: ModelRequest, refusal: ChatCo
   if (decision.action !== "route_local_ollama") return { ...refusal, error: `${refusal.error} ${decision.reason}` };
   const chosen: ModelChoice = { provider: "local", model: decision.targetModel ?? "" };
   chatStore.patchMessage(run.sessionId, run.replyId, { ...chosen, liveStepStatus: decision.reason });
+  return stream(run, { ...request, chosen });
+}
+
+/** A phone has no model of its own. What its computer has written before it fell silent gives way to the new answer. */
+async function askInCloud(run: TurnRun, request: ModelRequest, silence: ChatCompletion): Promise<ChatCompletion> {
+  const { settings } = request;
+  const provider = isCloudGatewayConnected() ? "gemini" : settings.providers.gemini_byok.apiKey.trim() ? "gemini_byok" : null;
+  if (isLocalOnly(settings) || !provider) return silence;
+  const chosen: ModelChoice = { provider, model: "" };
+  chatStore.patchMessage(run.sessionId, run.replyId, { ...chosen, content: run.answer, liveStepStatus: "Your computer doesn't answer. Asking Gemini…" });
   return stream(run, { ...request, chosen });
 }
 

@@ -1,60 +1,38 @@
-import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { anySignal } from "#common/any-signal.ts";
-import { firstCharacters } from "#common/text/first-characters.ts";
-import { reasonOf } from "#common/text/reason-of.ts";
+import { createId } from "#common/ids.ts";
+import { chosenExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
-import type { RoutedMessage } from "../routed-message.ts";
-import { getRunningTurn } from "../turn-slot.ts";
-import { withCardContext } from "../with-card-context.ts";
-import { remoteWorkSignal } from "./remote-work.ts";
 import { ownersMessage } from "../owners-message.ts";
+import type { RoutedMessage } from "../routed-message.ts";
+import { withCardContext } from "../with-card-context.ts";
+import { followRemoteWork, workingNote } from "./follow-remote-work.ts";
+import { speakRemoteReply } from "./speak-remote-reply.ts";
 
 /** The owner works on another of his devices from here: it runs the prompt. Null where that isn't so. */
 export async function runOnRemoteDevice(message: RoutedMessage): Promise<string | null> {
-  const { session, options } = message;
+  const { session, options, attachments } = message;
   const { remoteViewMode, remoteControlTarget: target } = deviceFleetManager.getState();
   if (options.isRemoteIncoming || options.bridgeTaskId || remoteViewMode === "local" || !target) return null;
 
   const label = nameOf(target) || "Remote Device";
   const replyId = newMessageId("ra");
-  const placeholder = `🖥️ **Executing on Remote Device (${label})...**`;
   chatStore.appendMessages(
     session.id,
     ownersMessage("ru", message),
-    { id: replyId, role: "assistant", content: placeholder, timestamp: Date.now(), isStreaming: true },
+    { id: replyId, role: "assistant", content: workingNote(label), timestamp: Date.now(), isStreaming: true },
   );
-  const finish = (content: string, error?: string) =>
-    chatStore.patchMessage(session.id, replyId, { content, isStreaming: false, ...(error && { error }) });
-
-  chatStore.setBusy(session.id);
-  const signal = remoteWorkSignal();
   const { speechAbortId } = botVoiceEngine;
-  try {
-    const botId = target.activeBotId || session.botId || botManager.getActiveBot()?.id || "";
-    const { reply } = await deviceFleetManager.executePromptOnRemoteTarget(withCardContext(message), botId, {
-      signal,
-      onQuestion: (text, over) => dockedBrowserAgent.requestMandatoryApproval({ tool: "remote_control_device" }, `${label} asks:\n${text}`, anySignal(signal, over), { isAboutPage: false }),
-    });
-    finish(`### 🖥️ Remote Session Reply — ${label}\n\n${reply}`);
-    const settings = loadSettings();
-    // He may have silenced the studio meanwhile, or hear something newer.
-    const isWanted = speechAbortId === botVoiceEngine.speechAbortId;
-    if (isWanted && (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession)) {
-      botVoiceEngine.speak(firstCharacters(reply, 280), settings);
-    }
-    return reply;
-  } catch (error) {
-    if (signal.aborted) return finish("Stopped."), "";
-    finish("", `${label} did not run this: ${reasonOf(error)}`);
-    return "";
-  } finally {
-    // A turn may be running on this device as well.
-    chatStore.setBusy(getRunningTurn()?.sessionId ?? null);
-  }
+  const work = { promptId: createId("rp", 8), deviceId: target.id, sessionId: session.id, replyId, prompt: withCardContext(message) };
+  const botId = target.activeBotId || session.botId || botManager.getActiveBot()?.id || "";
+  const reply = await followRemoteWork(work, label, botId, { attachments, isPlanOnly: chosenExecutionMode.getState() === "plan" });
+  const settings = loadSettings();
+  // He may have silenced the studio meanwhile, or hear something newer.
+  const isWanted = reply && speechAbortId === botVoiceEngine.speechAbortId;
+  if (isWanted && (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession)) void speakRemoteReply(reply, settings);
+  return reply;
 }

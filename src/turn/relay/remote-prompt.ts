@@ -1,5 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { chatsAreThere, chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { promptUserText } from "#conversation/session/owners-words.ts";
@@ -7,8 +8,12 @@ import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import type { RemotePrompt } from "#platform/windows/window-events.ts";
 import { answerPlanGate } from "../answer-approval.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
+import { moveChatToProject } from "../sessions/follow-chat-project.ts";
 import { defaultBotId, newSession } from "../sessions/new-session.ts";
-import { endTurnsOf, getRunningTurn } from "../turn-slot.ts";
+import { projectOnScreen } from "../sessions/project-on-screen.ts";
+import { getRunningTurn } from "../turn-slot.ts";
+
+const longestTopic = 40;
 
 /**
  * Does here what the owner asked for on another of his devices, which gets the reply. It has a chat of its own, so that the screen here stays as
@@ -22,28 +27,30 @@ export async function runRemotePrompt(asked: RemotePrompt): Promise<void> {
 
 async function answerTo(asked: RemotePrompt, ownersWords: string): Promise<{ reply: string } | { error: string }> {
   await chatsAreThere();
-  const sessionId = openDeviceChat(asked);
-  const { prompt, signal, ask } = asked;
+  const sessionId = openDeviceChat(asked, ownersWords);
+  const { prompt, attachments, isPlanOnly, signal, ask } = asked;
   if (await answerPlanGate(sessionId, ownersWords)) return { reply: "The plan is approved, and the work on it begins." };
   const stopAsking = ask ? passQuestionsOn(sessionId, ask) : () => {};
-  const stop = () => endTurnsOf(sessionId);
-  signal?.addEventListener("abort", stop);
   try {
-    const reply = await runChatTurn(prompt, undefined, { sessionId, isRemoteIncoming: true, ownersWords });
-    return reply ? { reply } : { error: "It was stopped at the computer." };
+    const reply = await runChatTurn(prompt, attachments, { sessionId, isRemoteIncoming: true, ownersWords, isPlanOnly, signal });
+    const { error, content } = findSession(sessionId)?.messages.at(-1) ?? {};
+    if (reply && !(error && !content)) return { reply };
+    return { error: typeof error === "string" ? error : "It was stopped there." };
   } finally {
-    signal?.removeEventListener("abort", stop);
     stopAsking();
   }
 }
 
-function openDeviceChat({ sessionId, fromDevice, botId }: RemotePrompt): string {
+function openDeviceChat({ sessionId, fromDevice, botId }: RemotePrompt, ownersWords: string): string {
   const id = sessionId ?? `session_device_${fromDevice.toLowerCase().replace(/[^a-z\d]+/g, "_")}`;
   const bot = botManager.getState().bots.find((known) => known.id === botId)?.id;
   if (!findSession(id)) {
-    const session = newSession({ id, title: `📱 ${fromDevice}`, botId: bot ?? defaultBotId });
+    const session = newSession({ id, title: `📱 ${fromDevice}: ${firstCharacters(ownersWords, longestTopic)}`, botId: bot ?? defaultBotId });
     chatStore.updateSessions((sessions) => [session, ...sessions]);
   } else if (bot) chatStore.updateSession(id, (session) => (session.botId === bot ? session : { ...session, botId: bot }));
+  // He means the project that he has left open here.
+  const project = projectOnScreen();
+  if (project) moveChatToProject(id, project);
   return id;
 }
 

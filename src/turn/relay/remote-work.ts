@@ -1,12 +1,23 @@
-let hangUp = new AbortController();
+import { z } from "zod";
+import { entriesOf } from "#common/stored/entries.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
 
-/** For what another device does for this one: hanging up ends it there. */
+const workSchema = z.object({ promptId: z.string(), deviceId: z.string(), sessionId: z.string(), replyId: z.string(), prompt: z.string() });
+
+/** What another device does for this one. */
+export type RemoteWork = z.infer<typeof workSchema>;
+
+/** Kept until its reply is there: phones close pages that nobody looks at. */
+export const remoteWork = storedRecord<readonly RemoteWork[]>({ key: "daravor_remote_work_v1", schema: entriesOf(workSchema), initial: [] });
+
+let stop = new AbortController();
+
 export function remoteWorkSignal(): AbortSignal {
-  return hangUp.signal;
+  return stop.signal;
 }
 
-/** The owner has pressed Stop here. */
+/** The owner has pressed Stop here: that ends it there. */
 export function stopRemoteWork(): void {
-  hangUp.abort();
-  hangUp = new AbortController();
+  stop.abort();
+  stop = new AbortController();
 }

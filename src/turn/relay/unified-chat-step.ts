@@ -46,6 +46,8 @@ export async function runUnifiedChatStep(message: RoutedMessage): Promise<Unifie
     settings,
   });
   const cleaned = inOtherWords(message, cleanedText);
+  // Nobody may sit here to answer.
+  if (target === "ask_user" && options.isRemoteIncoming) return { isDone: false, message: cleaned, isKeptHere: true };
   if (target === "ask_user") {
     turnState.patch({
       routeClarification: {

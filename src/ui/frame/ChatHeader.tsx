@@ -1,5 +1,6 @@
 import { Menu } from "lucide-react";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { withoutUnknownSign } from "../bots/stage/bot-sign.ts";
 import { QuickSwitcherMenu } from "../bots/QuickSwitcherMenu.tsx";
@@ -27,6 +28,8 @@ export function ChatHeader() {
     // Many a title only names the bot once more.
     return bot && title === `${bot.icon} ${bot.name}` ? "" : withoutUnknownSign(title);
   });
+  // Projects and pages stand on the computer that works for it.
+  const isGuest = isPairedPhone();
   // There the chat isn't on screen.
   const title = isMobile ? phoneTitle : undefined;
 
@@ -44,9 +47,10 @@ export function ChatHeader() {
           )}
         </span>
       </h1>
-      {isTablet ? <TabletTopBar /> : !title && <ProjectChoice />}
-      {!isTablet && <span className="flex-1" />}
-      {isDesktop && (
+      {!isGuest && (isTablet ? <TabletTopBar /> : !title && <ProjectChoice />)}
+      {(isGuest || !isTablet) && <span className="flex-1" />}
+      {isGuest && <SettingsButton />}
+      {isDesktop && !isGuest && (
         <>
           <SpendPill />
           <SwapPanesButton />
@@ -54,7 +58,7 @@ export function ChatHeader() {
           <SettingsButton />
         </>
       )}
-      <DockButton />
+      {!isGuest && <DockButton />}
     </div>
   );
 }

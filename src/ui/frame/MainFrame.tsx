@@ -1,4 +1,5 @@
 import { Suspense, useEffect, type CSSProperties, type ReactNode } from "react";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { MobileBottomNav } from "../chat/mobile/MobileBottomNav.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { useViewport } from "../kit/hooks/use-viewport.ts";
@@ -34,7 +35,8 @@ export function MainFrame({ sidebar, sidebarRail, header, chat, dock }: MainFram
   const isDockOver = panes.isDockOpen && panes.dockSide === "over";
   const isPhone = viewport === "phone";
   const hasPhoneView = isPhone && phoneTab !== "chat";
-  const hasTabs = !useKeyboardOnScreen() && isPhone && Boolean(sidebar);
+  // They lead to what stands on the computer that works for the phone.
+  const hasTabs = !useKeyboardOnScreen() && isPhone && Boolean(sidebar) && !isPairedPhone();
 
   // Else it would open by itself when the window becomes small again.
   useEffect(() => {

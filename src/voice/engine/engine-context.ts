@@ -182,7 +182,7 @@ export interface SynthesisMethods {
   forgetWaitingRenderings(): void;
 }
 
-/** synthesis/gemini-voice.ts, elevenlabs-voice.ts, f5tts-voice.ts, paired-computer-voice.ts, emotion-audition.ts */
+/** synthesis/gemini-voice.ts, elevenlabs-voice.ts, f5tts-voice.ts, paired-computer-voice.ts, emotion-audition.ts, spoken-reply.ts */
 export interface CloudVoiceMethods {
   /** These three reject when the next voice has to speak. */
   speakWithGemini(sentence: string, settings: AppSettings, abortId: number): Promise<void>;
@@ -191,6 +191,8 @@ export interface CloudVoiceMethods {
   /** The owner's computer renders for his phone; false when it doesn't. */
   speakThroughPairedComputer(sentence: string, settings: AppSettings, abortId: number): Promise<boolean>;
   synthesizeGeminiWavBlob(sentence: string, settings: AppSettings, abortId: number): Promise<Blob | null>;
+  /** Nothing where there is no such voice, or its rendering is too large to send. Never rejects. */
+  synthesizeRemoteVoiceReplyDataUrl(reply: string, settings: AppSettings): Promise<string | undefined>;
   fetchElevenLabsVoices(apiKey: string): Promise<{ ok: boolean; voices: readonly VoicePreset[]; message: string }>;
   testF5Server(address: string): Promise<{ ok: boolean; message: string }>;
   auditionBotEmotion(emotion: string, text: string, settings: AppSettings, profile?: BotVoiceProfile, botId?: string): Promise<void>;

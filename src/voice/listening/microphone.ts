@@ -24,6 +24,7 @@ export interface Microphone {
 
 /** Rejects with a reason for the owner. */
 export async function openMicrophone({ deviceId, noiseSuppression, onFrame, onEnded }: MicrophoneOptions): Promise<Microphone> {
+  if (globalThis.isSecureContext === false) throw new Error(wordRefusal(null));
   if (!globalThis.navigator?.mediaDevices?.getUserMedia) throw new Error("Microphone capture API unavailable.");
   const stream = await navigator.mediaDevices.getUserMedia({
     // Automatic gain would make the whole room as loud as the owner.
@@ -60,6 +61,7 @@ export async function openMicrophone({ deviceId, noiseSuppression, onFrame, onEn
 
 export function wordRefusal(error: unknown): string {
   const name = error instanceof Error ? error.name : "";
+  if (globalThis.isSecureContext === false) return "Browsers allow no microphone here: the way to your computer isn't encrypted. Your keyboard's microphone writes for you.";
   if (name === "NotAllowedError") return "The browser doesn't let the studio use the microphone. Allow it beside the page's address, and try again.";
   if (name === "NotFoundError") return "No microphone was found. Connect one, and try again.";
   if (name === "NotReadableError") return "The microphone doesn't answer. Another program may be using it.";

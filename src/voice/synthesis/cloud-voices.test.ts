@@ -72,6 +72,15 @@ describe("a sentence in the voice of", () => {
     vi.restoreAllMocks();
   });
 
+  it("the bot goes to the owner's other device with a reply, where it can", async () => {
+    const render = (reply: string, change = {}) => engine.synthesizeRemoteVoiceReplyDataUrl(reply, { ...settings, ...change });
+    expect(await render("**Done.**\n```\nnpm test\n```")).toMatch(/^data:audio\/wav;base64,/);
+    expect(JSON.stringify(services.requests[0]?.body)).toMatch(/\\n\\nDone\."/);
+    expect(await render("```\nnpm test\n```")).toBeUndefined();
+    expect(await render("Done.", { strictLocalOnlyMode: true })).toBeUndefined();
+    expect(services.requests).toHaveLength(1);
+  });
+
   it.each<[F5Form, string[]]>([
     ["/v1/audio/speech", ["/v1/audio/speech"]],
     ["/tts", ["/v1/audio/speech", "/tts", "/file=hum.wav"]],

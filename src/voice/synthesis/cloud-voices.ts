@@ -5,7 +5,7 @@ import type { AppSettings } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { buildAccentStylePrompt } from "../catalogue/accents.ts";
 import { buildImpedimentStylePrompt } from "../catalogue/speech-impediments.ts";
-import { geminiVoiceNameOf, personaOf } from "../engine/chosen-voice.ts";
+import { geminiVoiceNameOf, localVoiceIdOf, personaOf } from "../engine/chosen-voice.ts";
 import type { CloudVoiceMethods, VoiceEngine } from "../engine/engine-context.ts";
 import { geminiPrefetchKey } from "../engine/prefetch-keys.ts";
 import { extractExpressionCuesAndCleanText } from "../text/expression-cues.ts";
@@ -15,6 +15,7 @@ import { f5ServerOf, renderWithF5TTS, testF5Server } from "./f5tts-voice.ts";
 import { renderWithGemini } from "./gemini-voice.ts";
 import { renderOnPairedComputer } from "./paired-computer-voice.ts";
 import { staysOnMachine } from "./personal-data-test.ts";
+import { createSpokenReply } from "./spoken-reply.ts";
 
 /** Then the next voice speaks: the owner waits in silence. */
 const patienceMs = 15_000;
@@ -27,6 +28,7 @@ export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
 
   return {
     ...createEmotionAudition(engine),
+    ...createSpokenReply(engine),
     fetchElevenLabsVoices,
     testF5Server,
 
@@ -81,7 +83,9 @@ export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
       if (!address || !deviceSpecMonitor.getSpec().isMobileOrTablet || isLocalOnly(settings)) return false;
       const { geminiVoiceName: voiceName } = personaOf(engine, settings);
       const { exaggeration, cfgWeight } = engine.activeBotVoiceProfile ?? {};
-      const speech = { text: sentence, voiceName, emotion: emotion(), exaggeration, cfgWeight };
+      const { spokenText, wantsWhisper: isWhisper = false } = extractExpressionCuesAndCleanText(sentence, emotion());
+      const local = { text: spokenText, isWhisper, ...engine.getLockedKokoroParams(settings, localVoiceIdOf(engine, settings)) };
+      const speech = { text: sentence, voiceName, emotion: emotion(), exaggeration, cfgWeight, local };
       const blob = await ask("paired computer", abortId, () => renderOnPairedComputer(address, speech)).catch(() => null);
       if (!blob) return false;
       tellVoice(`Streaming Master PC Studio Voice (${voiceName} • 0 MB Tablet RAM)...`);

@@ -1,6 +1,7 @@
 import { request } from "#platform/http/request.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import type { CloudVoiceMethods, VoiceEngine } from "../engine/engine-context.ts";
+import { playRecording } from "../playback/play-recording.ts";
 import { isKeptFile, loadKeptFile } from "./kept-file.ts";
 
 type Speaker = Pick<VoiceEngine, "activeBotVoiceProfile" | "activeBotId">;
@@ -37,16 +38,7 @@ export function createEmotionAudition(engine: VoiceEngine): Pick<CloudVoiceMetho
     const sound = await loadClip(clip);
     if (abortId !== engine.speechAbortId) return;
     if (!sound) return engine.speak(text, settings);
-    engine.pendingPlaybackMeta = {
-      spokenText: text,
-      emotion,
-      gesture: engine.detectGestureFromText(text, emotion),
-      vocalGesture: null,
-      statusMessage: `Playing custom "${emotion}" voice model...`,
-    };
-    await engine.playAudioBlob(sound, abortId, 1, emotion);
-    if (abortId !== engine.speechAbortId) return;
-    engine.emitStatus({ isSpeaking: false, statusMessage: "", activeGesture: "none", activeEmotion: "neutral" });
+    await playRecording(engine, { sound, text, emotion, statusMessage: `Playing custom "${emotion}" voice model...` });
   }
 
   /** Another bot may have been chosen meanwhile. */

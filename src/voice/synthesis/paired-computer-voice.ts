@@ -1,3 +1,5 @@
+import { voiceSynthesizePath } from "#common/fleet/door-protocol.ts";
+import { headersForHome } from "#models/home-base/home-base-pairing.ts";
 import { request } from "#platform/http/request.ts";
 
 const patienceMs = 2800;
@@ -10,12 +12,14 @@ export interface PairedComputerSpeech {
   emotion: string;
   exaggeration?: number;
   cfgWeight?: number;
+  /** How the computer's own voice says it. */
+  local: { text: string; voice: string; speed: number; isWhisper: boolean };
 }
 
 export async function renderOnPairedComputer(address: string, speech: PairedComputerSpeech): Promise<Blob> {
-  const result = await request(`${address.replace(/\/+$/, "")}/api/bridge/voice-synthesize`, {
+  const result = await request(`${address.replace(/\/+$/, "")}${voiceSynthesizePath}`, {
     method: "POST",
-    headers: { "Content-Type": "application/json" },
+    headers: { "Content-Type": "application/json", ...headersForHome(address) },
     body: JSON.stringify(speech),
     firstByteMs: patienceMs,
     silenceMs: patienceMs,

@@ -1,3 +1,4 @@
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { humanControlHandoff } from "../handoff/human-control-handoff.ts";
@@ -76,6 +77,8 @@ export function makeControlMethods(agent: WritableAgent<CoreFields>): ControlMet
     async ensureScreenVisible({ isUrgent = false } = {}) {
       // The page in front is real Chrome's, which the dock would cover.
       if (agent.viewMode === "chrome") return;
+      // Pages open in a dock that has been open once, whatever it shows.
+      if (getTaskAtWork()?.isForOtherDevice && (agent.viewMode !== "closed" || agent.tabWebviews.size > 0)) return;
       // What the owner has made of the dock since the task's first step is his choice.
       if (agent.taskTabs.hasShownScreen && !isUrgent) return;
       agent.taskTabs.hasShownScreen = chatStore.getState().busySessionId !== null;

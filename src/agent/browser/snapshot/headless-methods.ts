@@ -1,9 +1,11 @@
 import { z } from "zod";
+import { headlessFetchPath } from "#common/fleet/door-protocol.ts";
 import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts";
 import { parseAddress } from "#common/net/address.ts";
 import type { HeadlessFetchResult } from "#common/operations/page-fetch-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { fetchThroughHost } from "#platform/http/host-fetch.ts";
+import { headersForHome } from "#models/home-base/home-base-pairing.ts";
+import { request } from "#platform/http/request.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import type { WritableAgent } from "../core/contract.ts";
@@ -84,17 +86,13 @@ async function fetchPage(address: string, signal: AbortSignal): Promise<Headless
 
 async function fetchOverBridge(address: string, signal: AbortSignal): Promise<HeadlessFetchResult | null> {
   const base = (currentSettings.getState().remoteBridgeUrl || localBridge).replace(/\/+$/, "");
-  try {
-    const response = await fetchThroughHost(`${base}/api/bridge/headless-fetch`, {
-      method: "POST",
-      headers: { "content-type": "application/json" },
-      body: JSON.stringify({ url: address }),
-      signal: AbortSignal.any([signal, AbortSignal.timeout(bridgeLimitMs)]),
-    }, true);
-    return response.ok ? (fetchedPageSchema.safeParse(await response.json()).data ?? null) : null;
-  } catch {
-    return null;
-  }
+  const answer = await request(base + headlessFetchPath, {
+    method: "POST",
+    headers: { "content-type": "application/json", ...headersForHome(base) },
+    body: JSON.stringify({ url: address }),
+    signal, firstByteMs: bridgeLimitMs, via: "host", isOwnersAddress: true,
+  });
+  return answer.ok ? (fetchedPageSchema.safeParse(await answer.response.json().catch(() => null)).data ?? null) : null;
 }
 
 function isUsable({ ok, isSecurityBlocked, needsFullBrowser, bodyText = "" }: HeadlessFetchResult): boolean {

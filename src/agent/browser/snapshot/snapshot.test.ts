@@ -12,7 +12,7 @@ import type { PageSigns } from "./page-scripts/read-signs.ts";
 
 const bridge = vi.hoisted((): Partial<ShellBridge> => ({}));
 vi.mock("#platform/shell/shell-bridge.ts", () => ({ getShellBridge: () => bridge }));
-vi.mock("#platform/http/host-fetch.ts", () => ({ fetchThroughHost: () => Promise.reject(new Error("No bridge.")) }));
+vi.stubGlobal("fetch", () => Promise.reject(new Error("No bridge.")));
 
 const signal = new AbortController().signal;
 const signs: PageSigns = {

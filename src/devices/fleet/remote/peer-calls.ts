@@ -1,18 +1,21 @@
 import { z } from "zod";
-import { doorTokenHeader, promptLineSchema } from "#common/fleet/door-protocol.ts";
+import { doorTokenHeader, type PeerPath, type PromptRequest } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { isPrivateHost } from "#common/net/private-address.ts";
-import { readJsonLines } from "#platform/http/line-reader.ts";
 import { request, type RequestResult } from "#platform/http/request.ts";
-import type { FleetCore, RemotePromptWork } from "../fleet-types.ts";
+import type { FleetCore } from "../fleet-types.ts";
 
 const relayPort = 8088;
 const doorPatienceMs = 8000;
 /** Hardly anybody has a relay. */
 const relayPatienceMs = 2000;
-/** The door gives a sign of life every 20 s. */
-const silenceMs = 60_000;
+/** Pictures take a while. */
+const promptPatienceMs = 60_000;
+/** The door gives a sign of life every 5 s. */
+const silenceMs = 16_000;
+const noAnswer = "It doesn't answer. Is it on, and is this device in the same network?";
+const outOfReach = "It can't be reached from this network.";
 
 const refusalSchema = z.object({ error: z.string().min(1) });
 
@@ -28,7 +31,7 @@ export function getTargetCleanIp({ ip, endpoint }: Pick<FleetDevice, "ip" | "end
   return hosts.find((host) => /^(?:\d{1,3}\.){3}\d{1,3}$/.test(host) && host !== "127.0.0.1");
 }
 
-function addressesOf(target: FleetDevice, path: string): { address: string; patienceMs: number }[] {
+function addressesOf(target: FleetDevice, path: PeerPath): { address: string; patienceMs: number }[] {
   const ip = getTargetCleanIp(target);
   return [
     ...(target.endpoint.startsWith("http") ? [{ address: `${target.endpoint.replace(/\/+$/, "")}/api/fleet/${path}`, patienceMs: doorPatienceMs }] : []),
@@ -36,46 +39,39 @@ function addressesOf(target: FleetDevice, path: string): { address: string; pati
   ];
 }
 
-/** Asks the device's own door, and then the relay. The answer's JSON where it fits the schema; else null. */
-export async function askPeer<Answer>(
-  core: FleetCore, target: FleetDevice, path: string, schema: z.ZodType<Answer>, body?: object,
-): Promise<Answer | null> {
-  for (const { address, patienceMs } of addressesOf(target, path)) {
-    const answer = await call(core, target, address, { body, patienceMs });
-    const read = answer.ok ? schema.safeParse(await answer.response.json().catch(() => null)) : null;
-    if (read?.success) return read.data;
-  }
-  return null;
+export type PeerAnswer<Value> =
+  | { ok: true; value: Value }
+  /** `mustPair`: the device doesn't know this one any more. */
+  | { ok: false; error: string; mustPair: boolean };
+
+interface PeerQuestion {
+  body?: object | undefined;
+  signal?: AbortSignal | undefined;
+  /** Nobody else is asked where the door doesn't answer. */
+  isForDoor?: boolean;
 }
 
-/** Runs a prompt on the device. Hanging up ends its work there. */
-export async function sendPrompt(
-  core: FleetCore, target: FleetDevice, prompt: { prompt: string; botId: string }, { signal, onQuestion }: RemotePromptWork,
-): Promise<string> {
-  const [door] = addressesOf(target, "execute-prompt");
-  if (!door || !target.endpoint.startsWith("http")) throw new Error("It can't be reached from this network.");
-  const answer = await call(core, target, door.address, { body: prompt, patienceMs: doorPatienceMs, signal });
-  if (!answer.ok) throw new Error(await refusalOf(answer));
-  const questions = new Map<string, AbortController>();
-  try {
-    for await (const value of readJsonLines(answer.response.body ?? new ReadableStream())) {
-      const { data: line } = promptLineSchema.safeParse(value);
-      if (line?.type === "done") return line.reply;
-      if (line?.type === "failed") throw new Error(line.error);
-      if (line?.type === "question-over") questions.get(line.questionId)?.abort();
-      if (line?.type === "question") {
-        const { questionId, text } = line;
-        const over = new AbortController();
-        questions.set(questionId, over);
-        void onQuestion?.(text, over.signal).then((isApproved) => {
-          if (!over.signal.aborted) void askPeer(core, target, "answer-question", z.unknown(), { questionId, isApproved });
-        });
-      }
-    }
-    throw new Error("The connection broke off before it was done.");
-  } finally {
-    for (const over of questions.values()) over.abort();
+/** Asks the device's own door, and then the relay. The first answer that fits the schema counts; else the door's reason. */
+export async function askPeer<Value>(
+  core: FleetCore, target: FleetDevice, path: PeerPath, schema: z.ZodType<Value>, { body, signal, isForDoor = false }: PeerQuestion = {},
+): Promise<PeerAnswer<Value>> {
+  let refusal: PeerAnswer<Value> = { ok: false, error: outOfReach, mustPair: false };
+  for (const [index, { address, patienceMs }] of addressesOf(target, path).slice(0, isForDoor ? 1 : undefined).entries()) {
+    const answer = await call(core, target, address, { body, patienceMs, signal });
+    const json: unknown = answer.ok || answer.reason === "status" ? await answer.response.json().catch(() => null) : null;
+    const read = answer.ok ? schema.safeParse(json) : null;
+    if (read?.success) return { ok: true, value: read.data };
+    const error = refusalSchema.safeParse(json).data?.error ?? noAnswer;
+    if (index === 0) refusal = { ok: false, error, mustPair: !answer.ok && answer.reason === "status" && answer.response.status === 401 };
   }
+  return refusal;
+}
+
+/** Where a prompt's lines come from. Null for a device that only the cloud reaches. */
+export async function openPromptLines(core: FleetCore, target: FleetDevice, prompt: PromptRequest, signal: AbortSignal | undefined): Promise<RequestResult> {
+  const [door] = target.endpoint.startsWith("http") ? addressesOf(target, "execute-prompt") : [];
+  if (!door) return { ok: false, reason: "network", error: outOfReach };
+  return call(core, target, door.address, { body: prompt, patienceMs: promptPatienceMs, signal });
 }
 
 async function call(
@@ -90,7 +86,7 @@ async function call(
   });
 }
 
-async function refusalOf(answer: Extract<RequestResult, { ok: false }>): Promise<string> {
-  if (answer.reason !== "status") return answer.error;
-  return refusalSchema.safeParse(await answer.response.json().catch(() => null)).data?.error ?? answer.error;
+export async function refusalOf(answer: Extract<RequestResult, { ok: false }>): Promise<string> {
+  if (answer.reason !== "status") return noAnswer;
+  return refusalSchema.safeParse(await answer.response.json().catch(() => null)).data?.error ?? noAnswer;
 }

@@ -1,77 +1,98 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { promptRequestSchema, questionAnswerSchema, sessionSignalSchema, type PeerPath, type PromptLine } from "#common/fleet/door-protocol.ts";
-import { createId } from "#common/ids.ts";
+import {
+  doorKeySchema, promptStopSchema, questionAnswerSchema, sessionOverRequestSchema, sessionSignalSchema, spokenReplyRequestSchema,
+  type PeerPath,
+} from "#common/fleet/door-protocol.ts";
+import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { PeerRequest } from "#common/operations/fleet-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { findSession } from "#conversation/session/chat-store.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { z } from "zod";
 import type { FleetCore } from "../fleet-types.ts";
+import { answerQuestion, chatOfDevice, noteGone, stopPrompt, takePrompt } from "./incoming-prompts.ts";
+import { waitForEnd } from "./incoming-sessions.ts";
+import { mayGetToken } from "./peer-calls.ts";
 import { botConfigSchema } from "./remote-views.ts";
 
 const mostMessages = 60;
+/** In pixels. It is looked at on a phone, and taken again and again. */
+const longestScreenEdge = 1280;
 const savedConfigSchema = z.object({ config: botConfigSchema });
 
-/** Prompts of other devices that run here, by the request that waits for their end. */
-const running = new Map<string, AbortController>();
-const questions = new Map<string, (isApproved: boolean) => void>();
-
-/** Each device has a chat of its own: the owner's screen stays as he has left it. */
-export function chatOfDevice(deviceId: string): string {
-  return `session_device_${deviceId}`;
-}
+/** For answers that take their time. */
+const hangUps = new Map<string, AbortController>();
 
 /** Answers what the owner's other devices ask at this studio's door. Gives back what ends that. */
 export function servePeers(core: FleetCore): () => void {
-  const { fleetServePeers, onFleetPeerRequest, onFleetPeerGone } = getShellBridge() ?? {};
+  const { fleetServePeers, onFleetPeerRequest, onFleetPeerGone, onFleetDoorChange } = getShellBridge() ?? {};
   if (!fleetServePeers) return () => {};
   const stops = [
     onFleetPeerRequest?.((request) => void answer(core, request)),
-    onFleetPeerGone?.(({ requestId }) => running.get(requestId)?.abort()),
+    onFleetPeerGone?.(({ requestId }) => {
+      noteGone(requestId);
+      hangUps.get(requestId)?.abort();
+    }),
+    onFleetDoorChange?.(({ devices }) => endWorkOfOthers(core, new Set(devices.map(({ id }) => id)))),
   ];
-  void fleetServePeers({ isServing: true }).catch(() => {});
+  const serve = () => void fleetServePeers({ isServing: true }).catch(() => {});
+  serve();
+  // A host that was started anew knows of no window.
+  const connection = getShellConnection()?.status;
+  stops.push(connection?.subscribe(() => connection.getState() === "connected" && serve()));
   return () => {
     for (const stop of stops) stop?.();
     void fleetServePeers({ isServing: false }).catch(() => {});
   };
 }
 
-/** Whether a reply belongs to a prompt that came through the door; then it is on its way. */
-export function answerPeerPrompt(requestId: string, result: Readonly<Record<string, unknown>>): boolean {
-  if (!running.delete(requestId)) return false;
-  const { reply, error } = result;
-  tellSender(requestId, error ? { type: "failed", error: String(error) } : { type: "done", reply: String(reply ?? "") }, true);
-  return true;
+/** The owner has sent a device away: it works here no more. */
+function endWorkOfOthers(core: FleetCore, welcome: ReadonlySet<string>): void {
+  for (const session of core.getState().incomingRemoteSessions) {
+    if (session.peerId && !welcome.has(session.peerId)) void core.manager.rejectIncomingRemoteControl(session);
+  }
 }
 
 async function answer(core: FleetCore, request: PeerRequest): Promise<void> {
-  if (request.path === "execute-prompt") return runPrompt(request);
-  const part = await answerTo[request.path](core, request).catch((error: unknown) => ({ ok: false, error: reasonOf(error) }));
-  await getShellBridge()?.fleetAnswerPeer?.({ requestId: request.requestId, part, isLast: true }).catch(() => {});
+  const { requestId, path } = request;
+  if (path === "execute-prompt") return takePrompt(request);
+  const hangUp = new AbortController();
+  hangUps.set(requestId, hangUp);
+  const part = await answerTo[path](core, request, hangUp.signal).catch((error: unknown) => ({ ok: false, error: reasonOf(error) }));
+  hangUps.delete(requestId);
+  await getShellBridge()?.fleetAnswerPeer?.({ requestId, part, isLast: true }).catch(() => {});
 }
 
-const answerTo: Record<Exclude<PeerPath, "execute-prompt">, (core: FleetCore, request: PeerRequest) => Promise<object>> = {
+/** The signal ends when the device hangs up. */
+type Answer = (core: FleetCore, request: PeerRequest, signal: AbortSignal) => Promise<object>;
+
+const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
   async "remote-session"(core, { body, device }) {
-    const signal = sessionSignalSchema.parse(body);
+    const { action, sessionId, controllerDeviceId, controllerOs, controllerEndpoint } = sessionSignalSchema.parse(body);
     const { manager } = core;
-    if (signal.action === "start") {
+    if (action === "start") {
       // The name is the one under which the owner has let it in.
-      manager.applyIncomingRemoteSessionStart({
-        sessionId: signal.sessionId, controllerDeviceId: device.id, controllerDeviceName: device.name, controllerOs: signal.controllerOs,
-        controllerEndpoint: signal.controllerEndpoint, startedAt: Date.now(),
+      const isAccepted = manager.applyIncomingRemoteSessionStart({
+        sessionId, peerId: device.id, controllerDeviceId, controllerDeviceName: device.name, controllerOs, controllerEndpoint, startedAt: Date.now(),
       });
       const { activeBotId, activeBotName, activeBotIcon } = core.getState().masterAccount;
-      return { ok: true, activeBotId, activeBotName, activeBotIcon };
+      return isAccepted ? { ok: true, activeBotId, activeBotName, activeBotIcon } : { ok: true, isRefused: true };
     }
-    if (signal.action === "end") manager.applyIncomingRemoteSessionEnd(device.name);
+    if (action === "end") manager.applyIncomingRemoteSessionEnd(device.name, { sessionId, controllerDeviceId });
     else manager.applyRemoteSessionRejectedByTarget(device.id, device.name);
     return { ok: true };
   },
 
+  async "session-over"(core, { body }, signal) {
+    const { sessionId } = sessionOverRequestSchema.parse(body);
+    return { ok: true, isRefused: await waitForEnd(core, sessionId, signal) };
+  },
+
   async "remote-chat"(_core, { device }) {
-    const messages = findSession(chatOfDevice(device.id))?.messages.slice(-mostMessages) ?? [];
+    const chats = chatStore.getState().sessions.filter(({ id }) => id.startsWith(chatOfDevice(device.id)));
+    const messages = chats.toSorted((a, b) => b.updatedAt - a.updatedAt)[0]?.messages.slice(-mostMessages) ?? [];
     return { ok: true, messages: messages.map(({ id, role, content, timestamp }) => ({ id, role, content, timestamp })) };
   },
 
@@ -90,45 +111,36 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, (core: FleetCore, re
 
   async screen(core, { device }) {
     // The banner has to say who looks.
-    if (core.getState().incomingRemoteSession?.controllerDeviceId !== device.id) return { ok: false, error: "Begin to work on this computer first." };
+    if (!core.getState().incomingRemoteSessions.some(({ peerId }) => peerId === device.id)) return { ok: false, error: "Begin to work on this computer first." };
     const taken = await getShellBridge()?.fleetTakeScreen?.();
-    return taken ?? { ok: false, error: "This computer shows no screen." };
+    if (!taken?.ok) return taken ?? { ok: false, error: "This computer shows no screen." };
+    const { compressImageToWebp } = await import("#models/home-base/compress-image.ts");
+    return { ok: true, dataUrl: (await compressImageToWebp(taken.dataUrl, { maxEdge: longestScreenEdge })).dataUrl };
   },
 
-  async "answer-question"(_core, { body }) {
+  async "spoken-reply"(_core, { body }) {
+    const dataUrl = await botVoiceEngine.synthesizeRemoteVoiceReplyDataUrl(spokenReplyRequestSchema.parse(body).text, currentSettings.getState());
+    return dataUrl ? { ok: true, dataUrl } : { ok: false, error: "This computer has no voice for it." };
+  },
+
+  async "stop-prompt"(_core, { device, body }) {
+    stopPrompt(device, promptStopSchema.parse(body).promptId);
+    return { ok: true };
+  },
+
+  async "answer-question"(_core, { device, body }) {
     const { questionId, isApproved } = questionAnswerSchema.parse(body);
-    const decide = questions.get(questionId);
-    decide?.(isApproved);
-    return decide ? { ok: true } : { ok: false, error: "The question is over." };
+    return answerQuestion(device, questionId, isApproved) ? { ok: true } : { ok: false, error: "The question is over." };
+  },
+
+  async "let-in"(core, { device, body }) {
+    const { endpoint, token, deviceId: id, os } = doorKeySchema.parse(body);
+    if (!mayGetToken(endpoint)) return { ok: false, error: "This address is outside the network." };
+    const studio: FleetDevice = {
+      id, name: device.name, os, appVersion: "", buildTimestamp: 0, ip: URL.parse(endpoint)?.hostname ?? "", endpoint, isThisDevice: false, status: "online",
+    };
+    await core.peers.keep({ device: studio, token });
+    core.update((state) => ({ activeDaraVorDevices: [...state.activeDaraVorDevices.filter((known) => known.id !== id), studio] }));
+    return { ok: true };
   },
 };
-
-function runPrompt({ requestId, device, body }: PeerRequest): void {
-  const { data: asked } = promptRequestSchema.safeParse(body);
-  if (!asked) return tellSender(requestId, { type: "failed", error: "There is nothing to do." }, true);
-  const hangUp = new AbortController();
-  running.set(requestId, hangUp);
-  sendWindowEvent("daravor-remote-fleet-prompt", {
-    cloudCommandId: requestId, prompt: asked.prompt, ...(asked.botId && { botId: asked.botId }), fromDevice: device.name,
-    sessionId: chatOfDevice(device.id), signal: hangUp.signal, ask: (text, over) => ask(requestId, text, over),
-  });
-}
-
-/** The question goes to the device that has sent the prompt. Null when it is answered elsewhere first. */
-function ask(requestId: string, text: string, over: AbortSignal): Promise<boolean | null> {
-  const questionId = createId("ask", 8);
-  return new Promise((resolve) => {
-    const end = (isApproved: boolean | null) => {
-      if (!questions.delete(questionId)) return;
-      if (isApproved === null && running.has(requestId)) tellSender(requestId, { type: "question-over", questionId }, false);
-      resolve(isApproved);
-    };
-    questions.set(questionId, end);
-    over.addEventListener("abort", () => end(null), { once: true });
-    tellSender(requestId, { type: "question", questionId, text }, false);
-  });
-}
-
-function tellSender(requestId: string, part: PromptLine, isLast: boolean): void {
-  void getShellBridge()?.fleetAnswerPeer?.({ requestId, part, isLast }).catch(() => {});
-}

@@ -25,13 +25,13 @@ export function createRemoteViews(core: FleetCore): RemoteViews {
     async fetchRemoteChatHistory(target = usualTarget()) {
       if (!target) return [];
       const answer = await askPeer(core, target, "remote-chat", chatSchema);
-      if (answer) core.update({ remoteChatHistory: answer.messages });
+      if (answer.ok) core.update({ remoteChatHistory: answer.value.messages });
       return core.getState().remoteChatHistory;
     },
 
     async fetchRemoteBotConfig(target = usualTarget()) {
       const answer = target && (await askPeer(core, target, "remote-bot-config", configSchema));
-      if (answer) core.update({ remoteBotConfig: answer.config });
+      if (answer?.ok) core.update({ remoteBotConfig: answer.value.config });
       return core.getState().remoteBotConfig;
     },
 
@@ -42,8 +42,8 @@ export function createRemoteViews(core: FleetCore): RemoteViews {
         controllerDevice: deviceName || "My Desktop PC", targetDevice: nameOf(target), targetOs: target.os || "android", actionType: "settings_updated",
         summary: `Updated remote bot configuration on "${nameOf(target)}"`, details: JSON.stringify(patch).slice(0, longestDetail),
       });
-      const answer = await askPeer(core, target, "remote-bot-config", z.object({ ok }), { config: patch, updatedBy: deviceName });
-      if (!answer) return false;
+      const answer = await askPeer(core, target, "remote-bot-config", z.object({ ok }), { body: { config: patch, updatedBy: deviceName } });
+      if (!answer.ok) return false;
       core.update((state) => ({
         remoteBotConfig: { ...state.remoteBotConfig, ...patch }, lastStatusMessage: `⚙️ Remotely saved configuration settings to "${nameOf(target)}"!`,
       }));
@@ -52,9 +52,10 @@ export function createRemoteViews(core: FleetCore): RemoteViews {
 
     async captureRemoteDeviceScreen(target = usualTarget(), isQuiet = false) {
       const answer = target && (await askPeer(core, target, "screen", screenSchema));
-      if (!answer) return undefined;
-      core.update({ remoteScreenDataUrl: answer.dataUrl, ...(!isQuiet && { lastStatusMessage: `Captured live remote screen from "${nameOf(target)}".` }) });
-      return answer.dataUrl;
+      if (!target || !answer?.ok) return undefined;
+      const { dataUrl } = answer.value;
+      core.update({ remoteScreenDataUrl: dataUrl, ...(!isQuiet && { lastStatusMessage: `Captured live remote screen from "${nameOf(target)}".` }) });
+      return dataUrl;
     },
   };
 }

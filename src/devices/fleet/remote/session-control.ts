@@ -3,18 +3,20 @@ import type { FleetDevice, GoogleProfileDevice } from "#common/fleet/fleet-devic
 import { doorPort } from "#common/fleet/door-protocol.ts";
 import { nameOf, usualBot } from "../fleet-core.ts";
 import type { FleetCore, RemoteOperations } from "../fleet-types.ts";
+import { holdSession } from "./hold-session.ts";
 import { sendSessionSignal } from "./session-signals.ts";
 
 type SessionControl = Pick<RemoteOperations,
-  | "startRemoteControl" | "stopRemoteControl" | "setRemoteViewMode" | "applyIncomingRemoteSessionStart" | "applyIncomingRemoteSessionEnd"
-  | "applyRemoteSessionRejectedByTarget" | "rejectIncomingRemoteControl" | "dismissRejectedNotice">;
+  "startRemoteControl" | "stopRemoteControl" | "setRemoteViewMode" | "applyRemoteSessionRejectedByTarget" | "dismissRejectedNotice">;
 
 /** From here on this device shows itself again. */
 const notControlling = {
   remoteControlTarget: undefined, remoteViewMode: "local", isPopOutMirrorOpen: false, localBeforeRemoteBotId: undefined, remoteScreenDataUrl: undefined,
+  remoteProblem: undefined,
 } as const;
 
 export function createSessionControl(core: FleetCore): SessionControl {
+  let line = new AbortController();
   const ownName = (instead: string) => core.getState().masterAccount.deviceName || instead;
   const showBot = (botId: string | undefined) => {
     if (botId) void botManager.selectBot(botId, undefined, true).catch(() => {});
@@ -30,27 +32,31 @@ export function createSessionControl(core: FleetCore): SessionControl {
       const target = asFleetDevice(given);
       const [name, os] = [nameOf(target), target.os];
       const localBeforeRemoteBotId = localBot();
-      showBot(target.activeBotId);
       core.update({
-        remoteControlTarget: target, remoteViewMode: "remote", localBeforeRemoteBotId, remoteSessionRejectedNotice: undefined,
+        remoteControlTarget: target, remoteViewMode: "remote", localBeforeRemoteBotId, remoteSessionRejectedNotice: undefined, remoteProblem: undefined,
         lastStatusMessage: `📡 Remoted into ${name} (${os.toUpperCase()}). Your UI is now mirroring ${name} — use the top switcher to toggle between [📡 Remote UI] and [💻 My UI]!`,
       });
+      showBot(target.activeBotId);
       core.manager.recordRemoteAuditEntry({
         controllerDevice: ownName("My Desktop PC"), targetDevice: name, targetOs: os || "android", actionType: "session_start",
         summary: `Started remote control session on "${name}" (${target.ip})`,
         details: `Active Bot: ${target.activeBotIcon ?? "✨"} ${target.activeBotName ?? "Vyra Bot"}`,
       });
-      void sendSessionSignal(core, target, "start");
-      void core.manager.captureRemoteDeviceScreen(target, true);
-      void core.manager.fetchRemoteChatHistory(target);
-      void core.manager.fetchRemoteBotConfig(target);
+      line.abort();
+      line = new AbortController();
+      void holdSession(core, target, line.signal, () => {
+        void core.manager.captureRemoteDeviceScreen(target, true);
+        void core.manager.fetchRemoteChatHistory(target);
+        void core.manager.fetchRemoteBotConfig(target);
+      });
     },
 
     stopRemoteControl() {
       const { remoteControlTarget: target, localBeforeRemoteBotId } = core.getState();
-      showBot(localBeforeRemoteBotId);
       core.update({ ...notControlling, lastStatusMessage: "Switched back to controlling your local Vyra Bot device." });
+      showBot(localBeforeRemoteBotId);
       if (!target) return;
+      line.abort();
       core.manager.recordRemoteAuditEntry({
         controllerDevice: ownName("My Desktop PC"), targetDevice: nameOf(target), targetOs: target.os || "android", actionType: "session_end",
         summary: `Ended remote control session on "${nameOf(target)}"`,
@@ -63,61 +69,30 @@ export function createSessionControl(core: FleetCore): SessionControl {
       if (!target) return core.update({ remoteViewMode: "local" });
       const name = nameOf(target);
       if (mode === "local") {
-        showBot(localBeforeRemoteBotId);
-        return core.update({
+        core.update({
           remoteViewMode: "local", lastStatusMessage: `💻 Viewing My Local UI (${ownName("this device")}). Click "📡 Remote UI" in the top switcher to flip back to ${name}!`,
         });
+        return showBot(localBeforeRemoteBotId);
       }
-      const saved = localBot();
-      showBot(target.activeBotId);
       core.update({
-        remoteViewMode: "remote", localBeforeRemoteBotId: saved, lastStatusMessage: `📡 Viewing & Controlling Remote UI: ${name} (${target.os.toUpperCase()}).`,
+        remoteViewMode: "remote", localBeforeRemoteBotId: localBot(), lastStatusMessage: `📡 Viewing & Controlling Remote UI: ${name} (${target.os.toUpperCase()}).`,
       });
-    },
-
-    applyIncomingRemoteSessionStart(session) {
-      const { controllerDeviceName: name, controllerOs: os } = session;
-      // Signals come by the door and by the cloud.
-      if (core.getState().incomingRemoteSession?.sessionId === session.sessionId) return;
-      core.update({ incomingRemoteSession: session, lastStatusMessage: `⚡ "${name}" (${os.toUpperCase()}) is now remotely controlling this device.` });
-      core.manager.recordRemoteAuditEntry({
-        controllerDevice: name || "Remote Vyra Bot", targetDevice: ownName("This Device"), targetOs: core.getState().masterAccount.os || "windows",
-        actionType: "session_start", summary: `Incoming remote session started by ${name}`, details: `Session ID: ${session.sessionId} (${os})`,
-      });
-    },
-
-    applyIncomingRemoteSessionEnd(deviceName) {
-      core.update({ incomingRemoteSession: undefined, lastStatusMessage: `Remote control session from "${deviceName}" ended.` });
+      showBot(target.activeBotId);
     },
 
     applyRemoteSessionRejectedByTarget(deviceId, deviceName) {
-      showBot(core.getState().localBeforeRemoteBotId);
+      line.abort();
+      const { localBeforeRemoteBotId } = core.getState();
       const name = deviceName || "Remote Device";
       const message = `"${name}" manually rejected your remote control session and took back local control.`;
       core.update({
         ...notControlling, lastStatusMessage: `🚫 Remote Session Rejected: ${message}`,
         remoteSessionRejectedNotice: { rejectedByDeviceId: deviceId, rejectedByDeviceName: name, rejectedAt: Date.now(), message },
       });
+      showBot(localBeforeRemoteBotId);
       core.manager.recordRemoteAuditEntry({
         controllerDevice: ownName("This Device"), targetDevice: name, targetOs: "android", actionType: "session_rejected",
         summary: `${name} rejected remote session and took back local control`,
-      });
-    },
-
-    async rejectIncomingRemoteControl() {
-      const { incomingRemoteSession: session, masterAccount } = core.getState();
-      core.update({
-        incomingRemoteSession: undefined,
-        lastStatusMessage: session ? `🛑 Rejected remote session from "${session.controllerDeviceName}" — local control restored!` : "Local control restored.",
-      });
-      if (!session) return;
-      const { controllerDeviceId: id, controllerDeviceName: name, controllerEndpoint: endpoint = `cloud://${id}`, controllerOs: os } = session;
-      core.manager.recordRemoteAuditEntry({
-        controllerDevice: name || "Remote Controller", targetDevice: ownName("This Device"), targetOs: masterAccount.os || "windows",
-        actionType: "session_rejected", summary: `Rejected incoming remote session from "${name}"`,
-      });
-      await sendSessionSignal(core, { ...asFleetDevice({ id, name, os }), endpoint }, "reject", {
-        rejectedByDeviceId: masterAccount.deviceId, rejectedByDeviceName: masterAccount.deviceName,
       });
     },
 

@@ -1,7 +1,7 @@
 import { Suspense, useEffect, useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
-import { BrandConfig } from "#settings/brand-config.ts";
+import { isGatewayOpen } from "#settings/ask-gateway.ts";
 import { LocalBrainSection } from "../../docks/settings/local-brain/LocalBrainSection.tsx";
 import { TabbedDialog } from "../../kit/overlays/TabbedDialog.tsx";
 import { lazyPart } from "../../kit/lazy-part.ts";
@@ -11,8 +11,9 @@ import { NewBotForm } from "./NewBotForm.tsx";
 import { gamingPackId } from "./skill-pack-catalogue.ts";
 import { SkillPackStorefront } from "./SkillPackStorefront.tsx";
 
-const tabs = [{ id: "market", label: "Bots" }, { id: "program", label: "New bot" }, { id: "packs", label: "Skill packs" }, { id: "models", label: "Local models" }, { id: "gaming", label: "Gaming" }] as const;
+const tabs = [{ id: "market", label: "Bots" }, { id: "program", label: "New bot" }, { id: "packs", label: "Skill packs" }, { id: "connectors", label: "Connectors" }, { id: "models", label: "Local models" }, { id: "gaming", label: "Gaming" }] as const;
 const GamingTab = lazyPart(() => import("./gaming/GamingTab.tsx").then((module) => module.GamingTab));
+const ConnectorsTab = lazyPart(() => import("./connectors/ConnectorsTab.tsx").then((module) => module.ConnectorsTab));
 type MarketTab = (typeof tabs)[number]["id"];
 /** Parts of a tab that can be asked for by their names. */
 const tabOf: Readonly<Record<string, MarketTab>> = { boss_autoplay: "gaming", trade: "gaming" };
@@ -61,13 +62,13 @@ function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialT
 
   const connection = market.isSyncing ? "Looking at the market…"
     : market.listings > 0 ? `${market.listings} bots in the market.`
-      : BrandConfig.activeCloudGatewayUrl ? "The market doesn't answer. These are the bots on this computer." : "";
+      : isGatewayOpen() ? "The market doesn't answer. These are the bots on this computer." : "";
   return (
     <TabbedDialog
       isOpen
       onClose={onClose}
       title="Bot Market"
-      status={status || connection}
+      status={status || (tab === "connectors" ? "" : connection)}
       tabs={hasGaming ? tabs : tabs.filter(({ id }) => id !== "gaming")}
       current={tab}
       onChange={openTab}
@@ -90,6 +91,7 @@ function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialT
         setStatus(made);
       }} />}
       {tab === "packs" && <SkillPackStorefront installedSkillPacks={settings.installedSkillPacks ?? []} onToggleSkillPack={togglePack} />}
+      {tab === "connectors" && <Suspense><ConnectorsTab onStatus={setStatus} /></Suspense>}
       {tab === "models" && <LocalBrainSection />}
       {tab === "gaming" && <Suspense><GamingTab /></Suspense>}
     </TabbedDialog>

@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
+import { answersElsewhere } from "#models/home-base/answers-elsewhere.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { CommandNotices } from "../secure/CommandNotices.tsx";
@@ -40,6 +41,7 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
   const hasContent = useServiceState(composerDraft, ({ text, attachments, pills: attached }) =>
     /\S/.test(text) || attachments.length > 0 || attached.length > 0);
   const notice = useServiceState(composerNotice);
+  const isAnsweredElsewhere = useServiceState(answersElsewhere);
   const isCompact = useViewport() === "phone";
   const fieldNumber = useServiceState(removedSecrets);
   const suggestions = useComposerSuggestions();
@@ -106,7 +108,7 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
         <div className="group/bar @container flex items-center justify-between gap-2 p-2 pt-0">
           <div className="flex min-w-0">
             <AddMenu />
-            <BrainMenu />
+            {!isAnsweredElsewhere && <BrainMenu />}
             <FreedomMenu />
           </div>
           <div className="flex gap-2">

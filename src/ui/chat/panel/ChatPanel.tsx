@@ -2,6 +2,7 @@ import { Suspense, useCallback, useEffect, useRef, useState, type ReactNode } fr
 import { wasLastChatWrittenIn } from "#conversation/saving/session-storage.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { returnToComposer } from "#conversation/session/composer-draft.ts";
+import { answersElsewhere } from "#models/home-base/answers-elsewhere.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
@@ -59,7 +60,8 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
   const isMessageOnItsWay = useServiceState(outgoingMessages, (messages) => messages.length > 0);
   const isBusy = isTurnRunning || isMessageOnItsWay;
   const isBotSpeaking = useIsBotSpeaking();
-  const needsKey = useServiceState(currentSettings, needsProviderKey);
+  const isAnsweredElsewhere = useServiceState(answersElsewhere);
+  const needsKey = useServiceState(currentSettings, needsProviderKey) && !isAnsweredElsewhere;
   const [isChoosingModel, setIsChoosingModel] = useState(false);
   const { isDraggedOver, dropHandlers } = useDrop("Files", ({ dataTransfer }) => {
     void ingestComposerFiles([...dataTransfer.files]);

@@ -1,34 +1,85 @@
+import { Bot, Ellipsis, Monitor, Unplug } from "lucide-react";
+import { pairPagePath } from "#common/fleet/door-protocol.ts";
+import { goesByCloud } from "#devices/fleet/cloud/goes-by-cloud.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { Button } from "../../kit/controls/Button.tsx";
+import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Banner } from "../../kit/layout/Banner.tsx";
+import { Menu } from "../../kit/overlays/Menu.tsx";
+import { openDeviceSettings } from "./open-device-settings.ts";
+import { openRemoteScreenWindow, pushActiveBotToRemote } from "./remote-view-controls.ts";
 
 /** Who works on whose computer at the moment. */
 export function FleetBanner() {
-  const { incomingRemoteSession: incoming, remoteControlTarget: target, remoteViewMode: mode, remoteSessionRejectedNotice: notice } =
-    useServiceState(deviceFleetManager);
+  const { incomingRemoteSessions: incoming, remoteControlTarget: target, remoteSessionRejectedNotice: notice } = useServiceState(deviceFleetManager);
   return (
     <>
-      {incoming && (
-        <Banner tone="waiting" action={<Button size="small" onClick={() => void deviceFleetManager.rejectIncomingRemoteControl()}>Take back</Button>}>
-          {`${incoming.controllerDeviceName} works on this computer.`}
-        </Banner>
-      )}
-      {notice && <Banner tone="failed" onDismiss={deviceFleetManager.dismissRejectedNotice}>{notice.message}</Banner>}
-      {target && (
+      {incoming.map((session) => (
         <Banner
-          tone="running"
-          action={
-            <Button size="small" onClick={() => deviceFleetManager.setRemoteViewMode(mode === "remote" ? "local" : "remote")}>
-              {mode === "remote" ? "💻 My UI" : "📡 Remote UI"}
-            </Button>
-          }
-          onDismiss={deviceFleetManager.stopRemoteControl}
+          key={session.sessionId}
+          tone="waiting"
+          action={<Button size="small" onClick={() => void deviceFleetManager.rejectIncomingRemoteControl(session)}>Take back</Button>}
         >
-          {mode === "remote" ? `What you write here, ${nameOf(target)} does.` : `This device answers itself. ${nameOf(target)} is still connected.`}
+          {`${session.controllerDeviceName} works on this computer.`}
+        </Banner>
+      ))}
+      {notice && (
+        <Banner tone="failed" action={<AskAgain deviceId={notice.rejectedByDeviceId} />} onDismiss={deviceFleetManager.dismissRejectedNotice}>
+          {notice.message}
         </Banner>
       )}
+      {target && <TargetBanner />}
     </>
+  );
+}
+
+/** The owner may have taken it back by mistake, or needs it again. */
+function AskAgain({ deviceId }: { deviceId: string }) {
+  const device = useServiceState(deviceFleetManager, ({ activeDaraVorDevices }) => activeDaraVorDevices.find(({ id }) => id === deviceId));
+  return device && <Button size="small" onClick={() => deviceFleetManager.startRemoteControl(device)}>Work on it again</Button>;
+}
+
+function TargetBanner() {
+  const { remoteControlTarget: target, remoteViewMode: mode, remoteProblem: problem } = useServiceState(deviceFleetManager);
+  const isByCloud = useServiceState(deviceFleetManager, goesByCloud);
+  if (!target) return null;
+  const name = nameOf(target);
+  const connectAgain = () => (getShellBridge() ? openDeviceSettings() : location.assign(pairPagePath));
+  const menu = (
+    <Menu
+      align="end"
+      trigger={<IconButton icon={Ellipsis} label={`More for ${name}`} size="small" />}
+      entries={[
+        { label: `Show the screen of ${name}`, icon: Monitor, onSelect: openRemoteScreenWindow },
+        { label: "Let my bot work there", icon: Bot, onSelect: () => void pushActiveBotToRemote() },
+        "line",
+        { label: `Stop working on ${name}`, icon: Unplug, onSelect: deviceFleetManager.stopRemoteControl },
+      ]}
+    />
+  );
+  if (problem && !isByCloud) {
+    return (
+      <Banner tone="failed" action={<>{problem.mustPair && <Button size="small" onClick={connectAgain}>Connect again</Button>}{menu}</>}>
+        {`${name}: ${problem.message}`}
+      </Banner>
+    );
+  }
+  return (
+    <Banner
+      tone="running"
+      action={
+        <>
+          <Button size="small" onClick={() => deviceFleetManager.setRemoteViewMode(mode === "remote" ? "local" : "remote")}>
+            {mode === "remote" ? "💻 My UI" : "📡 Remote UI"}
+          </Button>
+          {menu}
+        </>
+      }
+    >
+      {mode === "remote" ? `What you write here, ${name} does.${isByCloud ? " It is reached by the cloud." : ""}` : `This device answers itself. ${name} is still connected.`}
+    </Banner>
   );
 }

@@ -2,6 +2,8 @@ import { Laptop, Monitor, Trash2 } from "lucide-react";
 import { useState } from "react";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import type { UnifiedDeviceEntry } from "#devices/fleet/fleet-types.ts";
+import { knownPeers } from "#devices/fleet/known-peers.ts";
+import { takesUpdates } from "#devices/fleet/updates/update-push.ts";
 import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
@@ -40,7 +42,9 @@ export function OtherComputersSection() {
       </Form>
       {devices.length > 0 && (
         <ul aria-label="Other computers" className="flex flex-col gap-1">
-          {devices.map((device) => <OtherComputer key={device.id} device={device} isTarget={remoteControlTarget?.id === device.id} />)}
+          {devices.map((device) => (
+            <OtherComputer key={device.id} device={device} isTarget={remoteControlTarget?.id === device.id} onConnect={setAddress} />
+          ))}
         </ul>
       )}
       <Form onSubmit={() => void connect()} className="flex flex-wrap items-end gap-2">
@@ -62,8 +66,17 @@ export function OtherComputersSection() {
   );
 }
 
-function OtherComputer({ device: { id, name, deviceCategory, status, ipOrStatusLabel, vyraNode }, isTarget }: { device: UnifiedDeviceEntry; isTarget: boolean }) {
+interface OtherComputerProps {
+  device: UnifiedDeviceEntry;
+  isTarget: boolean;
+  onConnect: (address: string) => void;
+}
+
+function OtherComputer({ device: { id, name, deviceCategory, status, ipOrStatusLabel, updateAvailable, vyraNode }, isTarget, onConnect }: OtherComputerProps) {
+  const isPushing = useServiceState(deviceFleetManager, ({ isPushingUpdate }) => isPushingUpdate);
   const Sign = deviceCategory === "computer" ? Monitor : Laptop;
+  // Found in the network, but it hasn't let this one in.
+  const isStranger = knownPeers.tokenOf(id) === "" && vyraNode?.endpoint.startsWith("http");
   return (
     <li className="flex items-center gap-2">
       <Sign aria-hidden className="size-4 text-soft" />
@@ -71,12 +84,19 @@ function OtherComputer({ device: { id, name, deviceCategory, status, ipOrStatusL
         <span className="block truncate">{name}</span>
         <span className="block truncate text-label text-soft">{status === "offline" ? "Not in this network at the moment" : ipOrStatusLabel}</span>
       </span>
-      {vyraNode && (
-        <Button size="small" onClick={() => (isTarget ? deviceFleetManager.stopRemoteControl() : deviceFleetManager.startRemoteControl(vyraNode))}>
-          {isTarget ? "Stop working on it" : "Work on it"}
-        </Button>
+      {isStranger && <Button size="small" onClick={() => onConnect(vyraNode?.endpoint ?? "")}>Enter its code</Button>}
+      {vyraNode && !isStranger && (
+        <>
+          <Button size="small" onClick={() => (isTarget ? deviceFleetManager.stopRemoteControl() : deviceFleetManager.startRemoteControl(vyraNode))}>
+            {isTarget ? "Stop working on it" : "Work on it"}
+          </Button>
+          {/* The gateway would bring it back. */}
+          {vyraNode.endpoint.startsWith("http") && <IconButton icon={Trash2} label={`Forget ${name}`} size="small" onClick={() => void deviceFleetManager.forgetDevice(id)} />}
+        </>
       )}
-      {vyraNode && <IconButton icon={Trash2} label={`Forget ${name}`} size="small" onClick={() => void deviceFleetManager.forgetDevice(id)} />}
+      {vyraNode && updateAvailable && takesUpdates(vyraNode) && (
+        <Button size="small" disabled={isPushing} onClick={() => void deviceFleetManager.pushUpdateToSingleDevice(vyraNode)}>Update</Button>
+      )}
     </li>
   );
 }

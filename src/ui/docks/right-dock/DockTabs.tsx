@@ -1,6 +1,7 @@
 import { ChevronDown, Ellipsis } from "lucide-react";
 import { Tabs } from "radix-ui";
-import type { ComponentProps } from "react";
+import { useState, type ComponentProps } from "react";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { classes } from "../../kit/classes.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
@@ -20,12 +21,15 @@ const tabLook =
 /** Takes no room, but can still be measured. */
 const outOfBar = "invisible absolute";
 
-const tabs = [...dockPanels.keys()];
+/** What the others show stands on the computer that works for a phone. */
+const panelsHere = () => [...dockPanels].filter(([tab]) => tab === "settings" || !isPairedPhone());
 const openTab = (tab: DockTab) => sendWindowEvent("daravor-open-right-dock", tab);
 
 /** By their names, or by their signs where the dock is narrow. Those without room stand in a menu. */
 export function DockTabs() {
   const tab = useServiceState(dockState, (dock) => dock.tab);
+  const [panels] = useState(panelsHere);
+  const [tabs] = useState(() => panels.map(([id]) => id));
   const { bar, behindMore } = useTabsBehindMore(tabs, tab);
   const news = useDockNews();
 
@@ -37,7 +41,7 @@ export function DockTabs() {
       className="@container relative flex min-w-0 flex-1 gap-0.5"
     >
       <Tabs.List aria-label="Dock" className="flex gap-0.5">
-        {[...dockPanels].map(([id, { label, icon: Icon }]) => (
+        {panels.map(([id, { label, icon: Icon }]) => (
           <Tooltip key={id} text={label}>
             <Tabs.Trigger
               value={id}
@@ -57,7 +61,7 @@ export function DockTabs() {
       </Tabs.List>
       <Menu
         trigger={<MoreButton className={classes(tabLook, behindMore.length === 0 && outOfBar)} />}
-        entries={[...dockPanels]
+        entries={panels
           .filter(([id]) => behindMore.includes(id))
           .map(([id, { label, icon }]) => ({ label, icon, onSelect: () => openTab(id) }))}
       />

@@ -3,10 +3,14 @@ import { lastSettingsSave } from "#settings/settings-store.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { Tabs } from "../../kit/layout/Tabs.tsx";
-import { DoorSection } from "../../devices/fleet/DoorSection.tsx";
-import { OtherComputersSection } from "../../devices/fleet/OtherComputersSection.tsx";
+import { DevicesSection } from "../../devices/DevicesSection.tsx";
+import { InstallAppSection } from "../../devices/phone/InstallAppButton.tsx";
+import { HomeSection } from "../../devices/smart/HomeSection.tsx";
+import { WebsiteChatSection } from "../../devices/visitors/WebsiteChatSection.tsx";
 import { FieldServiceSection } from "./business/FieldServiceSection.tsx";
 import { OfficialApiCards } from "./business/OfficialApiCards.tsx";
+import { TelephoneSection } from "./business/TelephoneSection.tsx";
+import { WebhookSection } from "./business/WebhookSection.tsx";
 import { ExchangeSection } from "./exchange/ExchangeSection.tsx";
 import { LessonsSection } from "./learning/LessonsSection.tsx";
 import { SkillsSection } from "./learning/SkillsSection.tsx";
@@ -36,8 +40,8 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   assistant: [PersonalitySection],
   voice: [SpeakingSection, BotVoiceMenu, LocalVoiceSection, ListeningSection, VoiceprintSection, NfcSection],
   learning: [LessonsSection, SkillsSection],
-  devices: [DoorSection, OtherComputersSection],
-  business: [OfficialApiCards, FieldServiceSection],
+  devices: [DevicesSection, HomeSection, WebsiteChatSection, InstallAppSection],
+  business: [OfficialApiCards, WebhookSection, TelephoneSection, FieldServiceSection],
   security: [RecoverySection, AuditSection],
   support: [SupportSection],
   developer: [TestServersSection, ExchangeSection],
@@ -51,7 +55,7 @@ export function SettingsPanel() {
   const panel = useRef<HTMLDivElement>(null);
   const searchField = useRef<HTMLInputElement>(null);
   const tabs = shownTabs(developerAdvancedEnabled);
-  const current = tabs.some(({ tabId }) => tabId === tab) ? tab : "models";
+  const current = tabs.some(({ tabId }) => tabId === tab) ? tab : (tabs[0]?.tabId ?? "models");
 
   useEffect(() => {
     const search = (event: KeyboardEvent) => {

@@ -1,3 +1,4 @@
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { plainSettings } from "./plain/plain-settings.ts";
@@ -39,8 +40,8 @@ const entries: readonly SettingsIndexEntry[] = [
   },
   { tabId: "learning", label: "Learning", group: "primary", keywords: ["lessons", "forget", "learned", "memory", "skills"] },
   { tabId: "coding", label: "Coding programs", group: "primary", keywords: ["qa", "director"] },
-  { tabId: "devices", label: "Devices", group: "primary", keywords: ["phone", "tablet", "laptop", "other computer", "remote", "connect a device"] },
-  { tabId: "business", label: "Business", group: "primary", keywords: ["connected services", "api key", "stripe", "crm", "crew rate", "payroll", "jobber"] },
+  { tabId: "devices", label: "Devices", group: "primary", keywords: ["phone", "tablet", "laptop", "other computer", "remote", "connect a device", "watch", "television", "tv", "lights", "home assistant", "pin", "website chat", "visitors", "install as an app"] },
+  { tabId: "business", label: "Business", group: "primary", keywords: ["connected services", "api key", "stripe", "crm", "crew rate", "payroll", "jobber", "telephone", "receptionist", "greeting", "calls", "sms", "forwarding"] },
   { tabId: "security", label: "Privacy", group: "primary", keywords: ["security", "cloud", "recovery kit", "passphrase", "backup", "audit log"] },
   { tabId: "support", label: "Support", group: "primary", keywords: ["help", "ticket", "feature request", "bug"] },
   { tabId: "developer", label: "Developer tools", group: "developer", keywords: ["advanced", "network", "knowledge exchange", "sharing", "test server", "localhost", "live"] },
@@ -52,7 +53,11 @@ export const settingsIndex = entries.map((entry) => {
   return { ...entry, keywords: [...entry.keywords, ...rows.map(({ label }) => label.toLowerCase())] };
 });
 
+/** All else is set at the computer that works for a phone. */
+const phoneTabs: readonly SettingsTabId[] = ["voice", "devices"];
+
 export function shownTabs(isDeveloper: boolean): SettingsIndexEntry[] {
+  if (isPairedPhone()) return settingsIndex.filter(({ tabId }) => phoneTabs.includes(tabId));
   return settingsIndex.filter(({ group }) => isDeveloper || group === "primary");
 }
 

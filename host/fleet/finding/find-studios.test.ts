@@ -1,0 +1,46 @@
+import { afterEach, expect, it } from "vitest";
+import type { FleetDevice } from "#common/fleet/fleet-device.ts";
+import { anyAddress, DoorForTests } from "../../../tests/world/studio-door.ts";
+
+const open: DoorForTests[] = [];
+const studio = async (name: string) => {
+  const started = new DoorForTests(name);
+  open.push(started);
+  await started.door.setOpen(true);
+  return started;
+};
+afterEach(async () => {
+  await Promise.all(open.splice(0).map((started) => started.close()));
+});
+
+it("finds the owner's studios, and follows one to its next address only when it knows its token", async () => {
+  const [pc, laptop] = await Promise.all([studio("PC"), studio("Laptop")]);
+  const find = async () => {
+    const startedAt = performance.now();
+    const devices = await pc.door.findDevices();
+    expect(performance.now() - startedAt).toBeLessThan(2000);
+    return devices.filter(({ id }) => [pc, laptop].some(({ identity }) => identity.get().deviceId === id));
+  };
+  const laptopNow = () => ({ name: "Laptop", endpoint: `http://${laptop.host}`, status: "online" });
+  expect(await find()).toMatchObject([{ name: "PC", isThisDevice: true }, laptopNow()]);
+
+  const { token, studio: { deviceId } } = await laptop.pair("PC");
+  const [, device] = await find();
+  await pc.identity.keepPeer({ device: device as FleetDevice, token });
+  const earlier = laptop.addresses;
+  await laptop.door.setOpen(false);
+  expect(await find()).toMatchObject([{ name: "PC" }, { name: "Laptop", status: "offline" }]);
+
+  // Somebody else in the network takes its name, and its old address.
+  const thief = new DoorForTests("Laptop");
+  open.push(thief);
+  thief.addresses = earlier;
+  thief.identity.get = () => ({ deviceId, deviceName: "Laptop", email: "", isDoorOpen: true, peers: [] });
+  await thief.door.setOpen(true);
+  expect(await find()).toMatchObject([{ name: "PC" }, { name: "Laptop", status: "offline" }]);
+
+  laptop.addresses = [anyAddress()];
+  await laptop.door.setOpen(true);
+  expect(await find()).toMatchObject([{ name: "PC" }, laptopNow()]);
+  expect(pc.identity.get().peers).toMatchObject([laptopNow()]);
+});

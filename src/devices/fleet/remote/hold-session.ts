@@ -1,0 +1,54 @@
+import type { z } from "zod";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { sessionAnswerSchema, sessionOverSchema } from "#common/fleet/door-protocol.ts";
+import type { FleetDevice } from "#common/fleet/fleet-device.ts";
+import { nameOf } from "../fleet-core.ts";
+import type { FleetCore } from "../fleet-types.ts";
+import { pauseUntilOnline } from "./pause-until-online.ts";
+import { askPeer } from "./peer-calls.ts";
+import { sendSessionSignal, signalOf } from "./session-signals.ts";
+
+const askAgainMs = 3000;
+
+/**
+ * Works on the device until the signal ends. The device answers as soon as its owner takes it back there, and the broken line tells this one that
+ * it can't be reached.
+ */
+export async function holdSession(core: FleetCore, target: FleetDevice, signal: AbortSignal, onFirstAnswer: () => void): Promise<void> {
+  const start = signalOf(core, "start", {});
+  const isNear = target.endpoint.startsWith("http");
+  let started = await sendSessionSignal(core, target, "start", start);
+  let hasAnswered = false;
+  while (!signal.aborted) {
+    if (started.ok) {
+      if (started.value.isRefused) return refuse();
+      core.update({ remoteProblem: undefined });
+      takeBotOf(core, started.value);
+      if (!hasAnswered) onFirstAnswer();
+      hasAnswered = true;
+      const over = await askPeer(core, target, "session-over", sessionOverSchema, { body: { sessionId: start.sessionId }, signal, isForDoor: true });
+      if (signal.aborted) return;
+      if (over.ok) return over.value.isRefused ? refuse() : undefined;
+    } else {
+      if (!isNear) return;
+      const { error: message, mustPair } = started;
+      core.update({ remoteProblem: { message, mustPair } });
+      if (mustPair) return;
+      await pauseUntilOnline(askAgainMs, signal);
+    }
+    if (!signal.aborted) started = await askPeer(core, target, "remote-session", sessionAnswerSchema, { body: start, signal, isForDoor: true });
+  }
+
+  function refuse(): void {
+    core.manager.applyRemoteSessionRejectedByTarget(target.id, nameOf(target));
+  }
+}
+
+function takeBotOf(core: FleetCore, { activeBotId, activeBotName, activeBotIcon }: z.infer<typeof sessionAnswerSchema>): void {
+  const { remoteControlTarget: target, remoteViewMode } = core.getState();
+  if (!target || !activeBotId || target.activeBotId === activeBotId) return;
+  if (remoteViewMode === "remote") void botManager.selectBot(activeBotId, undefined, true).catch(() => {});
+  core.update({
+    remoteControlTarget: { ...target, activeBotId, activeBotName: activeBotName ?? target.activeBotName, activeBotIcon: activeBotIcon ?? target.activeBotIcon },
+  });
+}

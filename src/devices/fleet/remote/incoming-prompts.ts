@@ -1,0 +1,122 @@
+import { promptRequestSchema, type PromptLine } from "#common/fleet/door-protocol.ts";
+import { createId } from "#common/ids.ts";
+import type { PeerRequest } from "#common/operations/fleet-operations.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
+
+interface IncomingPrompt {
+  deviceId: string;
+  /** Where its lines go; null while the device is away. */
+  tell: ((line: PromptLine) => void) | null;
+  /** The call at the door that waits for them; "" for none. */
+  requestId: string;
+  stop: AbortController;
+  questions: Map<string, { text: string; end: (isApproved: boolean | null) => void }>;
+  /** Kept for a while: a broken line may have swallowed it. */
+  lastLine?: PromptLine;
+}
+
+const keptMs = 30 * 60_000;
+
+/** What other devices have this studio do, by what they call it: one can come by the door and by the cloud. */
+const prompts = new Map<string, IncomingPrompt>();
+
+/** A device's chats are its own: the owner's screen stays as he has left it. */
+export function chatOfDevice(deviceId: string, chatId = ""): string {
+  return `session_device_${deviceId}_${chatId}`;
+}
+
+export function takePrompt({ requestId, device, body }: PeerRequest): void {
+  const prompt = beginPrompt(device, body, (line) => tellAtDoor(requestId, line));
+  if (prompt) prompt.requestId = requestId;
+}
+
+/** Null for what can't be done. A prompt that is known already goes on, and tells its lines here from now on. */
+export function beginPrompt(device: PeerRequest["device"], body: unknown, tell: (line: PromptLine) => void): IncomingPrompt | null {
+  const refuse = (error: string) => (tell({ type: "failed", error }), null);
+  const { data: asked } = promptRequestSchema.safeParse(body);
+  if (!asked) return refuse("There is nothing to do in this message, or it is too large.");
+  const id = asked.promptId;
+  const known = prompts.get(id);
+  if (known) return comeBack(known, device.id, tell);
+  if (asked.isResumed) return refuse("The studio was started anew meanwhile, and this ended with it.");
+
+  const prompt: IncomingPrompt = { deviceId: device.id, tell, requestId: "", stop: new AbortController(), questions: new Map() };
+  prompts.set(id, prompt);
+  sendWindowEvent("daravor-remote-fleet-prompt", {
+    cloudCommandId: id, prompt: asked.prompt, attachments: asked.attachments ?? [], isPlanOnly: asked.isPlanOnly, ...(asked.botId && { botId: asked.botId }), fromDevice: device.name,
+    sessionId: chatOfDevice(device.id, asked.chatId), signal: prompt.stop.signal, ask: (text, over) => ask(prompt, text, over),
+  });
+  return prompt;
+}
+
+function comeBack(prompt: IncomingPrompt, deviceId: string, tell: (line: PromptLine) => void): IncomingPrompt {
+  Object.assign(prompt, { deviceId, tell, requestId: "" });
+  for (const [questionId, { text }] of prompt.questions) tell({ type: "question", questionId, text });
+  if (prompt.lastLine) tell(prompt.lastLine);
+  return prompt;
+}
+
+/** The work goes on. */
+export function noteGone(requestId: string): void {
+  for (const prompt of prompts.values()) if (prompt.requestId === requestId) prompt.tell = null;
+}
+
+export function stopPrompt(device: PeerRequest["device"], promptId: string): void {
+  const prompt = prompts.get(promptId);
+  if (prompt?.deviceId === device.id) end(prompt, "It was stopped.");
+}
+
+/** The owner has taken his computer back. */
+export function stopPromptsOf(deviceId: string): void {
+  for (const prompt of prompts.values()) if (prompt.deviceId === deviceId) end(prompt, "The owner took this computer back.");
+}
+
+function end(prompt: IncomingPrompt, error: string): void {
+  if (prompt.lastLine) return;
+  finish(prompt, { type: "failed", error });
+  prompt.stop.abort();
+}
+
+/** Whether a reply belongs to a prompt that came through the door; then it is on its way. */
+export function answerPeerPrompt(id: string, { reply, error }: Readonly<Record<string, unknown>>): boolean {
+  const prompt = prompts.get(id);
+  if (!prompt) return false;
+  if (!prompt.lastLine) finish(prompt, error ? { type: "failed", error: String(error) } : { type: "done", reply: String(reply ?? "") });
+  return true;
+}
+
+function finish(prompt: IncomingPrompt, line: PromptLine): void {
+  prompt.lastLine = line;
+  prompt.tell?.(line);
+  setTimeout(() => {
+    for (const [id, known] of prompts) if (known === prompt) prompts.delete(id);
+  }, keptMs);
+}
+
+/** False when the question is over. */
+export function answerQuestion(device: PeerRequest["device"], questionId: string, isApproved: boolean): boolean {
+  const prompt = [...prompts.values()].find(({ deviceId, questions }) => deviceId === device.id && questions.has(questionId));
+  prompt?.questions.get(questionId)?.end(isApproved);
+  return prompt !== undefined;
+}
+
+/** The question goes to the device that has sent the prompt. Null when it is answered elsewhere first. */
+function ask(prompt: IncomingPrompt, text: string, over: AbortSignal): Promise<boolean | null> {
+  const questionId = createId("ask", 8);
+  return new Promise((resolve) => {
+    const end = (isApproved: boolean | null) => {
+      if (!prompt.questions.delete(questionId)) return;
+      if (isApproved === null && !prompt.lastLine) prompt.tell?.({ type: "question-over", questionId });
+      resolve(isApproved);
+    };
+    prompt.questions.set(questionId, { text, end });
+    over.addEventListener("abort", () => end(null), { once: true });
+    prompt.tell?.({ type: "question", questionId, text });
+  });
+}
+
+function tellAtDoor(requestId: string, line: PromptLine): void {
+  const isLast = line.type === "done" || line.type === "failed";
+  void getShellBridge()?.fleetAnswerPeer?.({ requestId, part: line, isLast }).catch(() => {});
+}

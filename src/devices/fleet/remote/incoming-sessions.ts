@@ -1,0 +1,98 @@
+import { nameOf } from "../fleet-core.ts";
+import type { FleetCore, IncomingRemoteSession, RemoteOperations } from "../fleet-types.ts";
+import { stopPromptsOf } from "./incoming-prompts.ts";
+import { sendSessionSignal } from "./session-signals.ts";
+
+/** A phone that has locked its screen comes back. */
+const longestAbsenceMs = 60_000;
+
+/** Sessions that are over, and whether the owner has ended them here. A signal may also come by the cloud, minutes later. */
+const ended = new Map<string, boolean>();
+/** Devices that wait to hear of their session's end. */
+const lines = new Map<string, number>();
+
+type IncomingSessions = Pick<RemoteOperations, "applyIncomingRemoteSessionStart" | "applyIncomingRemoteSessionEnd" | "rejectIncomingRemoteControl">;
+
+/** The owner's other devices that work on this one. */
+export function createIncomingSessions(core: FleetCore): IncomingSessions {
+  const heard = new Set<string>();
+  const ownName = () => core.getState().masterAccount.deviceName || "This Device";
+  const ownSystem = () => core.getState().masterAccount.os || "windows";
+
+  return {
+    applyIncomingRemoteSessionStart(session) {
+      const { sessionId, controllerDeviceId, controllerDeviceName: name, controllerOs: os } = session;
+      const isRefused = ended.get(sessionId);
+      if (isRefused !== undefined) return !isRefused;
+      const others = core.getState().incomingRemoteSessions.filter((other) => other.controllerDeviceId !== controllerDeviceId);
+      const known = core.getState().incomingRemoteSessions.find((other) => other.sessionId === sessionId);
+      core.update({ incomingRemoteSessions: [...others, { ...session, peerId: session.peerId ?? known?.peerId }] });
+      if (heard.has(sessionId)) return true;
+      heard.add(sessionId);
+      core.update({ lastStatusMessage: `⚡ "${name}" (${os.toUpperCase()}) is now remotely controlling this device.` });
+      core.manager.recordRemoteAuditEntry({
+        controllerDevice: name || "Remote Vyra Bot", targetDevice: ownName(), targetOs: ownSystem(),
+        actionType: "session_start", summary: `Incoming remote session started by ${name}`, details: `Session ID: ${sessionId} (${os})`,
+      });
+      return true;
+    },
+
+    applyIncomingRemoteSessionEnd(deviceName, signal) {
+      if (signal && ended.has(signal.sessionId)) return;
+      const over = core.getState().incomingRemoteSessions.filter(({ controllerDeviceId, controllerDeviceName }) =>
+        signal ? controllerDeviceId === signal.controllerDeviceId : controllerDeviceName === deviceName);
+      for (const { sessionId } of signal ? [signal, ...over] : over) ended.set(sessionId, false);
+      leave(core, over);
+      core.update({ lastStatusMessage: `Remote control session from "${deviceName}" ended.` });
+    },
+
+    async rejectIncomingRemoteControl(given) {
+      const { incomingRemoteSession, masterAccount } = core.getState();
+      const session = given ?? incomingRemoteSession;
+      core.update({
+        lastStatusMessage: session ? `🛑 Rejected remote session from "${session.controllerDeviceName}" — local control restored!` : "Local control restored.",
+      });
+      if (!session) return;
+      const { sessionId, peerId, controllerDeviceId: id, controllerDeviceName: name, controllerEndpoint: endpoint = `cloud://${id}`, controllerOs: os } = session;
+      const isListening = lines.has(sessionId);
+      ended.set(sessionId, true);
+      leave(core, [session]);
+      stopPromptsOf(peerId ?? id);
+      core.manager.recordRemoteAuditEntry({
+        controllerDevice: name || "Remote Controller", targetDevice: ownName(), targetOs: ownSystem(),
+        actionType: "session_rejected", summary: `Rejected incoming remote session from "${name}"`,
+      });
+      // Then it has heard it already.
+      if (isListening) return;
+      const device = { id, name: nameOf({ name }), os, appVersion: "", buildTimestamp: 0, ip: "", endpoint, isThisDevice: false, status: "online" } as const;
+      await sendSessionSignal(core, device, "reject", { rejectedByDeviceId: masterAccount.deviceId, rejectedByDeviceName: masterAccount.deviceName });
+    },
+  };
+}
+
+/** Whether the owner has ended the session here. The signal ends when the device hangs up: then it has a while to come back. */
+export function waitForEnd(core: FleetCore, sessionId: string, signal: AbortSignal): Promise<boolean> {
+  const find = () => core.getState().incomingRemoteSessions.find((session) => session.sessionId === sessionId);
+  if (!find()) return Promise.resolve(ended.get(sessionId) ?? false);
+  lines.set(sessionId, (lines.get(sessionId) ?? 0) + 1);
+  return new Promise((resolve) => {
+    const stopFollowing = core.subscribe(() => {
+      if (!find()) finish();
+    });
+    function finish(): void {
+      stopFollowing();
+      signal.removeEventListener("abort", finish);
+      const others = (lines.get(sessionId) ?? 1) - 1;
+      if (others > 0) lines.set(sessionId, others);
+      else lines.delete(sessionId);
+      if (find()) setTimeout(() => !lines.has(sessionId) && leave(core, [find()]), longestAbsenceMs);
+      resolve(ended.get(sessionId) ?? false);
+    }
+    signal.addEventListener("abort", finish);
+  });
+}
+
+function leave(core: FleetCore, over: readonly (IncomingRemoteSession | undefined)[]): void {
+  const ids = over.map((session) => session?.sessionId);
+  core.update((state) => ({ incomingRemoteSessions: state.incomingRemoteSessions.filter(({ sessionId }) => !ids.includes(sessionId)) }));
+}

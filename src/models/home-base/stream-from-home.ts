@@ -1,0 +1,21 @@
+import { systemTextOf, type ModelCall } from "../clients/model-call.ts";
+import { ProviderError } from "../clients/provider-request.ts";
+import { inferViaHomeBaseGpu } from "./infer.ts";
+
+const reasons: Partial<Record<string, string>> = {
+  home_base_unreachable_within_800ms: "Your computer at home doesn't answer, or has no model of its own. The studio has to be open there, with its door.",
+  home_base_http_401: "Your computer doesn't know this device any more. Connect it again there: Settings, Devices.",
+};
+
+/** For a phone, the local model is the one of its computer. */
+export async function streamFromHome({ context, messages, reply, signal }: ModelCall): Promise<void> {
+  const answer = await inferViaHomeBaseGpu({
+    messages: messages.map(({ role, text, images }) => ({
+      role, content: text, attachments: images.map(({ mediaType, data }) => ({ kind: "image", dataUrl: `data:${mediaType};base64,${data}` })),
+    })),
+    systemPrompt: systemTextOf(context), isContinuation: context.isContinuation, signal, onChunk: (text) => reply.add(text),
+  });
+  signal?.throwIfAborted();
+  if (!answer.handled) throw new ProviderError(reasons[answer.fallbackReason] ?? `Your computer at home gave no whole answer (${answer.fallbackReason}).`);
+  reply.end("stop");
+}

@@ -1,0 +1,60 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { anySignal } from "#common/any-signal.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
+import type { RemotePromptWork } from "#devices/fleet/fleet-types.ts";
+import { getRunningTurn } from "../turn-slot.ts";
+import { remoteWork, remoteWorkSignal, type RemoteWork } from "./remote-work.ts";
+
+export const workingNote = (label: string) => `🖥️ **Executing on Remote Device (${label})...**`;
+
+type Given = Pick<RemotePromptWork, "attachments" | "isPlanOnly" | "isResumed">;
+
+/** Writes into the chat what the other device answers. Gives its reply, "" where it has none. */
+export async function followRemoteWork(work: RemoteWork, label: string, botId: string, given: Given): Promise<string> {
+  const { promptId, sessionId, replyId, prompt } = work;
+  const show = (content: string) => chatStore.patchMessage(sessionId, replyId, { content });
+  const finish = (content: string, error?: string) => chatStore.patchMessage(sessionId, replyId, { content, isStreaming: false, ...(error && { error }) });
+  const signal = remoteWorkSignal();
+  remoteWork.update((others) => [...others.filter((other) => other.promptId !== promptId), work]);
+  chatStore.setBusy(sessionId);
+  try {
+    const { reply } = await deviceFleetManager.executePromptOnRemoteTarget(prompt, botId, {
+      ...given, promptId, signal, chatId: sessionId,
+      onDetour: () => show(`${workingNote(label)}\n\nIt gets this by the cloud: within seconds while you work on it, else within five minutes.`),
+      onBreak: (isBroken) => show(isBroken ? `📡 **The connection to ${label} has broken off.** This device tries to reach it again…` : workingNote(label)),
+      onQuestion: (text, over) =>
+        dockedBrowserAgent.requestMandatoryApproval({ tool: "remote_control_device" }, `${label} asks:\n${text}`, anySignal(signal, over), { isAboutPage: false }),
+    });
+    finish(`### 🖥️ Remote Session Reply — ${label}\n\n${reply}`);
+    return reply;
+  } catch (error) {
+    if (signal.aborted) finish("Stopped.");
+    else finish("", `${label} did not run this: ${reasonOf(error)}`);
+    return "";
+  } finally {
+    remoteWork.update((others) => others.filter((other) => other.promptId !== promptId));
+    // A turn may be running on this device as well.
+    chatStore.setBusy(getRunningTurn()?.sessionId ?? null);
+  }
+}
+
+/** After a reload. The work has gone on meanwhile. */
+export function resumeRemoteWork(): () => void {
+  const left = remoteWork.getState();
+  const resume = () => {
+    const { remoteControlTarget: target } = deviceFleetManager.getState();
+    if (!target) return;
+    stop();
+    for (const work of left) {
+      const isWanted = work.deviceId === target.id && findSession(work.sessionId)?.messages.some(({ id }) => id === work.replyId);
+      if (!isWanted) continue;
+      chatStore.patchMessage(work.sessionId, work.replyId, { isStreaming: true, isStopped: false });
+      void followRemoteWork(work, target.name, "", { isResumed: true });
+    }
+  };
+  const stop = deviceFleetManager.subscribe(resume);
+  resume();
+  return stop;
+}

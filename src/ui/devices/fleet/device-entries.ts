@@ -1,0 +1,30 @@
+import { Laptop, Plus, Smartphone, Tablet, type LucideIcon } from "lucide-react";
+import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
+import type { UnifiedDeviceEntry } from "#devices/fleet/fleet-types.ts";
+import type { MenuEntry } from "../../kit/overlays/menu-entries.tsx";
+import { openDeviceSettings } from "./open-device-settings.ts";
+
+const signs: Partial<Record<string, LucideIcon>> = { phone: Smartphone, tablet: Tablet };
+
+/** The owner's devices in a menu: a choice lets one work for him, or ends that. */
+export function deviceEntries(): MenuEntry[] {
+  const target = deviceFleetManager.getState().remoteControlTarget?.id;
+  return [
+    { heading: "Devices" },
+    ...deviceFleetManager.getUnifiedGoogleProfileDevices().map((device) => entryOf(device, target)),
+    { label: "Connect a device…", icon: Plus, onSelect: openDeviceSettings },
+  ];
+}
+
+function entryOf({ id, name, deviceCategory, installed, status, isThisDevice, appVersion, ipOrStatusLabel, vyraNode }: UnifiedDeviceEntry, target?: string): MenuEntry {
+  const icon = signs[deviceCategory] ?? Laptop;
+  const state = installed ? `${status === "online" ? "🟢 Online" : "🟡 Offline"} · v${appVersion}` : `Not Installed · ${ipOrStatusLabel}`;
+  if (isThisDevice || !vyraNode) return { label: name, icon, hint: isThisDevice ? `This PC · ${state}` : state, isDisabled: true, onSelect: () => {} };
+  const isTarget = id === target;
+  return {
+    label: isTarget ? `Disconnect ${name}` : `Work on ${name}`, icon, hint: state, isChecked: isTarget,
+    onSelect: () => (isTarget ? deviceFleetManager.stopRemoteControl() : deviceFleetManager.startRemoteControl(vyraNode)),
+  };
+}
+
+export const followDevices = deviceFleetManager.subscribe;
