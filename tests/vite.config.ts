@@ -9,7 +9,8 @@ const openForTests: Plugin = {
     if (id.endsWith("/docked-browser-agent.ts")) return `${code}\nglobalThis.browserAgent = dockedBrowserAgent;`;
     if (id.endsWith("/platform/ports.ts")) return `${code}\nglobalThis.webAiFollowUp = webAiFollowUp;`;
     if (id.endsWith("/web-ai-providers.ts")) return `${code}\nwebAiProviders.chatgpt.hosts.push("ask.test");\nwebAiProviders.chatgpt.home = "http://ask.test/";`;
-    return id.endsWith("/brand-config.ts") ? code.replace("import.meta.env.VITE_CLOUD_GATEWAY_URL", "globalThis.cloudGateway") : null;
+    if (!id.endsWith("/brand-config.ts")) return null;
+    return code.replace("import.meta.env.VITE_CLOUD_GATEWAY_URL", "globalThis.cloudGateway").replace("import.meta.env.VITE_DOWNLOAD_SITE_URL", "globalThis.downloadSite");
   },
 };
 

@@ -7,7 +7,6 @@ import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { onWindowEvent, sendWindowEvent, type WindowEvents } from "#platform/windows/window-events.ts";
 import { approveXRayScope } from "#turn/approve-xray-scope.ts";
 import { approveWaitingPlan, executeApprovedPlan } from "#turn/execute-approved-plan.ts";
-import { runRemotePrompt } from "#turn/relay/remote-prompt.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { compactChat } from "#turn/sessions/compact-chat.ts";
 import { switchActiveWorkspace } from "#turn/sessions/switch-active-workspace.ts";
@@ -35,7 +34,8 @@ export function startRootEvents(): () => void {
     onWindowEvent("daravor-pause-and-edit-plan", pauseToEditPlan),
     onWindowEvent("daravor-switch-company-workspace", (signal) => void switchActiveWorkspace(signal)),
     onWindowEvent("daravor-compact-session-context", () => void whenChatsAreThere(compactChat)),
-    onWindowEvent("daravor-remote-fleet-prompt", (prompt) => void runRemotePrompt(prompt)),
+    onWindowEvent("daravor-remote-fleet-prompt", (prompt) =>
+      void import("#turn/relay/remote-prompt.ts").then(({ runRemotePrompt }) => runRemotePrompt(prompt))),
     onZerudoravozFixReady(dockedBrowserAgent, (message) => void answerProgram(message)),
   ];
   return () => stops.forEach((stop) => stop());

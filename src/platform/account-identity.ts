@@ -17,6 +17,11 @@ export function setAccountEmail(email: string): void {
   keyValueStore.write(accountEmailKey, email);
 }
 
+/** In another window. Gives back what ends it. */
+export function onAccountChange(listener: () => void): () => void {
+  return keyValueStore.onChange(accountEmailKey, listener);
+}
+
 /** Names this installation to the cloud services; made once. */
 export function getDeviceInstallId(): string {
   const known = keyValueStore.read(deviceInstallIdKey)?.trim() ?? "";

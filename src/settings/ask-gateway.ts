@@ -4,7 +4,7 @@ import { BrandConfig } from "./brand-config.ts";
 import { isLocalOnly } from "./chosen-model.ts";
 import { loadSettings } from "./settings-store.ts";
 
-const longestWaitMs = 20_000;
+const usualWaitMs = 20_000;
 
 export type GatewayAnswer =
   | { ok: true; status: number; body: unknown }
@@ -17,6 +17,7 @@ interface GatewayCall {
   headers?: Record<string, string>;
   email?: string;
   signal?: AbortSignal;
+  longestWaitMs?: number;
 }
 
 /** False in a build without the maker's cloud, and while the owner lets nothing leave this computer. */
@@ -24,9 +25,17 @@ export function isGatewayOpen(): boolean {
   return BrandConfig.activeCloudGatewayUrl !== "" && !isLocalOnly(loadSettings());
 }
 
+/** Why nothing goes to the maker's cloud, for the owner; "" while it does. */
+export function closedGatewayNote(): string {
+  if (isGatewayOpen()) return "";
+  return BrandConfig.activeCloudGatewayUrl
+    ? "You let nothing leave this computer, so the studio isn't connected with its maker's cloud."
+    : "This studio isn't connected with its maker's cloud.";
+}
+
 /** The one way to the maker's cloud. Never rejects. */
-export async function askGateway(path: string, { body, headers, email = gatewayUser(), signal }: GatewayCall = {}): Promise<GatewayAnswer> {
-  if (!isGatewayOpen()) return { ok: false, error: "The studio isn't connected with the maker's cloud." };
+export async function askGateway(path: string, { body, headers, email = gatewayUser(), signal, longestWaitMs = usualWaitMs }: GatewayCall = {}): Promise<GatewayAnswer> {
+  if (!isGatewayOpen()) return { ok: false, error: closedGatewayNote() };
   const answer = await request(BrandConfig.activeCloudGatewayUrl + path, {
     headers: { ...(body && { "Content-Type": "application/json" }), "X-User-Email": email, ...headers },
     ...(body && { method: "POST", body: JSON.stringify(body) }),
@@ -41,5 +50,6 @@ export async function askGateway(path: string, { body, headers, email = gatewayU
 
 /** Installations without an e-mail are told apart, too: nobody gets another's data. */
 export function gatewayUser(): string {
-  return getAccountEmail() || `guest-${getDeviceInstallId()}@guest.invalid`;
+  const email = getAccountEmail();
+  return email.includes("@") ? email : `guest-${getDeviceInstallId()}@guest.invalid`;
 }

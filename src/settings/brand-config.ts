@@ -1,8 +1,13 @@
 import { version } from "../../package.json";
 
-// Both come from the environment of the build.
+// They come from the environment of the build.
 const gatewayAddress: string | undefined = import.meta.env.VITE_CLOUD_GATEWAY_URL;
+const downloadSite: string | undefined = import.meta.env.VITE_DOWNLOAD_SITE_URL;
 const channel: string | undefined = import.meta.env.VITE_DISTRIBUTION_CHANNEL;
+
+function withoutEnd(address = ""): string {
+  return address.trim().replace(/\/+$/, "");
+}
 
 /** What the program shows of itself, and where its maker's services are. */
 export const BrandConfig = {
@@ -10,7 +15,9 @@ export const BrandConfig = {
   studioName: "Quendrel Studio",
   assistantName: "Oriwen",
   /** Without a slash at its end; "" in a build that was given none. */
-  activeCloudGatewayUrl: (gatewayAddress ?? "").trim().replace(/\/+$/, ""),
+  activeCloudGatewayUrl: withoutEnd(gatewayAddress),
+  /** Where newer versions are; as above. */
+  downloadSiteUrl: withoutEnd(downloadSite),
   masteringPreset: {
     oriwen: {
       name: "Deep Velvet Broadcast",

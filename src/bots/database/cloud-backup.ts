@@ -1,14 +1,11 @@
 import { z } from "zod";
 import type { BotDbChanges } from "#common/bots/bot-database.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { getAccountEmail, getDeviceInstallId } from "#platform/account-identity.ts";
-import { request, type RequestOptions } from "#platform/http/request.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
-import { BrandConfig } from "#settings/brand-config.ts";
-import { isLocalOnly } from "#settings/chosen-model.ts";
-import { loadSettings } from "#settings/settings-store.ts";
+import { askGateway, isGatewayOpen } from "#settings/ask-gateway.ts";
+import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { snapshotOf, withWhatStayed } from "./bot-db-snapshot.ts";
 import type { BotRecordsStore } from "./bot-records-store.ts";
 
@@ -27,7 +24,7 @@ const lastBackupKey = "daravor_last_cloud_backup_ts";
 const dayMs = 86_400_000;
 const fiveMinutesMs = 300_000;
 const restMs = 15_000;
-const longestSilenceMs = 60_000;
+const longestWaitMs = 60_000;
 
 const uploadReplySchema = z.object({
   backedUpAt: z.coerce.number().positive().optional().catch(undefined),
@@ -64,7 +61,7 @@ export class CloudBackup {
 
   markDirtyAndCheckDailyBackup(workspaceId: string): void {
     if (keyValueStore.read(dirtyKey) !== "true") keyValueStore.write(dirtyKey, "true");
-    if (!gatewayAddress() || Date.now() - lastBackupAt() < dayMs) return;
+    if (!isGatewayOpen() || Date.now() - lastBackupAt() < dayMs) return;
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => void this.backupSnapshotToCloudR2(workspaceId), restMs);
   }
@@ -81,9 +78,7 @@ export class CloudBackup {
 
     let isChanged = false;
     const stopListening = this.#records.subscribe(() => (isChanged = true));
-    const answer = await ask("", {
-      method: "POST", body: JSON.stringify({ manual: isManual, workspaceId, snapshot: snapshotOf(this.#records) }),
-    }, uploadReplySchema);
+    const answer = await ask("", { manual: isManual, workspaceId, snapshot: snapshotOf(this.#records) }, uploadReplySchema);
     stopListening();
     if (!answer.ok) return { ok: false, backedUpAt: lastAt, skippedReason: answer.error };
 
@@ -98,7 +93,7 @@ export class CloudBackup {
 
   async restoreSnapshotFromCloudR2(workspaceId = "default"): Promise<RestoreResult> {
     this.#lastRestoreAt = Date.now();
-    const answer = await ask(`?workspaceId=${encodeURIComponent(workspaceId)}`, {}, downloadReplySchema);
+    const answer = await ask(`?workspaceId=${encodeURIComponent(workspaceId)}`, undefined, downloadReplySchema);
     if (!answer.ok) return { ok: false, restoredStatesCount: 0, restoredRecordsCount: 0, error: answer.told ?? answer.error };
 
     const { snapshot, backedUpAt: syncedAt = Date.now() } = answer.reply;
@@ -115,7 +110,7 @@ export class CloudBackup {
 
   /** Brings what other devices have changed, and sends a backup where one is due. */
   async syncWithCloudD1(workspaceId: string): Promise<void> {
-    if (!gatewayAddress()) return;
+    if (!isGatewayOpen()) return;
     if (Date.now() - this.#lastRestoreAt >= fiveMinutesMs) await this.restoreSnapshotFromCloudR2(workspaceId);
     await this.backupSnapshotToCloudR2(workspaceId);
   }
@@ -131,36 +126,19 @@ function lastBackupAt(): number {
   return Number(keyValueStore.read(lastBackupKey)) || 0;
 }
 
-/** "" where nothing may leave, or there is nobody to send it to. */
-function gatewayAddress(): string {
-  return isLocalOnly(loadSettings()) ? "" : BrandConfig.activeCloudGatewayUrl;
-}
-
 /** `told` is the gateway's own word on what is wrong. */
 async function ask<Reply>(
-  query: string, options: RequestOptions, schema: z.ZodType<Reply>,
+  query: string, body: object | undefined, schema: z.ZodType<Reply>,
 ): Promise<{ ok: true; reply: Reply } | { ok: false; error: string; told?: string | undefined }> {
-  const gateway = gatewayAddress();
-  if (!gateway) return { ok: false, error: isLocalOnly(loadSettings()) ? "your settings keep everything on this computer." : "this studio isn't connected to a cloud." };
-  const answer = await request(`${gateway}/v1/bot-db/snapshot${query}`, {
-    ...options,
-    headers: {
-      ...(options.body !== undefined && { "Content-Type": "application/json" }),
-      // Without an account, each installation is a guest of its own: nobody gets another's data.
-      "X-User-Email": getAccountEmail() || `guest-${getDeviceInstallId()}@guest.invalid`,
-      "X-Vyra-Client": getShellBridge() ? "desktop-shell" : getPhoneBridge() ? "phone-app" : "web",
-    },
-    firstByteMs: longestSilenceMs,
-    silenceMs: longestSilenceMs,
-    via: "host",
-    isOwnersAddress: true,
-  });
-  try {
-    if (answer.ok) return { ok: true, reply: schema.parse(await answer.response.json()) };
-    if (answer.reason !== "status") return { ok: false, error: answer.error || "NETWORK_ERROR" };
-    const { data } = errorReplySchema.safeParse(await answer.response.json().catch(() => null));
-    return { ok: false, error: `HTTP_${answer.response.status}`, told: data?.error };
-  } catch (error) {
-    return { ok: false, error: reasonOf(error) || "NETWORK_ERROR" };
+  if (!isGatewayOpen()) {
+    return { ok: false, error: isCloudGatewayConnected() ? "your settings keep everything on this computer." : "this studio isn't connected to a cloud." };
   }
+  const client = getShellBridge() ? "desktop-shell" : getPhoneBridge() ? "phone-app" : "web";
+  const answer = await askGateway(`/v1/bot-db/snapshot${query}`, { ...(body && { body }), headers: { "X-Vyra-Client": client }, longestWaitMs });
+  if (!answer.ok) {
+    const told = errorReplySchema.safeParse(answer.body).data?.error;
+    return { ok: false, error: answer.status === undefined ? answer.error || "NETWORK_ERROR" : `HTTP_${answer.status}`, told };
+  }
+  const { data: reply, error } = schema.safeParse(answer.body);
+  return reply ? { ok: true, reply } : { ok: false, error: reasonOf(error) || "NETWORK_ERROR" };
 }

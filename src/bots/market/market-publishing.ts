@@ -1,9 +1,10 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { isGatewayOpen } from "#settings/ask-gateway.ts";
 import type { BotManagerCore } from "../manager/bot-manager-core.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
 import { auditBotSafetyWithFlashLite, computeEmbeddingVector, cosineSimilarity } from "./gemini-checks.ts";
-import { askMarket, hasMarket } from "./market-gateway.ts";
+import { askMarket } from "./market-gateway.ts";
 import { syncGlobalBotMarketFromCloud } from "./market-sync.ts";
 
 export interface MarketPublishResult {
@@ -29,7 +30,7 @@ export async function publishBotToCloudMarket(
     ({ ok: status === "published" || status === "pending_review", status, similarityPct: 0, matchedBotName: "None", message, ...found });
   if (!ipRightsAssigned) return result("error", "Please confirm the IP and legal checkbox first.");
   // Before anything of the bot goes to a model, and the owner pays for it.
-  if (!hasMarket()) return result("error", notConnected);
+  if (!isGatewayOpen()) return result("error", notConnected);
   const bot = withoutSecrets(given);
 
   if (key) {

@@ -12,6 +12,11 @@ export function createAccountOperations(core: FleetCore): AccountOperations {
   const withOwnDevice = (change: Partial<FleetState["activeDaraVorDevices"][number]>) => ({
     activeDaraVorDevices: core.getState().activeDaraVorDevices.map((device) => (device.isThisDevice ? { ...device, ...change } : device)),
   });
+  /** What the gateway has told of the account that was signed in. */
+  const withoutCloud = () => ({
+    activeDaraVorDevices: core.getState().activeDaraVorDevices.filter(({ endpoint }) => !endpoint.startsWith("cloud://")),
+    googleAccountDevices: [], cloudFleetTierStatus: "idle", cloudProblem: "", cloudDevices: [],
+  } as const);
 
   return {
     async refreshStatus() {
@@ -20,6 +25,9 @@ export function createAccountOperations(core: FleetCore): AccountOperations {
       const [status, endpoints] = await Promise.all([fleetGoogleStatus().catch(() => null), gpuBridgeGetEndpoints?.().catch(() => null)]);
       if (!status?.ok) return;
       const { masterAccount: account } = status;
+      if (account.email) setAccountEmail(account.email);
+      // He may have signed in or out in another window.
+      if (account.email !== core.getState().masterAccount.email) core.update(withoutCloud());
       const lanIp = endpoints?.primaryLanIp === "127.0.0.1" ? undefined : endpoints?.primaryLanIp;
       const tunnelUrl = endpoints?.tunnelUrl ?? endpoints?.tailscaleUrls[0];
       core.update({
@@ -29,7 +37,7 @@ export function createAccountOperations(core: FleetCore): AccountOperations {
           ...(lanIp && { ip: lanIp, endpoint: `http://${lanIp}:${endpoints?.port ?? 47821}` }),
           ...(tunnelUrl && { tunnelUrl }),
         }),
-        googleAccountDevices: account.discoveredGoogleDevices ?? [],
+        ...(account.discoveredGoogleDevices && { googleAccountDevices: account.discoveredGoogleDevices }),
       });
     },
 
@@ -37,15 +45,19 @@ export function createAccountOperations(core: FleetCore): AccountOperations {
       const answer = await getShellBridge()?.fleetGoogleLogin?.({ email }).catch(() => null);
       if (!answer) return "The studio's host doesn't answer.";
       if (!answer.ok) return answer.error;
-      if (answer.masterAccount.email !== core.getState().masterAccount.email) forgetSessionToken();
+      if (answer.masterAccount.email !== core.getState().masterAccount.email) {
+        forgetSessionToken();
+        core.update(withoutCloud());
+      }
       setAccountEmail(answer.masterAccount.email);
       core.update(withAccount(answer.masterAccount));
-      return "";
+      await core.manager.syncCloudFleetHeartbeat();
+      return core.getState().cloudProblem;
     },
 
     async signOutGoogle() {
       forgetSessionToken();
-      const signedOut = { googleAccountDevices: [], remoteControlTarget: undefined, lastStatusMessage: "Signed out of Vyra Bot Master Google Fleet." };
+      const signedOut = { ...withoutCloud(), remoteControlTarget: undefined, lastStatusMessage: "Signed out of Vyra Bot Master Google Fleet." };
       const { fleetGoogleLogout } = getShellBridge() ?? {};
       if (fleetGoogleLogout) {
         const answer = await fleetGoogleLogout().catch(() => null);

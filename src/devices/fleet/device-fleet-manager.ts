@@ -5,12 +5,14 @@ import { createDiscoveryOperations } from "./discovery.ts";
 import { createFleetState } from "./fleet-core.ts";
 import type { DeviceFleetManager, FleetCore } from "./fleet-types.ts";
 import { knownPeers } from "./known-peers.ts";
-import { asSentFiles } from "./remote/as-sent-files.ts";
 import { createIncomingSessions } from "./remote/incoming-sessions.ts";
 import { createRemoteActivation } from "./remote/remote-activation.ts";
 import { createRemoteViews } from "./remote/remote-views.ts";
-import { sendPrompt } from "./remote/send-prompt.ts";
+import { runPromptOn } from "./remote/run-prompt-on.ts";
 import { createSessionControl } from "./remote/session-control.ts";
+import { selfUpdate } from "./updates/self-update.ts";
+import { createUpdateCheck } from "./updates/update-check.ts";
+import { createUpdatePush } from "./updates/update-push.ts";
 
 const { getState, subscribe, update } = createFleetState(remoteAuditLog.getState());
 
@@ -33,10 +35,12 @@ export const deviceFleetManager: DeviceFleetManager = {
   ...createRemoteViews(fleetCore),
   ...createRemoteActivation(fleetCore),
   ...createCloudOperations(fleetCore),
+  ...createUpdateCheck(fleetCore),
+  ...createUpdatePush(fleetCore),
+  ...selfUpdate,
   async executePromptOnRemoteTarget(prompt, botId, work) {
     const target = getState().remoteControlTarget;
     if (!target) throw new Error("No other device is connected.");
-    const attachments = await asSentFiles(work.attachments ?? []);
-    return { reply: await sendPrompt(fleetCore, target, { prompt, botId, promptId: work.promptId, isResumed: work.isResumed, isPlanOnly: work.isPlanOnly, chatId: work.chatId, ...(attachments.length > 0 && { attachments }) }, work) };
+    return { reply: await runPromptOn(fleetCore, target, prompt, botId, work) };
   },
 };

@@ -35,9 +35,10 @@ export function createFleetState(remoteAuditLog: FleetState["remoteAuditLog"]): 
     isScanning: false,
     lastStatusMessage: undefined,
     cloudFleetTierStatus: "idle",
-    activePushInstallModal: undefined,
+    cloudProblem: "",
+    cloudDevices: [],
+    cloudPrompts: [],
     centralUpdateStatus: undefined,
-    isCheckingUpdates: false,
     isPushingUpdate: false,
   }));
   return {

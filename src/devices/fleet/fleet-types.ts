@@ -32,9 +32,13 @@ export interface FleetState {
   isScanning: boolean;
   lastStatusMessage: string | undefined;
   cloudFleetTierStatus: "idle" | "synced";
-  activePushInstallModal: PushInstallModalState | undefined;
+  /** Why the gateway doesn't take this installation for one of the owner's; "" while it does. */
+  cloudProblem: string;
+  /** The installations that the gateway knows, by their ids. */
+  cloudDevices: readonly string[];
+  /** Prompts that wait at the gateway, to and from this device. */
+  cloudPrompts: readonly string[];
   centralUpdateStatus: CentralUpdateStatus | undefined;
-  isCheckingUpdates: boolean;
   isPushingUpdate: boolean;
 }
 
@@ -84,11 +88,10 @@ export interface RemoteAuditEntry {
   details?: string | undefined;
 }
 
+/** What the maker has published, and what runs here. */
 export interface CentralUpdateStatus {
   currentVersion: string;
   currentBuildIso: string;
-  githubRepo: string;
-  githubReleasesUrl: string;
   githubConnected: boolean;
   githubLatestVersion: string;
   githubReleaseName: string;
@@ -96,25 +99,8 @@ export interface CentralUpdateStatus {
   githubExeDownloadUrl: string;
   githubNotes: string;
   githubUpdateAvailable: boolean;
-  localInstallerReady: boolean;
-  localInstallerPath?: string | undefined;
-  localInstallerSizeMb: number;
-  localInstallerUpdatedAt: string;
   localFleetUpdateUrl: string;
   checkedAt: number;
-}
-
-/** A device that gets the studio. */
-export interface PushInstallModalState {
-  device: GoogleProfileDevice;
-  autoPairAppUrl: string;
-  cloudAutoPairUrl?: string | undefined;
-  directInstallUrl: string;
-  adbPushed: boolean;
-  playStorePushed: boolean;
-  gdriveSynced: boolean;
-  isBusy: boolean;
-  statusMessage: string;
 }
 
 /** A row of the list that shows all devices of the owner. */
@@ -135,7 +121,7 @@ export interface UnifiedDeviceEntry {
   googleDevice?: GoogleProfileDevice;
 }
 
-export type Answer = { ok: boolean; message: string };
+type Answer = { ok: boolean; message: string };
 
 export interface AccountOperations {
   refreshStatus(): Promise<void>;
@@ -166,6 +152,8 @@ export interface RemotePromptWork {
   signal?: AbortSignal;
   /** The device needs its owner's word. The signal ends with the question. */
   onQuestion?: (text: string, signal: AbortSignal) => Promise<boolean>;
+  /** No door is within reach: the device finds the prompt with its next look at the gateway. */
+  onDetour?: () => void;
   /** The connection has broken off, or stands again. The work goes on. */
   onBreak?: (isBroken: boolean) => void;
   attachments?: readonly ChatAttachment[];
@@ -200,9 +188,17 @@ export interface CloudOperations {
   createMagicDeviceJoinLink(): Promise<{ ok: true; joinUrl: string; token: string; expiresAt: number; message: string } | { ok: false; message: string }>;
 }
 
+export interface UpdateOperations {
+  /** Nothing where the maker's site doesn't answer. A silent one leaves the status line. */
+  checkCentralUpdates(isSilent?: boolean): Promise<CentralUpdateStatus | undefined>;
+  /** For a phone that the cloud reaches. */
+  pushUpdateToSingleDevice(device: FleetDevice): Promise<Answer>;
+  selfUpdateThisDevice(downloadUrl?: string, source?: string): Promise<Answer>;
+}
+
 /** All of the owner's installations. Groups reach each other through this, never by import. */
 export interface DeviceFleetManager
-  extends Observable<FleetState>, AccountOperations, DiscoveryOperations, AuditOperations, RemoteOperations, CloudOperations {
+  extends Observable<FleetState>, AccountOperations, DiscoveryOperations, AuditOperations, RemoteOperations, CloudOperations, UpdateOperations {
   /** Calls every listener, with the account's fields in order. */
   emit(): void;
 }

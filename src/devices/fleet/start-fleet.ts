@@ -2,7 +2,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { loadHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { accountWithoutHost } from "./account.ts";
-import { idleHeartbeatMs } from "./cloud/cloud-operations.ts";
+import { lookForCommands } from "./cloud/look-for-commands.ts";
 import { deviceFleetManager, fleetCore as core } from "./device-fleet-manager.ts";
 import { ownDeviceName } from "./fleet-core.ts";
 import { homeComputer } from "./home-computer.ts";
@@ -21,10 +21,10 @@ export function startFleet(): () => void {
   }
   const stopServing = servePeers(core);
   void readPeers(core);
-  const heartbeat = setInterval(() => void deviceFleetManager.syncCloudFleetHeartbeat("idle_5min"), idleHeartbeatMs);
+  const stopLooking = lookForCommands(core);
   void deviceFleetManager.refreshStatus().then(() => deviceFleetManager.syncCloudFleetHeartbeat());
   return () => {
-    clearInterval(heartbeat);
+    stopLooking();
     stopServing();
     stopFollowingBot();
   };

@@ -3,9 +3,10 @@ import { createId } from "#common/ids.ts";
 import { getAccountEmail, setAccountEmail } from "#platform/account-identity.ts";
 import { offlineQueue, type OfflineItem } from "#platform/offline-queue.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
-import { askGateway } from "#settings/ask-gateway.ts";
-import { loadSettings } from "#settings/settings-store.ts";
+import { askGateway, isGatewayOpen, type GatewayAnswer } from "#settings/ask-gateway.ts";
+import { currentSettings, loadSettings } from "#settings/settings-store.ts";
 import { resolveAppVersion } from "../fleet/app-version.ts";
+import { deviceFleetManager } from "../fleet/device-fleet-manager.ts";
 
 const ticketSchema = z.looseObject({
   id: z.coerce.string(), ticket_number: z.coerce.string(), subject: z.string().catch(""), status: z.string().catch(""), created_at: z.string().optional().catch(undefined),
@@ -23,6 +24,7 @@ const listSchema = z.object({ tickets: z.array(ticketSchema) });
 const filedSchema = z.object({ ticket: ticketSchema });
 const refusalSchema = z.object({ error: z.string().min(1) });
 const kind = "support_ticket";
+const againMs = 60_000;
 
 export const usualEmail = getAccountEmail;
 
@@ -40,12 +42,17 @@ export function newTicket(form: Pick<SupportTicket, "email" | "category" | "prio
 }
 
 export async function fileTicket(ticket: SupportTicket): Promise<{ status: string; ticket?: StoredTicket }> {
-  setAccountEmail(ticket.email);
+  // Whoever is signed in keeps his data under his own name, wherever he wants the answer.
+  if (!deviceFleetManager.getState().masterAccount.signedIn) setAccountEmail(ticket.email);
   const answer = await send(ticket);
   const filed = answer.ok ? filedSchema.safeParse(answer.body).data?.ticket : undefined;
   if (filed) return { status: `✅ Submitted ${filed.ticket_number}! You can track replies right below.`, ticket: filed };
-  if (!answer.ok && answer.status === undefined) {
-    offlineQueue.update((items) => [...items, { id: createId("ticket"), kind, payload: ticket, queuedAt: Date.now() }]);
+  if (mayGoLater(answer)) {
+    // The form keeps its text, so he may send it again.
+    const isSame = ({ payload }: OfflineItem) => newTicketSchema.safeParse(payload).data?.subject === ticket.subject;
+    offlineQueue.update((items) => [
+      ...items.filter((item) => item.kind !== kind || !isSame(item)), { id: createId("ticket"), kind, payload: ticket, queuedAt: Date.now() },
+    ]);
     return { status: "Saved ticket locally — will sync when online." };
   }
   return { status: refusalSchema.safeParse(answer.body).data?.error ?? "Submitted to local support queue." };
@@ -55,27 +62,47 @@ export async function replyToTicket(ticketId: string, email: string, message: st
   return (await askGateway("/v1/support/tickets/customer-reply", { email, body: { ticketId, email, senderName: senderName(email, "Customer"), message } })).ok;
 }
 
-/** Sends what was written without a connection. Gives back what ends that. */
+/** Sends what was written without a connection, each ticket once. Gives back what ends that. */
 export function sendWaitingTickets(): () => void {
-  return onWindowEvent("quendrel-flush-offline-queue", ({ items }) => void sendAll(items.filter((item) => item.kind === kind)));
-}
-
-async function sendAll(items: readonly OfflineItem[]): Promise<void> {
-  for (const { id, payload } of items) {
-    const { data: ticket } = newTicketSchema.safeParse(payload);
-    const answer = ticket ? await send(ticket) : null;
-    // One that the service refuses would be refused for ever.
-    const isOver = answer === null || answer.ok || answer.status !== undefined;
-    if (isOver) offlineQueue.update((waiting) => waiting.filter((item) => item.id !== id));
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isSending = false;
+  const waiting = () => (isGatewayOpen() ? offlineQueue.getState().filter((item) => item.kind === kind) : []);
+  // The network may be there while the service isn't.
+  const tryLater = () => {
+    clearTimeout(timer);
+    if (!isSending && waiting().length > 0) timer = setTimeout(() => void sendAll(), againMs);
+  };
+  async function sendAll(): Promise<void> {
+    if (isSending) return;
+    isSending = true;
+    for (const { id, payload } of waiting()) {
+      const { data: ticket } = newTicketSchema.safeParse(payload);
+      if (!ticket || !mayGoLater(await send(ticket))) offlineQueue.update((items) => items.filter((item) => item.id !== id));
+    }
+    isSending = false;
+    tryLater();
   }
+
+  const stops = [onWindowEvent("quendrel-flush-offline-queue", () => void sendAll()), offlineQueue.subscribe(tryLater), currentSettings.subscribe(tryLater)];
+  void sendAll();
+  return () => {
+    clearTimeout(timer);
+    for (const stop of stops) stop();
+  };
 }
 
-function send(ticket: SupportTicket) {
+/** What the service refuses, it would refuse for ever. */
+function mayGoLater(answer: GatewayAnswer): boolean {
+  return !answer.ok && (answer.status === undefined || answer.status === 429 || answer.status >= 500);
+}
+
+async function send(ticket: SupportTicket): Promise<GatewayAnswer> {
   const { name, email, subject, description, category } = ticket;
-  if (category === "feature_request") {
+  const answer = await askGateway("/v1/support/tickets", { email, body: ticket });
+  if (category === "feature_request" && !mayGoLater(answer)) {
     void askGateway("/v1/features", { email, body: { author_name: name, author_email: email, category, title: subject, description } });
   }
-  return askGateway("/v1/support/tickets", { email, body: ticket });
+  return answer;
 }
 
 function senderName(email: string, instead: string): string {

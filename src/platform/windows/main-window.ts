@@ -29,6 +29,12 @@ export async function isStudioOpen(): Promise<boolean> {
 }
 
 let mainWindowTurn: Promise<void> | undefined;
+let isMain = false;
+
+/** Whether what runs in one window alone runs in this one. */
+export function isMainWindow(): boolean {
+  return isMain;
+}
 
 /**
  * For what one window alone may do: timers, heartbeats, backups. Calls `start` when this window is
@@ -39,7 +45,7 @@ export function runInMainWindow(start: () => () => void): () => void {
   if (isPopout()) return () => {};
   let end: (() => void) | undefined;
   let isCancelled = false;
-  mainWindowTurn ??= takeMainWindowTurn();
+  mainWindowTurn ??= takeMainWindowTurn().then(() => void (isMain = true));
   void mainWindowTurn.then(() => {
     if (!isCancelled) end = start();
   });

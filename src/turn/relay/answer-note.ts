@@ -1,7 +1,7 @@
 import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
-import { BrandConfig } from "#settings/brand-config.ts";
+import { isGatewayOpen } from "#settings/ask-gateway.ts";
 import { chosenModel, type ModelChoice } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 
@@ -34,7 +34,7 @@ export async function answerNote({ note, company, currentCompany, projectPath, c
     ].join("\n"),
   };
   const settings = loadSettings();
-  const { provider, model } = BrandConfig.activeCloudGatewayUrl && !settings.strictLocalOnlyMode ? quickModel : chosenModel(settings);
+  const { provider, model } = isGatewayOpen() ? quickModel : chosenModel(settings);
   const { text } = await streamChatCompletion([...earlier, prompt], settings, provider, model, { onChunk: () => {} });
   return plainText(text) || `✅ Saved note to **${company}**'s workspace log & \`STATE.md\`: *"${note}"*`;
 }

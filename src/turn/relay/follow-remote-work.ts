@@ -22,6 +22,7 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
   try {
     const { reply } = await deviceFleetManager.executePromptOnRemoteTarget(prompt, botId, {
       ...given, promptId, signal, chatId: sessionId,
+      onDetour: () => show(`${workingNote(label)}\n\nIt gets this by the cloud: within seconds while you work on it, else within five minutes.`),
       onBreak: (isBroken) => show(isBroken ? `📡 **The connection to ${label} has broken off.** This device tries to reach it again…` : workingNote(label)),
       onQuestion: (text, over) =>
         dockedBrowserAgent.requestMandatoryApproval({ tool: "remote_control_device" }, `${label} asks:\n${text}`, anySignal(signal, over), { isAboutPage: false }),

@@ -1,6 +1,8 @@
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
+import { CloudSection } from "./fleet/CloudSection.tsx";
 import { DoorSection } from "./fleet/DoorSection.tsx";
 import { OtherComputersSection } from "./fleet/OtherComputersSection.tsx";
+import { UpdateSection } from "./fleet/UpdateSection.tsx";
 import { HomeComputerSection } from "./phone/HomeComputerSection.tsx";
 
 export function DevicesSection() {
@@ -9,6 +11,8 @@ export function DevicesSection() {
     <>
       <DoorSection />
       <OtherComputersSection />
+      <CloudSection />
+      <UpdateSection />
     </>
   );
 }

@@ -2,13 +2,14 @@ import { z } from "zod";
 import { fleetDeviceSchema, googleProfileDeviceSchema } from "#common/fleet/fleet-device.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { isMainWindow } from "#platform/windows/main-window.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { resolveAppVersion } from "../app-version.ts";
 import type { CloudOperations, FleetCore, FleetState } from "../fleet-types.ts";
 import { answerPeerPrompt } from "../remote/incoming-prompts.ts";
-import { accountOf, askFleetGateway } from "./gateway-calls.ts";
-import { fleetCommandSchema, handleIncomingCloudCommand } from "./incoming-commands.ts";
-import { ensureHardenedFleetSessionJwt } from "./session-token-request.ts";
+import { fleetCommandSchema } from "./fleet-command.ts";
+import { accountOf, askFleetGateway, withSession } from "./gateway-calls.ts";
+import { handleIncomingCloudCommand } from "./incoming-commands.ts";
 
 export const idleHeartbeatMs = 5 * 60_000;
 const toleranceMs = 5000;
@@ -29,14 +30,17 @@ export function createCloudOperations(core: FleetCore): CloudOperations {
 
   return {
     async syncCloudFleetHeartbeat(reason = "event") {
-      if (!accountOf(core)) return;
+      // Its answer holds the commands of other devices, which only that window takes.
+      if (!isMainWindow() || !accountOf(core)) return;
       if (reason === "idle_5min" && Date.now() - lastHeartbeatAt < idleHeartbeatMs - toleranceMs) return;
       lastHeartbeatAt = Date.now();
       if (!core.getState().masterAccount.fleetToken) return;
       const answer = await askFleetGateway(core, "heartbeat", await heartbeatOf(core, reason), { hasSession: true });
       const { data: reply } = replySchema.safeParse(answer.ok ? answer.body : null);
-      if (!reply) return;
+      const cloudProblem = answer.ok ? "" : (refusalSchema.safeParse(answer.body).data?.error ?? answer.error);
+      if (!reply) return core.update({ cloudProblem });
       core.update((state) => ({
+        cloudProblem, cloudDevices: reply.fleetDevices.map(({ id }) => id),
         activeDaraVorDevices: mergeDevices(state, reply.fleetDevices),
         googleAccountDevices: [
           ...state.googleAccountDevices, ...reply.googleAccountDevices.filter(({ id }) => !state.googleAccountDevices.some((known) => known.id === id)),
@@ -54,10 +58,9 @@ export function createCloudOperations(core: FleetCore): CloudOperations {
     async createMagicDeviceJoinLink() {
       const { email, deviceId, fleetToken } = core.getState().masterAccount;
       if (!email) return { ok: false, message: "Sign in first to generate a 1-Tap Device Join Link." };
-      const session = await ensureHardenedFleetSessionJwt(core);
-      const answer = await askGateway("/v1/fleet/join-token", {
+      const answer = await withSession(core, (session) => askGateway("/v1/fleet/join-token", {
         email, body: { email, deviceId }, headers: { ...(session && { "X-Fleet-Session": session }), ...(fleetToken && { "X-Fleet-Token": fleetToken }) },
-      });
+      }));
       const { data: link } = linkSchema.safeParse(answer.ok ? answer.body : null);
       if (link) return { ...link, message: `Created 15-minute Magic Join Link: ${link.joinUrl}` };
       if (!answer.ok && answer.status === undefined) return { ok: false, message: answer.error || "Network error creating Magic Join Link." };

@@ -1,59 +1,64 @@
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { entriesOf } from "#common/stored/entries.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
 import type { FleetCore } from "../fleet-types.ts";
+import type { FleetCommand } from "./fleet-command.ts";
+import { promptCommands } from "./prompts-by-cloud.ts";
 
-const text = z.string().optional().catch(undefined);
+const mostKept = 200;
 
-export const fleetCommandSchema = z.object({
-  id: z.string().min(1),
-  commandType: z.string(),
-  payload: z.record(z.string(), z.unknown()).catch({}),
-  fromDeviceId: text,
-  fromDeviceName: text,
-});
-/** What another device has left for this one at the gateway. */
-export type FleetCommand = z.infer<typeof fleetCommandSchema>;
-
-/** Two heartbeats can bring the same one. */
-const handled = new Set<string>();
+/** The gateway may hand out a command twice, also after this page has loaded anew. */
+const handledCommands = storedRecord<readonly string[]>({ key: "daravor_fleet_commands_done_v1", schema: entriesOf(z.string()), initial: [] });
 
 export async function handleIncomingCloudCommand(core: FleetCore, command: FleetCommand): Promise<void> {
-  const { id, commandType, payload, fromDeviceId, fromDeviceName } = command;
-  if (handled.has(id)) return;
-  handled.add(id);
-  const { manager } = core;
-  const textOf = (name: string) => (typeof payload[name] === "string" ? payload[name] : undefined);
-  const { deviceName, activeBotId, activeBotName, activeBotIcon } = core.getState().masterAccount;
+  if (handledCommands.getState().includes(command.id)) return;
+  handledCommands.update((ids) => [...ids, command.id].slice(-mostKept));
+  promptCommands[command.commandType]?.(core, command);
+  await deviceCommands[command.commandType]?.(core, command);
+}
 
-  if (commandType === "remote_session_start") {
+const textOf = ({ payload }: FleetCommand, name: string) => (typeof payload[name] === "string" && payload[name] ? payload[name] : undefined);
+
+const deviceCommands: Partial<Record<string, (core: FleetCore, command: FleetCommand) => Promise<void>>> = {
+  async remote_session_start({ manager, getState }, command) {
+    const { id, fromDeviceId, fromDeviceName } = command;
     manager.applyIncomingRemoteSessionStart({
-      sessionId: textOf("sessionId") ?? id,
-      controllerDeviceId: fromDeviceId ?? textOf("controllerDeviceId") ?? "remote_controller",
-      controllerDeviceName: fromDeviceName ?? textOf("controllerDeviceName") ?? "Remote Vyra Bot",
-      controllerOs: textOf("controllerOs") ?? "windows", controllerEndpoint: textOf("controllerEndpoint"), startedAt: Date.now(),
+      sessionId: textOf(command, "sessionId") ?? id,
+      controllerDeviceId: fromDeviceId ?? textOf(command, "controllerDeviceId") ?? "remote_controller",
+      controllerDeviceName: fromDeviceName ?? textOf(command, "controllerDeviceName") ?? "Remote Vyra Bot",
+      controllerOs: textOf(command, "controllerOs") ?? "windows", controllerEndpoint: textOf(command, "controllerEndpoint"), startedAt: Date.now(),
     });
+    const { activeBotId, activeBotName, activeBotIcon } = getState().masterAccount;
     await manager.reportCloudCommandReply(id, { accepted: true, activeBotId, activeBotName, activeBotIcon });
-  }
-  if (commandType === "remote_session_end") {
-    const [sessionId, controllerDeviceId] = [textOf("sessionId"), fromDeviceId ?? textOf("controllerDeviceId")];
-    manager.applyIncomingRemoteSessionEnd(fromDeviceName ?? "Remote Device", sessionId && controllerDeviceId ? { sessionId, controllerDeviceId } : undefined);
+  },
+
+  async remote_session_end({ manager }, command) {
+    const { id, fromDeviceId, fromDeviceName = "Remote Device" } = command;
+    const [sessionId, controllerDeviceId] = [textOf(command, "sessionId"), fromDeviceId ?? textOf(command, "controllerDeviceId")];
+    manager.applyIncomingRemoteSessionEnd(fromDeviceName, sessionId && controllerDeviceId ? { sessionId, controllerDeviceId } : undefined);
     await manager.reportCloudCommandReply(id, { ended: true });
-  }
-  if (commandType === "remote_session_reject") {
+  },
+
+  async remote_session_reject({ manager }, command) {
+    const { id, fromDeviceId, fromDeviceName } = command;
     manager.applyRemoteSessionRejectedByTarget(
-      fromDeviceId ?? textOf("rejectedByDeviceId") ?? "target_device", fromDeviceName ?? textOf("rejectedByDeviceName") ?? "Remote Device",
+      fromDeviceId ?? textOf(command, "rejectedByDeviceId") ?? "target_device", fromDeviceName ?? textOf(command, "rejectedByDeviceName") ?? "Remote Device",
     );
     await manager.reportCloudCommandReply(id, { acknowledged: true });
-  }
-  const botId = textOf("botId");
-  if (commandType === "activate_bot" && botId) {
+  },
+
+  async activate_bot({ manager, getState }, command) {
+    const botId = textOf(command, "botId");
+    if (!botId) return;
     await botManager.selectBot(botId, undefined, true);
-    const botName = textOf("botName") ?? botId;
-    await manager.reportCloudCommandReply(id, { activeBotId: botId, activeBotName: botName, message: `Activated ${botName} on ${deviceName}.` });
-  }
-  const prompt = textOf("prompt");
-  if (commandType === "execute_prompt" && prompt) {
-    sendWindowEvent("daravor-remote-fleet-prompt", { cloudCommandId: id, prompt, ...(botId && { botId }), fromDevice: fromDeviceName ?? "Remote Vyra Bot" });
-  }
-}
+    const botName = textOf(command, "botName") ?? botId;
+    const message = `Activated ${botName} on ${getState().masterAccount.deviceName}.`;
+    await manager.reportCloudCommandReply(command.id, { activeBotId: botId, activeBotName: botName, message });
+  },
+
+  async trigger_update({ manager }, command) {
+    const { message } = await manager.selfUpdateThisDevice(textOf(command, "downloadUrl"), command.fromDeviceName ?? "Cloud Fleet Update Hub");
+    await manager.reportCloudCommandReply(command.id, { message });
+  },
+};

@@ -6,7 +6,9 @@ import { sendWindowEvent } from "#platform/windows/window-events.ts";
 
 interface IncomingPrompt {
   deviceId: string;
-  /** The call that waits for its lines; "" while the device is away. */
+  /** Where its lines go; null while the device is away. */
+  tell: ((line: PromptLine) => void) | null;
+  /** The call at the door that waits for them; "" for none. */
   requestId: string;
   stop: AbortController;
   questions: Map<string, { text: string; end: (isApproved: boolean | null) => void }>;
@@ -16,9 +18,8 @@ interface IncomingPrompt {
 
 const keptMs = 30 * 60_000;
 
-/** What other devices have this studio do, by the device and what it calls the prompt. */
+/** What other devices have this studio do, by what they call it: one can come by the door and by the cloud. */
 const prompts = new Map<string, IncomingPrompt>();
-const idOf = (device: PeerRequest["device"], promptId: string) => `${device.id} ${promptId}`;
 
 /** A device's chats are its own: the owner's screen stays as he has left it. */
 export function chatOfDevice(deviceId: string, chatId = ""): string {
@@ -26,35 +27,44 @@ export function chatOfDevice(deviceId: string, chatId = ""): string {
 }
 
 export function takePrompt({ requestId, device, body }: PeerRequest): void {
-  const { data: asked } = promptRequestSchema.safeParse(body);
-  if (!asked) return tell(requestId, { type: "failed", error: "There is nothing to do in this message, or it is too large." });
-  const id = idOf(device, asked.promptId);
-  const known = prompts.get(id);
-  if (known) return comeBack(known, requestId);
-  if (asked.isResumed) return tell(requestId, { type: "failed", error: "The studio was started anew meanwhile, and this ended with it." });
+  const prompt = beginPrompt(device, body, (line) => tellAtDoor(requestId, line));
+  if (prompt) prompt.requestId = requestId;
+}
 
-  const prompt: IncomingPrompt = { deviceId: device.id, requestId, stop: new AbortController(), questions: new Map() };
+/** Null for what can't be done. A prompt that is known already goes on, and tells its lines here from now on. */
+export function beginPrompt(device: PeerRequest["device"], body: unknown, tell: (line: PromptLine) => void): IncomingPrompt | null {
+  const refuse = (error: string) => (tell({ type: "failed", error }), null);
+  const { data: asked } = promptRequestSchema.safeParse(body);
+  if (!asked) return refuse("There is nothing to do in this message, or it is too large.");
+  const id = asked.promptId;
+  const known = prompts.get(id);
+  if (known) return comeBack(known, device.id, tell);
+  if (asked.isResumed) return refuse("The studio was started anew meanwhile, and this ended with it.");
+
+  const prompt: IncomingPrompt = { deviceId: device.id, tell, requestId: "", stop: new AbortController(), questions: new Map() };
   prompts.set(id, prompt);
   sendWindowEvent("daravor-remote-fleet-prompt", {
     cloudCommandId: id, prompt: asked.prompt, attachments: asked.attachments ?? [], isPlanOnly: asked.isPlanOnly, ...(asked.botId && { botId: asked.botId }), fromDevice: device.name,
     sessionId: chatOfDevice(device.id, asked.chatId), signal: prompt.stop.signal, ask: (text, over) => ask(prompt, text, over),
   });
+  return prompt;
 }
 
-function comeBack(prompt: IncomingPrompt, requestId: string): void {
-  prompt.requestId = requestId;
-  for (const [questionId, { text }] of prompt.questions) tell(requestId, { type: "question", questionId, text });
-  if (prompt.lastLine) tell(requestId, prompt.lastLine);
+function comeBack(prompt: IncomingPrompt, deviceId: string, tell: (line: PromptLine) => void): IncomingPrompt {
+  Object.assign(prompt, { deviceId, tell, requestId: "" });
+  for (const [questionId, { text }] of prompt.questions) tell({ type: "question", questionId, text });
+  if (prompt.lastLine) tell(prompt.lastLine);
+  return prompt;
 }
 
 /** The work goes on. */
 export function noteGone(requestId: string): void {
-  for (const prompt of prompts.values()) if (prompt.requestId === requestId) prompt.requestId = "";
+  for (const prompt of prompts.values()) if (prompt.requestId === requestId) prompt.tell = null;
 }
 
 export function stopPrompt(device: PeerRequest["device"], promptId: string): void {
-  const prompt = prompts.get(idOf(device, promptId));
-  if (prompt) end(prompt, "It was stopped.");
+  const prompt = prompts.get(promptId);
+  if (prompt?.deviceId === device.id) end(prompt, "It was stopped.");
 }
 
 /** The owner has taken his computer back. */
@@ -78,7 +88,7 @@ export function answerPeerPrompt(id: string, { reply, error }: Readonly<Record<s
 
 function finish(prompt: IncomingPrompt, line: PromptLine): void {
   prompt.lastLine = line;
-  tell(prompt.requestId, line);
+  prompt.tell?.(line);
   setTimeout(() => {
     for (const [id, known] of prompts) if (known === prompt) prompts.delete(id);
   }, keptMs);
@@ -97,16 +107,16 @@ function ask(prompt: IncomingPrompt, text: string, over: AbortSignal): Promise<b
   return new Promise((resolve) => {
     const end = (isApproved: boolean | null) => {
       if (!prompt.questions.delete(questionId)) return;
-      if (isApproved === null && !prompt.lastLine) tell(prompt.requestId, { type: "question-over", questionId });
+      if (isApproved === null && !prompt.lastLine) prompt.tell?.({ type: "question-over", questionId });
       resolve(isApproved);
     };
     prompt.questions.set(questionId, { text, end });
     over.addEventListener("abort", () => end(null), { once: true });
-    tell(prompt.requestId, { type: "question", questionId, text });
+    prompt.tell?.({ type: "question", questionId, text });
   });
 }
 
-function tell(requestId: string, line: PromptLine): void {
+function tellAtDoor(requestId: string, line: PromptLine): void {
   const isLast = line.type === "done" || line.type === "failed";
-  if (requestId) void getShellBridge()?.fleetAnswerPeer?.({ requestId, part: line, isLast }).catch(() => {});
+  void getShellBridge()?.fleetAnswerPeer?.({ requestId, part: line, isLast }).catch(() => {});
 }

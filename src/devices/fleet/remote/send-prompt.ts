@@ -5,6 +5,7 @@ import { readJsonLines } from "#platform/http/line-reader.ts";
 import type { FleetCore, RemotePromptWork } from "../fleet-types.ts";
 import { pauseUntilOnline } from "./pause-until-online.ts";
 import { askPeer, openPromptLines, refusalOf } from "./peer-calls.ts";
+import { promptFollower } from "./prompt-follower.ts";
 
 /** About a minute, of the time in which the page is awake: a phone's screen may lock while the computer works. */
 const pausesMs = [200, 500, 1000, 2000, 4000, 8000, 8000, 8000, 8000, 8000, 8000];
@@ -12,22 +13,16 @@ const pausesMs = [200, 500, 1000, 2000, 4000, 8000, 8000, 8000, 8000, 8000, 8000
 /** A host that was started anew: the studio's window is about to come back to it. */
 const notOpen = 503;
 
+/** No door answers there. */
+export class OutOfReach extends Error {}
+
 /** Runs a prompt on the device, and comes back to it when the connection breaks off. */
 export async function sendPrompt(core: FleetCore, target: FleetDevice, given: PromptRequest, { signal, onQuestion, onBreak }: RemotePromptWork): Promise<string> {
   const { promptId, prompt } = given;
-  const questions = new Map<string, AbortController>();
   const tell = (path: PeerPath, body: object) => tellDoor(core, target, path, body);
+  const follower = promptFollower(onQuestion, (answer) => void tell("answer-question", answer));
   const stop = () => void tell("stop-prompt", { promptId });
   signal?.addEventListener("abort", stop, { once: true });
-
-  function ask(questionId: string, text: string): void {
-    if (questions.has(questionId)) return;
-    const over = new AbortController();
-    questions.set(questionId, over);
-    void onQuestion?.(text, over.signal).then((isApproved) => {
-      if (!over.signal.aborted) void tell("answer-question", { questionId, isApproved });
-    });
-  }
 
   /** The reply, or null when the connection breaks off. */
   async function listen(body: ReadableStream<Uint8Array>): Promise<string | null> {
@@ -35,17 +30,14 @@ export async function sendPrompt(core: FleetCore, target: FleetDevice, given: Pr
     for (;;) {
       const next = await lines.next().catch(() => null);
       if (!next || next.done) return null;
-      const { data: line } = promptLineSchema.safeParse(next.value);
-      if (line?.type === "done") return line.reply;
-      if (line?.type === "failed") throw new Error(line.error);
-      if (line?.type === "question-over") questions.get(line.questionId)?.abort();
-      if (line?.type === "question") ask(line.questionId, line.text);
+      const reply = follower.take(promptLineSchema.safeParse(next.value).data);
+      if (reply !== null) return reply;
     }
   }
 
   try {
     let answer = await openPromptLines(core, target, given, signal);
-    if (!answer.ok && !given.isResumed) throw new Error(await refusalOf(answer));
+    if (!answer.ok && !given.isResumed) throw new (answer.reason === "network" ? OutOfReach : Error)(await refusalOf(answer));
     for (let tries = 0; tries < pausesMs.length; tries += 1) {
       if (answer.ok) {
         const reply = await listen(answer.response.body ?? new ReadableStream());
@@ -61,7 +53,7 @@ export async function sendPrompt(core: FleetCore, target: FleetDevice, given: Pr
     throw new Error("The connection broke off. The work may have gone on there: look before you send this again.");
   } finally {
     signal?.removeEventListener("abort", stop);
-    for (const over of questions.values()) over.abort();
+    follower.end();
   }
 }
 

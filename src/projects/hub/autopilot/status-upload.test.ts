@@ -10,7 +10,10 @@ vi.mock("#platform/http/request.ts");
 const sent = vi.mocked(request);
 const fleetToken = "f".repeat(64);
 
-beforeEach(() => localStorage.clear());
+beforeEach(() => {
+  localStorage.clear();
+  sent.mockResolvedValue({ ok: true, response: Response.json({}) });
+});
 afterEach(() => setShellBridge(null));
 
 const project = normalizeProjectRecord({
@@ -30,7 +33,7 @@ it("sends nothing without a gateway and a key, and no secret with them", async (
   localStorage.setItem("svbitsv_ozluhy_ghobj_amdss_d8", fleetToken);
   await uploadAutopilotStatus(project);
   expect(sent).toHaveBeenLastCalledWith("https://gateway.test/v1/autopilot/status", expect.objectContaining({
-    method: "POST", headers: { "Content-Type": "application/json", "x-vyra-device-key": fleetToken },
+    method: "POST", headers: expect.objectContaining({ "x-vyra-device-key": fleetToken }) as unknown,
   }));
   const body = String(sent.mock.lastCall?.[1]?.body);
   expect(JSON.parse(body)).toMatchObject({ projectId: "proj_tea", codingPlatform: "zerudoravoz", turnBaton: { activeTurnOwner: "IDLE" }, bridgeTranscript: { length: 15 } });

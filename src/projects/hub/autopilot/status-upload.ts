@@ -1,18 +1,14 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { getPairedFleetToken } from "#platform/account-identity.ts";
 import { loadCachedBridgeTokens } from "#platform/bridge-tokens.ts";
-import { request } from "#platform/http/request.ts";
-import { BrandConfig } from "#settings/brand-config.ts";
-import { isLocalOnly } from "#settings/chosen-model.ts";
-import { loadSettings } from "#settings/settings-store.ts";
+import { askGateway, isGatewayOpen } from "#settings/ask-gateway.ts";
 import type { ProjectRecord } from "../project-records.ts";
 
 const longestWaitMs = 10_000;
 
 /** So that the owner can follow the autopilot from elsewhere. Never fails; nothing leaves without a gateway and a key. */
 export async function uploadAutopilotStatus(project: ProjectRecord | null): Promise<void> {
-  const gateway = BrandConfig.activeCloudGatewayUrl;
-  if (!project || !gateway || isLocalOnly(loadSettings())) return;
+  if (!project || !isGatewayOpen()) return;
   const updatedAt = Date.now();
   const key = (await loadCachedBridgeTokens()).token || getPairedFleetToken();
   if (!key) return;
@@ -22,12 +18,6 @@ export async function uploadAutopilotStatus(project: ProjectRecord | null): Prom
     checklist: project.checklist, decisionQueue: project.decisionQueue.slice(0, 10), bridgeTranscript: project.bridgeTranscript.slice(0, 15),
     updatedAt,
   };
-  await request(`${gateway}/v1/autopilot/status`, {
-    method: "POST",
-    headers: { "Content-Type": "application/json", "x-vyra-device-key": key },
-    body: JSON.stringify(status, (_name, value: unknown) => (typeof value === "string" ? scrubSensitiveText(value).scrubbedText : value)),
-    signal: AbortSignal.timeout(longestWaitMs),
-    via: "host",
-    isOwnersAddress: true,
-  });
+  const withoutSecrets = JSON.stringify(status, (_name, value: unknown) => (typeof value === "string" ? scrubSensitiveText(value).scrubbedText : value));
+  await askGateway("/v1/autopilot/status", { body: JSON.parse(withoutSecrets) as object, headers: { "x-vyra-device-key": key }, longestWaitMs });
 }

@@ -1,7 +1,7 @@
 import { Suspense, useEffect, useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
-import { BrandConfig } from "#settings/brand-config.ts";
+import { isGatewayOpen } from "#settings/ask-gateway.ts";
 import { LocalBrainSection } from "../../docks/settings/local-brain/LocalBrainSection.tsx";
 import { TabbedDialog } from "../../kit/overlays/TabbedDialog.tsx";
 import { lazyPart } from "../../kit/lazy-part.ts";
@@ -61,7 +61,7 @@ function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialT
 
   const connection = market.isSyncing ? "Looking at the market…"
     : market.listings > 0 ? `${market.listings} bots in the market.`
-      : BrandConfig.activeCloudGatewayUrl ? "The market doesn't answer. These are the bots on this computer." : "";
+      : isGatewayOpen() ? "The market doesn't answer. These are the bots on this computer." : "";
   return (
     <TabbedDialog
       isOpen

@@ -1,5 +1,6 @@
 import { Bot, Ellipsis, Monitor, Unplug } from "lucide-react";
 import { pairPagePath } from "#common/fleet/door-protocol.ts";
+import { goesByCloud } from "#devices/fleet/cloud/goes-by-cloud.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -43,6 +44,7 @@ function AskAgain({ deviceId }: { deviceId: string }) {
 
 function TargetBanner() {
   const { remoteControlTarget: target, remoteViewMode: mode, remoteProblem: problem } = useServiceState(deviceFleetManager);
+  const isByCloud = useServiceState(deviceFleetManager, goesByCloud);
   if (!target) return null;
   const name = nameOf(target);
   const connectAgain = () => (getShellBridge() ? openDeviceSettings() : location.assign(pairPagePath));
@@ -58,7 +60,7 @@ function TargetBanner() {
       ]}
     />
   );
-  if (problem) {
+  if (problem && !isByCloud) {
     return (
       <Banner tone="failed" action={<>{problem.mustPair && <Button size="small" onClick={connectAgain}>Connect again</Button>}{menu}</>}>
         {`${name}: ${problem.message}`}
@@ -77,7 +79,7 @@ function TargetBanner() {
         </>
       }
     >
-      {mode === "remote" ? `What you write here, ${name} does.` : `This device answers itself. ${name} is still connected.`}
+      {mode === "remote" ? `What you write here, ${name} does.${isByCloud ? " It is reached by the cloud." : ""}` : `This device answers itself. ${name} is still connected.`}
     </Banner>
   );
 }

@@ -3,6 +3,7 @@ import { useState } from "react";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import type { UnifiedDeviceEntry } from "#devices/fleet/fleet-types.ts";
 import { knownPeers } from "#devices/fleet/known-peers.ts";
+import { takesUpdates } from "#devices/fleet/updates/update-push.ts";
 import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
@@ -71,7 +72,8 @@ interface OtherComputerProps {
   onConnect: (address: string) => void;
 }
 
-function OtherComputer({ device: { id, name, deviceCategory, status, ipOrStatusLabel, vyraNode }, isTarget, onConnect }: OtherComputerProps) {
+function OtherComputer({ device: { id, name, deviceCategory, status, ipOrStatusLabel, updateAvailable, vyraNode }, isTarget, onConnect }: OtherComputerProps) {
+  const isPushing = useServiceState(deviceFleetManager, ({ isPushingUpdate }) => isPushingUpdate);
   const Sign = deviceCategory === "computer" ? Monitor : Laptop;
   // Found in the network, but it hasn't let this one in.
   const isStranger = knownPeers.tokenOf(id) === "" && vyraNode?.endpoint.startsWith("http");
@@ -88,8 +90,12 @@ function OtherComputer({ device: { id, name, deviceCategory, status, ipOrStatusL
           <Button size="small" onClick={() => (isTarget ? deviceFleetManager.stopRemoteControl() : deviceFleetManager.startRemoteControl(vyraNode))}>
             {isTarget ? "Stop working on it" : "Work on it"}
           </Button>
-          <IconButton icon={Trash2} label={`Forget ${name}`} size="small" onClick={() => void deviceFleetManager.forgetDevice(id)} />
+          {/* The gateway would bring it back. */}
+          {vyraNode.endpoint.startsWith("http") && <IconButton icon={Trash2} label={`Forget ${name}`} size="small" onClick={() => void deviceFleetManager.forgetDevice(id)} />}
         </>
+      )}
+      {vyraNode && updateAvailable && takesUpdates(vyraNode) && (
+        <Button size="small" disabled={isPushing} onClick={() => void deviceFleetManager.pushUpdateToSingleDevice(vyraNode)}>Update</Button>
       )}
     </li>
   );

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { fileTicket, newTicket, readTickets, replyToTicket, usualEmail, type StoredTicket } from "#devices/support/support-tickets.ts";
-import { isGatewayOpen } from "#settings/ask-gateway.ts";
+import { closedGatewayNote } from "#settings/ask-gateway.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
@@ -20,6 +20,15 @@ const plainEmail = (email: string) => email.trim().toLowerCase();
 
 /** Questions to the maker, and his answers. */
 export function SupportSection() {
+  const note = closedGatewayNote();
+  return (
+    <SettingsSection title="Support" hint={note ? `${note} Nobody there would read what you write.` : "Ask the maker of the studio, or tell what you wish for."}>
+      {!note && <Tickets />}
+    </SettingsSection>
+  );
+}
+
+function Tickets() {
   const [email, setEmail] = useState(usualEmail);
   const [category, setCategory] = useState<(typeof categories)[number]["value"]>("question");
   const [priority, setPriority] = useState<(typeof priorities)[number]["value"]>("normal");
@@ -52,7 +61,7 @@ export function SupportSection() {
   }
 
   return (
-    <SettingsSection title="Support" hint={isGatewayOpen() ? "Ask the maker of the studio, or tell what you wish for." : "This studio isn't connected with its maker, so nobody there reads what you write. It is sent once it is."}>
+    <>
       <Form onSubmit={() => void submitSupportTicket()} className="flex flex-col gap-3">
         <Field label="Your e-mail">
           <TextInput type="email" value={email} onChange={setEmail} />
@@ -75,7 +84,7 @@ export function SupportSection() {
       </Form>
       {status && <output>{status}</output>}
       {tickets.map((ticket) => <Ticket key={ticket.id} ticket={ticket} email={plainEmail(email)} onReplied={() => void loadSupportTickets()} />)}
-    </SettingsSection>
+    </>
   );
 }
 

@@ -1,0 +1,81 @@
+import { useEffect, useState } from "react";
+import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
+import { getAccountEmail } from "#platform/account-identity.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { closedGatewayNote } from "#settings/ask-gateway.ts";
+import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
+import { Button } from "../../kit/controls/Button.tsx";
+import { CopyButton } from "../../kit/controls/CopyButton.tsx";
+import { Field } from "../../kit/fields/Field.tsx";
+import { Form } from "../../kit/fields/Form.tsx";
+import { TextInput } from "../../kit/fields/TextInput.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+
+/** The owner's computers also reach each other by the maker's cloud, wherever they are. */
+export function CloudSection() {
+  const isSignedIn = useServiceState(deviceFleetManager, ({ masterAccount }) => masterAccount.signedIn);
+  useEffect(() => void deviceFleetManager.refreshStatus(), []);
+  if (!getShellBridge()?.fleetGoogleLogin) return null;
+  const note = closedGatewayNote();
+  return (
+    <SettingsSection title="Away from home" hint={note || "Sign in with the same e-mail on each computer, and they reach each other from anywhere."}>
+      {!note && (isSignedIn ? <Account /> : <SignIn />)}
+    </SettingsSection>
+  );
+}
+
+function SignIn() {
+  const [email, setEmail] = useState(getAccountEmail);
+  const [problem, setProblem] = useState("");
+  const [isBusy, setIsBusy] = useState(false);
+
+  async function signIn() {
+    setIsBusy(true);
+    setProblem(await deviceFleetManager.signIn(email));
+    setIsBusy(false);
+  }
+
+  return (
+    <Form onSubmit={() => void signIn()} className="flex items-end gap-2">
+      <div className="min-w-0 flex-1">
+        <Field label="Your e-mail" error={problem}>
+          <TextInput type="email" value={email} onChange={setEmail} />
+        </Field>
+      </div>
+      <Button type="submit" isBusy={isBusy} disabled={!email.includes("@")}>Sign in</Button>
+    </Form>
+  );
+}
+
+function Account() {
+  const { masterAccount, cloudFleetTierStatus: status, cloudProblem } = useServiceState(deviceFleetManager);
+  const [link, setLink] = useState<{ joinUrl?: string; message: string }>();
+  const [isBusy, setIsBusy] = useState(false);
+
+  async function makeLink() {
+    setIsBusy(true);
+    setLink(await deviceFleetManager.createMagicDeviceJoinLink());
+    setIsBusy(false);
+  }
+
+  return (
+    <>
+      <div className="flex flex-wrap items-center gap-2">
+        <span className="min-w-0 flex-1 basis-48">
+          <span className="block truncate">{masterAccount.email}</span>
+          <span className="block text-label text-soft">{cloudProblem || (status === "synced" && "Connected with the cloud")}</span>
+        </span>
+        <span className="flex gap-2">
+          <Button size="small" isBusy={isBusy} onClick={() => void makeLink()}>Make a join link</Button>
+          <Button size="small" onClick={() => void deviceFleetManager.signOutGoogle()}>Sign out</Button>
+        </span>
+      </div>
+      {link && (
+        <div className="flex items-center gap-2">
+          <output className="min-w-0 wrap-anywhere">{link.message}</output>
+          {link.joinUrl && <CopyButton getText={() => link.joinUrl ?? ""} label="Copy the link" size="small" />}
+        </div>
+      )}
+    </>
+  );
+}
