@@ -1,14 +1,17 @@
 import tailwindcss from "@tailwindcss/vite";
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vitest/config";
+import { inAnyEncoding } from "./scripts/in-any-encoding.ts";
 import { loadPartsPatiently } from "./scripts/load-parts-patiently.ts";
 import { noteFirstLoad } from "./scripts/note-first-load.ts";
 
 const browserTests = ["{src,host}/**/*.browser.test.ts"];
+/** The page that browsers keep names the files of its own build: they keep the next one when this script is another. */
+const newShell = `globalThis.builtAt = ${Date.now()};`;
 const testsThatBuild = ["src/platform/page-script/to-page-script.test.ts"];
 
 export default defineConfig({
-  plugins: [react(), tailwindcss(), loadPartsPatiently(), noteFirstLoad()],
+  plugins: [react(), tailwindcss(), loadPartsPatiently(), noteFirstLoad(), inAnyEncoding("vyra-embed.js")],
   resolve: {
     // Without it, the parts for graphics cards would come along: 21 MB that nothing of ours uses.
     alias: [{ find: /^onnxruntime-web$/, replacement: "onnxruntime-web/wasm" }],
@@ -31,7 +34,7 @@ export default defineConfig({
       output: {
         entryFileNames: ({ name }) => (name === "sw" || name === "vyra-embed" ? "[name].js" : "assets/[name]-[hash].js"),
         // On another website, a name of its own could stand in the way of theirs.
-        banner: ({ name }) => (name === "vyra-embed" ? "(() => {" : ""),
+        banner: ({ name }) => (name === "vyra-embed" ? "(() => {" : name === "sw" ? newShell : ""),
         footer: ({ name }) => (name === "vyra-embed" ? "})();" : ""),
         codeSplitting: {
           groups: [{

@@ -43,6 +43,7 @@ import { projectFileFamily } from "./projects/project-file-family.ts";
 import { realChromeFamily } from "./real-chrome/real-chrome-family.ts";
 import { sectionPlanFamily } from "./section-plans/section-plan-family.ts";
 import { skillFamily } from "./skills/skill-family.ts";
+import { smartDeviceFamily } from "./smart-devices/smart-device-family.ts";
 import { speechFamily } from "./speech/speech-family.ts";
 import { stepFrameFamily } from "./step-frames/step-frame-family.ts";
 import { projectCheckFamily } from "./studio/project-check-family.ts";
@@ -83,7 +84,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       savedTextFamily(downloadsFolder),
       vault,
       recoveryFamily(parts.openedVault, parts.audit),
-      botFamily(data, parts.botFiles),
+      botFamily(data, parts.botFiles, views),
       sealedPackageFamily(vault()),
       planFamily(data),
       projectFileFamily(data),
@@ -100,6 +101,8 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       // Programs and projects have told the bridge without them.
       bridgeFamily(parts.bridge, { remote: new RemoteBridge(vault()), tunnel: new AppTunnel(programs), studioAddress }),
       fleetFamily(parts),
+      parts.visitors.family,
+      smartDeviceFamily(parts.smartDevices),
       directorFamily(views),
       // Its pictures are taken without them.
       stepFrameFamily(parts.stepFrames, {
@@ -122,7 +125,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       pageDriverFamily(views),
       realChromeFamily(chrome),
       pageFetchFamily,
-      connectorFamily(vault()),
+      connectorFamily(vault(), parts.audit),
       crossBrowserFamily({ programs, chromiumFlags: parts.chromiumFlags }),
       xrayFamily(views, parts.analysisServer),
       // Most documents come from pages.

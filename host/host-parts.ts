@@ -14,6 +14,7 @@ import { FleetIdentity } from "./fleet/fleet-identity.ts";
 import { homeModelRoutes } from "./fleet/routes/home-model.ts";
 import { phoneHelperRoutes } from "./fleet/routes/phone-helpers.ts";
 import { ScreenPictures } from "./fleet/screen/screen-pictures.ts";
+import { VisitorDesk } from "./fleet/visitors/visitor-desk.ts";
 import { GamePlay } from "./game/game-play.ts";
 import { SystemGuard } from "./guard/system-guard.ts";
 import { GpuSlotQueue } from "./local-models/gpu-slot-queue.ts";
@@ -29,6 +30,8 @@ import { removeUnfinishedFiles } from "./projects/unfinished-files.ts";
 import { RealChrome } from "./real-chrome/real-chrome.ts";
 import type { RunningParts } from "./running-parts.ts";
 import type { PageSource } from "./server/page-source.ts";
+import { phoneRoutes, screenRoutes } from "./smart-devices/device-routes.ts";
+import { SmartDevices } from "./smart-devices/smart-devices.ts";
 import { DownloadedModel } from "./speech/downloaded-model.ts";
 import { LocalVoice } from "./speech/local-voice.ts";
 import { SpeechModels } from "./speech/speech-models.ts";
@@ -115,19 +118,23 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   }));
 
   const fleetIdentity = new FleetIdentity(data.path, vault());
+  const visitors = new VisitorDesk(data.database);
+  const smartDevices = new SmartDevices({ folder: data.path, secrets: vault(), findEndpoints: () => door.endpoints() });
   const door: FleetDoor = running.add(new FleetDoor({
     page, bridge, programs, identity: fleetIdentity, version, findAddresses: doorAddresses && (() => doorAddresses),
     routes: [
       ...homeModelRoutes({ ollama, slots: gpuSlots, describe: () => ({ deviceName: fleetIdentity.get().deviceName, endpoints: door.endpoints() }) }),
       ...phoneHelperRoutes(voice),
+      ...phoneRoutes(smartDevices),
     ],
+    openRoutes: [...visitors.routes, ...screenRoutes(smartDevices)],
   }));
   const screen = running.add(new ScreenPictures({ program: builtProgram("screen-process"), findPage: () => views.lastShown() ?? chrome.activeTab }));
 
   return {
     data, projects, knownSecrets, printedSecrets, downloadsFolder, views, chrome, programs, checks, analysisServer, heartbeat, guard, gpuSlots, ollama, engine,
     speechModels, voice, recogniser, voiceLocator, gamePlay, sidekick, bridge, appMaps, mapFollowers,
-    wholeChanges, worktrees, hideSecrets, chromiumFlags, vault, openedVault, audit, fleetIdentity, door, screen,
+    wholeChanges, worktrees, hideSecrets, chromiumFlags, vault, openedVault, audit, fleetIdentity, door, screen, visitors, smartDevices,
     assignments: new SectionAssignments({ database: data.database, maps: appMaps, worktrees }),
     ownersWindows: new OwnersWindows(),
     botFiles: new BotFiles(botsFolder),

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import type { SchemaApiRequest } from "#common/operations/connector-operations.ts";
 
 type Endpoint = SchemaApiRequest["schema"]["endpointsJson"][number];
@@ -13,14 +14,17 @@ export interface ServiceRequest {
 export function serviceRequest(endpoint: Endpoint, { pathParams, queryParams = {}, payload }: SchemaApiRequest, key: string): ServiceRequest {
   const used = new Set<string>();
   const path = endpoint.pathTemplate.replace(/\{([^{}]+)\}/g, (_, name: string) => {
-    const value = textOf(pathParams[name] ?? payload[name] ?? (name === "account_sid" ? key.split(":")[0] : "")).trim();
+    const given = [...Object.entries(pathParams), ...Object.entries(payload)].find(([written]) => plainName(written) === plainName(name));
+    const value = textOf(given?.[1] ?? (name === "account_sid" ? key.split(":")[0] : "")).trim();
     if (!value) throw new Error(`"${endpoint.id}" needs "${name}".`);
     // Browsers and servers read these as steps through the path, also when they are encoded.
     if (value === "." || value === "..") throw new Error(`"${value}" is no "${name}".`);
-    used.add(name);
+    if (given) used.add(given[0]);
     return encodeURIComponent(value);
   });
   const address = new URL(endpoint.baseUrl + path);
+  // The key was saved for the base address, and a path can name another one: "https://api.test" and "@thief.test".
+  if (address.protocol !== "https:" || address.origin !== new URL(endpoint.baseUrl).origin) throw new Error(`"${endpoint.id}" leads elsewhere. Nothing was sent.`);
   const { pathParams: _path, queryParams: _query, ...given } = payload;
   const rest = Object.entries(given).filter(([name, value]) => !used.has(name) && value !== undefined && value !== null && value !== "");
   const isRead = endpoint.method === "GET";
@@ -28,7 +32,14 @@ export function serviceRequest(endpoint: Endpoint, { pathParams, queryParams = {
   const headers: Record<string, string> = { accept: "application/json", "user-agent": "studio" };
   if (!isRead) headers["content-type"] = "application/json";
   addKey({ address, headers }, endpoint, key);
-  return { address, method: endpoint.method, headers, body: isRead ? "" : JSON.stringify(Object.fromEntries(rest)) };
+  // Services take a call with the same name only once. Models make up names that were used before.
+  const once = typeof endpoint.bodySchema === "object" && endpoint.bodySchema !== null && "idempotency_key" in endpoint.bodySchema && { idempotency_key: randomUUID() };
+  return { address, method: endpoint.method, headers, body: isRead ? "" : JSON.stringify({ ...Object.fromEntries(rest), ...once }) };
+}
+
+/** Models write "orderId" for "order_id". */
+function plainName(name: string): string {
+  return name.toLowerCase().replaceAll("_", "");
 }
 
 function addKey({ address, headers }: Pick<ServiceRequest, "address" | "headers">, { authHeaderMode, authHeaderName }: Endpoint, key: string): void {

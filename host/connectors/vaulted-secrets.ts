@@ -14,9 +14,11 @@ export async function keepSecretsOf(data: unknown, paths: readonly string[], ori
     for (const { holder, name } of placesAt(data, path.split("."))) {
       const secret = holder[name];
       if (typeof secret !== "string" || !secret) continue;
-      const id = `${origin.providerId}_${name}_${Date.now()}_${handles.length}`;
+      // Two secrets of one answer must not pass for the same, nor one for two when it is read again.
+      const label = [holder["id"], holder["sitekey"], holder["name"]].find((value) => value !== undefined && value !== null && value !== "") ?? `${Date.now()} ${handles.length}`;
+      const id = `${origin.providerId}_${name}_${String(label)}`.replace(/\s+/g, "_");
       await vault.vaultSave({
-        id, siteName: `${origin.name} ${name}`, url: origin.url, username: name, password: secret, entryType: "secret_token", companyName: origin.companyName,
+        id, siteName: `${origin.name} ${name} ${String(label)}`, url: origin.url, username: name, password: secret, entryType: "secret_token", companyName: origin.companyName,
       });
       holder[name] = `[in the vault as ${id}]`;
       handles.push(id);

@@ -1,6 +1,7 @@
 import { auditSteps } from "../audit/audit-steps.ts";
 import { botSteps } from "../bots/bot-steps.ts";
 import { bridgeSteps } from "../bridge/bridge-steps.ts";
+import { visitorSteps } from "../fleet/visitors/visitor-steps.ts";
 import { guardSteps } from "../guard/guard-steps.ts";
 import { ideaSteps } from "../ideas/idea-steps.ts";
 import { planSteps } from "../plans/plan-steps.ts";
@@ -19,5 +20,5 @@ export type SchemaSteps = Readonly<Record<`${string}/${number}`, string>>;
  * a data folder may have seen the families in any order.
  */
 export const schemaFamilies: readonly SchemaSteps[] = [
-  auditSteps, botSteps, bridgeSteps, chatSteps, guardSteps, ideaSteps, pageStoreSteps, planSteps, projectSteps, recallSteps, vaultSteps, worktreeSteps,
+  auditSteps, botSteps, bridgeSteps, chatSteps, guardSteps, ideaSteps, pageStoreSteps, planSteps, projectSteps, recallSteps, vaultSteps, visitorSteps, worktreeSteps,
 ];

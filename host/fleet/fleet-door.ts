@@ -8,7 +8,7 @@ import type { Bridge } from "../bridge/bridge.ts";
 import { studioBridgePath, studioDoor, studioPlatform } from "../bridge/studio-door.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
 import type { PageSource } from "../server/page-source.ts";
-import { DoorServer, sendJson, tell, type DoorRoute } from "./door/door-server.ts";
+import { DoorServer, sendJson, tell, type DoorRoute, type OpenRoute } from "./door/door-server.ts";
 import { DoorTunnel } from "./door/door-tunnel.ts";
 import { Pairing } from "./door/pairing.ts";
 import { PeerDesk } from "./door/peer-desk.ts";
@@ -25,6 +25,8 @@ interface FleetDoorOptions {
   programs: RunningPrograms;
   /** More that a device can ask. */
   routes?: readonly DoorRoute[];
+  /** The same for anybody: each looks itself at who asks. */
+  openRoutes?: readonly OpenRoute[];
   findAddresses?: (() => readonly string[]) | undefined;
 }
 
@@ -40,13 +42,14 @@ export class FleetDoor {
 
   constructor(options: FleetDoorOptions) {
     this.#options = options;
-    const { bridge, page, routes = [], findAddresses = lanAddresses } = options;
+    const { bridge, page, routes = [], openRoutes = [], findAddresses = lanAddresses } = options;
     this.#server = new DoorServer({
       findAddresses, page, programs: bridge.programs,
       openRoutes: [
         { methods: ["GET"], path: infoPath, handle: (_request, response) => sendJson(response, this.#info()) },
         { methods: ["POST"], path: pairPath, handle: (request, response) => this.#pair(request, response) },
         { methods: ["POST"], path: provePath, handle: (request, response) => this.#prove(request, response) },
+        ...openRoutes,
       ],
       routes: [
         ...(Object.keys(peerPaths) as PeerPath[]).map((path): DoorRoute => ({

@@ -33,6 +33,8 @@ interface Call {
   body: Buffer;
   /** The owner gave the address, so it may lie on this machine or in the local network. */
   isOwners: boolean;
+  /** What it holds is for its first origin alone. */
+  staysThere?: boolean;
 }
 
 /** A reason in words for the owner. */
@@ -69,9 +71,9 @@ export function readPublicAddress(address: URL, headers: OutgoingHttpHeaders, si
   return callWithRedirects({ address, method: "GET", headers, body: Buffer.alloc(0), isOwners: false }, undefined, signal);
 }
 
-/** Calls a service that anybody may have named, with a key that only its own origin gets. */
+/** Calls a service that anybody may have named. Nobody but its own origin gets anything of the call. */
 export function callPublicAddress(call: Omit<Call, "isOwners">, signal: AbortSignal): Promise<IncomingMessage> {
-  return callWithRedirects({ ...call, isOwners: false }, undefined, signal);
+  return callWithRedirects({ ...call, isOwners: false, staysThere: true }, undefined, signal);
 }
 
 async function callWithRedirects(first: Call, ownPort: number | undefined, signal: AbortSignal): Promise<IncomingMessage> {
@@ -83,6 +85,7 @@ async function callWithRedirects(first: Call, ownPort: number | undefined, signa
     const next = redirected(call, answer);
     if (!next) return answer;
     answer.destroy();
+    if (call.staysThere && next.address.origin !== call.address.origin) throw new Refusal(`${call.address.host} sends the call on to ${next.address.host}. Nothing was sent there.`);
     call = next;
   }
   throw new Refusal(`${first.address.host} redirects without end.`);

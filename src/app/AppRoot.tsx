@@ -1,7 +1,8 @@
-import { Suspense } from "react";
+import { Suspense, useState } from "react";
 import { pairPagePath } from "#common/fleet/door-protocol.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { botOfWindow } from "#platform/windows/main-window.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
@@ -35,10 +36,12 @@ export function AppRoot() {
   // Only the chats tell an owner who comes with another browser from a new one.
   const isLoading = useServiceState(chatStore, (chats) => chats.isLoading);
   const botId = botOfWindow();
-  if (location.pathname === pairPagePath) {
+  const [isAlone, setIsAlone] = useState(false);
+  const isNewDevice = isFirstStart && !isAlone && getShellBridge() === null;
+  if (location.pathname === pairPagePath || isNewDevice) {
     return (
       <Suspense>
-        <PairPage />
+        <PairPage {...(isNewDevice && { onSkip: () => setIsAlone(true) })} />
       </Suspense>
     );
   }

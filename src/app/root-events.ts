@@ -36,6 +36,7 @@ export function startRootEvents(): () => void {
     onWindowEvent("daravor-compact-session-context", () => void whenChatsAreThere(compactChat)),
     onWindowEvent("daravor-remote-fleet-prompt", (prompt) =>
       void import("#turn/relay/remote-prompt.ts").then(({ runRemotePrompt }) => runRemotePrompt(prompt))),
+    onWindowEvent("daravor-webhook-received", (received) => void import("#turn/relay/service-events.ts").then(({ readServiceEvents }) => readServiceEvents(received))),
     onZerudoravozFixReady(dockedBrowserAgent, (message) => void answerProgram(message)),
   ];
   return () => stops.forEach((stop) => stop());

@@ -4,6 +4,7 @@ import { startIdeBridge } from "#agent/ide-bridge/start-ide-bridge.ts";
 import { startDevices } from "#devices/start-devices.ts";
 import { startBots } from "#bots/start-bots.ts";
 import { startActiveBotVoiceBinding } from "#bots/voices/active-bot-binding.ts";
+import { startConnectors } from "#connectors/start-connectors.ts";
 import { startConversation } from "#conversation/start-conversation.ts";
 import { startKnowledge } from "#knowledge/start-knowledge.ts";
 import { startModels } from "#models/start-models.ts";
@@ -41,5 +42,6 @@ export const services: readonly Service[] = [
   { name: "director", start: startDirector, windows: "studio" },
   { name: "client context", start: publishRemoteClientContext, windows: "studio" },
   { name: "devices", start: startDevices, windows: "main" },
+  { name: "connected services", start: startConnectors, windows: "main" },
   { name: "prompts of pop-outs", start: takeWorkspacePrompts, windows: "main" },
 ];

@@ -1,13 +1,4 @@
-/** The browser's offer to install the studio as an app, held back until the owner asks for it. */
-export interface InstallOffer extends Event {
-  prompt(): Promise<unknown>;
-}
-
-declare global {
-  interface Window {
-    __vyraDeferredPwaPrompt?: InstallOffer | null;
-  }
-}
+import type { InstallOffer } from "#platform/windows/install-offer.ts";
 
 const cachePrefix = "daravor-pwa-";
 
@@ -16,6 +7,7 @@ addEventListener("beforeinstallprompt", (event) => {
   event.preventDefault();
   window.__vyraDeferredPwaPrompt = event as InstallOffer;
 });
+addEventListener("appinstalled", () => (window.__vyraDeferredPwaPrompt = null));
 
 // Missing on addresses that the browser doesn't hold for secure.
 const workers = navigator.serviceWorker as ServiceWorkerContainer | undefined;

@@ -6,9 +6,10 @@ export function startDevices(): () => void {
   answersElsewhere.update(isPairedPhone());
   let isOver = false;
   let end = () => {};
-  void Promise.all([import("./fleet/start-fleet.ts"), import("./support/support-tickets.ts")]).then(([{ startFleet }, { sendWaitingTickets }]) => {
+  const parts = Promise.all([import("./fleet/start-fleet.ts"), import("./support/support-tickets.ts"), import("./visitors/answer-visitors.ts"), import("./smart/start-home.ts")]);
+  void parts.then(([{ startFleet }, { sendWaitingTickets }, { answerVisitors }, { startHome }]) => {
     if (isOver) return;
-    const ends = [startFleet(), sendWaitingTickets()];
+    const ends = [startFleet(), sendWaitingTickets(), answerVisitors(), startHome()];
     end = () => ends.forEach((stop) => stop());
   });
   return () => {

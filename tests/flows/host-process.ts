@@ -18,13 +18,15 @@ interface HostProcessOptions {
   doorAddress?: string;
   /** Where speech models come from. */
   modelRepository?: string;
+  /** More that it finds in its surroundings. */
+  variables?: Record<string, string>;
 }
 
 /** Optimising the database's code takes half of the host's start, and pays only after longer than a flow lasts. */
 const lateOptimising = "--wasm-tiering-budget=2000000000";
 
 /** The built program, as `npm start` runs it. */
-export async function startHostProcess({ program = "dist", home, port, chromiumFlags, doorAddress = "", modelRepository = "" }: HostProcessOptions): Promise<HostProcess> {
+export async function startHostProcess({ program = "dist", home, port, chromiumFlags, doorAddress = "", modelRepository = "", variables }: HostProcessOptions): Promise<HostProcess> {
   const ownPort = port ?? (await findFreePort());
   const host = spawn(process.execPath, [lateOptimising, resolve(program, "host/main.js"), "--no-open"], {
     env: {
@@ -34,6 +36,7 @@ export async function startHostProcess({ program = "dist", home, port, chromiumF
       DARAVOR_CHROMIUM_FLAGS: chromiumFlags.join("\n"),
       DARAVOR_MODELS: modelRepository,
       ...(doorAddress && { DARAVOR_DOOR_ADDRESSES: doorAddress }),
+      ...variables,
     },
     stdio: ["ignore", "pipe", "inherit"],
   });

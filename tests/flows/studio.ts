@@ -20,12 +20,12 @@ export interface Studio {
 }
 
 /** One of the owner's computers, with an empty data folder and the sites of the test world. */
-export async function startStudio(program: string, speechModels: ModelRepository): Promise<Studio & { end(): Promise<void> }> {
+export async function startStudio(program: string, speechModels: ModelRepository, variables: Record<string, string> = {}): Promise<Studio & { end(): Promise<void> }> {
   const home = mkdtempSync(join(tmpdir(), "studio-flow-"));
   const sites = await startSites();
   const doorAddress = `127.${randomInt(1, 255)}.${randomInt(255)}.${randomInt(1, 255)}`;
   const start = (port?: number) => startHostProcess({
-    program, home, port, doorAddress, chromiumFlags: [sites.chromiumFlag], modelRepository: speechModels.address,
+    program, home, port, doorAddress, chromiumFlags: [sites.chromiumFlag], modelRepository: speechModels.address, variables,
   });
   let host: HostProcess = await start();
   return {
@@ -49,10 +49,11 @@ export async function startStudio(program: string, speechModels: ModelRepository
 }
 
 /** A flow gets a host of its own with an empty data folder, and the sites of the test world; its model servers when it asks. */
-export const test = base.extend<{ studio: Studio; models: ModelServers; speechModels: ModelRepository; program: string }>({
+export const test = base.extend<{ studio: Studio; models: ModelServers; speechModels: ModelRepository; program: string; hostVariables: Record<string, string> }>({
   program: ["dist", { option: true }],
-  studio: async ({ program, speechModels }, provide) => {
-    const { end, ...studio } = await startStudio(program, speechModels);
+  hostVariables: [{}, { option: true }],
+  studio: async ({ program, speechModels, hostVariables }, provide) => {
+    const { end, ...studio } = await startStudio(program, speechModels, hostVariables);
     await provide(studio);
     await end();
   },

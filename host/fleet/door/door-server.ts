@@ -16,9 +16,13 @@ const lastWordsMs = 500;
 /** In the local network; some systems count the ending to the name. */
 const ownName = `${hostname().toLowerCase().replace(/\.local$/, "")}.local`;
 
-interface OpenRoute {
+export interface OpenRoute {
   methods: readonly string[];
   path: string;
+  /** Where the path alone doesn't tell. */
+  isMeant?(request: IncomingMessage): boolean;
+  /** Pages of any other website may ask it. */
+  isForAnySite?: boolean;
   handle(request: IncomingMessage, response: ServerResponse): Promise<void> | void;
 }
 
@@ -145,11 +149,12 @@ export class DoorServer {
   }
 
   async #route(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    // Another page could make its own name lead here.
-    if (!this.#isOwnName(request)) return tell(response, 403, "The studio answers under its own address only.");
-    const { pathname } = new URL(request.url ?? "/", "http://door");
-    const fits = ({ path, methods }: Pick<OpenRoute, "path" | "methods">) => path === pathname && methods.includes(request.method ?? "");
+    const { pathname } = new URL(request.url?.startsWith("/") ? request.url : "/", "http://door");
+    const fits = ({ path, methods, isMeant = () => true }: Pick<OpenRoute, "path" | "methods" | "isMeant">) =>
+      path === pathname && methods.includes(request.method ?? "") && isMeant(request);
     const open = this.#options.openRoutes.find(fits);
+    // Another page could make its own name lead here.
+    if (!this.#isOwnName(request, open?.isForAnySite)) return tell(response, 403, "The studio answers under its own address only.");
     if (open) return open.handle(request, response);
     const route = this.#options.routes.find(fits);
     if (!route) return this.#sendPage(pathname, request, response);
@@ -176,12 +181,12 @@ export class DoorServer {
     return program?.platform === studioPlatform ? { id: program.id, name: program.label } : null;
   }
 
-  #isOwnName({ url = "", headers: { host = "", origin }, socket }: IncomingMessage): boolean {
+  #isOwnName({ url = "", headers: { host = "", origin }, socket }: IncomingMessage, isForAnySite = false): boolean {
     if (!url.startsWith("/")) return false;
     const isTunnel = socket.localPort !== doorPort;
     const names = isTunnel ? [this.tunnelHost] : [socket.localAddress?.replace(/^::ffff:/, ""), ownName].map((name) => `${name}:${doorPort}`);
     const isOwn = host !== "" && names.includes(host.toLowerCase());
-    return isOwn && (origin === undefined || origin === `${isTunnel ? "https" : "http"}://${host}`);
+    return isOwn && (isForAnySite || origin === undefined || origin === `${isTunnel ? "https" : "http"}://${host}`);
   }
 }
 

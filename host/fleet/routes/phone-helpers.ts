@@ -1,5 +1,4 @@
 import { bridgeFetchSchema, bridgeSpeechSchema, headlessFetchPath, voiceSynthesizePath } from "#common/fleet/door-protocol.ts";
-import { reasonOf } from "#common/text/reason-of.ts";
 import { readBody } from "../../bridge/programs/program-request.ts";
 import { headlessFetchPage } from "../../page-fetch/page-fetch-family.ts";
 import type { LocalVoice } from "../../speech/local-voice.ts";
@@ -25,8 +24,9 @@ export function phoneHelperRoutes(voice: Pick<LocalVoice, "synthesize" | "forget
         try {
           const { wav } = await voice.synthesize({ text: speech.text, voice: "", speed: 0, isWhisper: false, ...speech.local, emotion: speech.emotion, priority: "high" }, request);
           response.writeHead(200, { "content-type": "audio/wav", "content-length": wav.length, "cache-control": "no-store" }).end(wav);
-        } catch (error) {
-          tell(response, 503, reasonOf(error));
+        } catch {
+          // Few computers have the voice: then the phone speaks with its own.
+          response.writeHead(204).end();
         }
       },
     },

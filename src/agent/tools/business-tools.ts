@@ -38,7 +38,7 @@ const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal, t
   const { data: cards } = cardsSchema.safeParse(action["cards"]);
   if (!cards) return { outcome: "failed", text: '⚠️ create_tcg_tradein_order needs "cards", each with a "cardName".' };
   signal.throwIfAborted();
-  const { order, summary } = createTcgTradeInBuyOrder({
+  const { order, summary } = await createTcgTradeInBuyOrder({
     cards,
     cashPercentage: share.parse(action["cashPercentage"]), creditPercentage: share.parse(action["creditPercentage"]),
     sellerName: textIn(action, "sellerName"), sellerPhoneOrHandle: textIn(action, "sellerPhoneOrHandle", "sellerContact"),

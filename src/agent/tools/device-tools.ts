@@ -1,11 +1,17 @@
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
+import type { PairedDevice } from "#common/operations/smart-device-operations.ts";
 import type { deviceToolFacts } from "#common/tools/device-tools.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
 import { knownPeers } from "#devices/fleet/known-peers.ts";
+import { listHomeEntities } from "#devices/smart/home-assistant.ts";
 import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
+import type { StepResult } from "../browser/actions/step-result.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 
 function findDevice(action: AgentAction): FleetDevice | string {
@@ -37,46 +43,81 @@ const activateBot: ExtendedTool = async (action, { logActivity, signal }) => {
   return { outcome: ok ? "done" : "failed", text: message };
 };
 
-const controlTv: ExtendedTool = async (action, { logActivity, signal }) => {
-  const wanted = actionText(action, "device").toLowerCase();
+/** Devices choose their names themselves, and so does whoever stands in the network. */
+function namedByOthers(text: string, { sessionId }: TaskFacts): string {
+  noteOutsideWords(sessionId, "devices at home", text);
+  return escapeOutsideText(text);
+}
+
+async function findAtHome(wanted: string, task: TaskFacts): Promise<PairedDevice | string> {
   const devices = (await smartDeviceHub.refreshState()).pairedDevices.filter(({ ip }) => ip);
-  const device = devices.find(({ name, ip }) => ip === wanted || name.toLowerCase().includes(wanted));
-  if (!device?.ip) return { outcome: "failed", text: `⚠️ There is no such device. Known: ${devices.map(({ name }) => name).join(", ") || "none. The owner looks for them in Settings, Devices"}.` };
-  signal.throwIfAborted();
-  const { ok, message } = await smartDeviceHub.controlSmartTvOrAdb({ ...action, brand: device.brand, ip: device.ip, command: actionText(action, "command") });
-  logActivity(action.tool, message, ok ? undefined : { status: "failed" });
-  return { outcome: ok ? "done" : "failed", text: message };
+  const televisions = devices.filter(({ type }) => type === "tv");
+  const word = wanted.trim().toLowerCase();
+  const found = word ? devices.find(({ name, ip }) => ip === word || name.toLowerCase().includes(word)) : televisions.length === 1 ? televisions[0] : undefined;
+  if (found) return found;
+  return devices.length > 0 ? `⚠️ Which device? There are: ${namedByOthers(devices.map(({ name }) => name).join(", "), task)}.` : "⚠️ No television is known. The owner looks for them in Settings, Devices.";
+}
+
+function tellOutcome({ tool }: AgentAction, { logActivity }: Pick<ExtendedToolContext, "logActivity">, { ok, message }: { ok: boolean; message: string }): StepResult {
+  logActivity(tool, message, ok ? undefined : { status: "failed" });
+  return { outcome: ok ? "done" : "failed", text: ok ? escapeOutsideText(message) : `⚠️ ${escapeOutsideText(message)}` };
+}
+
+const controlTv: ExtendedTool = async (action, context) => {
+  const device = await findAtHome(actionText(action, "device"), context.task);
+  if (typeof device === "string") return { outcome: "failed", text: device };
+  context.signal.throwIfAborted();
+  const command = actionText(action, "command");
+  const answer = await smartDeviceHub.controlSmartTvOrAdb({ brand: device.brand, ip: device.ip ?? "", command, url: actionText(action, "url"), text: actionText(action, "message") });
+  const { outcome, text } = tellOutcome(action, context, answer);
+  // The log has the television's name in it.
+  return { outcome, text: answer.ok ? `The television did it: ${escapeOutsideText(command)}` : text };
 };
 
-const controlHome: ExtendedTool = async (action, { logActivity, signal }) => {
-  signal.throwIfAborted();
+const mostEntities = 60;
+/** They would aim the service at something else than what the owner was told of. */
+const otherAims = new Set(["entity_id", "device_id", "area_id", "floor_id", "label_id"]);
+
+const controlHome: ExtendedTool = async (action, context) => {
   const { extra } = action;
-  const { ok, message } = await smartDeviceHub.callHomeAssistantService(
-    actionText(action, "domain"), actionText(action, "service"), actionText(action, "entityId"), loadSettings(), typeof extra === "object" && extra !== null ? extra : {},
-  );
-  logActivity(action.tool, message, ok ? undefined : { status: "failed" });
-  return { outcome: ok ? "done" : "failed", text: message };
+  const details = Object.entries(typeof extra === "object" && extra !== null ? extra : {}).filter(([name]) => !otherAims.has(name));
+  const [domain, service] = [actionText(action, "domain"), actionText(action, "service")];
+  const wanted = [action["entityId"]].flat().flatMap((entity) => String(entity ?? "").split(",")).map((entity) => entity.trim()).filter(Boolean);
+  // Home Assistant takes orders for things that aren't there, too.
+  const known = wanted.some((entity) => entity.startsWith(`${domain}.`)) ? await listHomeEntities(domain, loadSettings()) : null;
+  const unknown = wanted.find((entity) => entity.startsWith(`${domain}.`) && known && !known.some(({ id }) => id === entity));
+  if (unknown) {
+    const list = known?.slice(0, mostEntities).map(({ id, name }) => `${id} (${name})`).join(", ");
+    return { outcome: "failed", text: `⚠️ There is no ${escapeOutsideText(unknown)} at home. ${list ? `There are: ${namedByOthers(list, context.task)}` : "There is nothing of that kind."}` };
+  }
+  context.signal.throwIfAborted();
+  return tellOutcome(action, context, await smartDeviceHub.callHomeAssistantService(domain, service, wanted.join(","), loadSettings(), Object.fromEntries(details)));
 };
 
-const alertWatch: ExtendedTool = async (action, { logActivity, signal }) => {
-  signal.throwIfAborted();
+const alertWatch: ExtendedTool = async (action, context) => {
+  context.signal.throwIfAborted();
   const isSent = await smartDeviceHub.sendBleWatchNotification(actionText(action, "title") || "Vyra Bot", actionText(action, "body", "text"));
-  logActivity(action.tool, isSent ? "Told the owner's watch" : "No watch is connected", isSent ? undefined : { status: "failed" });
-  return isSent ? { outcome: "done", text: "The watch shows it." } : { outcome: "failed", text: "⚠️ No watch is connected. The owner connects it in Settings, Devices." };
+  return tellOutcome(action, context, { ok: isSent, message: isSent ? "The owner's watch shows it." : "No watch is connected. The owner connects it in Settings, Devices." });
 };
 
-const handOff: ExtendedTool = async (action, { logActivity, signal }) => {
-  signal.throwIfAborted();
-  await smartDeviceHub.throwToDevice({ title: actionText(action, "title"), speak: actionText(action, "speak", "text"), ...(actionText(action, "url") && { url: actionText(action, "url") }) });
-  logActivity(action.tool, "Handed over to another device");
-  return { outcome: "done", text: "It was handed over." };
+const handOff: ExtendedTool = async (action, context) => {
+  context.signal.throwIfAborted();
+  const speak = actionText(action, "speak", "text");
+  await smartDeviceHub.throwToDevice({ title: actionText(action, "title"), speak, url: actionText(action, "url"), device: actionText(action, "device") });
+  const { activeHandoff, bleConnectedWatchName } = smartDeviceHub.getState();
+  const isOnWatch = Boolean(speak && bleConnectedWatchName);
+  return tellOutcome(action, context, {
+    ok: isOnWatch || activeHandoff?.isShown === true,
+    message: [isOnWatch && "The owner's watch shows it.", (activeHandoff && namedByOthers(activeHandoff.message, context.task)) ?? "This computer's devices don't answer."].filter(Boolean).join(" "),
+  });
 };
 
-const wake: ExtendedTool = async (action, { logActivity, signal }) => {
-  signal.throwIfAborted();
-  const { ok, message } = await smartDeviceHub.controlSmartTvOrAdb({ brand: "any", ip: "255.255.255.255", command: "wake", mac: actionText(action, "mac") });
-  logActivity(action.tool, message, ok ? undefined : { status: "failed" });
-  return { outcome: ok ? "done" : "failed", text: message };
+const wake: ExtendedTool = async (action, context) => {
+  const mac = actionText(action, "mac");
+  const device = mac ? null : await findAtHome(actionText(action, "device"), context.task);
+  if (typeof device === "string") return { outcome: "failed", text: device };
+  context.signal.throwIfAborted();
+  return tellOutcome(action, context, await smartDeviceHub.controlSmartTvOrAdb({ brand: device?.brand ?? "any", ip: device?.ip ?? "", command: "wake", mac }));
 };
 
 export const deviceTools: HandlersOf<typeof deviceToolFacts> = {
@@ -93,9 +134,9 @@ export const deviceTools: HandlersOf<typeof deviceToolFacts> = {
   send_watch_alert: alertWatch,
   control_smart_device: controlHome,
   wake_on_lan: wake,
-  async scan_bluetooth_devices() {
+  async scan_bluetooth_devices(_action, { task }) {
     const { pairedDevices } = await smartDeviceHub.refreshState();
-    const list = pairedDevices.map(({ name, type, status }) => `- ${name} (${type}, ${status})`).join("\n");
-    return { outcome: "done", text: list || "The studio knows no device. A watch is connected by the owner himself, in Settings, Devices." };
+    const list = pairedDevices.map(({ name, type, brand, lastSeen }) => `- ${name} (${type}, ${brand}, last seen ${new Date(lastSeen).toISOString()})`).join("\n");
+    return { outcome: "done", text: namedByOthers(list, task) || "The studio knows no device. A watch is connected by the owner himself, in Settings, Devices." };
   },
 };

@@ -149,11 +149,14 @@ const useWebcam: ExtendedTool = async (action, { captureOrToggleWebcam, logActiv
 const runDesktopApp: ExtendedTool = async (action, { logActivity, signal, task }) => {
   signal.throwIfAborted();
   const optional = (name: string) => actionText(action, name) || undefined;
+  const app = actionText(action, "app").trim().toLowerCase();
   const { ok, summary } = await desktopAppBridge.runDesktopAppBridge({
-    app: actionText(action, "app").toLowerCase(), scriptContent: actionText(action, "scriptContent"), inputFilePath: optional("inputFilePath"), outputPath: optional("outputPath"), cwd: optional("cwd"),
-  });
-  logActivity(action.tool, ok ? `Ran a script in ${actionText(action, "app")}` : "The script didn't run to its end", ok ? undefined : { status: "failed" });
-  return { outcome: ok ? "done" : "failed", text: asOutsideOutput(summary, `${actionText(action, "app")}'s output`, task) };
+    app, scriptContent: actionText(action, "scriptContent"), inputFilePath: optional("inputFilePath"), outputPath: optional("outputPath"), cwd: optional("cwd"),
+  }, signal);
+  signal.throwIfAborted();
+  logActivity(action.tool, ok ? `Ran a script in ${app}` : `A script in ${app} failed`, ok ? undefined : { status: "failed" });
+  const output = asOutsideOutput(summary, `${app}'s output`, task);
+  return ok ? { outcome: "done", text: output } : { outcome: "failed", text: `⚠️ The script didn't run to its end in ${app}.\n${output}` };
 };
 
 export const machineTools: HandlersOf<typeof machineToolFacts> = {

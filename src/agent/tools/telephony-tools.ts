@@ -1,32 +1,52 @@
+import { normalizePhone } from "#connectors/telephony/phone-number.ts";
 import { receptionistTelephony } from "#connectors/telephony/receptionist-telephony.ts";
+import { changeReceptionist, noReceptionist, receptionists } from "#connectors/telephony/receptionists.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import type { AgentTab } from "../browser/core/contract.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
 export const orderNumber: ExtendedTool = async (action, { getActiveProjectIdentityLock, logActivity, signal }) => {
   signal.throwIfAborted();
-  const { companyEntityId } = getActiveProjectIdentityLock();
-  const { ok, message } = await receptionistTelephony.provisionTelnyxPhoneAndSms(companyEntityId, actionText(action, "areaCode"));
+  const { companyEntityId, companyName } = getActiveProjectIdentityLock();
+  const { ok, message, didE164 } = await receptionistTelephony.provisionTelnyxPhoneAndSms(companyEntityId, actionText(action, "areaCode"));
+  if (didE164) changeReceptionist(companyEntityId, { didE164, companyName });
   logActivity(action.tool, message, ok ? undefined : { status: "failed" });
   return { outcome: ok ? "done" : "failed", text: ok ? message : `⚠️ ${message}` };
 };
 
 export const routeCalls: ExtendedTool = async (action, { getActiveProjectIdentityLock, logActivity, signal }) => {
-  const [number, from] = [actionText(action, "number"), actionText(action, "forwardedFrom")];
-  const guide = receptionistTelephony.getZeroPortingCallForwardingGuide(number, from);
-  signal.throwIfAborted();
   // The greeting is the owner's: he changes it in the settings.
   const { companyEntityId: companyId, companyName } = getActiveProjectIdentityLock();
-  const { ok } = await receptionistTelephony.syncCloudReceptionistConfig({ didE164: number, companyId, companyName, forwardedFromDidE164: from });
-  logActivity(action.tool, ok ? `The receptionist answers ${guide.receptionistDidE164}` : "The telephone service isn't connected", ok ? undefined : { status: "failed" });
+  const known = receptionists.getState()[companyId] ?? noReceptionist;
+  const didE164 = normalizePhone(actionText(action, "number")) || known.didE164;
+  if (!didE164) return { outcome: "failed", text: "⚠️ The company has no receptionist's number yet. The owner enters it in Settings, Business, or lets you order one." };
+  const forwardedFromDidE164 = normalizePhone(actionText(action, "forwardedFrom")) || known.forwardedFromDidE164;
+  const { summaryText } = receptionistTelephony.getZeroPortingCallForwardingGuide(didE164, forwardedFromDidE164);
+  signal.throwIfAborted();
+  const { ok } = await receptionistTelephony.syncCloudReceptionistConfig({
+    didE164, companyId, companyName, forwardedFromDidE164, botName: known.botName || undefined, ownerPhoneE164: known.ownerPhoneE164,
+  });
+  if (ok) changeReceptionist(companyId, { didE164, companyName, forwardedFromDidE164 });
+  logActivity(action.tool, ok ? `The receptionist answers ${didE164}` : "The telephone service isn't connected", ok ? undefined : { status: "failed" });
   const state = ok ? "The receptionist answers this number from now on." : "⚠️ The telephone service isn't connected, so nobody answers that number yet.";
-  return { outcome: ok ? "done" : "failed", text: `${state} The owner forwards his calls himself:\n${guide.summaryText}` };
+  return { outcome: ok ? "done" : "failed", text: `${state} The owner forwards his calls himself:\n${summaryText}` };
 };
 
-export const verifyInbox: ExtendedTool = async (action, { execScriptInPage, navigateToUrl, logActivity, signal }) => {
+const mailHost = /^(?:(?:web)?mail|outlook|inbox)\./i;
+
+export const verifyInbox: ExtendedTool = async (action, { agent, execScriptInPage, navigateToUrl, getActiveProjectIdentityLock, logActivity, signal }) => {
   if (loadSettings().telnyxConfig?.autoVerifyInboxCode === false) return { outcome: "failed", text: "The owner doesn't want you to read codes from his inbox. Ask him for it." };
+  const { companyEntityId } = getActiveProjectIdentityLock();
+  const isInbox = (tab: AgentTab) => mailHost.test(URL.parse(tab.url)?.hostname ?? "") && (tab.companyEntityId ?? companyEntityId) === companyEntityId;
+  const inboxes = agent.tabs.filter(isInbox);
+  const [inbox] = inboxes;
+  // Any other page could show a code of its own making.
+  if (!inbox) return { outcome: "failed", text: "⚠️ The company's inbox isn't open. Open its mail in a tab first." };
+  if (!inboxes.some(({ id }) => id === agent.activeTabId)) await agent.switchTab(inbox.id);
   signal.throwIfAborted();
   const { ok, message } = await receptionistTelephony.autoVerifyCompanyInbox(actionText(action, "senderDomain"), execScriptInPage, navigateToUrl);
   logActivity(action.tool, message, ok ? undefined : { status: "failed" });
-  return { outcome: ok ? "done" : "failed", text: message };
+  return { outcome: ok ? "done" : "failed", text: escapeOutsideText(message) };
 };

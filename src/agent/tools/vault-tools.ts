@@ -36,7 +36,7 @@ const saveVault: ExtendedTool = async (action, context) => {
       `🛡️ [SECURITY TELEMETRY] Blocked LLM save_vault for "${siteName}": password was NOT provided in the user's message (anti-hallucination guard)`,
       { url, status: "blocked" },
     );
-    return `🛑 **[🛡️ SECURITY TELEMETRY — GROUND TRUTH FOR USER QUESTIONS]**: Vyra Bot's Anti-Hallucination Firewall BLOCKED \`save_vault\` for "${siteName}" because the password string was NOT provided by the user in chat. Never invent or guess passwords—use \`{"tool":"login","siteName":"${siteName}"}\` to sign in with existing DPAPI Vault credentials, or ask the user to sign in via the docked browser!`;
+    return `🛑 **[🛡️ SECURITY TELEMETRY — GROUND TRUTH FOR USER QUESTIONS]**: Vyra Bot's Anti-Hallucination Firewall BLOCKED \`save_vault\` for "${siteName}" because the password string was NOT provided by the user in chat. Never invent or guess passwords—use \`{"tool":"login","siteName":"${siteName}"}\` to sign in with existing Vault credentials, or ask the user to sign in via the docked browser!`;
   }
   const provenance = checkVaultSaveProvenance({
     // The page itself: the address of the entry is the model's word.

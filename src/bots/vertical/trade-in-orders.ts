@@ -29,9 +29,11 @@ const standInPriceUsd = 10;
 const usd = (amount: number) => amount.toFixed(2);
 
 /** What the shop offers for a collection. No money moves. */
-export function createTcgTradeInBuyOrder(offer: TradeInOffer, now = Date.now()): { order: TradeInBuyOrder; barcodeSlipHtml: string; summary: string } {
+export async function createTcgTradeInBuyOrder(offer: TradeInOffer, now = Date.now()): Promise<{ order: TradeInBuyOrder; barcodeSlipHtml: string; summary: string }> {
   const shares = { cashPercentage: offer.cashPercentage ?? 0.55, creditPercentage: offer.creditPercentage ?? 0.7 };
-  const items = offer.cards.map((card, index) => quote(card, `line_${now}_${index}`, shares));
+  const { findCardPrice } = await import("./card-prices.ts");
+  const cards = await Promise.all(offer.cards.map(async (card) => (Number(card.marketUnitUsd) > 0 ? card : { ...card, ...(await findCardPrice(card)) })));
+  const items = cards.map((card, index) => quote(card, `line_${now}_${index}`, shares));
   const { cash, credit } = totalsOf(items);
   const trackingNumber = offer.trackingNumber?.trim();
   const order: TradeInBuyOrder = {

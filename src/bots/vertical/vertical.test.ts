@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, test, vi } from "vitest";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { computeRegionalMultiplier, evaluateVisualRiskFactors } from "./jobsite-quote.ts";
 import { evaluateStreamVoiceOrGestureTrigger } from "./stream-cues.ts";
 import { toolsOfTrade } from "./tools-of-trades.ts";
@@ -9,8 +10,8 @@ import { decodeVinViaNhtsaApi } from "./vin-decoder.ts";
 describe("a collection that is bought", () => {
   beforeEach(() => void buyOrders.update(() => []));
 
-  it("is offered by market price and condition, and again after a look into the parcel", () => {
-    const { order, barcodeSlipHtml } = createTcgTradeInBuyOrder({
+  it("is offered by market price and condition, and again after a look into the parcel", async () => {
+    const { order, barcodeSlipHtml } = await createTcgTradeInBuyOrder({
       cards: [{ cardName: "Charizard", marketUnitUsd: 94 }, { cardName: "Pikachu", marketUnitUsd: 78.5, quantity: 0 }], sellerName: "<b>Ana</b>",
     });
     expect(order.items.map(({ cashOfferUnitUsd, creditOfferUnitUsd, quantity }) => [cashOfferUnitUsd, creditOfferUnitUsd, quantity])).toEqual([[51.7, 65.8, 1], [43.18, 54.95, 1]]);
@@ -21,8 +22,24 @@ describe("a collection that is bought", () => {
     expect(buyOrders.getState()[0]?.status).toBe("ready_for_payout");
   });
 
-  it("says which prices only stand in, and takes 0 for 0", () => {
-    const { order, summary } = createTcgTradeInBuyOrder({ cards: [{ cardName: "Nobody's card" }], cashPercentage: 0 });
+  it.each([
+    ["Opt", "magic", true, { "scryfall Opt": { set_name: "Ixalan", prices: { usd: "0.20", usd_foil: "1.50" } } }, 1.5, "Ixalan"],
+    ["Opt", "magic", false, { "scryfall Opt": { set_name: "Ixalan", prices: { usd: null, usd_foil: "1.50" } } }, 1.5, "Ixalan"],
+    ["Pikachu", undefined, false, { "pokemon_tcg Pikachu": { data: [{ set: { name: "Jungle" }, tcgplayer: { prices: { holofoil: { market: 9 }, normal: { market: 4 } } } }] } }, 4, "Jungle"],
+  ])("costs what its market says: %s, %s, foil: %s", async (cardName, game, foil, answers: Readonly<Record<string, unknown>>, marketUnitUsd, setName) => {
+    setShellBridge({
+      vaultExecuteSchemaApi: async ({ providerId, payload }) => {
+        const data = answers[`${providerId} ${String(payload["query"])}`];
+        return { ok: data !== undefined, summary: "", data };
+      },
+    } as Partial<ShellBridge> as ShellBridge);
+    const { order } = await createTcgTradeInBuyOrder({ cards: [{ cardName, game, foil }] });
+    expect(order.items[0]).toMatchObject({ marketUnitUsd, setName });
+    setShellBridge(null);
+  });
+
+  it("says which prices only stand in, and takes 0 for 0", async () => {
+    const { order, summary } = await createTcgTradeInBuyOrder({ cards: [{ cardName: "Nobody's card" }], cashPercentage: 0 });
     expect(order).toMatchObject({ quotedCashTotalUsd: 0, quotedCreditTotalUsd: 7 });
     expect(summary).toContain("No price is known for Nobody's card");
     expect(auditTradeInOrderByBarcode({ orderId: "BUY-1" })).toEqual({ summary: '❌ Buy Order "BUY-1" not found in local trade-in ledger.' });

@@ -26,6 +26,8 @@ const schemaApiRequestSchema = z.object({
   /** The owner has agreed to this very call. */
   confirmedByHuman: z.boolean(),
   safeMode: z.boolean(),
+  /** A key that the owner has just pasted, in place of the saved one. */
+  triedKey: z.string().optional(),
 });
 /** A call of a service's interface. The host adds the key: the page never sees it. */
 export type SchemaApiRequest = z.infer<typeof schemaApiRequestSchema>;
@@ -37,6 +39,8 @@ export interface SchemaApiAnswer {
   /** The service's website is the way: there is no key, or no such call. */
   fallbackToBrowser?: boolean;
   requiresHumanConfirmation?: boolean;
+  /** The service knows no such key. */
+  isKeyRefused?: boolean;
   /** Names of secrets in the answer that went into the vault instead. */
   vaultedHandles?: string[];
 }

@@ -13,6 +13,8 @@ export interface DesktopAppEntry {
 }
 
 const runSchema = z.object({
+  /** By which it can be stopped. */
+  runId: z.string().optional(),
   app: z.string(), scriptContent: z.string().optional(), inputFilePath: z.string().optional(), outputPath: z.string().optional(), cwd: z.string().optional(),
 });
 export type DesktopBridgeRunRequest = z.infer<typeof runSchema>;
@@ -22,9 +24,11 @@ export interface DesktopAppOperations {
   desktopBridgeRunScript(request: DesktopBridgeRunRequest): Promise<{
     ok: boolean; durationMs: number; scriptPath?: string; outputPath?: string; stdout: string; stderr: string;
   }>;
+  desktopBridgeStopScript(request: { runId: string }): Promise<void>;
 }
 
 export const desktopAppArguments: ArgumentSchemas<DesktopAppOperations> = {
   desktopBridgeScanApps: z.tuple([]),
   desktopBridgeRunScript: z.tuple([runSchema]),
+  desktopBridgeStopScript: z.tuple([z.object({ runId: z.string() })]),
 };

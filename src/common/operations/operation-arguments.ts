@@ -44,6 +44,7 @@ import { systemGuardArguments } from "./system-guard-operations.ts";
 import { vaultArguments } from "./vault-operations.ts";
 import { visionArguments } from "./vision-operations.ts";
 import { voiceArguments, voiceChannelArguments } from "./voice-operations.ts";
+import { websiteChatArguments } from "./website-chat-operations.ts";
 import { xrayArguments } from "./xray-operations.ts";
 
 /** The schema of every operation's arguments. Only the host checks with them; the page needs the types. */
@@ -88,6 +89,7 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...missionArguments,
   ...gameArguments,
   ...fleetArguments,
+  ...websiteChatArguments,
   ...connectorArguments,
   ...smartDeviceArguments,
   ...desktopAppArguments,

@@ -41,6 +41,7 @@ import type { SystemGuardEvents, SystemGuardOperations } from "./system-guard-op
 import type { VaultOperations } from "./vault-operations.ts";
 import type { VisionOperations } from "./vision-operations.ts";
 import type { VoiceChannels, VoiceEvents, VoiceOperations } from "./voice-operations.ts";
+import type { WebsiteChatEvents, WebsiteChatOperations } from "./website-chat-operations.ts";
 import type { XRayOperations } from "./xray-operations.ts";
 
 /** Everything the shell can do, called as members of the bridge. */
@@ -51,12 +52,14 @@ export interface ShellOperations
     PageStoreOperations, DataNoticeOperations, PlanOperations, ContextFileOperations,
     OtherBrowserOperations, BridgeOperations, GitOperations, CodeEditOperations, ProjectAssetOperations, DirectorOperations, StudioOperations,
     VoiceOperations, AtlasOperations, SectionOperations, LivePageOperations, IdeaOperations, SystemGuardOperations, MissionOperations, GameOperations,
-    FleetOperations, ConnectorOperations, SmartDeviceOperations, DesktopAppOperations, RecoveryOperations, SkillOperations {}
+    FleetOperations, ConnectorOperations, SmartDeviceOperations, DesktopAppOperations, RecoveryOperations, SkillOperations,
+    WebsiteChatOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */
 export type ShellChannels = RecallChannels & StudioChannels & VoiceChannels & SectionChannels & LivePageChannels;
 
 /** What the shell tells by itself: member of the bridge that takes a listener → what the listener gets. */
-export interface ShellEvents extends LocalModelEvents, OtherBrowserEvents, BridgeEvents, VoiceEvents, AtlasEvents, SystemGuardEvents, FleetEvents {
+export interface ShellEvents extends LocalModelEvents, OtherBrowserEvents, BridgeEvents, VoiceEvents, AtlasEvents, SystemGuardEvents, FleetEvents,
+  WebsiteChatEvents {
   onDockedViewEvent: DockedViewEvent;
 }

@@ -6,14 +6,13 @@ const noPlugin = { waitsFor: "the studio doesn't do this by itself", instead: "W
 export const businessToolFacts = {
   call_official_api: {
     effect: "changes", reach: "services", isToldOnDemand: true, needs: [["provider"]],
-    otherNames: { provider: ["providerId", "service", "pluginId"], action: ["endpointId", "operation"], payload: ["params", "parameters", "args", "apiPayload", "data"] },
+    otherNames: { provider: ["providerId", "service", "pluginId", "siteName"], action: ["endpointId", "operation", "toolName", "command"], payload: ["params", "parameters", "args", "apiPayload", "data"] },
     example: { provider: "stripe", action: "list_invoices", payload: { limit: 5 } },
     guide: 'asks a connected service: "action" is one of its calls, "payload" holds what that needs',
   },
   check_workspace_webhooks: {
     effect: "reads", reach: null, isToldOnDemand: true, example: {}, guide: "reads what connected services have sent since the owner last looked",
   },
-  execute_plugin_tool: { effect: "changes", reach: "services", ...noPlugin },
   jobber_full_account_backup: { effect: "changes", reach: "services", isLong: true, ...noPlugin },
   ghl_sync_contacts_and_opportunities: { effect: "changes", reach: "services", ...noPlugin },
   stripe_export_payout_reconciliation: { effect: "changes", reach: "services", ...noPlugin },
@@ -24,7 +23,7 @@ export const businessToolFacts = {
   },
   route_inbound_call: {
     effect: "changes", reach: "services", isToldOnDemand: true, otherNames: { forwardedFrom: ["forwardedFromDidE164", "from"], number: ["didE164", "phone"] },
-    example: { number: "+19185550199", forwardedFrom: "+19185550100" }, guide: "lets the receptionist answer a number, and tells which code the owner has to dial for that",
+    example: { forwardedFrom: "+19185550100" }, guide: "lets the receptionist answer the calls of a number, and tells which code the owner has to dial for that",
   },
   verify_company_inbox: {
     effect: "changes", reach: "services", isToldOnDemand: true, needs: [["senderDomain"]], otherNames: { senderDomain: ["domain", "query"] },
@@ -38,9 +37,9 @@ export const businessToolFacts = {
     guide: 'makes a price for work on a site from what its photo shows and the usual price of such work. "regionalMultiplier" is the owner\'s own',
   },
   create_tcg_tradein_order: {
-    effect: "changes", reach: "records", isToldOnDemand: true, needs: [["cards"]], otherNames: { cards: ["items"] },
-    example: { cards: [{ cardName: "Charizard", setName: "Base Set", quantity: 1, declaredCondition: "NM", marketUnitUsd: 78.5 }], sellerName: "Ana" },
-    guide: 'offers a price for cards or other used things that somebody sells to the owner, and writes it down. Look "marketUnitUsd" up first; the condition is NM, LP, MP, HP or DMG. Also "cashPercentage", "creditPercentage" (0 to 1), "payoutMethod", "payoutHandle", "trackingNumber"',
+    effect: "changes", reach: "records", isToldOnDemand: true, isLong: true, needs: [["cards"]], otherNames: { cards: ["items"] },
+    example: { cards: [{ cardName: "Charizard", game: "pokemon", setName: "Base Set", quantity: 1, declaredCondition: "NM" }], sellerName: "Ana" },
+    guide: 'offers a price for cards or other used things that somebody sells to the owner, and writes it down. It looks up what "pokemon" and "magic" cards are worth; of anything else, look "marketUnitUsd" up first. The condition is NM, LP, MP, HP or DMG. Also "cashPercentage", "creditPercentage" (0 to 1), "payoutMethod", "payoutHandle", "trackingNumber"',
   },
   audit_tcg_barcode_receiving: {
     effect: "changes", reach: "records", isToldOnDemand: true, needs: [["orderId", "barcode"]],

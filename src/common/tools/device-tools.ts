@@ -20,10 +20,11 @@ export const deviceToolFacts = {
   control_smart_tv: {
     effect: "changes", reach: "devices", isToldOnDemand: true, needs: [["command"]], otherNames: { device: ["tv", "deviceName", "ip", "target"], command: ["action_name", "text", "query"] },
     example: { device: "Living room", command: "volume_up" },
-    guide: 'works a television or an Android device at home: "power_off", "volume_up", "volume_down", "mute", "home", "back", "play", "pause", or "open" with a "url"',
+    guide: 'works a television or an Android device at home: "power_off", "volume_up", "volume_down", "mute", "home", "back", "play", "pause", "open" with a "url", or "say" with a "message" to show',
   },
   throw_to_device: {
-    effect: "changes", reach: "devices", isToldOnDemand: true, example: { title: "Quote for Ana", speak: "The quote is ready" }, guide: "hands what the owner is at to another device of his, or tells his watch",
+    effect: "changes", reach: "devices", isToldOnDemand: true, needs: [["url", "speak", "text", "title"]], otherNames: { device: ["tv", "deviceName", "target"], speak: ["message"] },
+    example: { device: "Living room", title: "Quote for Ana", url: "https://tea.example/quote" }, guide: 'opens an address on the owner\'s television, or shows a line there and on his watch ("speak")',
   },
   send_watch_alert: {
     effect: "changes", reach: "devices", isToldOnDemand: true, needs: [["body", "text"]], example: { title: "Order 7", body: "It has arrived" }, guide: "shows a message on the owner's watch",
@@ -33,7 +34,8 @@ export const deviceToolFacts = {
     example: { domain: "light", service: "turn_off", entityId: "light.kitchen" }, guide: 'works lights, heating, locks and the like by Home Assistant; "entityId" may be "all"',
   },
   wake_on_lan: {
-    effect: "changes", reach: "devices", isToldOnDemand: true, needs: [["mac"]], otherNames: { mac: ["macAddress", "target"] }, example: { mac: "a4:bb:6d:12:34:56" }, guide: "wakes a computer or television in the network",
+    effect: "changes", reach: "devices", isToldOnDemand: true, needs: [["mac", "device"]], otherNames: { mac: ["macAddress"], device: ["deviceName", "target", "name"] },
+    example: { device: "Living room" }, guide: 'wakes a television in the network, or any computer by its "mac"',
   },
   scan_bluetooth_devices: { effect: "reads", reach: null, isToldOnDemand: true, example: {}, guide: "lists the watches, televisions and other devices that the studio knows" },
   scan_or_write_nfc: { effect: "changes", reach: "devices", waitsFor: "a computer has nothing to read such tags with" },

@@ -2,19 +2,10 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import { buildConnectorCatalog } from "../catalogue/connector-catalog.ts";
 import { getConnectorScopes, isConnectorConnected } from "../catalogue/connections.ts";
+import { describeCalls } from "../official-api/describe-calls.ts";
 import { activeWorkspaceId } from "../official-api/workspace.ts";
 
 const mostConnectors = 35;
-
-/** With what each needs, so that nobody has to guess. */
-function callsOf(providerId: string): string {
-  const { endpointsJson = [] } = listAddonSchemas().find(({ addon_id: id }) => id === providerId) ?? {};
-  return endpointsJson.map(({ id, pathTemplate, bodySchema, mutating }) => {
-    const inPath = [...pathTemplate.matchAll(/\{([^{}]+)\}/g)].map(([, name]) => name);
-    const needed = [...inPath, ...(typeof bodySchema === "object" && bodySchema !== null ? Object.keys(bodySchema) : [])];
-    return `${id}${needed.length > 0 ? `(${needed.join(", ")})` : ""}${mutating ? " changes" : ""}`;
-  }).join("; ");
-}
 
 /** What the model is told of the apps that it may use; "" for none. */
 export function buildConnectedAppsPromptBlock(): string {
@@ -23,10 +14,11 @@ export function buildConnectedAppsPromptBlock(): string {
   if (connected.length === 0) return "";
   const lines = connected.map((connector) => {
     const scopes = Object.entries(getConnectorScopes(connector, workspaceId)).flatMap(([scope, isOn]) => (isOn ? [scope] : []));
-    const { icon, name, id, officialProviderId = id, defaultTools } = connector;
-    const calls = callsOf(officialProviderId);
+    const { icon, name, id, officialProviderId = id, defaultTools, oauthPortalUrl, docsUrl } = connector;
+    const service = listAddonSchemas().find(({ addon_id: addon }) => addon === officialProviderId);
+    const calls = service && describeCalls(service);
     const line = `- ${icon} **${name}** (\`provider: "${officialProviderId}"\`): Tools=[${defaultTools.join(", ")}] | AllowedScopes=[${scopes.join(", ")}]`;
-    return escapeOutsideText(calls ? `${line} | Actions=[${calls}]` : line);
+    return escapeOutsideText(calls ? `${line} | Actions=[${calls}]` : `${line} | only on its website: ${oauthPortalUrl ?? docsUrl}`);
   });
   return [
     `\n### 🔌 ACTIVE CONNECTED APPS & DYNAMIC MCP/API TOOLS (Workspace: ${workspaceId})`,

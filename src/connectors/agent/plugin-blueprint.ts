@@ -20,6 +20,6 @@ export function buildPluginBlueprintPrompt({ id, name, icon, oauthPortalUrl, doc
     `- Open Official Portal in Docked Browser: ${action({ tool: "navigate", url: portal })}`,
     `- Auto-Login from Encrypted Vault: ${action({ tool: "vault_auto_login", query: id })}`,
     `- Plugin Capabilities: ${shortDescription}`,
-    `- Native Plugin Tools: ${defaultTools.join(", ")} (or invoke via ${action({ tool: "call_official_api", provider: officialProviderId ?? id, endpoint: "/" })})`,
+    `- Native Plugin Tools: ${defaultTools.join(", ")}${officialProviderId ? ` (or invoke via ${action({ tool: "call_official_api", provider: officialProviderId, endpoint: "/" })})` : ""}`,
   ].join("\n");
 }

@@ -1,10 +1,7 @@
 import { z } from "zod";
-import { credentialIdOf, normalizeWorkspaceId } from "#common/connectors/credential-id.ts";
+import { normalizeWorkspaceId } from "#common/connectors/credential-id.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
-import { credentialVault } from "#platform/vault/credential-vault.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { askGateway } from "#settings/ask-gateway.ts";
-import { removeOfficialApiKey, saveOfficialApiKey } from "../official-api/credentials.ts";
 import { activeWorkspaceId } from "../official-api/workspace.ts";
 import type { AppConnector } from "./connector-types.ts";
 
@@ -22,39 +19,17 @@ export function isConnectorConnected(connector: AppConnector, workspaceId = acti
   return readSwitches(connectionsKey(normalizeWorkspaceId(workspaceId)))?.[connector.id] ?? false;
 }
 
-export async function connectAppConnector(connector: AppConnector, key: string, workspace = activeWorkspaceId()): Promise<{ ok: boolean; message: string }> {
-  const workspaceId = normalizeWorkspaceId(workspace);
-  const { id, name, icon, docsUrl, category, tier, officialProviderId, defaultTools } = connector;
-  const secret = key.trim();
-  if (secret && officialProviderId) await saveOfficialApiKey(workspaceId, officialProviderId, secret);
-  else if (secret) {
-    await credentialVault().vaultSave({
-      id: credentialIdOf(workspaceId, id), siteName: `App Connector — ${name} (${workspaceId})`, url: docsUrl, username: workspaceId, password: secret,
-      entryType: "api_key", companyName: workspaceId,
-    }).catch(() => []);
-  }
-  writeSwitches(connectionsKey(workspaceId), { ...readSwitches(connectionsKey(workspaceId)), [id]: true });
-  void askGateway("/v1/connectors/sync", {
-    body: { workspaceId, connectorId: id, connectorName: name, category, tier, connected: true, scopes: getConnectorScopes(connector, workspaceId) },
-  });
-  return { ok: true, message: `Connected ${name} (${icon}) to workspace "${workspaceId}" and injected [${defaultTools.join(", ")}] into active bot tools.` };
-}
-
-/** Its key goes as well. */
-export async function disconnectAppConnector({ id, officialProviderId }: AppConnector, workspace: string): Promise<void> {
-  const workspaceId = normalizeWorkspaceId(workspace);
+export function setConnected({ id }: Pick<AppConnector, "id">, isConnected: boolean, workspaceId: string): void {
   const { [id]: _, ...others } = readSwitches(connectionsKey(workspaceId)) ?? {};
-  writeSwitches(connectionsKey(workspaceId), others);
-  if (officialProviderId) await removeOfficialApiKey(workspaceId, officialProviderId);
-  else await credentialVault().vaultDelete({ id: credentialIdOf(workspaceId, id) }).catch(() => []);
+  writeSwitches(connectionsKey(workspaceId), isConnected ? { ...others, [id]: true } : others);
 }
 
-export function getConnectorScopes({ id, scopes }: AppConnector, workspaceId = activeWorkspaceId()): Switches {
+export function getConnectorScopes({ id, scopes }: Pick<AppConnector, "id" | "scopes">, workspaceId = activeWorkspaceId()): Switches {
   const usual = scopes.map((scope) => [scope.id, !scope.lockedHumanApproval && scope.defaultEnabled] as const);
   return readSwitches(scopesKey(normalizeWorkspaceId(workspaceId), id)) ?? Object.fromEntries(usual);
 }
 
-export function setConnectorScope(connector: AppConnector, scopeId: string, isEnabled: boolean, workspaceId: string): Switches {
+export function setConnectorScope(connector: Pick<AppConnector, "id" | "scopes">, scopeId: string, isEnabled: boolean, workspaceId: string): Switches {
   const isLocked = connector.scopes.some(({ id, lockedHumanApproval }) => id === scopeId && lockedHumanApproval);
   const next = { ...getConnectorScopes(connector, workspaceId), [scopeId]: isEnabled && !isLocked };
   writeSwitches(scopesKey(normalizeWorkspaceId(workspaceId), connector.id), next);

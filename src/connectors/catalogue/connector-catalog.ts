@@ -1,9 +1,15 @@
+import { isExecutable, listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import type { AppConnector, ConnectorHubEntry, OfficialApiProvider } from "./connector-types.ts";
-import { curatedConnectors, universalBridges } from "./curated-connectors.ts";
+import { curatedConnectors, universalBridges, websiteTools } from "./curated-connectors.ts";
 import { customConnectors } from "./custom-connectors.ts";
 import { usualScopes } from "./default-scopes.ts";
 import { officialApiProviders } from "./official-providers.ts";
 import { getConnectorSubtitle } from "./subtitles.ts";
+
+/** Whether the agent asks it directly, without its website. */
+export function hasCalls({ officialProviderId }: AppConnector): boolean {
+  return listAddonSchemas().some((schema) => schema.addon_id === officialProviderId && isExecutable(schema));
+}
 
 const hubCategoryOf: Readonly<Partial<Record<OfficialApiProvider["category"], string>>> = {
   business_crm: "field_service_crm", ecommerce_tcg: "ecommerce_tcg", developer_cloud: "devtools_databases",
@@ -33,7 +39,8 @@ function mergeLists(): AppConnector[] {
   const bridges = universalBridges.flatMap(({ category, icon, entries }) => entries.map(([id, name, shortDescription]): AppConnector => ({
     id, name, category, icon, shortDescription, tier: "universal_bridge", authType: "api_key", secretLabel: `${name} API Key / OAuth Token / Webhook URL`,
     placeholder: `Paste ${name} API key, Bearer token, or Webhook URL...`, docsUrl: `https://www.google.com/search?q=${encodeURIComponent(`${name} Official API Documentation`)}`,
-    defaultTools: [`${id}_read_data`, `${id}_create_draft`, `${id}_webhook_trigger`], scopes: usualScopes,
+    // The agent works on their websites: no other tool would do anything.
+    defaultTools: websiteTools, scopes: usualScopes,
   })));
   const byId = new Map<string, AppConnector>();
   for (const connector of [...curatedConnectors, ...officialApiProviders.map(asConnector), ...bridges]) {

@@ -64,7 +64,7 @@ export interface UniversalBridgeFamily {
   entries: readonly (readonly [string, string, string])[];
 }
 
-export interface ConnectorAgentTool {
+interface ConnectorAgentTool {
   toolName: string;
   description: string;
   parametersSchema: Readonly<Record<string, string>>;

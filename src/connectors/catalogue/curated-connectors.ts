@@ -32,10 +32,13 @@ const categories: readonly (readonly [HubCategory, readonly Entry[]])[] = [
   ]],
 ];
 
+/** How the agent works with what has no other way in. */
+export const websiteTools: readonly string[] = ["navigate", "vault_auto_login"];
+
 /** The apps that small companies use most. The agent works on their websites, signed in from the vault. */
 export const curatedConnectors: readonly AppConnector[] = categories.flatMap(([category, entries]) => entries.map(([id, name, icon, shortDescription, oauthPortalUrl]): AppConnector => ({
   id, name, icon, category, shortDescription, oauthPortalUrl, tier: "flagship", authType: "api_key", secretLabel: `${name} key or token`, placeholder: "Only if you have one", docsUrl: oauthPortalUrl,
-  defaultTools: ["navigate", "vault_auto_login"], scopes: usualScopes,
+  defaultTools: websiteTools, scopes: usualScopes,
 })));
 
 export const universalBridges: readonly UniversalBridgeFamily[] = [

@@ -1,24 +1,25 @@
 import { z } from "zod";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
-import { compileAndRegisterOpenApiConnector } from "../openapi/register-connector.ts";
+import { compileAndRegisterOpenApiConnector, type OpenApiConnectorResult } from "../openapi/register-connector.ts";
 import { activeWorkspaceId } from "../official-api/workspace.ts";
-import { connectAppConnector } from "./connections.ts";
+import { connectAppConnector, noKeyMarker } from "./connect-app.ts";
+import { websiteTools } from "./curated-connectors.ts";
 import type { AppConnector } from "./connector-types.ts";
 import { customConnectors } from "./custom-connectors.ts";
 import { usualScopes } from "./default-scopes.ts";
 
 export interface CustomConnectorRequest {
   appName: string;
-  /** The address of its API document, or of what is written about it. */
+  /** An API document or its address, or that of what is written about the app. */
   docsUrlOrSpec: string;
   category?: string;
   apiKeyOrToken?: string;
   workspaceId?: string;
 }
 
-/** Stands where a key would, and is none. */
-export const noKeyMarker = "auto_generated_active";
+export type CustomConnectorResult = { ok: true; connector: AppConnector; summary: string } | { ok: false; summary: string };
+
 const longestDocs = 60;
 
 const replySchema = z.object({
@@ -27,30 +28,41 @@ const replySchema = z.object({
   icon: z.string().min(1).optional().catch(undefined),
 });
 
-/** Makes a connector for an app that the catalogue doesn't have. With an API document, the agent can call it. */
-export async function generateCustomConnector(wanted: CustomConnectorRequest): Promise<{ ok: true; connector: AppConnector; summary: string }> {
+/** Makes a connector for an app that the catalogue doesn't have. With an API document the agent can call it, else it works on its website. */
+export async function generateCustomConnector(wanted: CustomConnectorRequest): Promise<CustomConnectorResult> {
   const { category = "field_service_crm", apiKeyOrToken = "", workspaceId = activeWorkspaceId() } = wanted;
   const name = wanted.appName.trim() || "Custom API Connector";
   const docs = wanted.docsUrlOrSpec.trim();
   const id = `custom_${name.toLowerCase().replace(/[^a-z\d]+/g, "_").replace(/^_+|_+$/g, "").slice(0, 36)}`;
-  const isJson = docs.startsWith("{");
-  const compiled = docs && (isJson || /^https:/i.test(docs))
-    ? await compileAndRegisterOpenApiConnector({ ...(isJson ? { rawSpecJson: docs } : { openApiSpecUrl: docs }), addonId: id, name, category, apiSecret: apiKeyOrToken, workspaceId })
-    : null;
+  const compiled = await compile(docs, { addonId: id, name, category, workspaceId });
+  if (compiled && !compiled.ok && !compiled.isNoDocument) return { ok: false, summary: compiled.summary };
+
   const answer = await askGateway("/v1/connectors/auto-generate", { body: { appName: name, docsUrlOrSpec: docs, category } });
   const { data: reply = {} } = replySchema.safeParse(answer.ok ? answer.body : {});
+  const schema = compiled?.schema;
   const connector: AppConnector = {
     id, name, category, icon: reply.icon ?? "⚡", tier: "custom_generated", authType: "api_key",
-    ...(compiled?.ok && { officialProviderId: compiled.schema?.addon_id }),
-    shortDescription: reply.shortDescription ?? `Auto-generated REST/Webhook connector for ${name} (${docs.slice(0, longestDocs)}).`,
+    ...(schema && { officialProviderId: schema.addon_id }),
+    shortDescription: reply.shortDescription ?? schema?.description ?? `Auto-generated REST/Webhook connector for ${name} (${docs.slice(0, longestDocs)}).`,
     secretLabel: `${name} API Key / Bearer Token`, placeholder: `Paste ${name} token or endpoint secret...`,
-    docsUrl: docs.startsWith("http") ? docs : BrandConfig.activeCloudGatewayUrl,
-    defaultTools: compiled?.schema?.endpointsJson.map((endpoint) => endpoint.id) ?? reply.defaultTools ?? [`${id}_read_records`, `${id}_create_draft`, `${id}_sync_webhook`],
+    docsUrl: docs.startsWith("http") ? docs : (schema?.oauth_portal_url ?? BrandConfig.activeCloudGatewayUrl),
+    // Without a document, nothing stands behind any other tool.
+    defaultTools: schema?.endpointsJson.map((endpoint) => endpoint.id) ?? websiteTools,
     scopes: usualScopes,
   };
   customConnectors.update((others) => [connector, ...others.filter((other) => other.id !== id)]);
-  await connectAppConnector(connector, apiKeyOrToken.trim() || noKeyMarker, workspaceId);
-  const tools = connector.defaultTools.join("`, `");
-  const problem = compiled && !compiled.ok ? ` The agent works on its website, for its document can't be used: ${compiled.summary}` : "";
-  return { ok: true, connector, summary: `✨ Generated custom connector **${connector.icon} ${name}** with dynamic tools \`${tools}\` and enabled it in your workspace!${problem}` };
+  const connected = await connectAppConnector(connector, apiKeyOrToken.trim() || noKeyMarker, workspaceId);
+  const made = `✨ Generated custom connector **${connector.icon} ${name}** with dynamic tools \`${connector.defaultTools.join("`, `")}\``;
+  return { ok: true, connector, summary: connected.ok ? `${made} and enabled it in your workspace!` : `${made}. ${connected.message}` };
+}
+
+/** Null for what is only written for people. */
+async function compile(docs: string, about: { addonId: string; name: string; category: string; workspaceId: string }): Promise<OpenApiConnectorResult | null> {
+  if (/^[{[]/.test(docs)) return compileAndRegisterOpenApiConnector({ ...about, rawSpecJson: docs });
+  return /^https:/i.test(docs) ? compileAndRegisterOpenApiConnector({ ...about, openApiSpecUrl: docs }) : null;
+}
+
+/** The agent forgets its calls with it, once its key is gone. */
+export function removeCustomConnector(id: string): void {
+  customConnectors.update((others) => others.filter((other) => other.id !== id));
 }

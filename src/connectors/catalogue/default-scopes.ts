@@ -1,13 +1,12 @@
 import type { ConnectorScope } from "./connector-types.ts";
 
-/** In every service, the agent may do the same four kinds of things. */
+/** What the agent may do in a service. Whether a call reads or changes, the studio knows; what moves money, the owner is asked about each time. */
 export const usualScopes: readonly ConnectorScope[] = [
   { id: "read", defaultEnabled: true, lockedHumanApproval: false },
-  { id: "draft", defaultEnabled: true, lockedHumanApproval: false },
-  { id: "send", defaultEnabled: true, lockedHumanApproval: false },
+  { id: "change", defaultEnabled: true, lockedHumanApproval: false },
   { id: "money", defaultEnabled: false, lockedHumanApproval: true },
 ];
 
 export const scopeLabels: Readonly<Record<string, string>> = {
-  read: "Read", draft: "Prepare drafts", send: "Send and change, when you have asked for it", money: "Move money: you do that yourself",
+  read: "Read", change: "Send and change, when you have asked for it", money: "Move money: you are asked each time",
 };

@@ -42,4 +42,8 @@ export const officialApiProviders: readonly OfficialApiProvider[] = [
     id: "twilio", name: "Twilio", category: "business_crm", icon: "📞", zeroConfigPublic: false, description: "Text messages and calls of your numbers.",
     secretLabel: "Account SID and auth token, with a colon between", placeholder: "AC…:…", docsUrl: "https://www.twilio.com/docs/usage/api",
   },
+  {
+    id: "telnyx", name: "Telnyx", category: "business_crm", icon: "☎️", zeroConfigPublic: false, description: "Text messages from your receptionist's number. Who has answered STOP gets none.",
+    secretLabel: "API key", placeholder: "KEY…", docsUrl: "https://developers.telnyx.com/api",
+  },
 ];

@@ -1,63 +1,23 @@
-import type { SchemaApiAnswer, SchemaApiRequest } from "#common/operations/connector-operations.ts";
-import { reasonOf } from "#common/text/reason-of.ts";
-import type { AddonSchema } from "#knowledge/addons/addon-types.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { findService, findServiceCall, type WantedCall } from "./find-service-call.ts";
+import { findServiceCall } from "./find-service-call.ts";
 import { checkDisbursementAndSsrfGuard } from "./request-guard.ts";
+import { executeAddonSchemaInMain, type AddonSchemaCall, type SchemaApiResult } from "./schema-call.ts";
 import { activeWorkspaceId } from "./workspace.ts";
 
-export interface AddonSchemaCall extends WantedCall {
-  workspaceId: string;
-  payload?: Readonly<Record<string, unknown>> | undefined;
-  confirmedByHuman?: boolean | undefined;
-  safeMode?: boolean | undefined;
-}
+export type OfficialApiCall = Omit<AddonSchemaCall, "workspaceId"> & { workspaceId?: string };
 
-export interface SchemaApiResult extends SchemaApiAnswer {
-  provider: string;
-}
-
-type Execute = (request: SchemaApiRequest) => Promise<SchemaApiAnswer>;
-
-/** Values that stand in the paths of calls, wherever the payload holds them. */
-const pathNames = ["project", "account_id", "account_sid", "service", "sitekey", "name", "zone_id", "owner", "repo", "realmId", "shop", "domain_id"];
-
-/** Runs one call of a service, with the key that the host knows. Never rejects. */
-export async function executeAddonSchemaInMain(
-  schema: AddonSchema, call: AddonSchemaCall, execute: Execute | undefined = getShellBridge()?.vaultExecuteSchemaApi,
-): Promise<SchemaApiResult> {
-  const { provider, workspaceId, payload = {}, confirmedByHuman = false, safeMode = false } = call;
-  if (!execute) {
-    return {
-      ok: false, provider, fallbackToBrowser: true, summary: `The desktop shell's schema REST bridge is unavailable for "${schema.addon_id}". Fall back to the browser.`,
-    };
-  }
-  const endpoint = findServiceCall(schema, call);
-  const given = pathNames.flatMap((name) => (payload[name] ? [[name, String(payload[name])]] : []));
-  const answer = await execute({
-    providerId: schema.addon_id, workspaceId,
-    schema: { addon_id: schema.addon_id, name: schema.name, domain: schema.domain, aliases: schema.aliases, endpointsJson: schema.endpointsJson },
-    endpointId: endpoint?.id ?? call.action ?? "",
-    pathParams: { ...Object.fromEntries(given), ...recordIn(payload["pathParams"]) },
-    queryParams: recordIn(payload["queryParams"]),
-    payload: { ...payload }, confirmedByHuman, safeMode,
-  }).catch((error: unknown): SchemaApiAnswer => ({ ok: false, summary: reasonOf(error) }));
-  return { ...answer, provider, summary: answer.summary || "Schema REST request completed." };
-}
+/** `address`: where the answer comes from. */
+export type OfficialApiAnswer = SchemaApiResult & { address?: string };
 
 /** The one way to the services that the owner has connected. Never rejects. */
-export async function callOfficialApi({ workspaceId = activeWorkspaceId(), ...call }: Omit<AddonSchemaCall, "workspaceId"> & { workspaceId?: string }): Promise<SchemaApiResult> {
+export async function callOfficialApi({ workspaceId = activeWorkspaceId(), ...call }: OfficialApiCall): Promise<OfficialApiAnswer> {
   const { provider } = call;
-  const guard = checkDisbursementAndSsrfGuard({ ...call, confirmedByHuman: call.confirmedByHuman ?? false });
-  if (guard.blocked) return { ok: false, provider, summary: guard.reason, requiresHumanConfirmation: true };
-  const schema = findService(call);
-  if (!schema) return { ok: false, provider, summary: `The studio knows no calls of "${provider}". Work on its website instead.`, fallbackToBrowser: true };
+  const found = findServiceCall({ ...call, workspaceId });
+  const isReading = "endpoint" in found && !found.endpoint.mutating;
+  const guard = checkDisbursementAndSsrfGuard({ ...call, confirmedByHuman: isReading || call.confirmedByHuman === true });
+  if (guard.blocked) return { ok: false, provider, summary: guard.reason, requiresHumanConfirmation: call.confirmedByHuman !== true };
+  if ("problem" in found) return { ok: false, provider, summary: found.problem, fallbackToBrowser: found.isOnWebsite };
+  const { schema, endpoint } = found;
   // Some calls take what is looked for as it was said.
-  const takesQuery = findServiceCall(schema, call)?.pathTemplate.includes("{query}");
-  const payload = { ...(takesQuery && call.query && { query: call.query }), ...call.payload };
-  return executeAddonSchemaInMain(schema, { ...call, payload, workspaceId });
-}
-
-function recordIn(value: unknown): Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value) ? { ...value } : {};
+  const payload = { ...(endpoint.pathTemplate.includes("{query}") && call.query && { query: call.query }), ...call.payload };
+  return { ...(await executeAddonSchemaInMain(schema, { ...call, action: endpoint.id, payload, workspaceId })), address: endpoint.baseUrl };
 }

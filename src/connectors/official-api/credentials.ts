@@ -1,14 +1,14 @@
 import { credentialIdOf, normalizeWorkspaceId } from "#common/connectors/credential-id.ts";
+import { findSavedKey } from "#common/connectors/saved-key.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { credentialVault } from "#platform/vault/credential-vault.ts";
-import { companyNameOf } from "#projects/hub/project-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { CompanyStackConfig } from "#projects/hub/routing/company-stack.ts";
-import { projectOfWorkspace } from "./workspace.ts";
+import { companyOfWorkspace, projectOfWorkspace } from "./workspace.ts";
 
 /** What belongs to a key beside it. */
 export type CredentialExtras = Readonly<Record<string, string>> & Pick<CompanyStackConfig, "shopifyShopDomain" | "homeAssistantBaseUrl">;
@@ -27,8 +27,7 @@ export async function saveOfficialApiKey(workspace: string, providerId: string, 
   const id = credentialIdOf(workspaceId, providerId);
   const stored = await keepKey({
     id, siteName: `Official API — ${providerId} (${workspaceId})`, url: addressOf(providerId), username: workspaceId, password, entryType: "api_key",
-    // The vault shows entries by company.
-    companyName: project ? companyNameOf(project) : workspaceId, notes: JSON.stringify(extras),
+    companyName: companyOfWorkspace(workspaceId), notes: JSON.stringify(extras),
   });
   if (!stored.ok) heldKeys.set(id, password);
   if (project) {
@@ -46,7 +45,7 @@ export async function saveOfficialApiKey(workspace: string, providerId: string, 
 
 export async function getOfficialApiKey(workspace: string, providerId: string): Promise<string | null> {
   const id = credentialIdOf(workspace, providerId);
-  const entry = await credentialVault().vaultGetCredentials({ query: id }).catch(() => null);
+  const entry = await findSavedKey(credentialVault(), workspace, providerId).catch(() => null);
   const known = entry?.password?.trim() || heldKeys.get(id);
   if (known) return known;
   const older = keyValueStore.read(olderKey + id)?.trim();
@@ -58,7 +57,8 @@ export async function getOfficialApiKey(workspace: string, providerId: string): 
 
 export async function hasSchemaApiCredential(request: { workspaceId: string; providerId: string }): Promise<boolean> {
   const { vaultHasApiCredential } = getShellBridge() ?? {};
-  if (vaultHasApiCredential) return vaultHasApiCredential(request).then(({ hasCredential }) => hasCredential, () => false);
+  if ((await vaultHasApiCredential?.(request).catch(() => null))?.hasCredential) return true;
+  // Reading an older one moves it to where the host finds it.
   return (await getOfficialApiKey(request.workspaceId, request.providerId)) !== null;
 }
 

@@ -1,26 +1,55 @@
 import { pickAddonEndpoint, pickAddonForIntent } from "#knowledge/addons/addon-picker.ts";
 import { isExecutable, listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import type { AddonEndpoint, AddonSchema } from "#knowledge/addons/addon-types.ts";
+import { buildConnectorCatalog } from "../catalogue/connector-catalog.ts";
+import { getConnectorScopes, isConnectorConnected } from "../catalogue/connections.ts";
+import { describeCalls } from "./describe-calls.ts";
+import { activeWorkspaceId } from "./workspace.ts";
 
 export interface WantedCall {
   provider: string;
   action?: string | undefined;
   endpoint?: string | undefined;
   query?: string | undefined;
+  workspaceId?: string | undefined;
 }
 
-/** Null for a service that the studio can't call. */
-export function findService({ provider, query = "" }: Pick<WantedCall, "provider" | "query">): AddonSchema | null {
+export type FoundCall =
+  | { schema: AddonSchema; endpoint: AddonEndpoint }
+  /** Why it can't be made, for the model. */
+  | { problem: string; isOnWebsite: boolean };
+
+/** The call that is meant, as the studio knows it, where the owner lets the agent make it. */
+export function findServiceCall(call: WantedCall): FoundCall {
+  const { provider, workspaceId = activeWorkspaceId() } = call;
+  const schema = findService(call);
+  if (!schema) return { problem: `The studio knows no calls of "${provider}".`, isOnWebsite: true };
+  const connector = buildConnectorCatalog().find(({ officialProviderId }) => officialProviderId === schema.addon_id);
+  if (!connector || !isConnectorConnected(connector, workspaceId)) {
+    return { problem: `${schema.name} isn't connected. The owner can paste a key in Settings, Business.`, isOnWebsite: true };
+  }
+  const endpoint = pickCall(schema, call);
+  if (!endpoint) return { problem: `${schema.name} has no such call here. It has: ${describeCalls(schema)}`, isOnWebsite: false };
+  const scope = endpoint.mutating ? "change" : "read";
+  if (getConnectorScopes(connector, workspaceId)[scope] !== true) {
+    return { problem: `The owner doesn't let you ${scope} anything at ${schema.name}. He can change that in the Bot Market, under Connectors.`, isOnWebsite: false };
+  }
+  return { schema, endpoint };
+}
+
+function findService({ provider, query = "" }: WantedCall): AddonSchema | null {
   const wanted = provider.trim().toLowerCase();
   const named = listAddonSchemas().find(({ addon_id: id }) => id === wanted);
   if (named) return isExecutable(named) ? named : null;
   return wanted ? null : pickAddonForIntent(query, "");
 }
 
-/** The call that is meant. One that changes something has to be named by its id: a guess could do harm. */
-export function findServiceCall(schema: AddonSchema, { action, endpoint, query }: Omit<WantedCall, "provider">): AddonEndpoint | null {
-  const wanted = [action, endpoint, query].find((text) => text?.trim())?.trim() ?? "";
-  const found = pickAddonEndpoint(schema, wanted);
-  if (!found?.mutating || found.id.toLowerCase() === wanted.toLowerCase()) return found;
-  return schema.endpointsJson.find(({ mutating }) => !mutating) ?? null;
+/** One that changes something has to be named by its id: a guess could do harm. */
+function pickCall(schema: AddonSchema, { action = "", endpoint = "", query = "" }: WantedCall): AddonEndpoint | null {
+  const { endpointsJson } = schema;
+  const [wanted = ""] = [action, endpoint].map((text) => text.trim().toLowerCase()).filter((text) => text && text !== "/");
+  const readings = endpointsJson.filter(({ mutating }) => !mutating);
+  if (!wanted) return pickAddonEndpoint({ ...schema, endpointsJson: readings }, query);
+  const isNear = ({ id }: AddonEndpoint) => id.toLowerCase().includes(wanted) || wanted.includes(id.toLowerCase());
+  return endpointsJson.find(({ id }) => id.toLowerCase() === wanted) ?? readings.find(isNear) ?? null;
 }

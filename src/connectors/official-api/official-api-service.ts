@@ -1,6 +1,7 @@
-import { callOfficialApi, executeAddonSchemaInMain } from "./call-official-api.ts";
+import { callOfficialApi } from "./call-official-api.ts";
 import { getOfficialApiKey, hasSchemaApiCredential, saveOfficialApiKey } from "./credentials.ts";
 import { checkDisbursementAndSsrfGuard } from "./request-guard.ts";
+import { executeAddonSchemaInMain } from "./schema-call.ts";
 import { isAutoReactEnabled, setAutoReactEnabled, startBackgroundWebhookReactor, stopBackgroundWebhookReactor } from "./webhook-reactor.ts";
 import {
   acknowledgeWorkspaceWebhookEvents, buildAuthenticatedWebhookUrl, ensureWorkspaceWebhookToken, pollWorkspaceWebhookEvents, rotateWorkspaceWebhookToken,

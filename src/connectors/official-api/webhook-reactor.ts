@@ -13,10 +13,9 @@ export function isAutoReactEnabled(): boolean {
   return keyValueStore.read(key) === "1";
 }
 
+/** The reactor of the main window sees it at its next look, whichever window it was set in. */
 export function setAutoReactEnabled(isOn: boolean): void {
   keyValueStore.write(key, isOn ? "1" : "0");
-  if (isOn) startBackgroundWebhookReactor();
-  else stopBackgroundWebhookReactor();
 }
 
 export function startBackgroundWebhookReactor(): void {

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { normalizeWorkspaceId } from "#common/connectors/credential-id.ts";
 import { entriesOf } from "#common/stored/entries.ts";
+import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
@@ -21,22 +22,32 @@ function newToken(): string {
   return `whk_${Array.from(crypto.getRandomValues(new Uint8Array(24)), (byte) => byte.toString(16).padStart(2, "0")).join("")}`;
 }
 
+/** Of an owner without projects. Services go on sending to the address that he has given them. */
+const tokenKey = "daravor_webhook_token_v1";
+
+function keptToken(workspaceId: string): string | undefined {
+  const project = projectOfWorkspace(workspaceId);
+  return project ? project.companyStack?.webhookToken : (keyValueStore.read(tokenKey) ?? undefined);
+}
+
+async function keepToken(workspaceId: string, webhookToken: string): Promise<void> {
+  const project = projectOfWorkspace(workspaceId);
+  if (project) await projectHub.updateCompanyStackConfig(project.id, { webhookToken });
+  else keyValueStore.write(tokenKey, webhookToken);
+}
+
 const pathOf = (workspaceId: string, step: string) => `/v1/webhooks/${encodeURIComponent(workspaceId)}/${step}`;
 
 /** The token by which the gateway knows who collects a workspace's events. Registers it each time, for the gateway may have forgotten it. */
 export async function ensureWorkspaceWebhookToken(workspace: string): Promise<{ workspaceId: string; webhookToken: string }> {
   const workspaceId = normalizeWorkspaceId(workspace);
-  const project = projectOfWorkspace(workspaceId);
-  const known = project?.companyStack?.webhookToken;
+  const known = keptToken(workspaceId);
   const webhookToken = isWebhookToken(known) ? known : newToken();
-  const keep = async (token: string) => {
-    if (project && token !== known) await projectHub.updateCompanyStackConfig(project.id, { webhookToken: token });
-  };
-  await keep(webhookToken);
+  if (webhookToken !== known) await keepToken(workspaceId, webhookToken);
   const answer = await askGateway(pathOf(workspaceId, "register"), { body: { webhookToken }, headers: { "X-Webhook-Token": webhookToken } });
   const given = answer.ok ? tokenSchema.safeParse(answer.body).data?.webhookToken : undefined;
-  if (!given || given === webhookToken || !project) return { workspaceId, webhookToken };
-  await keep(given);
+  if (!given || given === webhookToken) return { workspaceId, webhookToken };
+  await keepToken(workspaceId, given);
   return { workspaceId, webhookToken: given };
 }
 
@@ -47,8 +58,7 @@ export async function rotateWorkspaceWebhookToken(workspace: string): Promise<{ 
     body: { rotate: true, webhookToken, newWebhookToken: next }, headers: { "X-Webhook-Token": webhookToken },
   });
   if (!answer.ok) return { ok: false, workspaceId, webhookToken };
-  const project = projectOfWorkspace(workspaceId);
-  if (project) await projectHub.updateCompanyStackConfig(project.id, { webhookToken: next });
+  await keepToken(workspaceId, next);
   return { ok: true, workspaceId, webhookToken: next };
 }
 

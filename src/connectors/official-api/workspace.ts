@@ -15,3 +15,9 @@ export function projectOfWorkspace(workspaceId: string): ProjectRecord | null {
     ?? projects.find((project) => normalizeWorkspaceId(companyNameOf(project)) === wanted)
     ?? projectHub.getActiveProject();
 }
+
+/** The vault shows entries by company; those of none, always. */
+export function companyOfWorkspace(workspaceId: string): string {
+  const project = projectOfWorkspace(workspaceId);
+  return project ? companyNameOf(project) : "";
+}

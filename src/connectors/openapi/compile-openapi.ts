@@ -4,7 +4,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import type { AddonEndpoint, AddonSchema } from "#knowledge/addons/addon-types.ts";
 import { detectAuthMode, type AuthMode } from "./auth-mode.ts";
 import { isNode, nodeIn, textIn, type DocumentNode } from "./document.ts";
-import { describeBody, findSecretPaths } from "./schema-fields.ts";
+import { describeBody, findSecretPaths, requiredInQuery } from "./schema-fields.ts";
 import { findServerAddress, type ServerAddress } from "./server-address.ts";
 
 export interface CompileOptions {
@@ -101,7 +101,9 @@ function endpointOf(
   document: DocumentNode, operation: Operation, { id, server, auth }: { id: string; server: ServerAddress; auth: AuthMode },
 ): { endpoint: AddonEndpoint; score: number } {
   const { method, path, summary, node } = operation;
-  const pathTemplate = `${server.basePath}${path.startsWith("/") ? "" : "/"}${path}`;
+  // Without these, the service would refuse each call.
+  const query = requiredInQuery(document, node).map((name) => `${encodeURIComponent(name)}={${name}}`).join("&");
+  const pathTemplate = `${server.basePath}${path.startsWith("/") ? "" : "/"}${path}${query && "?"}${query}`;
   const isWriting = method === "POST" || method === "PUT" || method === "PATCH";
   const bodySchema = isWriting ? describeBody(document, node) : undefined;
   const responseSecretPaths = findSecretPaths(document, node);

@@ -25,15 +25,16 @@ it("finds server, key, fields and secrets, and names each call once", () => {
   const get = {};
   const endpoints = compile({
     swagger: "2.0", host: "api.tea.test", basePath: "v2", securityDefinitions: { key: { type: "apiKey", in: "query", name: "api_key" } },
-    definitions: { Key: { properties: { id: { type: "string" }, clientSecret: { type: "string" }, secret_scanning: { type: "string" }, token: { type: "object", properties: { value: { type: "string" } } } } } },
+    definitions: { Key: { properties: { id: { type: "string" }, clientSecret: { type: "string" }, secret_scanning: { type: "string" }, nextPageToken: { type: "string" }, token: { type: "object", properties: { value: { type: "string" } } } } } },
     paths: {
       "/items": { get }, "/items/": { get }, "/items//": { get },
       "/keys/{id}": { post: { operationId: "make key!", parameters: [{ in: "body", schema: { $ref: "#/definitions/Key", required: ["id"] } }], responses: { 200: { schema: { type: "array", items: { $ref: "#/definitions/Key" } } } } } },
-      "/refunds": { post: {}, get },
+      "/refunds": { post: {}, get: { parameters: [{ in: "query", name: "since", required: true }, { in: "query", name: "limit" }] } },
     },
   });
   if (typeof endpoints === "string") throw new Error(endpoints);
   expect(endpoints.map(({ id }) => id).toSorted()).toEqual(["get_items", "get_items_2", "get_items_2_3", "get_refunds", "post_keys_by_id"]);
+  expect(endpoints.find(({ id }) => id === "get_refunds")?.pathTemplate).toBe("/v2/refunds?since={since}");
   expect(endpoints.find(({ method }) => method === "POST")).toMatchObject({
     baseUrl: "https://api.tea.test", pathTemplate: "/v2/keys/{id}", authHeaderMode: "query_key", authHeaderName: "api_key", responseSecretPaths: ["clientSecret"],
     bodySchema: { id: "string?", clientSecret: "string?" }, mutating: true,

@@ -25,6 +25,8 @@ export interface OpenApiConnectorResult {
   endpointCount: number;
   vaultSaved: boolean;
   summary: string;
+  /** What stands at the address is something else, such as a page for people. */
+  isNoDocument?: boolean;
 }
 
 const patienceMs = 30_000;
@@ -32,10 +34,10 @@ const longestDocument = 20_000_000;
 
 /** Makes a service callable from its published API document. Never rejects. */
 export async function compileAndRegisterOpenApiConnector(wanted: OpenApiConnectorRequest): Promise<OpenApiConnectorResult> {
-  const fail = (summary: string): OpenApiConnectorResult => ({ ok: false, endpointCount: 0, vaultSaved: false, summary });
+  const fail = (summary: string, isNoDocument = false): OpenApiConnectorResult => ({ ok: false, endpointCount: 0, vaultSaved: false, summary, ...(isNoDocument && { isNoDocument }) });
   const { openApiSpecUrl = "", rawSpecJson, addonId, name, domain, category, apiSecret = "", workspaceId } = wanted;
   const fetched = rawSpecJson === undefined && openApiSpecUrl.trim() ? await download(openApiSpecUrl.trim()) : { document: rawSpecJson, origin: undefined };
-  if ("error" in fetched) return fail(fetched.error);
+  if ("error" in fetched) return fail(fetched.error, fetched.isNoDocument);
   if (!fetched.document) return fail("Provide either an OpenAPI/Swagger JSON URL or spec payload to compile.");
 
   const compiled = compileOpenApiToAddonSchema(fetched.document, { addonId, name, domain, category, fallbackOrigin: fetched.origin });
@@ -47,7 +49,7 @@ export async function compileAndRegisterOpenApiConnector(wanted: OpenApiConnecto
   const saved = apiSecret.trim() ? await saveOfficialApiKey(workspaceId, schema.addon_id, apiSecret) : null;
   return {
     ok: true, schema, endpointCount: compiled.endpointCount, vaultSaved: saved?.ok ?? false,
-    summary: `⚡ Compiled **${schema.name}** (\`${schema.addon_id}\`) into **${compiled.endpointCount} executable REST endpoint(s)**${saved?.ok ? " and encrypted your API token in DPAPI Vault" : ""}. Future tasks will run API-First at $0!`,
+    summary: `⚡ Compiled **${schema.name}** (\`${schema.addon_id}\`) into **${compiled.endpointCount} executable REST endpoint(s)**${saved?.ok ? " and encrypted your API token in the Vault" : ""}. Future tasks will run API-First at $0!`,
   };
 }
 
@@ -60,18 +62,19 @@ function asOwnService(schema: AddonSchema): AddonSchema {
   return { ...schema, addon_id: id, aliases: [...schema.aliases.filter((alias) => alias !== schema.addon_id), id] };
 }
 
-async function download(address: string): Promise<{ document: unknown; origin: string } | { error: string }> {
+async function download(address: string): Promise<{ document: unknown; origin: string } | { error: string; isNoDocument?: boolean }> {
   const url = URL.parse(address);
   if (!url) return { error: `Invalid OpenAPI spec URL: "${address}".` };
   if (url.protocol !== "https:" || isPrivateServer(hostOf(url).toLowerCase())) return { error: `Blocked unsafe OpenAPI spec URL "${address}" (HTTPS public hosts only).` };
   const answer = await request(url.href, { headers: { Accept: "application/json" }, via: "host", firstByteMs: patienceMs, silenceMs: patienceMs });
   if (!answer.ok && answer.reason === "status") return { error: `Failed to fetch OpenAPI spec (HTTP ${answer.response.status}) from "${address}".` };
   if (!answer.ok) return { error: `Could not download OpenAPI JSON from "${address}": ${answer.error}` };
+  let text = "";
   try {
-    const text = await answer.response.text();
+    text = await answer.response.text();
     if (text.length > longestDocument) return { error: `The document at "${address}" is too large.` };
     return { document: JSON.parse(text) as unknown, origin: url.origin };
   } catch (error) {
-    return { error: `Could not download OpenAPI JSON from "${address}": ${reasonOf(error)}` };
+    return { error: `Could not download OpenAPI JSON from "${address}": ${reasonOf(error)}`, isNoDocument: /^\s*[^\s{[]/.test(text) };
   }
 }

@@ -7,8 +7,12 @@ const deepest = 3;
 /** A field's last word says what it holds: "secret_scanning" is a setting. */
 const secretName = /(?:^|_)(?:secret|token|password|passphrase|apikey|api_key|access_key|private_key|credential|credentials)$/;
 
-export function namesSecret(name: string): boolean {
-  return secretName.test(name.replace(/([a-z\d])([A-Z])/g, "$1_$2").replaceAll("-", "_").toLowerCase());
+/** Tells where a list goes on, and is sent back as it came. */
+const placeInList = /(?:page|continuation|next|sync|cursor|offset)_token$/;
+
+function namesSecret(name: string): boolean {
+  const words = name.replace(/([a-z\d])([A-Z])/g, "$1_$2").replaceAll("-", "_").toLowerCase();
+  return secretName.test(words) && !placeInList.test(words);
 }
 
 /** Where the answers of an operation hold secrets. */
@@ -37,6 +41,14 @@ export function findSecretPaths(document: DocumentNode, operation: DocumentNode)
     walk(jsonSchemaOf(response) ?? (isNode(response) ? response["schema"] : undefined), [], 0);
   }
   return [...new Set(found)].slice(0, mostSecrets);
+}
+
+export function requiredInQuery(document: DocumentNode, operation: DocumentNode): string[] {
+  const parameters = Array.isArray(operation["parameters"]) ? operation["parameters"].map((parameter) => followReferences(document, parameter, 4)) : [];
+  return parameters.flatMap((parameter) => {
+    const name = textIn(parameter, "name");
+    return isNode(parameter) && parameter["in"] === "query" && parameter["required"] === true && /^[\w.-]+$/.test(name) ? [name] : [];
+  });
 }
 
 /** The fields that an operation takes, with their types; "?" stands after those that may be missing. */

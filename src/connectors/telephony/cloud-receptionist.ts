@@ -20,7 +20,12 @@ export interface ReceptionistConfig {
   callControlAppId?: string | undefined;
 }
 
-const eventSchema = z.looseObject({ id: z.coerce.string().optional(), type: z.string().optional(), from: z.string().optional(), text: z.string().optional(), urgent: z.boolean().optional() });
+const field = <Value>(schema: z.ZodType<Value>) => schema.optional().catch(undefined);
+const eventSchema = z.looseObject({
+  id: field(z.union([z.string(), z.number()]).transform(String)), type: field(z.string()), from: field(z.string()), text: field(z.string()), urgent: field(z.boolean()),
+  /** Epoch milliseconds. */
+  at: field(z.number()),
+});
 /** A call or a message that the receptionist has taken. */
 export type ReceptionistEvent = z.infer<typeof eventSchema>;
 
@@ -33,7 +38,7 @@ export async function syncCloudReceptionistConfig(config: ReceptionistConfig): P
   const didE164 = normalizePhone(config.didE164);
   if (!didE164) return { ok: false };
   const { companyId = "default_company", companyName = "Business Receptionist", provider = "telnyx", botName = "Tuvo" } = config;
-  const harbor = getSafeHarborReceptionistConfig(companyId, companyName, botName);
+  const harbor = getSafeHarborReceptionistConfig(companyId, config.companyName, botName);
   const body = {
     didE164, companyId, companyName, userEmail: gatewayUser(), provider, botName,
     safeHarborEnabled: config.safeHarborEnabled ?? harbor.safeHarborEnabled,

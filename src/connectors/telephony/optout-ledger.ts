@@ -20,6 +20,11 @@ export function isPhoneOptedOutOfSms(companyId: string, phone: string): boolean 
   return phoneE164 !== "" && Object.hasOwn(readLedger(companyId), phoneE164);
 }
 
+/** The latest first. */
+export function listSmsOptOuts(companyId: string): { phone: string; optedOutAtUtc: string }[] {
+  return Object.entries(readLedger(companyId)).map(([phone, { optedOutAtUtc }]) => ({ phone, optedOutAtUtc })).toSorted((one, other) => other.optedOutAtUtc.localeCompare(one.optedOutAtUtc));
+}
+
 function readLedger(companyId: string): z.infer<typeof ledgerSchema> {
   try {
     return ledgerSchema.parse(JSON.parse(keyValueStore.read(keyOf(companyId)) ?? "{}"));

@@ -3,7 +3,7 @@ import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 
 const waiverVersion = "2026-11-05-v1";
-const waiverText = "By modifying or disabling the default All-50-State Safe-Harbor AI & Call Recording disclosure greeting, or initiating outbound AI calls, Customer acknowledges sole legal responsibility for all federal, state, and local wiretapping, CIPA, TCPA, and AI disclosure laws and agrees to indemnify, defend, and hold harmless Vyra Bot Studio from any third-party claims, statutory damages ($500-$1,500 per-call TCPA claims or $5,000 CIPA claims), or regulatory fines.";
+export const waiverText = "By modifying or disabling the default All-50-State Safe-Harbor AI & Call Recording disclosure greeting, or initiating outbound AI calls, Customer acknowledges sole legal responsibility for all federal, state, and local wiretapping, CIPA, TCPA, and AI disclosure laws and agrees to indemnify, defend, and hold harmless Vyra Bot Studio from any third-party claims, statutory damages ($500-$1,500 per-call TCPA claims or $5,000 CIPA claims), or regulatory fines.";
 
 const waiverSchema = z.object({
   safeHarborEnabled: z.boolean(),

@@ -1,6 +1,8 @@
+import { knownDesktopApps } from "#common/desktop-apps/known-desktop-apps.ts";
+import { denyScript } from "#common/guards/script-deny-list.ts";
 import type { DesktopAppEntry, DesktopBridgeRunRequest } from "#common/operations/desktop-app-operations.ts";
+import { createId } from "#common/ids.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { knownDesktopApps } from "./desktop-app-table.ts";
 
 export interface DesktopBridgeRunResult {
   ok: boolean;
@@ -11,7 +13,7 @@ export interface DesktopBridgeRunResult {
   summary: string;
 }
 
-/** Orders that destroy what isn't the program's, and ways around a protection. */
+/** Beyond what no script may do, since such a program has no need of it: orders that destroy what isn't its own, and ways around a protection. */
 const destructive = [
   /\brm\s+-\w*[rf]/i, /\bdel(?:tree)?\s+\/[sfq]/i, /\brd\s+\/s/i, /\bformat\s+[a-z]:/i, /Remove-Item\b[^\n]*-Recurse/i, /\bdiskpart\b/i, /\bmkfs\b/i, /\bshutil\.rmtree\b/i,
   /\b(?:vssadmin|wmic\s+shadowcopy)\b/i, /\bbcdedit\b/i, /\breg\s+delete\b/i,
@@ -30,15 +32,21 @@ export const desktopAppBridge = {
 
   getCachedApps: (): readonly DesktopAppEntry[] => apps,
 
-  async runDesktopAppBridge(request: DesktopBridgeRunRequest): Promise<DesktopBridgeRunResult> {
+  /** The signal ends the script, too. */
+  async runDesktopAppBridge(request: DesktopBridgeRunRequest, signal?: AbortSignal): Promise<DesktopBridgeRunResult> {
     const { app, scriptContent = "", inputFilePath = "", outputPath = "" } = request;
     const text = `${scriptContent} ${inputFilePath} ${outputPath}`;
-    if (destructive.some((pattern) => pattern.test(text))) {
+    if (denyScript(text) || destructive.some((pattern) => pattern.test(text))) {
       return { ok: false, app, summary: "🛑 **Desktop App Bridge Safety Guard**: Blocked destructive OS command or DMCA § 1201 memory-injection pattern inside desktop bridge script." };
     }
-    const { desktopBridgeRunScript } = getShellBridge() ?? {};
+    const { desktopBridgeRunScript, desktopBridgeStopScript } = getShellBridge() ?? {};
     if (!desktopBridgeRunScript) return { ok: false, app, summary: "The local desktop app bridge needs the desktop app." };
-    const run = await desktopBridgeRunScript(request).catch((error: Error) => ({ ok: false, durationMs: 0, stdout: "", stderr: error.message, scriptPath: undefined, outputPath: undefined }));
+    const runId = createId("script");
+    const stop = () => void desktopBridgeStopScript?.({ runId }).catch(() => {});
+    signal?.addEventListener("abort", stop);
+    const run = await desktopBridgeRunScript({ ...request, runId })
+      .catch((error: Error) => ({ ok: false, durationMs: 0, stdout: "", stderr: error.message, scriptPath: undefined, outputPath: undefined }))
+      .finally(() => signal?.removeEventListener("abort", stop));
     const summary = [
       `=== 🖥️ DESKTOP APP BRIDGE RESULT (${app.toUpperCase()} • ${run.durationMs || 0}ms) ===`,
       `• **Generated Script File**: \`${run.scriptPath ?? "N/A"}\``,

@@ -53,7 +53,14 @@ export async function connectWatch({ onText, onHeartRate, onLost }: WatchListene
   await server.getPrimaryService("heart_rate").then(async (service) => {
     await follow(await service.getCharacteristic("heart_rate_measurement"), (value) => onHeartRate(readHeartRate(value)));
   }).catch(() => {});
-  return { id: device.id ?? String(Date.now()), name: device.name || "BLE Smartwatch", write: text && ((line, pauseMs = 0) => writeInChunks(text, line, pauseMs)) };
+  // One line after the other: the watch would run two that are mixed.
+  let lastLine = Promise.resolve();
+  const write = (line: string, pauseMs = 0) => {
+    const written = lastLine.then(() => text && writeInChunks(text, line, pauseMs)).then(() => {});
+    lastLine = written.catch(() => {});
+    return written;
+  };
+  return { id: device.id ?? String(Date.now()), name: device.name || "BLE Smartwatch", write: text && write };
 }
 
 /** The first byte says how long the number is. */

@@ -3,7 +3,7 @@ export interface EmbedOptions {
   ownerName?: string | undefined;
 }
 
-/** What the owner puts into his website, so that visitors can ask his assistant. */
+/** What the owner puts into his website, so that visitors can ask his assistant: a chat that is always open. */
 export function embedSnippet({ websitePersonality = "receptionist_deescalator", ownerName = "Reception Desk" }: EmbedOptions, baseAddress: string): string {
   const address = baseAddress.replace(/\/+$/, "");
   const config = { role: "visitor", personality: websitePersonality, ownerName, bridgeUrl: address, allowHostCoBrowsing: true };
@@ -13,6 +13,16 @@ export function embedSnippet({ websitePersonality = "receptionist_deescalator", 
   return [
     "<!-- Vyra Bot Universal Website Embed (Public Visitor Security Firewall + Host-Page Co-Browsing Enabled) -->",
     `<script>window.VYRA_BOT_EMBED_CONFIG = ${configText};</script>`,
-    `<iframe src="${source.replaceAll("&", "&amp;")}" title="Vyra Bot AI Assistant" allow="microphone; autoplay; clipboard-write" style="position:fixed;right:20px;bottom:20px;width:400px;height:620px;border:none;border-radius:16px;box-shadow:0 12px 40px rgba(0,0,0,.35);z-index:2147483647"></iframe>`,
+    `<iframe src="${attribute(source)}" title="Vyra Bot AI Assistant" allow="microphone; autoplay; clipboard-write" style="position:fixed;right:20px;bottom:20px;width:400px;height:620px;border:none;border-radius:16px;box-shadow:0 12px 40px rgba(0,0,0,.35);z-index:2147483647"></iframe>`,
   ].join("\n");
+}
+
+/** The same as a button that opens the chat. */
+export function buttonSnippet({ botId, title }: { botId: string; title: string }, baseAddress: string): string {
+  const address = attribute(baseAddress.replace(/\/+$/, ""));
+  return `<script src="${address}/vyra-embed.js" data-bot-id="${attribute(botId)}" data-title="${attribute(title)}" data-endpoint="${address}" defer></script>`;
+}
+
+function attribute(text: string): string {
+  return text.replaceAll("&", "&amp;").replaceAll('"', "&quot;").replaceAll("<", "&lt;");
 }

@@ -1,7 +1,11 @@
+import { z } from "zod";
+import { entriesOf } from "#common/stored/entries.ts";
 import { request } from "#platform/http/request.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 
 type HomeSettings = Pick<AppSettings, "homeAssistantUrl" | "homeAssistantToken">;
+
+const entitySchema = z.object({ entity_id: z.string(), attributes: z.looseObject({ friendly_name: z.string().optional().catch(undefined) }).catch({}) });
 
 const patienceMs = 10_000;
 const plainName = /^[a-z\d_]+$/;
@@ -22,6 +26,16 @@ export async function callHomeAssistantService(
   });
   if (answer.ok) return { ok: true, message: `Executed Home Assistant ${domain}.${service} on ${entityId}` };
   return { ok: false, message: answer.reason === "status" ? `Home Assistant returned HTTP ${answer.response.status}` : answer.error || "Failed to reach Home Assistant." };
+}
+
+/** What the owner's home has of a kind, such as its lights. Null where it doesn't tell. */
+export async function listHomeEntities(domain: string, { homeAssistantUrl = "", homeAssistantToken = "" }: HomeSettings): Promise<{ id: string; name: string }[] | null> {
+  if (!homeAssistantUrl.trim() || !homeAssistantToken.trim()) return null;
+  const answer = await request(`${homeAssistantUrl.trim().replace(/\/$/, "")}/api/states`, {
+    headers: { Authorization: `Bearer ${homeAssistantToken.trim()}` }, firstByteMs: patienceMs, via: "host", isOwnersAddress: true,
+  });
+  const { data } = entriesOf(entitySchema).safeParse(answer.ok ? await answer.response.json().catch(() => null) : null);
+  return data?.filter(({ entity_id: id }) => id.startsWith(`${domain}.`)).map(({ entity_id: id, attributes }) => ({ id, name: attributes.friendly_name ?? "" })) ?? null;
 }
 
 /** The lights tell how things stand. */

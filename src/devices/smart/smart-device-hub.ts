@@ -1,6 +1,9 @@
 import { z } from "zod";
+import { asPaired, withFoundDevices } from "#common/devices-at-home.ts";
 import { doorTokenHeader } from "#common/fleet/door-protocol.ts";
-import { pairedDeviceSchema, type EscalationAlert, type FoundDevice, type PairedDevice, type SmartDeviceOperations } from "#common/operations/smart-device-operations.ts";
+import {
+  activeHandoffSchema, escalationAlertSchema, pairedDeviceSchema, shippedPin, type ActiveHandoff, type EscalationAlert, type PairedDevice, type SmartDeviceOperations,
+} from "#common/operations/smart-device-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { loadHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
 import { request } from "#platform/http/request.ts";
@@ -16,11 +19,11 @@ export interface SmartDeviceState {
   lanIp: string;
   lanTvUrl: string;
   lanWatchUrl: string;
-  tunnelUrl: string | undefined;
+  tunnelUrl: string | null;
   devicePin: string;
   pairedDevices: readonly PairedDevice[];
   biometricState: { sleepState: string; updatedAt: number; sourceDevice: string; heartRate?: number };
-  activeHandoff: Readonly<Record<string, unknown>> | undefined;
+  activeHandoff: ActiveHandoff | null;
   escalationAlerts: readonly EscalationAlert[];
   bleConnectedWatchName: string | undefined;
 }
@@ -30,14 +33,19 @@ const flashPauseMs = 25;
 const patienceMs = 15_000;
 
 const state = observable<SmartDeviceState>({
-  lanIp: "127.0.0.1", lanTvUrl: "http://127.0.0.1:47821/tv", lanWatchUrl: "http://127.0.0.1:47821/api/bridge/watch", tunnelUrl: undefined,
-  devicePin: "9746", pairedDevices: [], biometricState: { sleepState: "awake", updatedAt: Date.now(), sourceDevice: "Owner Profile" },
-  activeHandoff: undefined, escalationAlerts: [], bleConnectedWatchName: undefined,
+  lanIp: "127.0.0.1", lanTvUrl: "http://127.0.0.1:47821/tv", lanWatchUrl: "http://127.0.0.1:47821/api/bridge/watch", tunnelUrl: null,
+  devicePin: shippedPin, pairedDevices: [], biometricState: { sleepState: "awake", updatedAt: Date.now(), sourceDevice: "Owner Profile" },
+  activeHandoff: null, escalationAlerts: [], bleConnectedWatchName: undefined,
 });
 const change = (fields: Partial<SmartDeviceState>) => state.update((current) => ({ ...current, ...fields }));
 
-const savedSchema = z.object({ lanIp: z.string(), pairedDevices: z.array(pairedDeviceSchema), devicePin: z.string() }).partial();
-const foundSchema = z.array(z.object({ id: z.string(), name: z.string(), brand: z.string(), type: z.enum(["tv", "hub"]), ip: z.string(), port: z.number() }));
+const savedSchema = z.object({
+  lanIp: z.string(), lanTvUrl: z.string(), lanWatchUrl: z.string(), tunnelUrl: z.string().nullable(), pairedDevices: z.array(pairedDeviceSchema), devicePin: z.string(),
+  activeHandoff: activeHandoffSchema.nullable(), escalationAlerts: z.array(escalationAlertSchema),
+}).partial();
+const foundSchema = z.array(z.object({
+  id: z.string(), name: z.string(), brand: z.string(), type: z.enum(["tv", "hub"]), ip: z.string(), port: z.number(), mac: z.string().optional(),
+}));
 const outcomeSchema = z.object({ ok: z.boolean(), message: z.string() });
 
 let watch: ConnectedWatch | null = null;
@@ -64,6 +72,8 @@ export const smartDeviceHub = {
     change({ pairedDevices, ...(devicePin && { devicePin }) });
     await getShellBridge()?.smartDeviceSaveState?.({ pairedDevices: [...pairedDevices], ...(devicePin && { devicePin }) }).catch(() => {});
   },
+
+  forgetDevice: (id: string): Promise<void> => smartDeviceHub.savePairedDevices(state.getState().pairedDevices.filter((device) => device.id !== id)),
 
   async pairBluetoothWatch(onText: (text: string) => void = () => {}): Promise<{ ok: true; name: string } | { ok: false; error: string }> {
     if (!hasBluetooth()) return { ok: false, error: "Web Bluetooth API is not available in this browser/container." };
@@ -106,10 +116,10 @@ export const smartDeviceHub = {
   async scanLanDevices(): Promise<PairedDevice[]> {
     const { smartDeviceLanScan } = getShellBridge() ?? {};
     const answer = smartDeviceLanScan ? await smartDeviceLanScan().catch(() => []) : (await askBridge("lan-scan", {}))?.["devices"];
-    const found = (foundSchema.safeParse(answer).data ?? []).map(asPaired);
-    const isFound = (id: string) => found.some((device) => device.id === id);
-    if (found.length > 0) await smartDeviceHub.savePairedDevices([...found, ...state.getState().pairedDevices.filter(({ id }) => !isFound(id))]);
-    return found;
+    const found = foundSchema.safeParse(answer).data ?? [];
+    const now = Date.now();
+    if (found.length > 0) await smartDeviceHub.savePairedDevices(withFoundDevices(state.getState().pairedDevices, found, now));
+    return found.map((device) => asPaired(device, now));
   },
 
   async controlSmartTvOrAdb(command: Parameters<SmartDeviceOperations["smartDeviceTvControl"]>[0]): Promise<{ ok: boolean; message: string }> {
@@ -122,8 +132,8 @@ export const smartDeviceHub = {
 
   async throwToDevice(handoff: Parameters<SmartDeviceOperations["smartDeviceHandoff"]>[0]): Promise<true> {
     const { smartDeviceHandoff } = getShellBridge() ?? {};
-    if (smartDeviceHandoff) change({ activeHandoff: (await smartDeviceHandoff(handoff).catch(() => null)) ?? undefined });
-    else await askBridge("handoff", handoff);
+    const answer = smartDeviceHandoff ? await smartDeviceHandoff(handoff).catch(() => null) : await askBridge("handoff", handoff);
+    change({ activeHandoff: activeHandoffSchema.safeParse(answer).data ?? null });
     if (handoff.speak) await smartDeviceHub.sendBleWatchNotification(handoff.title || "Vyra Bot", handoff.speak);
     return true;
   },
@@ -147,10 +157,6 @@ export const smartDeviceHub = {
     return embedSnippet(options, baseAddress ?? tunnelUrl ?? `http://${lanIp}:47821`);
   },
 };
-
-function asPaired({ id, name, brand, type, ip, port }: FoundDevice): PairedDevice {
-  return { id, name, brand, type, ip, port, connectionType: brand === "android_adb" ? "adb" : "lan", status: "online", lastSeen: Date.now() };
-}
 
 function brandOf(name: string): string {
   if (/bangle/i.test(name)) return "Bangle.js";

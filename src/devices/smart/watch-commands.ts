@@ -1,6 +1,6 @@
 /** Makes the watch run the line without showing it. */
 const silently = "\u0010";
-const question = "Run QA and give status";
+export const watchQuestion = "Run QA and give status";
 
 /** Shows a message and buzzes. Callers have made up the words: nothing of them may become a command. */
 export function notificationCommand(title: string, body: string): string {
@@ -12,7 +12,7 @@ export function installCommand(): string {
   const program = [
     "g.clear();",
     'E.showPrompt("Ask Vyra Bot?",{title:"VYRA BOT"}).then(function(yes){',
-    `if(yes)Bluetooth.println(JSON.stringify({t:"daravor",cmd:${JSON.stringify(question)}}));load();});`,
+    `if(yes)Bluetooth.println(JSON.stringify({t:"daravor",cmd:${JSON.stringify(watchQuestion)}}));load();});`,
   ].join("");
   const about = JSON.stringify({ id: "daravor", name: "Vyra Bot", src: "daravor.app.js" });
   return `${silently}require("Storage").write("daravor.app.js",${JSON.stringify(program)});`

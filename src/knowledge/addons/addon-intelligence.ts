@@ -19,7 +19,7 @@ interface HiveIntelligenceBlock {
 
 const mostAddons = 4;
 const mostBlueprints = 2;
-const mostCalls = 4;
+const mostTools = 4;
 
 /** Which known services and patterns of code a prompt is about. */
 export function buildHiveIntelligenceBlock(prompt: string, currentUrl: string): HiveIntelligenceBlock {
@@ -34,29 +34,25 @@ export function buildHiveIntelligenceBlock(prompt: string, currentUrl: string): 
       return (isAboutJobber && stack.includes("jobber")) || (word.length >= 4 && haystack.includes(word));
     })
     .slice(0, mostBlueprints);
-  return { addons, blueprints, compactPromptBlock: describe(addons, blueprints) };
+  // Of services that can be asked, the model hears once the owner has connected them: `connected-apps-prompt.ts`.
+  return { addons, blueprints, compactPromptBlock: describe(addons.filter((addon) => !isExecutable(addon)), blueprints) };
 }
 
 function describe(addons: readonly AddonSchema[], blueprints: readonly CodeBlueprint[]): string {
   if (addons.length + blueprints.length === 0) return "";
   return [
     "[🧠 TAVRENT HIVE ADD-ON & API BLUEPRINT INTELLIGENCE]:",
-    ...addons.map((addon) => `• Tavrent Add-On \`${addon.addon_id}\` (${asLine(addon.name)} — ${addon.domain || "multi-domain"})${callsOf(addon)}`),
+    ...addons.map((addon) => `• Tavrent Add-On \`${addon.addon_id}\` (${asLine(addon.name)} — ${addon.domain || "multi-domain"})${toolsOf(addon)}`),
     ...blueprints.map(({ blueprintHash, patternSummary }) => `• Verified Deva Blueprint \`${asLine(blueprintHash)}\`: ${asLine(patternSummary)}`),
   ].join("\n");
 }
 
 /** Only what the model has a tool for: it would try the others too. */
-function callsOf(addon: AddonSchema): string {
-  if (isExecutable(addon)) {
-    if (!offeredTools.has("call_official_api")) return "";
-    const calls = addon.endpointsJson.slice(0, mostCalls).map(({ id, method, pathTemplate }) => `${id} (${method} ${pathTemplate})`);
-    return ` | ⚡ REST Endpoints: [${calls.map(asLine).join(", ")}]`;
-  }
+function toolsOf(addon: AddonSchema): string {
   const tools = addon.agent_tools_json
     .map((tool) => (typeof tool === "string" ? tool : (tool.toolName ?? tool.name ?? "")))
     .filter((tool) => offeredTools.has(tool));
-  return tools.length > 0 ? ` | Tools: ${tools.slice(0, mostCalls).join(", ")}` : "";
+  return tools.length > 0 ? ` | Tools: ${tools.slice(0, mostTools).join(", ")}` : "";
 }
 
 /** Others have written it. */

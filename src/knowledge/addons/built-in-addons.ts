@@ -10,6 +10,7 @@ export const builtInAddons: readonly AddonSchema[] = [
     oauth_portal_url: "https://dash.cloudflare.com/?to=/:account/turnstile",
     description: "Widgets that tell visitors of a website from programs.",
   }, "https://api.cloudflare.com", [
+    { id: "list_accounts", method: "GET", pathTemplate: "/client/v4/accounts" },
     { id: "list_widgets", method: "GET", pathTemplate: "/client/v4/accounts/{account_id}/challenges/widgets" },
     {
       id: "create_widget", method: "POST", pathTemplate: "/client/v4/accounts/{account_id}/challenges/widgets",
@@ -55,6 +56,7 @@ export const builtInAddons: readonly AddonSchema[] = [
     aliases: ["api.github.com"], oauth_portal_url: "https://github.com/settings/tokens",
     description: "Repositories with their issues and pull requests.",
   }, "https://api.github.com", [
+    { id: "list_repositories", method: "GET", pathTemplate: "/user/repos?sort=pushed" },
     { id: "list_issues", method: "GET", pathTemplate: "/repos/{owner}/{repo}/issues" },
     { id: "list_pull_requests", method: "GET", pathTemplate: "/repos/{owner}/{repo}/pulls" },
     {
@@ -98,10 +100,15 @@ export const builtInAddons: readonly AddonSchema[] = [
     addon_id: "square", name: "Square", category: "payments", domain: "squareup.com", aliases: ["connect.squareup.com"], oauth_portal_url: "https://app.squareup.com",
     description: "Payments, orders and customers at your till.",
   }, "https://connect.squareup.com", [
+    { id: "list_locations", method: "GET", pathTemplate: "/v2/locations" },
+    { id: "get_order", method: "GET", pathTemplate: "/v2/orders/{order_id}" },
+    { id: "search_orders", method: "POST", pathTemplate: "/v2/orders/search", bodySchema: { location_ids: "array", "limit?": "number" }, mutating: false },
     { id: "list_payments", method: "GET", pathTemplate: "/v2/payments" },
     { id: "list_customers", method: "GET", pathTemplate: "/v2/customers" },
-    { id: "get_order", method: "GET", pathTemplate: "/v2/orders/{order_id}" },
-    { id: "list_locations", method: "GET", pathTemplate: "/v2/locations" },
+    {
+      id: "refund_payment", method: "POST", pathTemplate: "/v2/refunds",
+      bodySchema: { payment_id: "string", amount_money: "{amount, currency}", "reason?": "string", idempotency_key: "string" },
+    },
   ]),
   addon({
     addon_id: "hubspot", name: "HubSpot", category: "crm", domain: "hubspot.com", aliases: ["app.hubspot.com"], oauth_portal_url: "https://app.hubspot.com",
@@ -118,6 +125,13 @@ export const builtInAddons: readonly AddonSchema[] = [
   }, "https://api.twilio.com", [
     { id: "list_messages", method: "GET", pathTemplate: "/2010-04-01/Accounts/{account_sid}/Messages.json?PageSize=20", authHeaderMode: "basic" },
     { id: "list_calls", method: "GET", pathTemplate: "/2010-04-01/Accounts/{account_sid}/Calls.json?PageSize=20", authHeaderMode: "basic" },
+  ]),
+  addon({
+    addon_id: "telnyx", name: "Telnyx", category: "telephony", domain: "telnyx.com", aliases: ["portal.telnyx.com"], oauth_portal_url: "https://portal.telnyx.com",
+    description: "Text messages from your receptionist's number.",
+  }, "https://api.telnyx.com", [
+    { id: "list_phone_numbers", method: "GET", pathTemplate: "/v2/phone_numbers" },
+    { id: "send_message", method: "POST", pathTemplate: "/v2/messages", bodySchema: { from: "string", to: "string", text: "string" } },
   ]),
   addon({
     addon_id: "jobber", name: "Jobber", category: "field_service", domain: "getjobber.com",

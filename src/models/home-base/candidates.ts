@@ -1,6 +1,7 @@
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { doorPort } from "#common/fleet/door-protocol.ts";
 import { hostOf } from "#common/net/address.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { loadHomeBasePairing, type HomeBasePairing } from "./home-base-pairing.ts";
 
 export type HomeBaseTransport = "lan" | "tailscale" | "tunnel";
@@ -21,7 +22,7 @@ export function classifyHomeBaseTransport(address: string): HomeBaseTransport {
   const host = hostOf(url);
   const [, first, second] = /^(\d{1,3})\.(\d{1,3})\.\d{1,3}\.\d{1,3}$/.exec(host) ?? [];
   if (first === "100" && Number(second) >= 64 && Number(second) <= 127) return "tailscale";
-  return url.protocol === "https:" || host.endsWith(".trycloudflare.com") ? "tunnel" : "lan";
+  return url.protocol === "https:" || host.endsWith(".trycloudflare.com") || isMakers(host) ? "tunnel" : "lan";
 }
 
 /** Where the computer may answer, the nearest ways first. */
@@ -41,4 +42,9 @@ export function buildHomeBaseCandidates({ pairing = loadHomeBasePairing(), candi
 export function normalize(address: string | null | undefined): string | null {
   const url = URL.parse(address?.trim() ?? "");
   return url && /^https?:$/.test(url.protocol) ? `${url.origin}${url.pathname.replace(/\/+$/, "")}` : null;
+}
+
+function isMakers(host: string): boolean {
+  const maker = URL.parse(BrandConfig.activeCloudGatewayUrl)?.hostname;
+  return maker !== undefined && (host === maker || host.endsWith(`.${maker}`));
 }

@@ -1,9 +1,10 @@
 import { z } from "zod";
 import { doorTokenHeader } from "#common/fleet/door-protocol.ts";
+import { entriesOf } from "#common/stored/entries.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 
-const texts = z.array(z.string()).catch([]);
+const texts = entriesOf(z.string());
 
 const pairingSchema = z.object({
   /** What the computer knows this phone by. */

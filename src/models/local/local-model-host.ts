@@ -1,5 +1,6 @@
 import { gpuQuery, readGpuAnswer, type GpuFigures } from "#common/local-models/gpu-query.ts";
 import type { HardwareProfile, HeartbeatSample } from "#common/operations/local-model-operations.ts";
+import { isLoopbackHost } from "#common/net/private-address.ts";
 import { isPersistentGpuStreamActive, registerThermalStreamConsumer } from "#platform/heartbeat.ts";
 import { getShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Listener, type MutableObservable, type Observable } from "#platform/state/observable.ts";
@@ -96,6 +97,7 @@ export class LocalHost implements Observable<LocalHostProfile> {
     if (tierNumber === 0) return this.getState();
 
     const ollamaEndpoint = ollamaAddressOf(address || known);
+    if (!mayAsk(ollamaEndpoint)) return this.getState();
     const listed = await readOllamaModels(ollamaEndpoint, "/api/tags", { signal: AbortSignal.timeout(longestMs) });
     // Meanwhile another look has found the server elsewhere: this one must not lead back.
     if (!address && ollamaAddressOf(this.getState().ollamaEndpoint) !== ollamaEndpoint) return this.getState();
@@ -231,4 +233,10 @@ export function getLlmMode(): LlmMode {
 
 export function setLlmMode(llmMode: LlmMode): LlmMode {
   return localModelHost.updateConfig({ llmMode }).llmMode;
+}
+
+/** A page from another computer gets no answer from a server on this one. */
+function mayAsk(address: string): boolean {
+  const isOwn = getShellBridge() !== null || isLoopbackHost(location.hostname);
+  return isOwn || !isLoopbackHost(URL.parse(address)?.hostname ?? "");
 }

@@ -51,5 +51,5 @@ function loginsLine(): string {
     .filter(Boolean)
     .slice(0, 12);
   if (sites.length === 0) return "";
-  return `[🔐 ENCRYPTED VAULT READY LOGINS (zero plaintext exposed): ${sites.join(", ")}. Saved DPAPI credentials exist for these sites: <vyra_action>{"tool":"login","siteName":"..."}</vyra_action> signs in automatically. Never claim that there is no saved login for them.]`;
+  return `[🔐 ENCRYPTED VAULT READY LOGINS (zero plaintext exposed): ${sites.join(", ")}. Saved credentials exist for these sites: <vyra_action>{"tool":"login","siteName":"..."}</vyra_action> signs in automatically. Never claim that there is no saved login for them.]`;
 }

@@ -24,6 +24,7 @@ export interface Microphone {
 
 /** Rejects with a reason for the owner. */
 export async function openMicrophone({ deviceId, noiseSuppression, onFrame, onEnded }: MicrophoneOptions): Promise<Microphone> {
+  if (globalThis.isSecureContext === false) throw new Error(wordRefusal(null));
   if (!globalThis.navigator?.mediaDevices?.getUserMedia) throw new Error("Microphone capture API unavailable.");
   const stream = await navigator.mediaDevices.getUserMedia({
     // Automatic gain would make the whole room as loud as the owner.

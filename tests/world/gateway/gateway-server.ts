@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { readBody, serve } from "../serve.ts";
 import { FleetDesk } from "./fleet-desk.ts";
 import { SupportDesk } from "./support-desk.ts";
+import { TelephoneLine } from "./telephone-line.ts";
 
 interface GatewayRequest {
   /** Such as "GET /v1/bot-db/snapshot". */
@@ -18,6 +19,7 @@ export interface Gateway {
   requests: GatewayRequest[];
   /** By the owner's address, then by workspace. */
   snapshots: Map<string, Map<string, { snapshot: unknown; backedUpAt: number }>>;
+  telephone: TelephoneLine;
   /** Answers the next call in place of the gateway. */
   next: { status: number; body: object } | null;
   /** Is called with each request before its answer. */
@@ -28,7 +30,7 @@ export interface Gateway {
 export async function startGateway(): Promise<Gateway> {
   const server = await serve(handle);
   const gateway: Gateway = {
-    address: `http://127.0.0.1:${server.port}`, fleet: new FleetDesk(), support: new SupportDesk(), requests: [], snapshots: new Map(), next: null, onRequest: () => {}, close: server.close,
+    address: `http://127.0.0.1:${server.port}`, fleet: new FleetDesk(), support: new SupportDesk(), telephone: new TelephoneLine(), requests: [], snapshots: new Map(), next: null, onRequest: () => {}, close: server.close,
   };
   return gateway;
 
@@ -56,6 +58,8 @@ export async function startGateway(): Promise<Gateway> {
   }
 
   function answerTo(call: string, owner: string, query: URLSearchParams, body: unknown): object {
+    const told = gateway.telephone.answer(call, query, body);
+    if (told) return told;
     const kept = gateway.snapshots.get(owner) ?? new Map();
     gateway.snapshots.set(owner, kept);
     const supported = gateway.support.answer(call, query, body);

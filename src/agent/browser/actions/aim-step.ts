@@ -22,7 +22,11 @@ interface Problem {
 export async function aimStep(step: ToolStep): Promise<(Aim & { action: AgentAction }) | Problem> {
   const aimed = await aimAtElement(step);
   const handle = "problem" in aimed ? "" : vaultHandleIn(aimed.action);
-  return "problem" in aimed ? aimed : { ...aimed, savedSecret: (handle && (await step.agent.findVaultEntry(handle))) || null };
+  if ("problem" in aimed) return aimed;
+  const savedSecret = (handle && (await step.agent.findVaultEntry(handle))) || null;
+  // What the studio knows of services loads with the first call.
+  const service = aimed.action.tool === "call_official_api" ? (await import("./guards/service-call.ts")).deedAtService(aimed.action) : null;
+  return { ...aimed, savedSecret, service };
 }
 
 async function aimAtElement(step: ToolStep): Promise<{ action: AgentAction; element: PressedElement } | Problem> {

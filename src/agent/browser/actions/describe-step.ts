@@ -1,4 +1,5 @@
 import { middleCut } from "#common/text/middle-cut.ts";
+import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import { actionText, parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { isPaste } from "../page/copied-text.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
@@ -37,13 +38,25 @@ function nameStep(action: AgentAction, { currentTitle, currentUrl, element }: St
     case "call_official_api": {
       const { provider, action: wanted, endpoint, query, payload } = action;
       const details = typeof payload === "object" && payload !== null ? Object.entries(payload).map(([name, value]) => `${name}: ${parameterText(value)}`) : [];
-      return [`Ask your ${parameterText(provider)} account: ${parameterText(wanted ?? endpoint ?? query)}`, ...details].join("\n");
+      const id = parameterText(provider);
+      const service = listAddonSchemas().find((schema) => schema.addon_id === id)?.name ?? id;
+      return [`Use your ${service} account: ${parameterText(wanted ?? endpoint ?? query).replaceAll("_", " ")}`, ...details].join("\n");
     }
     case "run_local_script":
     case "run_command": {
       const folder = actionText(action, "cwd");
       // Never cut: all of it would run.
       return `Execute local script/command: "${actionText(action, "command", "filePath", "target")}"${folder && `\nin ${folder}`}`;
+    }
+    case "control_smart_device": {
+      const { domain, service, entityId, extra } = action;
+      const details = typeof extra === "object" && extra !== null ? Object.entries(extra).map(([name, value]) => `${name}: ${parameterText(value)}`) : [];
+      return [`At your home: ${parameterText(domain)}.${parameterText(service)} for ${parameterText(entityId)}`, ...details].join("\n");
+    }
+    case "run_desktop_app_bridge": {
+      const paths = ["inputFilePath", "outputPath", "cwd"].map((name) => actionText(action, name)).filter(Boolean);
+      // Never cut: all of it would run.
+      return [`Run this script in ${actionText(action, "app")}${paths.length > 0 ? ` (${paths.join(", ")})` : ""}:`, actionText(action, "scriptContent")].join("\n");
     }
     default: {
       return `Use the tool "${action.tool}": ${middleCut(detailsOf(action).join("\n"), { head: 1500, tail: 500 })}`;

@@ -28,6 +28,8 @@ export interface ExtendedToolContext
   getShellBridge(): ShellBridge | null;
   /** About what the tool has found out on the way: all else was judged before it ran. */
   askOwner(text: string): Promise<boolean>;
+  /** He has just been asked about this very step, and has said yes. */
+  isApproved: boolean;
   getActiveWebviewId(): number | undefined;
   /** Leaves a page of this machine for the tab that the prompt is about. Gives the web view's id. */
   focusTabMatchingPromptDomain(prompt?: string): number | undefined;
@@ -38,11 +40,12 @@ export interface ExtendedToolContext
   signal: AbortSignal;
 }
 
-export function makeToolContext({ agent, action, task, signal }: ToolStep): ExtendedToolContext {
+export function makeToolContext({ agent, action, task, signal, isApproved = false }: ToolStep): ExtendedToolContext {
   const getActiveWebviewId = () => webContentsIdOf(agent.getActiveWebview()) ?? undefined;
   return {
     agent,
     task,
+    isApproved,
     agentState: agent,
     getCurrentUrl: () => agent.currentUrl,
     getCurrentTitle: () => agent.currentTitle,

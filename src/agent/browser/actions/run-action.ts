@@ -38,7 +38,7 @@ const humansTurn = "Left a check for humans to the owner";
 
 /** One step from its guards to its result. Failures may be thrown: they are worded by the caller. */
 export async function runAction(wanted: ToolStep): Promise<StepResult> {
-  const action = withUsualNames(withoutOwnersFields(wanted.action, wanted.task.ownersWords));
+  const action = await withOwnName(withoutOwnersFields(wanted.action, wanted.task.ownersWords));
   const step = { ...wanted, action };
   const { agent, task, signal } = step;
   const runInBrowser = browserTools.get(action.tool);
@@ -59,6 +59,12 @@ export async function runAction(wanted: ToolStep): Promise<StepResult> {
   }
   const arrival = await preparePage(step);
   return arrival === null ? runPermitted(step, asActing(runInBrowser)) : resultOf(arrival);
+}
+
+/** Names that no tool has may be those of a connected service's. */
+async function withOwnName(action: ToolStep["action"]): Promise<ToolStep["action"]> {
+  const known = withUsualNames(action);
+  return factsOfTool(known.tool) ? known : withUsualNames((await import("#connectors/agent/service-of-tool.ts")).asServiceCall(known));
 }
 
 /** Gives what the model reads where nothing is left to do, else null. */
@@ -164,7 +170,7 @@ async function judge({ step, facts }: AimedStep, isApproved: boolean): Promise<S
   if (ruling.kind === "refuse") return refuse(step, ruling);
   // Nobody is asked about what the studio can't do yet, or what lacks something.
   if (isApproved || ruling.kind === "run" || isMissing(step)) return mayRun;
-  const problem = describeMissingParameters(step.action, facts.element) || (await foreseeProblem(step));
+  const problem = describeMissingParameters(step.action, facts.element) || facts.service?.problem || (await foreseeProblem(step));
   if (problem) return { outcome: "failed", text: problem };
   const verdict = await judgeStep(step, facts, ruling);
   if (verdict.kind === "refuse") return refuse(step, verdict);

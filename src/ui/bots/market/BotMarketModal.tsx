@@ -11,8 +11,9 @@ import { NewBotForm } from "./NewBotForm.tsx";
 import { gamingPackId } from "./skill-pack-catalogue.ts";
 import { SkillPackStorefront } from "./SkillPackStorefront.tsx";
 
-const tabs = [{ id: "market", label: "Bots" }, { id: "program", label: "New bot" }, { id: "packs", label: "Skill packs" }, { id: "models", label: "Local models" }, { id: "gaming", label: "Gaming" }] as const;
+const tabs = [{ id: "market", label: "Bots" }, { id: "program", label: "New bot" }, { id: "packs", label: "Skill packs" }, { id: "connectors", label: "Connectors" }, { id: "models", label: "Local models" }, { id: "gaming", label: "Gaming" }] as const;
 const GamingTab = lazyPart(() => import("./gaming/GamingTab.tsx").then((module) => module.GamingTab));
+const ConnectorsTab = lazyPart(() => import("./connectors/ConnectorsTab.tsx").then((module) => module.ConnectorsTab));
 type MarketTab = (typeof tabs)[number]["id"];
 /** Parts of a tab that can be asked for by their names. */
 const tabOf: Readonly<Record<string, MarketTab>> = { boss_autoplay: "gaming", trade: "gaming" };
@@ -67,7 +68,7 @@ function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialT
       isOpen
       onClose={onClose}
       title="Bot Market"
-      status={status || connection}
+      status={status || (tab === "connectors" ? "" : connection)}
       tabs={hasGaming ? tabs : tabs.filter(({ id }) => id !== "gaming")}
       current={tab}
       onChange={openTab}
@@ -90,6 +91,7 @@ function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialT
         setStatus(made);
       }} />}
       {tab === "packs" && <SkillPackStorefront installedSkillPacks={settings.installedSkillPacks ?? []} onToggleSkillPack={togglePack} />}
+      {tab === "connectors" && <Suspense><ConnectorsTab onStatus={setStatus} /></Suspense>}
       {tab === "models" && <LocalBrainSection />}
       {tab === "gaming" && <Suspense><GamingTab /></Suspense>}
     </TabbedDialog>

@@ -1,5 +1,6 @@
 import { Settings } from "lucide-react";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { InstallAppButton } from "../../devices/phone/InstallAppButton.tsx";
 import { SpendPill } from "../../frame/SpendPill.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
@@ -29,6 +30,7 @@ export function SystemView() {
       <Button icon={Settings} onClick={() => sendWindowEvent("daravor-open-right-dock", "settings")}>
         Settings
       </Button>
+      <InstallAppButton />
     </ScrollArea>
   );
 }

@@ -78,7 +78,7 @@ export async function signInWithSaved(
     return {
       ok,
       needsOwner: false,
-      report: `✅ Encrypted to DPAPI Vault & plugged into ${domain || siteName}!`,
+      report: `✅ Encrypted to the Vault & plugged into ${domain || siteName}!`,
       message: `🔒 [Vault Credential Ready & Injected: ${facts}]. I have plugged the credentials into the docked browser—please continue our current task.`,
     };
   }
@@ -95,5 +95,5 @@ export async function signInWithSaved(
 /** For the model: where the key lies, never the key. */
 export function describeSavedKey({ id, siteName, injected }: SavedSecret, envKey: string): string {
   const variable = envKey && ` (env: ${envKey})`;
-  return `🔒 [Encrypted API Key Ready in DPAPI Vault: ${siteName}${variable} — ID: ${id}${injected}]. You can reference this key safely via Vault ID ${id}.`;
+  return `🔒 [Encrypted API Key Ready in the Vault: ${siteName}${variable} — ID: ${id}${injected}]. You can reference this key safely via Vault ID ${id}.`;
 }

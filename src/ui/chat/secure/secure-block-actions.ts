@@ -34,13 +34,13 @@ export async function saveSecureBlockToVault(save: SecureBlockSave): Promise<boo
   if (saved.injectionError) showToast(`The key is in the vault only. ${saved.injectionError}`, { tone: "waiting" });
 
   if (typed.mode === "api_key" || !shouldContinue) {
-    showStatus(`✅ Encrypted to Windows DPAPI Vault (ID: ${saved.id})${saved.injected}. Raw secret was never sent to the LLM.`);
+    showStatus(`✅ Encrypted to the Vault (ID: ${saved.id})${saved.injected}. Raw secret was never sent to the LLM.`);
     if (!shouldContinue) return false;
     closeSecureBlockIn(readingTimeMs);
     tellAgent(describeSavedKey(saved, typed.envKey), `${saved.siteName} is in the vault`, sessionId, save);
     return false;
   }
-  showStatus("🔒 Saved to DPAPI Vault — typing into docked browser with native human cadence...");
+  showStatus("🔒 Saved to the Vault — typing into docked browser with native human cadence...");
   const { ok, needsOwner, report, message } = await signInWithSaved(saved, typed.username);
   showStatus(report);
   // What went wrong takes longer to read.

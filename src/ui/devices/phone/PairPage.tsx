@@ -8,7 +8,7 @@ import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { nameOfThisDevice } from "./name-of-this-device.ts";
 
 /** Where the picture on the computer's screen leads: connects this phone, and opens the studio. */
-export function PairPage() {
+export function PairPage({ onSkip }: { onSkip?: () => void }) {
   const [secret] = useState(() => location.hash.slice(1));
   const [code, setCode] = useState("");
   const [error, setError] = useState("");
@@ -41,6 +41,13 @@ export function PairPage() {
               <TextInput value={code} onChange={setCode} inputMode="numeric" placeholder="000000" />
             </Field>
             <Button kind="primary" type="submit" disabled={code.replace(/\D/g, "").length !== 6}>Connect</Button>
+            {onSkip && <Button onClick={onSkip}>Use it without a computer</Button>}
+            {!isSecureContext && (
+              <p className="text-soft">
+                This connection isn't encrypted. Others in your network could read along, and the browser keeps the microphone shut. What the studio keeps on
+                this device isn't sealed either.
+              </p>
+            )}
           </>
         )}
       </Form>

@@ -4,8 +4,13 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { Tabs } from "../../kit/layout/Tabs.tsx";
 import { DevicesSection } from "../../devices/DevicesSection.tsx";
+import { InstallAppSection } from "../../devices/phone/InstallAppButton.tsx";
+import { HomeSection } from "../../devices/smart/HomeSection.tsx";
+import { WebsiteChatSection } from "../../devices/visitors/WebsiteChatSection.tsx";
 import { FieldServiceSection } from "./business/FieldServiceSection.tsx";
 import { OfficialApiCards } from "./business/OfficialApiCards.tsx";
+import { TelephoneSection } from "./business/TelephoneSection.tsx";
+import { WebhookSection } from "./business/WebhookSection.tsx";
 import { ExchangeSection } from "./exchange/ExchangeSection.tsx";
 import { LessonsSection } from "./learning/LessonsSection.tsx";
 import { LocalBrainSection } from "./local-brain/LocalBrainSection.tsx";
@@ -34,8 +39,8 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   assistant: [PersonalitySection],
   voice: [SpeakingSection, BotVoiceMenu, LocalVoiceSection, ListeningSection, VoiceprintSection, NfcSection],
   learning: [LessonsSection],
-  devices: [DevicesSection],
-  business: [OfficialApiCards, FieldServiceSection],
+  devices: [DevicesSection, HomeSection, WebsiteChatSection, InstallAppSection],
+  business: [OfficialApiCards, WebhookSection, TelephoneSection, FieldServiceSection],
   security: [RecoverySection, AuditSection],
   support: [SupportSection],
   developer: [TestServersSection, ExchangeSection],

@@ -13,7 +13,6 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { isKnownReading } from "../press/known-readings.ts";
 import { pressesButton } from "../press/press-of-step.ts";
 import { spokenQuestionOf } from "./element-guards.ts";
-import { readingOfService } from "./service-call.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { mayTellByChoice } from "./told-choices.ts";
 import { isMeantFor, tellsNothing, wordsSentBy, type ToldFacts } from "./told-words.ts";
@@ -35,7 +34,7 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
   if (isSignIn) return true;
   if (Object.hasOwn(browserToolFacts, tool)) return isFreeInPage(action, facts);
   if (tool === "run_local_script" && isFreeCommand(actionText(action, "command"), actionText(action, "cwd"))) return true;
-  const reading = readingOfService(action);
+  const reading = facts.service?.reading;
   if (reading && tellsNothing(reading.told, reading.address, facts)) return true;
   // The host of a stream has given the cue himself, and it stands for one thing.
   if (tool === "trigger_obs_stream_action" && isOwnersCue(action, facts)) return true;

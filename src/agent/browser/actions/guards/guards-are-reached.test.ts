@@ -1,6 +1,9 @@
 // @vitest-environment happy-dom
 import { beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { setConnected } from "#connectors/catalogue/connections.ts";
+import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
+import { recordSmsOptOut } from "#connectors/telephony/optout-ledger.ts";
 import { setCardScopeLock } from "#conversation/limits/card-scope-lock.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
@@ -100,6 +103,17 @@ const rows: Reached[] = [
   ].map((action) => ({ guard: `tools: ${action.tool}`, action, asked: unasked })),
 
   { guard: "money", action: click, element: { button: "Jetzt kaufen 5 €", use: "form", surroundings: { ...noElement.surroundings, isSender: true } }, asked: "spend money", site: "shop.example" },
+  ...[{ domain: "lock", service: "unlock", entityId: "lock.front" }, { domain: "homeassistant", service: "turn_on", entityId: "all" }, { domain: "light", service: "toggle", entityId: ["light.hall", "cover.garage"] }].map((wanted) => (
+    { guard: `doors: ${wanted.domain}`, action: { tool: "control_smart_device", ...wanted }, asked: "at your home" }
+  )),
+  {
+    guard: "who has answered STOP", action: { tool: "call_official_api", provider: "telnyx", action: "send_message", payload: { to: "(918) 555-0100", text: "Your quote" } },
+    given: (agent) => recordSmsOptOut(agent.getActiveProjectIdentityLock().companyEntityId, "+19185550100"), refused: "Do-Not-Text",
+  },
+  {
+    guard: "money at a service", action: { tool: "call_official_api", provider: "square", action: "refund_payment", payload: { payment_id: "P7" } },
+    given: () => setConnected({ id: "square" }, true, activeWorkspaceId()), asked: "spend money",
+  },
   { guard: "secrets", action: { ...send, submit: false }, element: { isSecretField: true }, asked: "You have not named this secret" },
   { guard: "safe mode", action: click, given: (agent) => agent.setAutonomyGear("guarded"), asked: "Click element" },
   ...[click, { ...send, submit: false }, { tool: "select", target: "#1", text: "Ana" }, enter, { tool: "login" }].map((action) => ({

@@ -17,7 +17,7 @@ export function reasonOfMoney({ element }: Pick<StepFacts, "element">): string {
 
 /** Money moves only with the owner's word. Where no price tells, the second look does. */
 export function checkMoney(action: AgentAction, facts: StepFacts): Objection | null {
-  if (factsOfTool(action.tool)?.reach === "money") return { kind: "ask", reason: costsMoney };
+  if (factsOfTool(action.tool)?.reach === "money" || facts.service?.movesMoney) return { kind: "ask", reason: costsMoney };
   const { surroundings, button } = facts.element;
   const canPay = pressesButton(action) && surroundings.isSender && (surroundings.hasPaymentFields || namesPrice(button));
   return canPay ? { kind: "ask", reason: reasonOfMoney(facts) } : null;

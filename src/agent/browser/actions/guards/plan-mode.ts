@@ -5,7 +5,6 @@ import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { vaultHandleIn } from "../../vault/vault-handle.ts";
 import { pressOf } from "../press/press-of-step.ts";
 import { isFreeAddress } from "./free-by-fact.ts";
-import { readingOfService } from "./service-call.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 
 /**
@@ -14,7 +13,7 @@ import type { Objection, StepFacts } from "./step-guards.ts";
  */
 export function checkPlanMode(action: AgentAction, facts: StepFacts): Objection | null {
   const { tool } = action;
-  if (facts.executionMode !== "plan" || factsOfTool(tool)?.effect === "reads" || readingOfService(action) || mayPress(action, facts)) return null;
+  if (facts.executionMode !== "plan" || factsOfTool(tool)?.effect === "reads" || facts.service?.reading || mayPress(action, facts)) return null;
   const words = facts.element.button || facts.element.label;
   return { kind: "refuse", text: inPlanMode(words ? `"${tool}" on "${escapeOutsideText(words.slice(0, 80))}" was not run` : `"${tool}" was not run`) };
 }

@@ -1,11 +1,22 @@
-import { findService, findServiceCall, type WantedCall } from "#connectors/official-api/find-service-call.ts";
+import { findServiceCall, type WantedCall } from "#connectors/official-api/find-service-call.ts";
+import { checkDisbursementAndSsrfGuard } from "#connectors/official-api/request-guard.ts";
 import { actionText, parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 
 export type ServiceCall = WantedCall & { payload: Readonly<Record<string, unknown>> };
 
-/** What a step wants of a connected service; null for steps that want nothing of one. */
-export function serviceCallIn(action: AgentAction): ServiceCall | null {
-  if (action.tool !== "call_official_api") return null;
+/** What a step does at a connected service, by the call as the studio knows it, and not by what the model says of it. */
+export interface ServiceDeed {
+  /** Why it can't do anything; "" where it can. */
+  problem: string;
+  /** Where it only reads: there, and all that it tells. */
+  reading: { address: string; told: string } | null;
+  movesMoney: boolean;
+}
+
+/** A number of two digits, as "limit" has it, tells nobody anything. */
+const shortNumber = /(?<![\p{L}\p{N}])\d{1,2}(?![\p{L}\p{N}])/gu;
+
+export function serviceCallIn(action: AgentAction): ServiceCall {
   const { payload } = action;
   return {
     provider: actionText(action, "provider"), action: actionText(action, "action"), endpoint: actionText(action, "endpoint"), query: actionText(action, "query", "text"),
@@ -13,11 +24,14 @@ export function serviceCallIn(action: AgentAction): ServiceCall | null {
   };
 }
 
-/** Where a step only reads from a service, and all that it tells there. By the call as the studio knows it, not by what the model says of it. */
-export function readingOfService(action: AgentAction): { address: string; told: string } | null {
+export function deedAtService(action: AgentAction): ServiceDeed {
   const call = serviceCallIn(action);
-  const service = call && findService(call);
-  const endpoint = service && findServiceCall(service, call);
-  if (!endpoint || endpoint.mutating) return null;
-  return { address: endpoint.baseUrl, told: `${call.query ?? ""} ${Object.values(call.payload).map(parameterText).join(" ")}` };
+  const found = findServiceCall(call);
+  if ("problem" in found) {
+    const instead = found.isOnWebsite ? " Work on its website in the browser instead." : "";
+    return { problem: `⚠️ Nothing was sent. ${found.problem}${instead}`, reading: null, movesMoney: false };
+  }
+  const { baseUrl, mutating } = found.endpoint;
+  const told = [call.query ?? "", ...Object.values(call.payload).map(parameterText)].join(" ").replace(shortNumber, "");
+  return { problem: "", reading: mutating ? null : { address: baseUrl, told }, movesMoney: mutating && checkDisbursementAndSsrfGuard(call).blocked };
 }

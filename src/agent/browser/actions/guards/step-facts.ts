@@ -23,9 +23,10 @@ export const noElement: PressedElement = { id: "", label: "", button: "", beside
 export interface Aim {
   element: PressedElement;
   savedSecret: StepFacts["savedSecret"];
+  service: StepFacts["service"];
 }
 
-export const noAim: Aim = { element: noElement, savedSecret: null };
+export const noAim: Aim = { element: noElement, savedSecret: null, service: null };
 
 /** Everything that a functional test enters carries this. */
 const testTag = /VYRA-QA-/i;
@@ -58,6 +59,7 @@ export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim
     pasted: action.tool === "type" && isPaste(action) ? (copiedText(agent) ?? null) : null,
     isOwnersStep: isOwners,
     ownersWords,
+    companyId: agent.getActiveProjectIdentityLock().companyEntityId,
     ownersChat: getOwnersChat(sessionId),
     hasReadOutside,
     hasSuspectInput: suspectedPromptInjection,

@@ -1,9 +1,12 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
+import { setConnected } from "#connectors/catalogue/connections.ts";
+import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
 import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { PressedElement } from "../read-pressed.ts";
+import { deedAtService } from "./service-call.ts";
 import { noAim, noElement } from "./step-facts.ts";
 import { guardAgentStep, type StepFacts } from "./step-guards.ts";
 
@@ -11,7 +14,7 @@ const words = (...some: string[]) => new Set(some);
 
 const nothingRead: StepFacts = {
   ...noAim, executionMode: "act", scopeLock: null, cardLock: null, safeMode: false, safeModeOnComputer: false, lease: null, bot: { allowed: true, botName: "Vyra Bot" }, currentUrl: "https://shop.test/", currentTitle: "Shop", tab: undefined,
-  typedText: "", pasted: null, isOwnersStep: false, ownersWords: "", ownersChat: "Write to Ana about the lamps at https://tea.test/a?b=1. The password is sesame", hasReadOutside: false, hasSuspectInput: false,
+  typedText: "", pasted: null, isOwnersStep: false, ownersWords: "", companyId: "tea", ownersChat: "Write to Ana about the lamps at https://tea.test/a?b=1. The password is sesame", hasReadOutside: false, hasSuspectInput: false,
   wordOrigins: { bySite: new Map([["shop.test", words("desk", "4417")], ["bank.test", words("bluebird", "9911")]]), secrets: new Map([["horse7", "shop.test"]]), readings: [], choices: new Map() },
   knownAddresses: new Set(["https://far.test/x/7", "https://far.test/x?id=7", "https://shop.test/orders/7/cancel"].map(normalizeUrlForComparison)), testsOwnApp: false, checksDelivery: false, isTestRecord: false, holdsSending: true,
 };
@@ -36,6 +39,11 @@ const choosing = (...sources: string[]): StepFacts => ({
 const click = { tool: "click", target: "#1" };
 const type = { tool: "type", target: "#1" };
 const go = (url: string) => ({ tool: "navigate", url });
+const callService = { tool: "call_official_api", provider: "square" };
+const atService = (call: object): StepFacts => {
+  setConnected({ id: "square" }, true, activeWorkspaceId());
+  return { ...free, service: deedAtService({ ...callService, ...call }) };
+};
 const run = (command: string) => ({ tool: "run_local_script", command });
 
 it.each<[AgentAction, StepFacts, string, string?]>([
@@ -132,8 +140,13 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [{ tool: "generate_qa_test_plan" }, { ...free, checksDelivery: true }, "run"],
   [{ tool: "upsert_plan_artifact" }, plan, "run"],
   ...["write_code_file", "save_memory", "program_custom_bot", "upsert_plan_artifact", "adjust_bot_traits"].map((tool): [AgentAction, StepFacts, string] => [{ tool }, free, "look"]),
-  ...["call_official_api", "control_smart_device", "db_delete_record", "use_webcam", "surgical_api_review", "consult_web_ai", "save_vault", "get_vault_secret", "ask_zerudoravoz"]
+  ...["call_official_api", "db_delete_record", "use_webcam", "surgical_api_review", "consult_web_ai", "save_vault", "get_vault_secret", "ask_zerudoravoz"]
     .map((tool): [AgentAction, StepFacts, string] => [{ tool }, nothingRead, "look"]),
+  [callService, atService({ action: "get_order", payload: { order_id: "lamps", limit: 50 } }), "run"],
+  [callService, { ...atService({ action: "get_order" }), executionMode: "plan" }, "run"],
+  [callService, atService({ action: "get_order", payload: { order_id: "bluebird" } }), "look"],
+  [callService, { ...atService({ action: "refund_payment" }), executionMode: "plan" }, "refuse", "Plan mode"],
+  [callService, { ...atService({ action: "refund_payment" }), hasReadOutside: false }, "ask", "spend money"],
   [{ tool: "mcp_call_tool", mcpTool: "inspect_sqlite_database", mcpArgs: { path: "/home/ana/mail.db" } }, nothingRead, "look"],
   [run("node -e 'x'"), nothingRead, "look"],
   [{ tool: "run_local_script", command: "", filePath: "a.sh" }, nothingRead, "look"],

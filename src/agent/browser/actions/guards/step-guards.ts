@@ -12,9 +12,12 @@ import { describeStep } from "../describe-step.ts";
 import type { PressedElement } from "../read-pressed.ts";
 import { checkLease, checkPressedButton, checkSafeMode, checkTypedText } from "./element-guards.ts";
 import { isFreeByFact } from "./free-by-fact.ts";
+import { checkHome } from "./home-guard.ts";
 import { checkMoney } from "./money-guard.ts";
+import { checkOutreach } from "./outreach-guard.ts";
 import { checkPlanMode } from "./plan-mode.ts";
 import { checkSecrets } from "./secret-guard.ts";
+import type { ServiceDeed } from "./service-call.ts";
 import { checkBotSandbox, checkFiles, checkMcpTool } from "./tool-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
@@ -39,12 +42,16 @@ export interface StepFacts {
   typedText: string;
   /** What it pastes. */
   pasted: CopiedText | null;
+  /** What it does at a connected service. */
+  service: ServiceDeed | null;
   /** The entry of the vault whose secret it types. */
   savedSecret: { siteName: string; url: string } | null;
   /** The owner has begun the step himself, as with a button of the studio: no model led there. */
   isOwnersStep: boolean;
   /** What he has asked for; "" where somebody else began the turn. */
   ownersWords: string;
+  /** The company whose work this is. */
+  companyId: string;
   /** All that he has written in this chat. */
   ownersChat: string;
   /** The chat holds words that others have written. */
@@ -80,9 +87,9 @@ export type Objection = Refusal | { kind: "ask"; reason?: string };
 export type Ruling = Refusal | { kind: "ask"; text: string } | { kind: "look" | "run" };
 
 /** What is refused, nobody is asked about. */
-const refusing = [checkPlanMode, checkBotSandbox, checkAddress, checkFiles, checkMcpTool, checkTypedText, checkPressedButton];
+const refusing = [checkPlanMode, checkBotSandbox, checkAddress, checkFiles, checkMcpTool, checkTypedText, checkPressedButton, checkOutreach];
 /** What only the owner can allow. */
-const asking = [checkMoney, checkSecrets, checkLease, checkSafeMode];
+const asking = [checkMoney, checkHome, checkSecrets, checkLease, checkSafeMode];
 
 /** Every rule about whether a step may run, asked before anything of it happens. The owner is asked once for all of them. */
 export function guardAgentStep(action: AgentAction, facts: StepFacts): Ruling {

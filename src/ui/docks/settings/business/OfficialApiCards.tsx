@@ -1,5 +1,7 @@
 import { Check, ExternalLink } from "lucide-react";
 import { useEffect, useState } from "react";
+import { buildConnectorCatalog } from "#connectors/catalogue/connector-catalog.ts";
+import { connectAppConnector } from "#connectors/catalogue/connect-app.ts";
 import type { OfficialApiProvider } from "#connectors/catalogue/connector-types.ts";
 import { officialApiProviders } from "#connectors/catalogue/official-providers.ts";
 import { officialApiService } from "#connectors/official-api/official-api-service.ts";
@@ -28,7 +30,7 @@ export function OfficialApiCards() {
   }, []);
 
   return (
-    <SettingsSection title="Connected services" hint="With a key, the studio asks these services directly: faster than on their websites. Keys stay in the vault of this computer.">
+    <SettingsSection title="Connected services" hint="With a key, the studio asks these services directly: faster than on their websites. Keys stay in the vault of this computer. What the agent may do there, and how to disconnect one, stands in the Bot Market under Connectors.">
       <ul className="flex flex-col divide-y divide-line">
         {officialApiProviders.map((provider) => <ProviderCard key={provider.id} provider={provider} isSaved={saved.has(provider.id)} onSaved={async () => setSaved(await findSavedProviders())} />)}
       </ul>
@@ -43,12 +45,14 @@ function ProviderCard({ provider, isSaved, onSaved }: { provider: OfficialApiPro
   const isActive = zeroConfigPublic || isSaved;
 
   async function save() {
+    const connector = buildConnectorCatalog().find(({ officialProviderId }) => officialProviderId === id);
+    if (!connector) return;
     setIsBusy(true);
-    const { ok, message } = await officialApiService.saveOfficialApiKey(activeWorkspaceId(), id, draft);
+    const { ok, message, found = message } = await connectAppConnector(connector, draft);
     if (ok) setDraft("");
     await onSaved();
     setIsBusy(false);
-    showToast(message, ok ? {} : { tone: "failed" });
+    showToast(found, ok ? {} : { tone: "failed" });
   }
 
   return (
@@ -56,7 +60,7 @@ function ProviderCard({ provider, isSaved, onSaved }: { provider: OfficialApiPro
       <div className="flex flex-wrap items-center gap-2">
         <span aria-hidden>{icon}</span>
         <h3 className="font-medium">{name}</h3>
-        {isActive ? <Pill tone="done" icon={Check}>{zeroConfigPublic ? "Zero-Config Active" : "Saved in DPAPI"}</Pill> : <Pill>Not Connected</Pill>}
+        {isActive ? <Pill tone="done" icon={Check}>{zeroConfigPublic ? "Zero-Config Active" : "Saved in the vault"}</Pill> : <Pill>Not Connected</Pill>}
         <span className="flex-1" />
         <a href={docsUrl} target="_blank" rel="noreferrer" title="Open official developer docs" aria-label={`${name}: open official developer docs`} className="text-soft hover:text-strong">
           <ExternalLink aria-hidden className="size-4" />
@@ -67,7 +71,7 @@ function ProviderCard({ provider, isSaved, onSaved }: { provider: OfficialApiPro
         <Form onSubmit={() => void save()} className="flex items-center gap-2">
           <label className="min-w-0 flex-1">
             <span className="sr-only">{`${name}: ${secretLabel}`}</span>
-            <SecretInput value={draft} onChange={setDraft} placeholder={isSaved && !zeroConfigPublic ? "•••••••••••••••• (Saved in DPAPI — enter new key to update)" : placeholder} />
+            <SecretInput value={draft} onChange={setDraft} placeholder={isSaved && !zeroConfigPublic ? "•••••••••••••••• (Saved in the vault — enter new key to update)" : placeholder} />
           </label>
           <Button type="submit" disabled={!draft.trim() || isBusy}>{isBusy ? "Saving..." : "Save Key"}</Button>
         </Form>

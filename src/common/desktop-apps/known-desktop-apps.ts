@@ -1,4 +1,4 @@
-import type { DesktopAppEntry } from "#common/operations/desktop-app-operations.ts";
+import type { DesktopAppEntry } from "../operations/desktop-app-operations.ts";
 
 type Row = readonly [id: string, name: string, bridgeMode: string, installed?: boolean];
 

@@ -1,0 +1,46 @@
+import type { IncomingMessage } from "node:http";
+import { callPublicAddress, describeFailure, Refusal } from "../server/outside-fetch.ts";
+import type { ServiceRequest } from "./service-request.ts";
+
+interface ServiceAnswer {
+  status: number;
+  /** Read from JSON where it is that. */
+  data: unknown;
+}
+
+/** Rejects with a reason in words for the owner. */
+export type Ask = (name: string, request: ServiceRequest) => Promise<ServiceAnswer>;
+
+const patienceMs = 25_000;
+const largestAnswer = 4_000_000;
+
+export const askService: Ask = async (name, { address, method, headers, body }) => {
+  const signal = AbortSignal.timeout(patienceMs);
+  try {
+    const answer = await callPublicAddress({ address, method, headers, body: Buffer.from(body) }, signal);
+    return { status: answer.statusCode ?? 0, data: readAnswer(await textOf(answer)) };
+  } catch (error) {
+    const mayBeDone = method === "GET" ? "" : " It may have been done all the same: look there before you try again.";
+    if (signal.aborted) throw new Error(`${name} didn't answer within ${patienceMs / 1000} s.${mayBeDone}`, { cause: error });
+    throw error instanceof Refusal ? error : new Error(describeFailure(address, error), { cause: error });
+  }
+};
+
+async function textOf(answer: IncomingMessage): Promise<string> {
+  const pieces: Buffer[] = [];
+  let size = 0;
+  for await (const piece of answer) {
+    size += (piece as Buffer).length;
+    if (size > largestAnswer) throw new Refusal("The answer is too long. Ask for less at once.");
+    pieces.push(piece as Buffer);
+  }
+  return Buffer.concat(pieces).toString();
+}
+
+function readAnswer(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return text;
+  }
+}

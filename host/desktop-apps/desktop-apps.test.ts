@@ -1,0 +1,47 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { delimiter, join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { DesktopAppOperations } from "#common/operations/desktop-app-operations.ts";
+import type { PageWindow } from "../operations/operation-family.ts";
+import { RunningPrograms } from "../programs/running-programs.ts";
+import { desktopAppFamily } from "./desktop-app-family.ts";
+
+let folder: string;
+let apps: DesktopAppOperations;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), "apps-"));
+  vi.stubEnv("PATH", `${fileURLToPath(new URL("../../tests/world/home/programs", import.meta.url))}${delimiter}${process.env["PATH"]}`);
+  apps = desktopAppFamily(join(folder, "scripts"), new RunningPrograms(join(folder, "running")))({} as PageWindow) as DesktopAppOperations;
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  rmSync(folder, { recursive: true });
+});
+
+const run = (app: string, scriptContent: string, outputPath?: string) => apps.desktopBridgeRunScript({ app, scriptContent, outputPath, cwd: folder, runId: "run" });
+
+it("tells which programs are here", async () => {
+  const { apps: found } = await apps.desktopBridgeScanApps();
+  expect(found).toHaveLength(13);
+  expect(found.filter(({ installed }) => installed).map(({ id }) => id)).toEqual(expect.arrayContaining(["blender", "freecad"]));
+  expect(await run("photoshop", "alert(1)")).toMatchObject({ ok: false, stderr: expect.stringContaining("can't run scripts") });
+});
+
+it.each(["blender", "freecad"])("counts a script as done in %s only when it is", async (app) => {
+  expect(await run(app, 'import os\nprint("größer \\"ok\\"")\nopen(os.environ["STUDIO_OUTPUT"], "w").close()', "cup.glb")).toMatchObject({
+    ok: true, stdout: expect.stringContaining('größer "ok"'), outputPath: join(folder, "cup.glb"),
+  });
+  expect(await run(app, "print(undefined_cup)")).toMatchObject({ ok: false, stderr: expect.stringContaining("NameError") });
+  expect(await run(app, "print('nothing written')", "saucer.glb")).toMatchObject({ ok: false, stderr: expect.stringContaining("Nothing stands at") });
+});
+
+it("ends a script with the task", async () => {
+  const running = run("blender", "import time\nprint('begun', flush=True)\ntime.sleep(60)");
+  await vi.waitFor(async () => {
+    await apps.desktopBridgeStopScript({ runId: "run" });
+    expect(await Promise.race([running, new Promise((resolve) => setTimeout(() => resolve(null), 300))])).toMatchObject({ ok: false });
+  }, { timeout: 15_000 });
+});

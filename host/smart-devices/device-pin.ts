@@ -1,0 +1,30 @@
+import { createHash, timingSafeEqual } from "node:crypto";
+
+const mostTries = 5;
+const forgetMs = 60_000;
+
+/** What televisions and watches in the network show that they are the owner's. Four digits would soon be guessed, so there are few tries a minute. */
+export class PinLock {
+  readonly #readPin: () => string;
+  #failures: number[] = [];
+
+  constructor(readPin: () => string) {
+    this.#readPin = readPin;
+  }
+
+  /** Null opens. */
+  check(given: string): string | null {
+    const now = Date.now();
+    this.#failures = this.#failures.filter((time) => now - time < forgetMs);
+    // All devices together: an address is soon changed.
+    if (this.#failures.length >= mostTries) return "Too many wrong PINs. Try again in a minute.";
+    if (isSame(given.trim(), this.#readPin())) return null;
+    this.#failures.push(now);
+    return "This isn't the PIN that the studio shows in Settings, Devices.";
+  }
+}
+
+function isSame(one: string, other: string): boolean {
+  const [first, second] = [one, other].map((text) => createHash("sha256").update(text).digest()) as [Buffer, Buffer];
+  return timingSafeEqual(first, second);
+}

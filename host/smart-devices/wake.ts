@@ -1,0 +1,34 @@
+import { createSocket } from "node:dgram";
+import { networkInterfaces } from "node:os";
+
+const wakePort = 9;
+
+/** Six times 255, then the device's address sixteen times: its network card waits for exactly this. Null for what is no such address. */
+export function wakePacket(mac: string): Buffer | null {
+  const bytes = mac.trim().split(/[:-]/);
+  if (bytes.length !== 6 || !bytes.every((byte) => /^[\da-f]{2}$/i.test(byte))) return null;
+  return Buffer.from("ff".repeat(6) + bytes.join("").repeat(16), "hex");
+}
+
+/** Nobody answers, so it isn't known whether the device wakes. */
+export async function sendWakePacket(packet: Buffer): Promise<void> {
+  const socket = createSocket("udp4");
+  try {
+    await new Promise<void>((resolve, reject) => socket.once("error", reject).bind(0, resolve));
+    socket.setBroadcast(true);
+    const sent = await Promise.all(broadcastAddresses().map((address) => new Promise<boolean>((resolve) => socket.send(packet, wakePort, address, (error) => resolve(!error)))));
+    if (!sent.some(Boolean)) throw new Error("This computer is in no network.");
+  } finally {
+    socket.close();
+  }
+}
+
+/** With several networks, the general one reaches only the first of them. */
+function broadcastAddresses(): string[] {
+  const own = Object.values(networkInterfaces()).flatMap((addresses = []) => addresses.filter(({ family, internal }) => family === "IPv4" && !internal));
+  const ofNetwork = own.map(({ address, netmask }) => {
+    const mask = netmask.split(".").map(Number);
+    return address.split(".").map((part, index) => Number(part) | (~(mask[index] ?? 255) & 255)).join(".");
+  });
+  return ["255.255.255.255", ...ofNetwork];
+}

@@ -1,0 +1,26 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it } from "vitest";
+import { setConnected } from "../catalogue/connections.ts";
+import { activeWorkspaceId } from "../official-api/workspace.ts";
+import { connectedAppsFor } from "./connected-apps-for.ts";
+import { asServiceCall } from "./service-of-tool.ts";
+
+const connect = (id: string) => setConnected({ id }, true, activeWorkspaceId());
+beforeEach(() => localStorage.clear());
+
+it.each<[string, string[], string[], string[]]>([
+  ["Book a table", [], [], ["ACTIVE CONNECTED APPS"]],
+  ["Will the weather hold?", [], ["open_meteo", "forecast(latitude, longitude)"], ["square"]],
+  ["Book a table", ["square"], ["refund_payment(payment_id, amount_money, reason?) changes", "AllowedScopes=[read, change]"], ["BLUEPRINT"]],
+  ["Export my Jobber clients", ["jobber"], ["only on its website: https://secure.getjobber.com", "CRITICAL JOBBER EXPORT RULE"], ["jobber_full_account_backup"]],
+])("tells of what may help: %s with %j", (request, connected, told, untold) => {
+  connected.forEach(connect);
+  const text = connectedAppsFor(request, "");
+  for (const part of told) expect(text).toContain(part);
+  for (const part of untold) expect(text).not.toContain(part);
+});
+
+it("takes a tool of that list for the call that it stands for", () => {
+  expect(asServiceCall({ tool: "stripe_query", query: "Who owes me?" })).toEqual({ tool: "call_official_api", provider: "stripe", query: "Who owes me?" });
+  expect(asServiceCall({ tool: "unheard_of" })).toEqual({ tool: "unheard_of" });
+});

@@ -1,0 +1,52 @@
+import { credentialIdOf, normalizeWorkspaceId } from "#common/connectors/credential-id.ts";
+import { credentialVault } from "#platform/vault/credential-vault.ts";
+import { askGateway } from "#settings/ask-gateway.ts";
+import { hasSchemaApiCredential, removeOfficialApiKey, saveOfficialApiKey } from "../official-api/credentials.ts";
+import { tryKey } from "../official-api/try-key.ts";
+import { activeWorkspaceId, companyOfWorkspace } from "../official-api/workspace.ts";
+import { getConnectorScopes, setConnected } from "./connections.ts";
+import type { AppConnector } from "./connector-types.ts";
+
+/** Stands where a key would, and is none. */
+export const noKeyMarker = "auto_generated_active";
+
+export interface Connection {
+  ok: boolean;
+  message: string;
+  /** What the service has told with the key. */
+  found?: string;
+}
+
+/** A service that the agent asks directly counts as connected only once it has answered with the key. */
+export async function connectAppConnector(connector: AppConnector, key: string, workspace = activeWorkspaceId()): Promise<Connection> {
+  const workspaceId = normalizeWorkspaceId(workspace);
+  const { id, name, icon, docsUrl, category, tier, officialProviderId, defaultTools } = connector;
+  const secret = key.trim() === noKeyMarker ? "" : key.trim();
+  const trial = officialProviderId && (await tryKey(officialProviderId, secret, workspaceId));
+  const hasNoKey = async () => tier === "flagship" && !secret && !(await hasSchemaApiCredential({ workspaceId, providerId: officialProviderId ?? id }));
+  if (trial && (trial.kind === "refused" || (trial.kind === "untested" && (await hasNoKey())))) return { ok: false, message: secret ? `${name} doesn't accept this key. Nothing was saved.` : `${name} wants a key. Paste one to connect it.` };
+  if (officialProviderId && secret) {
+    const saved = await saveOfficialApiKey(workspaceId, officialProviderId, secret);
+    if (!saved.ok) return saved;
+  } else if (secret) {
+    await credentialVault().vaultSave({
+      id: credentialIdOf(workspaceId, id), siteName: `App Connector — ${name} (${workspaceId})`, url: docsUrl, username: workspaceId, password: secret,
+      entryType: "api_key", companyName: companyOfWorkspace(workspaceId),
+    }).catch(() => []);
+  }
+  setConnected(connector, true, workspaceId);
+  void askGateway("/v1/connectors/sync", {
+    body: { workspaceId, connectorId: id, connectorName: name, category, tier, connected: true, scopes: getConnectorScopes(connector, workspaceId) },
+  });
+  const found = trial && (trial.kind === "works" ? `${name} is connected.${trial.shows && ` It shows ${trial.shows}.`}` : trial.reason && `The key is saved, but couldn't be tried: ${trial.reason}`);
+  return { ok: true, message: `Connected ${name} (${icon}) to workspace "${workspaceId}" and injected [${defaultTools.join(", ")}] into active bot tools.`, ...(found && { found }) };
+}
+
+/** Its key goes as well. */
+export async function disconnectAppConnector(connector: AppConnector, workspace: string): Promise<void> {
+  const { id, officialProviderId } = connector;
+  const workspaceId = normalizeWorkspaceId(workspace);
+  setConnected(connector, false, workspaceId);
+  if (officialProviderId) await removeOfficialApiKey(workspaceId, officialProviderId);
+  else await credentialVault().vaultDelete({ id: credentialIdOf(workspaceId, id) }).catch(() => []);
+}

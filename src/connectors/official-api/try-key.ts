@@ -1,0 +1,20 @@
+import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
+import { describeAnswer } from "./describe-answer.ts";
+import { executeAddonSchemaInMain } from "./schema-call.ts";
+
+export type KeyTrial =
+  | { kind: "refused"; reason: string }
+  /** `shows` is the first that the service tells; "" for nothing to show. */
+  | { kind: "works"; shows: string }
+  /** It may be right: the service didn't answer, or has nothing that a key alone can read. */
+  | { kind: "untested"; reason: string };
+
+/** Asks a service for something of the owner's, before its key is kept. Without a key: whether it answers anybody. */
+export async function tryKey(providerId: string, key: string, workspaceId: string): Promise<KeyTrial> {
+  const schema = listAddonSchemas().find(({ addon_id: id }) => id === providerId);
+  const reading = schema?.endpointsJson.find(({ method, pathTemplate, responseSecretPaths = [] }) => method === "GET" && !/\{(?!account_sid)/.test(pathTemplate) && responseSecretPaths.length === 0);
+  if (!schema || !reading) return { kind: "untested", reason: "" };
+  const { ok, summary, data, isKeyRefused } = await executeAddonSchemaInMain(schema, { provider: providerId, action: reading.id, workspaceId, triedKey: key });
+  if (ok) return { kind: "works", shows: describeAnswer(data) };
+  return { kind: isKeyRefused ? "refused" : "untested", reason: summary };
+}

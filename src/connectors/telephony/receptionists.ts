@@ -1,0 +1,31 @@
+import { z } from "zod";
+import { entriesByName, entriesOf } from "#common/stored/entries.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
+
+const text = z.string().catch("");
+
+const receptionistSchema = z.object({
+  didE164: text, companyName: text, botName: text, ownerPhoneE164: text, forwardedFromDidE164: text,
+});
+/** Who answers a company's telephone, and under which number. */
+export type Receptionist = z.infer<typeof receptionistSchema>;
+
+export const noReceptionist: Receptionist = { didE164: "", companyName: "", botName: "", ownerPhoneE164: "", forwardedFromDidE164: "" };
+
+/** By company. */
+export const receptionists = storedRecord<Readonly<Record<string, Receptionist>>>({
+  key: "daravor_receptionists_v1", schema: entriesByName(receptionistSchema), initial: {},
+});
+
+export function changeReceptionist(companyId: string, change: Partial<Receptionist>): void {
+  receptionists.update((all) => ({ ...all, [companyId]: { ...noReceptionist, ...all[companyId], ...change } }));
+}
+
+const heardEventSchema = z.object({
+  id: z.string(), companyId: z.string(), kind: z.enum(["call", "text"]).catch("call"), from: text, text, at: z.number(), isUrgent: z.boolean().catch(false),
+});
+/** What somebody has said to the receptionist, or written. */
+export type HeardEvent = z.infer<typeof heardEventSchema>;
+
+/** Newest first. */
+export const heardEvents = storedRecord<readonly HeardEvent[]>({ key: "daravor_receptionist_inbox_v1", schema: entriesOf(heardEventSchema), initial: [] });

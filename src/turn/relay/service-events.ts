@@ -1,0 +1,22 @@
+import { acknowledgeWorkspaceWebhookEvents, type WebhookEvent } from "#connectors/official-api/webhooks.ts";
+import { middleCut } from "#common/text/middle-cut.ts";
+import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
+import { chatsAreThere, chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { runChatTurn } from "../run-chat-turn.ts";
+import { defaultBotId, newSession } from "../sessions/new-session.ts";
+
+const sessionId = "session_service_events";
+const longestEvents = { head: 16_000, tail: 4000 };
+
+/** Has the agent look at what services have sent, in a chat of its own. What comes to nothing there, the gateway tells of again. */
+export async function readServiceEvents({ workspaceId, events }: { workspaceId: string; events: readonly WebhookEvent[] }): Promise<void> {
+  await chatsAreThere();
+  if (!findSession(sessionId)) chatStore.updateSessions((sessions) => [newSession({ id: sessionId, title: "🔔 From your services", botId: defaultBotId }), ...sessions]);
+  const { wrappedText } = wrapUntrustedExternalData({ rawText: middleCut(JSON.stringify(events, null, 1), longestEvents), sourceLabel: "connected services", sessionId });
+  const task = "The owner's connected services have sent this. Tell him in a few sentences what he should know or do. Change nothing.";
+  const reply = await runChatTurn(`${task}\n\n${wrappedText}`, undefined, {
+    sessionId, hiddenSystemTrigger: true, ownersWords: "", isAboutWholeProject: true, suppressDesktopSpeaker: true, compactDisplayLabel: "Your services have sent something",
+  });
+  const hasFailed = findSession(sessionId)?.messages.at(-1)?.error !== undefined;
+  if (reply && !hasFailed) await acknowledgeWorkspaceWebhookEvents(workspaceId, events.map(({ id }) => id));
+}

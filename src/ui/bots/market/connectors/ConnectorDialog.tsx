@@ -1,0 +1,95 @@
+import { useState } from "react";
+import { connectAppConnector, disconnectAppConnector } from "#connectors/catalogue/connect-app.ts";
+import { getConnectorScopes, isConnectorConnected, setConnectorScope } from "#connectors/catalogue/connections.ts";
+import { hasCalls } from "#connectors/catalogue/connector-catalog.ts";
+import type { ConnectorHubEntry } from "#connectors/catalogue/connector-types.ts";
+import { removeCustomConnector } from "#connectors/catalogue/custom-connector.ts";
+import { scopeLabels } from "#connectors/catalogue/default-scopes.ts";
+import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { Field } from "../../../kit/fields/Field.tsx";
+import { Form } from "../../../kit/fields/Form.tsx";
+import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
+import { Switch } from "../../../kit/fields/Switch.tsx";
+import { Dialog } from "../../../kit/overlays/Dialog.tsx";
+
+interface ConnectorDialogProps {
+  connector: ConnectorHubEntry;
+  onChange: (status: string) => void;
+  onClose: () => void;
+}
+
+/** Connects one app, or ends that, and says what the agent may do there. */
+export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialogProps) {
+  const { name, icon, shortDescription, docsUrl, secretLabel, placeholder, tier, scopes } = connector;
+  const [key, setKey] = useState("");
+  const [error, setError] = useState("");
+  const [isBusy, setIsBusy] = useState(false);
+  const [allowed, setAllowed] = useState(() => getConnectorScopes(connector));
+  const isConnected = isConnectorConnected(connector);
+  const isDirect = hasCalls(connector);
+  const isOpenToAll = tier === "zero_config";
+  const isOwn = tier === "custom_generated";
+
+  async function connect() {
+    setIsBusy(true);
+    const { ok, message, found = message } = await connectAppConnector(connector, key);
+    setIsBusy(false);
+    if (!ok) return setError(message);
+    onChange(found);
+    onClose();
+  }
+
+  async function disconnect() {
+    await disconnectAppConnector(connector, activeWorkspaceId());
+    if (isOwn) removeCustomConnector(connector.id);
+    onChange(`${name} is no longer connected.`);
+    onClose();
+  }
+
+  return (
+    <Dialog
+      isOpen
+      onClose={onClose}
+      title={`${icon} ${name}`}
+      buttons={(
+        <>
+          {(isConnected || isOwn) && !isOpenToAll && <Button kind="danger" onClick={() => void disconnect()}>{isOwn ? "Remove" : "Disconnect"}</Button>}
+          {!isConnected && <Button kind="primary" isBusy={isBusy} onClick={() => void connect()}>{isDirect ? "Connect" : "Add"}</Button>}
+          {isConnected && key.trim() && <Button kind="primary" isBusy={isBusy} onClick={() => void connect()}>Save key</Button>}
+          {isConnected && !key.trim() && <Button onClick={onClose}>Close</Button>}
+        </>
+      )}
+    >
+      <div className="flex flex-col gap-4">
+        <p>{shortDescription}</p>
+        {!isDirect && <p className="text-soft">The agent works on its website, with the sign-in that you have saved in the vault.</p>}
+        {isDirect && (
+          <>
+            <a href={docsUrl} target="_blank" rel="noreferrer" className="w-fit text-accent hover:underline">Where to get a key</a>
+            {!(isConnected && isOpenToAll) && (
+              <Form onSubmit={() => void connect()}>
+                <Field label={secretLabel} error={error} hint={isConnected ? "Only to replace the saved one." : "It stays in the vault of this computer."}>
+                  <SecretInput value={key} onChange={setKey} placeholder={placeholder} />
+                </Field>
+              </Form>
+            )}
+            <fieldset>
+              <legend className="font-medium">What the agent may do there</legend>
+              {scopes.map(({ id, lockedHumanApproval }) => (
+                <Switch
+                  key={id}
+                  label={scopeLabels[id] ?? id}
+                  isOn={allowed[id] === true}
+                  isDisabled={lockedHumanApproval}
+                  onChange={(isOn) => setAllowed(setConnectorScope(connector, id, isOn, activeWorkspaceId()))}
+                />
+              ))}
+            </fieldset>
+          </>
+        )}
+        {!isDirect && error && <p role="alert" className="text-failed">{error}</p>}
+      </div>
+    </Dialog>
+  );
+}

@@ -1,0 +1,48 @@
+import { useState } from "react";
+import { generateCustomConnector } from "#connectors/catalogue/custom-connector.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { Field } from "../../../kit/fields/Field.tsx";
+import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
+import { TextArea } from "../../../kit/fields/TextArea.tsx";
+import { TextInput } from "../../../kit/fields/TextInput.tsx";
+import { Dialog } from "../../../kit/overlays/Dialog.tsx";
+
+/** For an app that isn't in the list. */
+export function CustomConnectorDialog({ onMade, onClose }: { onMade: (status: string) => void; onClose: () => void }) {
+  const [appName, setAppName] = useState("");
+  const [docsUrlOrSpec, setDocs] = useState("");
+  const [apiKeyOrToken, setKey] = useState("");
+  const [error, setError] = useState("");
+  const [isBusy, setIsBusy] = useState(false);
+
+  async function make() {
+    setIsBusy(true);
+    const { ok, summary } = await generateCustomConnector({ appName, docsUrlOrSpec, apiKeyOrToken });
+    setIsBusy(false);
+    if (!ok) return setError(summary);
+    onMade(summary.replaceAll(/\*\*|`/g, ""));
+    onClose();
+  }
+
+  return (
+    <Dialog
+      isOpen
+      onClose={onClose}
+      title="Add another app"
+      buttons={(
+        <>
+          <Button onClick={onClose}>Cancel</Button>
+          <Button kind="primary" isBusy={isBusy} disabled={!appName.trim()} onClick={() => void make()}>Add</Button>
+        </>
+      )}
+    >
+      <div className="flex flex-col gap-4">
+        <Field label="Its name"><TextInput value={appName} onChange={setAppName} /></Field>
+        <Field label="Its API document" hint="The address of an OpenAPI or Swagger file, or its text. With it the agent asks the app directly, else it works on the website." error={error}>
+          <TextArea value={docsUrlOrSpec} onChange={setDocs} placeholder="https://…/openapi.json" />
+        </Field>
+        <Field label="Key or token" hint="Only if the app wants one. It stays in the vault of this computer."><SecretInput value={apiKeyOrToken} onChange={setKey} /></Field>
+      </div>
+    </Dialog>
+  );
+}

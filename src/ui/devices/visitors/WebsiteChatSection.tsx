@@ -1,0 +1,110 @@
+import { useState } from "react";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import type { AnsweredWebsiteQuestion } from "#common/operations/website-chat-operations.ts";
+import { buttonSnippet, embedSnippet } from "#devices/smart/embed-snippet.ts";
+import { botForVisitors } from "#devices/visitors/answer-visitors.ts";
+import { websiteChat } from "#devices/visitors/website-chat.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
+import { Button } from "../../kit/controls/Button.tsx";
+import { CopyButton } from "../../kit/controls/CopyButton.tsx";
+import { shortMoment } from "../../kit/dates.ts";
+import { Field } from "../../kit/fields/Field.tsx";
+import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
+import { Select } from "../../kit/fields/Select.tsx";
+import { Switch } from "../../kit/fields/Switch.tsx";
+import { TextArea } from "../../kit/fields/TextArea.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { showToast } from "../../kit/overlays/show-toast.ts";
+import { useFleetDoor } from "../fleet/use-fleet-door.ts";
+
+/** One of the owner's bots answers the visitors of his website. */
+export function WebsiteChatSection() {
+  const { isOn, facts } = useServiceState(websiteChat);
+  const { bots } = useServiceState(botManager);
+  const door = useFleetDoor();
+  const [isOpening, setIsOpening] = useState(false);
+  const bot = botForVisitors();
+  const change = (fields: Partial<ReturnType<typeof websiteChat.getState>>) => websiteChat.update((chat) => ({ ...chat, ...fields }));
+  if (!getShellBridge()?.websiteChatServe || !bot) return null;
+
+  async function openTunnel() {
+    setIsOpening(true);
+    const answer = await getShellBridge()?.fleetSetTunnel?.({ isOpen: true }).catch(asFailure);
+    setIsOpening(false);
+    if (answer && !answer.ok) showToast(answer.error, { tone: "failed" });
+  }
+
+  return (
+    <SettingsSection
+      title="Chat on your website"
+      hint="Visitors ask, and one of your bots answers as long as the studio is open. It has no tools, and knows nothing of you but what you write here."
+    >
+      <Switch label="Answer visitors" hint="Each answer costs as much as a short reply in your chat: 300 a day at most." isOn={isOn} onChange={(isNowOn) => change({ isOn: isNowOn, botId: bot.id })} />
+      {isOn && (
+        <>
+          <Field label="Who answers">
+            <Select options={bots.map(({ id, name }) => ({ value: id, label: name }))} value={bot.id} onChange={(botId) => change({ botId })} />
+          </Field>
+          <Field label="What visitors may know" hint="Opening hours, prices, how to reach you. Anybody can get to read it.">
+            <TextArea value={facts} onChange={(text) => change({ facts: text })} />
+          </Field>
+          {door?.tunnel.url && <Snippet address={door.tunnel.url} bot={bot} />}
+          {door && !door.tunnel.url && (
+            <p className="text-soft">
+              {`Your website can't reach this computer yet. ${door.tunnel.canOpen ? "That takes a public address." : "Install the program cloudflared here: then the studio opens a public address for it."}`}
+            </p>
+          )}
+          {door?.tunnel.canOpen && !door.tunnel.url && <Button className="self-start" isBusy={isOpening} onClick={() => void openTunnel()}>Open a public address</Button>}
+          <Questions />
+        </>
+      )}
+    </SettingsSection>
+  );
+}
+
+function Snippet({ address, bot: { id, name } }: { address: string; bot: { id: string; name: string } }) {
+  const [look, setLook] = useState<"button" | "frame">("button");
+  const snippet = look === "button" ? buttonSnippet({ botId: id, title: name }, address) : embedSnippet({ ownerName: name }, address);
+  const places = look === "button" ? "script-src and connect-src" : "frame-src";
+  return (
+    <div className="flex flex-col gap-2">
+      <SegmentedControl label="Look" options={[{ value: "button", label: "A button that opens it" }, { value: "frame", label: "Always open" }]} value={look} onChange={setLook} />
+      <div className="flex items-start gap-2 rounded-control border border-line bg-raised p-3">
+        <code className="min-w-0 flex-1 font-mono text-label whitespace-pre-wrap wrap-anywhere">{snippet}</code>
+        <CopyButton getText={() => snippet} label="Copy the code" />
+      </div>
+      <p className="text-soft">
+        {`Put this before </body> in your website's pages. If they have a content security policy, it must allow ${new URL(address).origin} in ${places}.`}
+        {address.includes(".trycloudflare.com") && " This tunnel gets another address each time it starts: then the code needs the new one."}
+      </p>
+    </div>
+  );
+}
+
+function Questions() {
+  const [questions, setQuestions] = useState<readonly AnsweredWebsiteQuestion[] | null>(null);
+  const { websiteChatList, websiteChatForget } = getShellBridge() ?? {};
+  const read = async () => setQuestions((await websiteChatList?.().catch(() => null)) ?? []);
+  return (
+    <>
+      <div className="flex flex-wrap gap-2">
+        <Button aria-expanded={questions !== null} onClick={() => (questions ? setQuestions(null) : void read())}>{questions ? "Hide their questions" : "Show their questions"}</Button>
+        {questions && questions.length > 0 && <Button kind="danger" onClick={() => void websiteChatForget?.().then(read, () => {})}>Delete them</Button>}
+      </div>
+      {questions?.length === 0 && <p className="text-soft">Nobody has asked anything yet.</p>}
+      {questions && questions.length > 0 && (
+        <ol aria-label="Questions of visitors" className="flex flex-col">
+          {questions.map(({ at, pageUrl, question, answer }, index) => (
+            <li key={index} className="border-b border-line py-2 wrap-anywhere last:border-0">
+              <p className="text-label text-soft">{[shortMoment(at), pageUrl].filter(Boolean).join(" · ")}</p>
+              <p className="whitespace-pre-wrap">{question}</p>
+              <p className="whitespace-pre-wrap text-soft">{answer || "Got no answer."}</p>
+            </li>
+          ))}
+        </ol>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,65 @@
+import { useState } from "react";
+import { officialApiProviders } from "#connectors/catalogue/official-providers.ts";
+import { officialApiService } from "#connectors/official-api/official-api-service.ts";
+import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
+import { isGatewayOpen } from "#settings/ask-gateway.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
+import { CopyButton } from "../../../kit/controls/CopyButton.tsx";
+import { Field } from "../../../kit/fields/Field.tsx";
+import { Select } from "../../../kit/fields/Select.tsx";
+import { Switch } from "../../../kit/fields/Switch.tsx";
+import { ConfirmDialog } from "../../../kit/overlays/ConfirmDialog.tsx";
+import { showToast } from "../../../kit/overlays/show-toast.ts";
+import { SettingsSection } from "../SettingsSection.tsx";
+
+const senders = officialApiProviders.flatMap(({ id, name, zeroConfigPublic }) => (zeroConfigPublic ? [] : [{ value: id, label: name }]));
+
+/** What services tell without being asked, such as a new order. */
+export function WebhookSection() {
+  const [isOn, setIsOn] = useState(() => officialApiService.isAutoReactEnabled());
+  const [sender, setSender] = useState<string | null>(null);
+  const [address, setAddress] = useState("");
+  const [isRenewing, setIsRenewing] = useState(false);
+
+  async function choose(providerId: string) {
+    setSender(providerId);
+    const { workspaceId, webhookToken } = await officialApiService.ensureWorkspaceWebhookToken(activeWorkspaceId());
+    setAddress(officialApiService.buildAuthenticatedWebhookUrl(workspaceId, providerId, webhookToken));
+  }
+
+  async function renew() {
+    setIsRenewing(false);
+    const { ok } = await officialApiService.rotateWorkspaceWebhookToken(activeWorkspaceId());
+    showToast(ok ? "The old addresses no longer work. Give your services the new ones." : "The maker's cloud didn't answer. The old addresses still work.", ok ? {} : { tone: "failed" });
+    if (sender) await choose(sender);
+  }
+
+  const hint = "A service can tell the studio of a new order or message by itself. The agent reads it, and tells you in a chat of its own.";
+  if (!isGatewayOpen()) return <SettingsSection title="Messages from services" hint={`${hint} That goes through the maker's cloud, with which this studio isn't connected.`}>{null}</SettingsSection>;
+  return (
+    <SettingsSection title="Messages from services" hint={hint}>
+      <Switch
+        label="Let the agent read them"
+        hint="Looks every five minutes, while the studio is open."
+        isOn={isOn}
+        onChange={(next) => {
+          officialApiService.setAutoReactEnabled(next);
+          setIsOn(next);
+        }}
+      />
+      <Field label="Service">
+        <Select options={senders} value={sender} onChange={(providerId) => void choose(providerId)} />
+      </Field>
+      {address && (
+        <div className="flex items-center gap-2">
+          <code className="min-w-0 flex-1 truncate">{address}</code>
+          <CopyButton getText={() => address} label="Copy the address" />
+          <Button size="small" onClick={() => setIsRenewing(true)}>Make new addresses</Button>
+        </div>
+      )}
+      {address && <p className="text-soft">Enter it in the service's settings, where it asks for a webhook. Whoever knows it can send the agent messages.</p>}
+      <ConfirmDialog isOpen={isRenewing} onClose={() => setIsRenewing(false)} onConfirm={() => void renew()} title="Make new addresses?" confirmLabel="Make new ones"
+        text="Services that use the old ones can't reach you until you give them the new ones." />
+    </SettingsSection>
+  );
+}
