@@ -28,14 +28,16 @@ const hangUps = new Map<string, AbortController>();
 
 /** Answers what the owner's other devices ask at this studio's door. Gives back what ends that. */
 export function servePeers(core: FleetCore): () => void {
-  const { fleetServePeers, onFleetPeerRequest, onFleetPeerGone, onFleetDoorChange } = getShellBridge() ?? {};
+  const { fleetServePeers, onFleetPeerRequest, onFleetPeerGone, onFleetDoorChange, fleetDoorState } = getShellBridge() ?? {};
   if (!fleetServePeers) return () => {};
+  let welcome: readonly string[] = [];
+  void fleetDoorState?.().then(({ devices }) => (welcome = devices.map(({ id }) => id)), () => {});
   const stops = [
-    // Whoever is sent away stops working here.
     onFleetDoorChange?.(({ devices }) => {
-      const isSentAway = (id: string) => !devices.some((device) => device.id === id);
-      stopPromptsOf(isSentAway);
-      core.update((state) => ({ incomingRemoteSessions: state.incomingRemoteSessions.filter(({ peerId }) => !peerId || !isSentAway(peerId)) }));
+      const before = welcome;
+      welcome = devices.map(({ id }) => id);
+      const sentAway = before.filter((id) => !welcome.includes(id));
+      if (sentAway.length > 0) endWorkOf(core, sentAway);
     }),
     onFleetPeerRequest?.((request) => void answer(core, request)),
     onFleetPeerGone?.(({ requestId }) => {
@@ -59,6 +61,12 @@ export function servePeers(core: FleetCore): () => void {
     for (const stop of stops) stop?.();
     void fleetServePeers({ isServing: false }).catch(() => {});
   };
+}
+
+/** Whoever is sent away stops working here. */
+function endWorkOf(core: FleetCore, deviceIds: readonly string[]): void {
+  stopPromptsOf((id) => deviceIds.includes(id));
+  core.update((state) => ({ incomingRemoteSessions: state.incomingRemoteSessions.filter(({ peerId = "" }) => !deviceIds.includes(peerId)) }));
 }
 
 async function answer(core: FleetCore, request: PeerRequest): Promise<void> {
