@@ -84,7 +84,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       savedTextFamily(downloadsFolder),
       vault,
       recoveryFamily(parts.openedVault, parts.audit),
-      botFamily(data, parts.botFiles),
+      botFamily(data, parts.botFiles, views),
       sealedPackageFamily(vault()),
       planFamily(data),
       projectFileFamily(data),

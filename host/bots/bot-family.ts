@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
+import { partitionOfBot } from "#common/bots/bot-partition.ts";
 import { botAssetUrl } from "#common/net/bot-files.ts";
 import { storedMediaUrl } from "#common/net/media-bridge.ts";
 import type { BotOperations } from "#common/operations/bot-operations.ts";
@@ -9,6 +10,7 @@ import { bytesOfDataUrl } from "../media/save-attachment.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 import { botDatabaseOperations } from "./bot-database.ts";
+import type { DockedViews } from "../views/docked-views.ts";
 import type { BotFiles } from "./bot-files.ts";
 import { cloneVoice } from "./clone-voice.ts";
 
@@ -18,7 +20,7 @@ type Offered = Pick<
   | "readLocalBotDb" | "writeLocalBotDb" | "botWorkspaceWriteUi"
 >;
 
-export function botFamily({ path, database }: Pick<DataFolder, "path" | "database">, files: BotFiles, elevenLabs = "https://api.elevenlabs.io"): () => Offered {
+export function botFamily({ path, database }: Pick<DataFolder, "path" | "database">, files: BotFiles, views?: Pick<DockedViews, "forgetPartition">, elevenLabs = "https://api.elevenlabs.io"): () => Offered {
   const copy = join(path, "bots.json");
 
   const operations: Offered = {
@@ -48,6 +50,7 @@ export function botFamily({ path, database }: Pick<DataFolder, "path" | "databas
     async purgeBotLocalFiles(botId) {
       try {
         const deletedFiles = files.purge(botId);
+        await views?.forgetPartition(partitionOfBot(botId));
         return { ok: true, deletedCount: deletedFiles.length, deletedFiles };
       } catch (error) {
         return { ok: false, error: `The bot's files could not be deleted: ${reasonOf(error)}` };

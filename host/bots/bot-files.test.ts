@@ -1,5 +1,5 @@
 import { spawnSync } from "node:child_process";
-import { existsSync, mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -10,6 +10,7 @@ import { importOf, prepareKilledHost } from "../../tests/world/killed-host.ts";
 import { startVoiceServices } from "../../tests/world/speech/voice-services.ts";
 import { openDatabase } from "../data/database.ts";
 import { MediaFiles } from "../media/media-files.ts";
+import { DockedViews } from "../views/docked-views.ts";
 import { botFamily } from "./bot-family.ts";
 import { BotFiles } from "./bot-files.ts";
 
@@ -26,7 +27,8 @@ let server: Server;
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), "daravor-bots-"));
   const files = new BotFiles(join(folder, "bots"));
-  operations = botFamily({ path: folder, database }, files)();
+  const views = new DockedViews({ profilesFolder: join(folder, "profiles"), downloadsFolder: folder, extraFlags: [] });
+  operations = botFamily({ path: folder, database }, files, views)();
   server = createServer((request, response) => void files.sendImage(request, response));
   await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
 });
@@ -49,6 +51,12 @@ it("shows the page a stored picture until the bot's files are deleted", async ()
   expect(await operations.purgeBotLocalFiles("bot_a")).toEqual({ ok: true, deletedCount: 1, deletedFiles: [fileName] });
   expect((await show(shownImageUrl(saved.url))).status).toBe(404);
   expect(await operations.purgeBotLocalFiles("bot_a")).toMatchObject({ ok: true, deletedCount: 0 });
+});
+
+it("forgets who was signed in in the bot's own window", async () => {
+  for (const name of ["bot_bot_a", "company_tea"]) mkdirSync(join(folder, "profiles", name), { recursive: true });
+  await operations.purgeBotLocalFiles("bot_a");
+  expect(readdirSync(join(folder, "profiles"))).toEqual(["company_tea"]);
 });
 
 it("writes pages into the folder of their bot", async () => {
@@ -85,7 +93,7 @@ it("stores pictures only, and shows nothing else", async () => {
 
 it("keeps a recording for players, and has ElevenLabs copy its voice where the owner wants it", async () => {
   const services = await startVoiceServices();
-  const { importOrCloneBotVoice } = botFamily({ path: folder, database }, new BotFiles(join(folder, "bots")), services.address)();
+  const { importOrCloneBotVoice } = botFamily({ path: folder, database }, new BotFiles(join(folder, "bots")), undefined, services.address)();
   const clip = {
     botId: "bot_a", botName: "Ann", fileName: "Ann at home.WAV", dataUrl: `data:audio/wav;base64,${btoa("her voice")}`, emotionTag: "../very happy",
     cloneWithElevenLabs: false, elevenlabsKey: services.key,

@@ -1,3 +1,4 @@
+import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import {
   persistentPartitionPattern, type DockedViewState, type OpenDockedView,
@@ -97,6 +98,14 @@ export class DockedViews {
 
   async close(): Promise<void> {
     await Promise.all([...this.#profiles.values()].map((profile) => profile.close()));
+  }
+
+  /** Closes its pages. Nobody is signed in there any more. */
+  async forgetPartition(partition: string): Promise<void> {
+    const name = partition.slice("persist:".length);
+    await this.#profiles.get(name)?.close();
+    this.#profiles.delete(name);
+    await rm(join(this.#options.profilesFolder, name), { recursive: true, force: true, maxRetries: 5 });
   }
 
   #findExecutable(): string | null {

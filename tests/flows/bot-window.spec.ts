@@ -1,6 +1,9 @@
-import type { Page } from "@playwright/test";
+import { mergeTests, type BrowserContext, type Page } from "@playwright/test";
+import { act, findAgent, runInPage, test as testWithDoor } from "./agent-door.ts";
 import { composer, messages, send } from "./chat-screen.ts";
-import { expect, test } from "./studio-with-model.ts";
+import { expect, test as testWithModel } from "./studio-with-model.ts";
+
+const test = mergeTests(testWithDoor, testWithModel);
 
 const tabs = (page: Page) => page.getByRole("complementary", { name: "Dock" }).getByRole("list", { name: "Tabs" });
 
@@ -15,11 +18,7 @@ test("a bot works in a window of its own, in its own chat, and the studio stays 
   await page.keyboard.press("Enter");
   await expect(tabs(page)).toContainText("Shop");
 
-  const opens = context.waitForEvent("page");
-  await composer(page).fill("Pop out Vyra Bot");
-  await page.keyboard.press("Enter");
-  const botWindow = await opens;
-  await expect(composer(botWindow)).toBeVisible();
+  const botWindow = await openBotWindow(page, context);
   await expect(botWindow.getByText("Here is your plan.")).toBeHidden();
   await expect(tabs(botWindow)).toHaveText("New tab");
 
@@ -37,3 +36,27 @@ test("a bot works in a window of its own, in its own chat, and the studio stays 
   await page.reload();
   await expect(messages(page).getByText("Here is your plan.")).toBeVisible();
 });
+
+test("a bot's window isn't signed in where the studio is, and signs in for itself", async ({ page, context, studio }) => {
+  const desk = { tool: "navigate", url: "http://desk.test/" };
+  await studio.open(page);
+  const agent = await findAgent(page);
+  await act(agent, desk);
+  await act(agent, { tool: "type", target: "E-mail", text: "ana@tea.test" });
+  expect(await act(agent, { tool: "type", target: "Password", text: "x", submit: true })).toContain("ana@tea.test");
+
+  const botsAgent = await findAgent(await openBotWindow(page, context));
+  expect(await act(botsAgent, desk)).toContain("http://desk.test/sign-in");
+  await botsAgent.evaluate((browserAgent) => browserAgent.saveVaultEntry({ siteName: "Desk", url: "http://desk.test/", username: "bob@oak.test", password: "x" }));
+  expect(await act(botsAgent, desk)).toContain("bob@oak.test");
+  expect(await runInPage(agent, "fetch('/').then((answer) => answer.text())")).toContain("ana@tea.test");
+});
+
+async function openBotWindow(page: Page, context: BrowserContext): Promise<Page> {
+  const opens = context.waitForEvent("page");
+  await composer(page).fill("Pop out Vyra Bot");
+  await page.keyboard.press("Enter");
+  const botWindow = await opens;
+  await expect(composer(botWindow)).toBeVisible();
+  return botWindow;
+}

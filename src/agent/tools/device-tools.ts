@@ -16,9 +16,13 @@ import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 
 function findDevice(action: AgentAction): FleetDevice | string {
   const wanted = actionText(action, "device").trim().toLowerCase();
-  const others = deviceFleetManager.getState().activeDaraVorDevices.filter((device) => !device.isThisDevice && !isStranger(device));
-  const found = others.find((device) => device.id === wanted || nameOf(device).toLowerCase().includes(wanted));
+  const all = deviceFleetManager.getState().activeDaraVorDevices.filter(({ isThisDevice }) => !isThisDevice);
+  const isMeant = (device: FleetDevice) => device.id === wanted || nameOf(device).toLowerCase().includes(wanted);
+  // Anybody in the network can call himself the owner's laptop.
+  const others = all.filter((device) => !isStranger(device));
+  const found = others.find(isMeant);
   if (found) return found;
+  if (all.some(isMeant)) return "⚠️ That device hasn't let this computer in. The owner types its code in Settings, Devices.";
   return others.length > 0
     ? `⚠️ There is no "${wanted}". The owner's other devices: ${others.map(nameOf).join(", ")}.`
     : "⚠️ No other device is connected. The owner does that in Settings, Devices.";

@@ -13,6 +13,10 @@ export function noteOpenApp(url: string, read: ReadApp): () => void {
   };
 }
 
+export function isAppOpen(url: string): boolean {
+  return openApps.has(url);
+}
+
 /** What an app shows, as soon as it is there. Null where it doesn't open. */
 export async function readOpenApp(url: string): Promise<AppReading | null> {
   const end = Date.now() + openingMs;

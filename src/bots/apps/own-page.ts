@@ -2,7 +2,8 @@ import { z } from "zod";
 import type { BotDbChangeEvent } from "../database/bot-db-messages.ts";
 import type { BotWorkspaceDatabase } from "../database/bot-workspace-database.ts";
 import { openBotDatabase } from "../database/open-bot-database.ts";
-import { botIdInAddress, workspaceInAddress } from "./app-address.ts";
+import { appAddressOf, botIdInAddress, workspaceInAddress } from "./app-address.ts";
+import { isAppOpen } from "./open-apps.ts";
 import { isOwnBody } from "./templates/app-body.ts";
 import { workspaceOf } from "./workspace-of.ts";
 
@@ -43,6 +44,16 @@ export function tellPages(database: BotWorkspaceDatabase, workspaceId: string, b
 export async function findAppSource(url: string): Promise<string> {
   const botId = botIdInAddress(url);
   return (botId && findOwnPage(await openBotDatabase(), workspaceOf(botId, workspaceInAddress(url)), botId)?.html) || "";
+}
+
+/**
+ * Where the page of this title is. Outside of projects, the owner has made some that he still asks for in one; there, a new one
+ * takes its place only where he has it on screen.
+ */
+export function findPlaceOfPage(database: BotWorkspaceDatabase, workspaceId: string, botId: string, title: string, isNew: boolean): string {
+  const isIn = (place: string) => database.listRecords(place, botId, ownPageCollection).some((page) => idOf(ownPageSchema.safeParse(page).data?.title ?? "") === idOf(title));
+  const isOutside = title !== "" && !isIn(workspaceId) && isIn("default") && (!isNew || isAppOpen(appAddressOf(botId, "default")));
+  return isOutside ? "default" : workspaceId;
 }
 
 /** Keeps the page for every time that the app is built anew. An empty one takes it away, and one of another title puts it aside. */

@@ -6,17 +6,19 @@ import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { openBotDatabase } from "../database/open-bot-database.ts";
 import { botRecordSchema } from "../manager/bot-records.ts";
 import { buyerStacks } from "../vertical/buyer-stacks.ts";
-import { appAddressOf, botIdInAddress, isBotWorkspaceAppUrl, isSameApp } from "./app-address.ts";
+import { appAddressOf, botIdInAddress, isBotWorkspaceAppUrl, isSameApp, workspaceInAddress } from "./app-address.ts";
 import { placesOf } from "./app-places.ts";
+import { noteOpenApp } from "./open-apps.ts";
 import { BotWorkspaceAppBuilder } from "./workspace-app-builder.ts";
 
 const tea = botRecordSchema.parse({ id: "tea", name: "Tea <b>", icon: "🍵", customFeatures: ["Weigh Ann's \"best\" <tea>"] });
 const network = botRecordSchema.parse({ id: "official-multiwan-qos-bonding-architect", name: "Network" });
+const seller = botRecordSchema.parse({ id: "official-live-shopping-seller", name: "Seller" });
 const address = appAddressOf("tea");
 
 function newBuilder(): BotWorkspaceAppBuilder {
   const builder = new BotWorkspaceAppBuilder();
-  builder.registerBotLookup((botId) => [tea, network].find(({ id }) => id === botId));
+  builder.registerBotLookup((botId) => [tea, network, seller].find(({ id }) => id === botId));
   return builder;
 }
 
@@ -46,7 +48,7 @@ it("builds a page for each bot that is there, in which no text of a record or of
   expect(page.querySelector("b")).toBeNull();
   expect(page.querySelector("li button")?.getAttribute("data-prompt")).toBe('Execute workflow: Weigh Ann\'s "best" <tea>');
   expect(await builder.getWorkspaceHtmlForUrl("data:text/html,%3Cp%3ETea")).toMatch(/<p>Tea$/);
-  expect(await builder.buildWorkspaceAppHtml({ bot: network, workspaceId: "shop" })).toContain(String.raw`\"workspaceId\":\"default\"`);
+  expect(await builder.getWorkspaceHtmlForUrl(appAddressOf(network.id, "shop"))).toContain(String.raw`\"workspaceId\":\"default\"`);
 });
 
 it("shows the app of another place under an address of its own", async () => {
@@ -77,13 +79,12 @@ it("gives OBS Studio a file of the overlay, and its owner a closed copy of each 
 });
 
 it("parts what a live seller may send from what isn't paid", async () => {
-  const seller = botRecordSchema.parse({ id: "official-live-shopping-seller", name: "Seller" });
   const stack = { platform: "whatnot", shippingAddressSummary: "Austin", combinedWeightOz: 4, totalPaidUsd: 20, items: [] };
   buyerStacks.update(() => [
     { ...stack, buyerHandle: "ann", paymentStatus: "CLEARED", packingSlipBarcode: "1" },
     { ...stack, buyerHandle: "<bob>", paymentStatus: "PENDING", packingSlipBarcode: "2" },
   ]);
-  const cards = [...parse(await newBuilder().buildWorkspaceAppHtml({ bot: seller })).querySelectorAll(".card")].map(({ textContent }) => textContent);
+  const cards = [...parse(await newBuilder().getWorkspaceHtmlForUrl(appAddressOf(seller.id))).querySelectorAll(".card")].map(({ textContent }) => textContent);
   expect(cards).toEqual([expect.stringContaining("ann (0 Lots Combined)$20.00 • 4 oz"), expect.stringContaining("<bob> (HOLD IN QUARANTINE BIN)$20.00 DECLINED")]);
 });
 
@@ -103,6 +104,20 @@ it("keeps the page that a bot has written, and what its owner writes in an app t
   await afterRestart.openOrUpdateBotWorkspaceUi({ bot: { ...tea, shortDescription: "Pours" }, customHtmlBody: "", openInDockedBrowser: false });
   expect(await bodyOf()).toBeUndefined();
   expect(opened).toHaveBeenCalledTimes(2);
+});
+
+it("finds a page that was made before there was a project, and changes it only where it is on screen", async () => {
+  const builder = newBuilder();
+  const bot = botRecordSchema.parse({ id: "grocer", name: "Grocer" });
+  const open = async (workspaceId: string, customTitle: string, customHtmlBody?: string) =>
+    workspaceInAddress((await builder.openOrUpdateBotWorkspaceUi({ bot, workspaceId, customTitle, customHtmlBody })).url) || "default";
+  const page = "<table id=fruit></table>";
+  await open("default", "Fruit", page);
+  expect([await open("shop", "fruit"), await open("shop", "Nuts")]).toEqual(["default", "shop"]);
+  const close = noteOpenApp(appAddressOf(bot.id, "default"), async () => null);
+  expect([await open("shop", "Fruit", page), await open("shop", "Nuts", page)]).toEqual(["default", "shop"]);
+  close();
+  expect(await open("shop", "Fruit", page)).toBe("shop");
 });
 
 it("puts a page aside for one of another title, and brings it back", async () => {

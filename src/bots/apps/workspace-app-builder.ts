@@ -6,7 +6,7 @@ import { openBotDatabase } from "../database/open-bot-database.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
 import { buildObsLiveOverlayHtml } from "../vertical/obs-overlay.ts";
 import { appAddressOf, botIdInAddress, isOverlayAddress, overlayAddress, pageInAddress, workspaceInAddress } from "./app-address.ts";
-import { findOwnPage, keepOwnPage, showOwnPage, tellPages, withoutOwnPage } from "./own-page.ts";
+import { findOwnPage, findPlaceOfPage, keepOwnPage, showOwnPage, tellPages, withoutOwnPage } from "./own-page.ts";
 import { buildAppCopy, buildAppPage, buildForeignPage, type AppPage } from "./page/page-skeleton.ts";
 import { buildSpecializedBodyForBot } from "./templates/app-body.ts";
 import { workspaceOf } from "./workspace-of.ts";
@@ -67,10 +67,6 @@ export class BotWorkspaceAppBuilder {
     return buildAppPage(page);
   }
 
-  async buildWorkspaceAppHtml(request: BotWorkspaceUiRequest): Promise<string> {
-    return buildAppPage(await this.#describe(request));
-  }
-
   async #describe({ bot, workspaceId: wanted, customTitle, customHtmlBody, stateJson }: BotWorkspaceUiRequest): Promise<AppPage> {
     const workspaceId = workspaceOf(bot.id, wanted);
     const database = await openBotDatabase();
@@ -91,8 +87,8 @@ export class BotWorkspaceAppBuilder {
 
   async openOrUpdateBotWorkspaceUi(request: BotWorkspaceUiRequest): Promise<OpenedWorkspaceUi> {
     const { bot, customTitle = "", customHtmlBody, stateJson, openInDockedBrowser = true, hasReadOutside } = request;
-    const workspaceId = workspaceOf(bot.id, request.workspaceId);
     const database = await openBotDatabase();
+    const workspaceId = findPlaceOfPage(database, workspaceOf(bot.id, request.workspaceId), bot.id, customTitle, customHtmlBody !== undefined);
     if (stateJson) database.setState(workspaceId, bot.id, stateJson, { hasReadOutside });
     if (customHtmlBody !== undefined) keepOwnPage(database, workspaceId, bot.id, { html: customHtmlBody, title: customTitle }, hasReadOutside);
     else if (customTitle) showOwnPage(database, workspaceId, bot.id, customTitle);
@@ -100,7 +96,7 @@ export class BotWorkspaceAppBuilder {
     // A task may go on in a project that its owner has left.
     const url = appAddressOf(bot.id, workspaceId === workspaceOf(bot.id) ? "" : workspaceId);
     const before = this.#pages.get(url);
-    const page = await this.#describe(request);
+    const page = await this.#describe({ ...request, workspaceId });
     this.#pages.set(url, page);
     // What its owner is writing there stays: new data, and a page that the bot has written, reach an open app by themselves.
     if (customHtmlBody === undefined && page.body !== before?.body) sendWindowEvent("daravor-reload-bot-ui", url);

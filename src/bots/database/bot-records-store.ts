@@ -105,6 +105,21 @@ export class BotRecordsStore {
     return true;
   }
 
+  /** Empties all that the bot has kept, in every workspace. What is left tells other copies that it is gone. */
+  forgetBot(botId: string): void {
+    for (const [key, entry] of Object.entries(this.store.collections)) {
+      if (entry.botId !== botId || (entry.deleted && !entry.searchText)) continue;
+      const version = nextVersion(entry.workspaceId, botId, entry);
+      this.#changeRecord(key, { ...entry, ...version, record: {}, searchText: "", deleted: true }, {});
+    }
+    for (const [key, before] of Object.entries(this.store.uiStates)) {
+      if (before.botId !== botId) continue;
+      const entry: BotUiStateEntry = { ...nextVersion(before.workspaceId, botId, before), state: {} };
+      this.store.uiStates[key] = entry;
+      this.#keep({ uiStates: { [key]: entry } });
+    }
+  }
+
   getBotSnapshotForUi(workspaceId: string, botId: string): BotDbSnapshot {
     const [workspace, bot] = ownerOf(workspaceId, botId);
     return {

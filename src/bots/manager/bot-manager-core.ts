@@ -8,7 +8,7 @@ import { activeTaskSchema, type ActiveTaskArtifact } from "./active-task.ts";
 import type { BotManagerState } from "./bot-manager-types.ts";
 import type { BotRecord } from "./bot-records.ts";
 import type { PlatformStudioBridge } from "./platform-studio.ts";
-import { mergeBots, newStoredBots, persistedForm, readBotStore, withoutExpressions, type PersistedBotStore } from "./bot-store.ts";
+import { mergeBots, newStoredBots, persistedForm, readBotStore, withoutDeleted, withoutExpressions, type PersistedBotStore } from "./bot-store.ts";
 import { initialGameState } from "../game/game-state.ts";
 import { defaultStudioBotId, officialBots } from "../catalogue/official-bot-catalogue.ts";
 
@@ -51,10 +51,7 @@ export class BotManagerCore implements Observable<BotManagerState> {
     const stored = this.#stored.getState();
     if (stored) {
       this.#takeOver(stored);
-      this.change(({ bots }) => ({
-        activeBotId: stored.activeBotId,
-        bots: bots.filter(({ id }) => !stored.deletedBotIds.includes(id)),
-      }));
+      this.change(() => ({ activeBotId: stored.activeBotId }));
     }
     this.#isPopout = isPopout();
     const windowBotId = botOfWindow();
@@ -95,6 +92,19 @@ export class BotManagerCore implements Observable<BotManagerState> {
     }));
   }
 
+  /** Puts a new bot first, or in the place of the one that has its id. */
+  putBot(bot: BotRecord): void {
+    // The owner may bring back what he has deleted.
+    if (this.#state.deletedBotIds.includes(bot.id)) this.changeDeleted((ids) => ids.filter((id) => id !== bot.id));
+    this.change(({ bots }) => ({ bots: this.find(bot.id) ? bots.map((known) => (known.id === bot.id ? bot : known)) : [bot, ...bots] }));
+  }
+
+  /** Which bots are gone. All other changes leave that as it is stored, so no window brings one back that another has deleted. */
+  changeDeleted(change: (botIds: readonly string[]) => readonly string[]): void {
+    this.change(({ deletedBotIds }) => ({ deletedBotIds: change(deletedBotIds) }));
+    this.#stored.update((current) => this.#storeOver(current && { ...current, deletedBotIds: change(current.deletedBotIds) }));
+  }
+
   /** Stores the task and tells the subscribers. In a bot's window it is that bot's, and ends with the window. */
   setActiveTask(activeTaskArtifact: ActiveTaskArtifact | null): void {
     this.change(() => ({ activeTaskArtifact }));
@@ -131,7 +141,8 @@ export class BotManagerCore implements Observable<BotManagerState> {
     const store = persistedForm(this.#state);
     if (!current) return store;
     const activeBotId = this.#isPopout ? current.activeBotId : store.activeBotId;
-    return { ...store, activeBotId, bots: mergeBots(store.bots, current.bots) };
+    const { deletedBotIds } = current;
+    return { ...store, activeBotId, deletedBotIds, bots: withoutDeleted(mergeBots(store.bots, current.bots), deletedBotIds) };
   }
 
   /** Another window may go on with the task that this one shows, but each has a task of its own. */
@@ -146,7 +157,7 @@ export class BotManagerCore implements Observable<BotManagerState> {
   #takeOver(store: PersistedBotStore): void {
     // Every window with chats has an active bot of its own.
     const { activeBotId } = isPanelWindow() ? store : this.#state;
-    const next = { ...store, activeBotId, bots: mergeBots(this.#state.bots, store.bots) };
+    const next = { ...store, activeBotId, bots: withoutDeleted(mergeBots(this.#state.bots, store.bots), store.deletedBotIds) };
     const names = Object.keys(next) as (keyof PersistedBotStore)[];
     if (names.every((name) => next[name] === this.#state[name])) return;
     this.change(() => next);

@@ -42,7 +42,7 @@ export interface BotManagerState extends GameState {
   bots: readonly BotRecord[];
   /** "" when no bot is active. */
   activeBotId: string;
-  /** Built-in bots that are not to come back. */
+  /** Bots that are not to come back. */
   deletedBotIds: readonly string[];
   /** As the market returns them. */
   pendingBountySubmissions: readonly unknown[];
@@ -60,7 +60,10 @@ export interface RegistryOperations {
   dockBotToSidebar(botId: string): Promise<void>;
   /** Takes the bot off the left rail, but keeps it. */
   undockBotFromSidebar(botId: string): Promise<void>;
+  /** Sets the bot back to how it was at first. */
   deleteBotAndPurgeFiles(botId: string): Promise<{ deletedDiskFilesCount: number; deletedDiskFiles: string[] }>;
+  /** Takes one of the owner's own bots away. Until `forget`, all that it had is still there. */
+  deleteOwnBot(botId: string): Promise<{ restore: () => Promise<void>; forget: () => Promise<void> } | undefined>;
 }
 
 export interface PinOperations {

@@ -4,6 +4,7 @@ import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.t
 import { createBotManager } from "./bot-manager.ts";
 import type { BotManager } from "./bot-manager-types.ts";
 import type { BotRecord } from "./bot-records.ts";
+import { botsToForget, forgetLeftBots } from "./forget-bots.ts";
 import { botStoreKey } from "./bot-store.ts";
 
 let manager: BotManager;
@@ -240,6 +241,30 @@ describe("housekeeping", () => {
     purgeBotLocalFiles.mockRejectedValue(new Error("The disk is broken."));
     expect(await manager.deleteBotAndPurgeFiles(cofounder)).toEqual({ deletedDiskFilesCount: 0, deletedDiskFiles: [] });
     expect(manager.getActiveBot()).toMatchObject({ id: cofounder, pinnedToSidebar: true, stateMarkdown: undefined });
+  });
+
+  it("takes the owner's own bot away in every window, and brings it back", async () => {
+    const baker = await manager.programOrUpgradeBot({ name: "Baker" });
+    const other = openWindow();
+    const deleted = await manager.deleteOwnBot(baker.id);
+    expect(manager.getActiveBot()?.id).toBe(cofounder);
+    await other.updateBotStateMarkdown(cofounder, "A note");
+    passOnChanges();
+    expect([manager, other, openWindow()].map(({ getState }) => getState().bots.some(({ id }) => id === baker.id))).toEqual([false, false, false]);
+    expect(JSON.stringify(localStorage)).not.toContain("Baker");
+    await deleted?.restore();
+    expect(manager.getActiveBot()).toMatchObject({ id: baker.id, stateMarkdown: baker.stateMarkdown });
+    await manager.deleteOwnBot(baker.id);
+    await manager.programOrUpgradeBot({ id: baker.id, name: "Baker" });
+    expect(openWindow().getActiveBot()?.id).toBe(baker.id);
+    const gardener = await manager.programOrUpgradeBot({ name: "Gardener" });
+    await manager.deleteOwnBot(gardener.id);
+    const purgeBotLocalFiles = vi.fn(async () => ({ ok: true as const, deletedCount: 0, deletedFiles: [] }));
+    setShellBridge({ purgeBotLocalFiles } as Partial<ShellBridge> as ShellBridge);
+    forgetLeftBots((id) => botOf(openWindow(), id) !== undefined);
+    await vi.waitFor(() => expect(botsToForget.getState()).toEqual([]));
+    expect(purgeBotLocalFiles.mock.calls).toEqual([[gardener.id]]);
+    expect(await manager.deleteOwnBot(cofounder)).toBeUndefined();
   });
 
   it("says a waiting alert once", async () => {

@@ -67,3 +67,8 @@ export const botRecordSchema = z.looseObject({
 
 /** One of the owner's bots. */
 export type BotRecord = z.output<typeof botRecordSchema>;
+
+/** Made here, or brought here in a sealed package. The others come with the studio or from the market. */
+export function isOwnBot({ isOfficial, isSelfProgrammed, sealedDaravorBase64 }: BotRecord): boolean {
+  return !isOfficial && (isSelfProgrammed === true || sealedDaravorBase64 !== undefined);
+}

@@ -54,6 +54,11 @@ export function mergeBots(own: readonly BotRecord[], others: readonly BotRecord[
   return merged.length === own.length && merged.every((bot, index) => bot === own[index]) ? own : merged;
 }
 
+/** The same list where none of them is in it. */
+export function withoutDeleted(bots: readonly BotRecord[], deletedBotIds: readonly string[]): readonly BotRecord[] {
+  return bots.some(({ id }) => deletedBotIds.includes(id)) ? bots.filter(({ id }) => !deletedBotIds.includes(id)) : bots;
+}
+
 /** For a store without room for all pictures: of a bot's face only the portrait is left. */
 export function withoutExpressions(store: PersistedBotStore): PersistedBotStore {
   const bots = store.bots.map((bot) =>

@@ -24,13 +24,13 @@ export async function syncGlobalBotMarketFromCloud(core: BotManagerCore, { apply
     return botIdPattern.test(id) ? [[id, listing] as const] : [];
   }));
 
-  const { bots } = core.getState();
+  const { bots, deletedBotIds } = core.getState();
   const isAppliedTo = (id: string) => applyImmediatelyForBotId === "__ALL__" || applyImmediatelyForBotId === id;
   const changed = bots.map((bot) => {
     const listing = byId.get(bot.id);
     return listing && isMeant(bot, listing) ? withListing(bot, listing, isAppliedTo(bot.id)) : bot;
   });
-  const added = [...byId].filter(([id]) => !bots.some((bot) => bot.id === id) && !onboardingTemplateIds.has(id)).map(([id, listing]) => newBot(id, listing));
+  const added = [...byId].filter(([id]) => !bots.some((bot) => bot.id === id) && !deletedBotIds.includes(id) && !onboardingTemplateIds.has(id)).map(([id, listing]) => newBot(id, listing));
   const count = changed.filter((bot, index) => bot !== bots[index]).length + added.length;
   core.change(() => ({ pendingBountySubmissions: pendingSubmissions, ...(count > 0 && { bots: [...changed, ...added] }) }));
   if (count > 0) await core.save();

@@ -37,10 +37,8 @@ export async function importSealedDaravorPackage(core: BotManagerCore, packageTe
   if (!answer.ok || !answer.valid) return { ok: false, error: (!answer.ok && answer.error) || "Invalid or tampered .daravor package." };
   const bot = sealedBot(answer.metadata, sealed);
   if (!botIdPattern.test(bot.id)) return { ok: false, error: "Invalid or tampered .daravor package." };
-  core.change(({ bots }) => ({
-    bots: bots.some(({ id }) => id === bot.id) ? bots.map((known) => (known.id === bot.id ? bot : known)) : [bot, ...bots],
-    activeBotId: bot.id,
-  }));
+  core.putBot(bot);
+  core.change(() => ({ activeBotId: bot.id }));
   await core.save();
   return { ok: true, bot };
 }

@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { isQuick } from "../../../tests/is-quick.ts";
 import { isBuildApprovalPhrase } from "./build-approval.ts";
-import { impliesWebSearchIntent, isListOnlyNoCodeRequest, isOutsideAdvisorReviewRequest } from "./request-cues.ts";
+import { impliesWebSearchIntent, isOutsideAdvisorReviewRequest } from "./request-cues.ts";
 
 const searches = (userPrompt: string) => impliesWebSearchIntent({ userPrompt, assistantReplyText: "" });
 
@@ -11,11 +11,6 @@ it.each<[(prompt: string) => boolean, string, boolean]>([
   [isBuildApprovalPhrase, "[✅X-ray scope approved] Target: …", true],
   [isBuildApprovalPhrase, "yes, go ahead and build it! Then send me the bill.", false],
   [isBuildApprovalPhrase, "don't do it", false],
-
-  [isListOnlyNoCodeRequest, "Build a website? No, don’t code, give me ideas", true],
-  [isListOnlyNoCodeRequest, "summarize the reels in messenger", true],
-  [isListOnlyNoCodeRequest, "build me an app that finds reels", false],
-  [isListOnlyNoCodeRequest, "fix the header", false],
 
   [isOutsideAdvisorReviewRequest, "Send this plan over to the Senior Architect", true],
   [isOutsideAdvisorReviewRequest, "have gemini check it", true],
@@ -37,7 +32,7 @@ it("believes no reply that claims a search", () => {
 
 describe("200 kB of hostile text", () => {
   const pieces = [" ", "\n", "a", "-", "1", "yes, ", "don't ", "open a.", "find me ", "send ", "build me ", "ask "];
-  it.each([isBuildApprovalPhrase, isListOnlyNoCodeRequest, isOutsideAdvisorReviewRequest, searches])("%o stays quick", (read) => {
+  it.each([isBuildApprovalPhrase, isOutsideAdvisorReviewRequest, searches])("%o stays quick", (read) => {
     for (const piece of pieces) {
       const text = `yes, ${piece.repeat(200_000 / piece.length)}x`;
       expect(isQuick(() => read(text)), JSON.stringify(piece)).toBe(true);

@@ -1,23 +1,5 @@
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 
-const noCodeWish = phrasePattern(
-  "(?:don't|do not) code", "no coding", "without coding", "(?:don't|do not) write (?:(?:any|the) )?code",
-  "don't create (?:a )?project", "don't change anything", "just make a list", "give me a list",
-);
-const listWork = phrasePattern(
-  "watch (?:all )?(?:the )?videos?", "reels?", "messenger", "facebook\\.com/messages", "summarize (?:the )?videos?",
-  "list of each one",
-);
-const buildWork = phrasePattern(
-  "create (?:a )?(?:new )?(?:coding )?project", "build (?:me )?(?:an? )?(?:app|website|program|feature)", "write code file",
-  "implement milestone", "edit the code in",
-);
-
-/** The owner wants something looked through and listed: no reason to write code. */
-export function isListOnlyNoCodeRequest(prompt: string): boolean {
-  return noCodeWish.test(prompt) || (listWork.test(prompt) && !buildWork.test(prompt));
-}
-
 const advisors = "gemini|claude|chatgpt|argon|carbon|advisor|senior architect";
 const advisorReview = phrasePattern(
   `(?:submit|send)\\b[^]{0,45}\\b(?:for review|to (?:the )?(?:${advisors}))`,

@@ -35,7 +35,7 @@ async function describeKept(botId: string, projectId?: string): Promise<string> 
   const lines = [
     lists.length > 0 && `Records: ${lists.join(", ")}. The owner changes them too, so look them up, also what this chat has said of them.`,
     pages && `Your apps: ${pages}.`,
-    outside && `Your apps that show only while no project is open: ${outside}.`,
+    outside && `Your apps from outside of this project, which you can show too: ${outside}.`,
   ].filter(Boolean);
   return lines.length > 0 ? `[🗃️ YOU KEEP] ${escapeOutsideText(lines.join(" "))}` : "";
 }

@@ -1,14 +1,14 @@
-import { Download, MonitorUp, PackageOpen, PinOff, RefreshCw, Smile, RotateCcw, SquareArrowOutUpRight } from "lucide-react";
+import { Download, MonitorUp, PackageOpen, PinOff, RefreshCw, Smile, RotateCcw, SquareArrowOutUpRight, Trash2 } from "lucide-react";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { isOwnBot, type BotRecord } from "#bots/manager/bot-records.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { downloadText } from "../kit/download-text.ts";
 import type { MenuEntry } from "../kit/overlays/menu-entries.tsx";
 import { showToast } from "../kit/overlays/show-toast.ts";
 import { openBotWorkspacePopout } from "./popout/bot-workspace-popout.ts";
 
-/** What the owner can do with a bot, wherever he meets it. The caller shows the studio, and asks before it resets. */
-export function botActions(bot: BotRecord, { onStudio, onReset }: Record<"onStudio" | "onReset", () => void>): MenuEntry[] {
+/** What the owner can do with a bot, wherever he meets it. The caller shows the studio, and asks before the bot goes or starts anew. */
+export function botActions(bot: BotRecord, { onStudio, onRemove }: Record<"onStudio" | "onRemove", () => void>): MenuEntry[] {
   const { id, name, hasMarketUpdate, pinnedToSidebar, allowSystemExecution, sealedDaravorBase64, isOfficial, isSelfProgrammed } = bot;
   return [
     { label: "Open in a window of its own", icon: SquareArrowOutUpRight, onSelect: () => openBotWorkspacePopout(id) },
@@ -26,7 +26,9 @@ export function botActions(bot: BotRecord, { onStudio, onReset }: Record<"onStud
     ...(sealedDaravorBase64 ? [] : [{ label: "Seal it for another computer", icon: Download, onSelect: () => void saveSealed(id) }]),
     "line",
     ...(pinnedToSidebar ? [{ label: "Take it off the list", icon: PinOff, onSelect: () => void botManager.undockBotFromSidebar(id) }] : []),
-    { label: `Reset ${name}…`, icon: RotateCcw, isDangerous: true, onSelect: onReset },
+    isOwnBot(bot)
+      ? { label: `Delete ${name}…`, icon: Trash2, isDangerous: true, onSelect: onRemove }
+      : { label: `Reset ${name}…`, icon: RotateCcw, isDangerous: true, onSelect: onRemove },
   ];
 }
 

@@ -1,5 +1,7 @@
 import { projectAtWork, wholeProjectAtWork } from "#agent/task/take-task-facts.ts";
+import { partitionOfBot } from "#common/bots/bot-partition.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
+import { botOfWindow } from "#platform/windows/main-window.ts";
 import type { DockedBrowserAgent, WorkspacePartition } from "../core/contract.ts";
 import { partitionOfIdentity, resolveCompanyPartition } from "./company-partition.ts";
 
@@ -22,6 +24,10 @@ export function findActiveWorkspace({ projectInfo }: DockedBrowserAgent): Active
   const identity = resolveCompanyWorkspaceIdentity({ companyName: company, projectName, projectPath });
   const { companyEntityId, companyDisplayName: companyName } = identity;
   const canonicalPartition = partitionOfIdentity(identity);
-  const partition = resolveCompanyPartition({ companyEntityId, companyName, projectName, projectPath, canonicalPartition });
+  // A bot's own window has cookies of its own, whichever company it works for.
+  const bot = botOfWindow();
+  const partition = bot === null
+    ? resolveCompanyPartition({ companyEntityId, companyName, projectName, projectPath, canonicalPartition })
+    : partitionOfBot(bot);
   return { partition, companyName, companyEntityId, projectName, projectPath };
 }

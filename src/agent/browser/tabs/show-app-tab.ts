@@ -18,5 +18,8 @@ export function showAppTab(agent: DockedBrowserAgent, { url, title = "" }: Shown
   }
   const botId = botIdInAddress(url);
   const bot = botManager.getState().bots.find(({ id }) => id === botId);
+  const empty = agent.tabs.find((tab) => !tab.url && !tab.adopt);
   agent.addTab({ url, title: title || (bot ? `${bot.icon} ${bot.name}` : "") }, options);
+  // Unless somebody is about to go somewhere with it.
+  if (empty && ![agent.activeTabId, agent.ownersTabId].includes(empty.id)) void agent.closeTab(empty.id);
 }

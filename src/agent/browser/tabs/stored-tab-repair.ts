@@ -3,7 +3,7 @@ import { searchHomeAddress } from "#common/net/web-search.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { isAccountSignalExcludedUrl, isLocalOrInternalUrl } from "../accounts/account-addresses.ts";
 import { partitionOfIdentity } from "../accounts/company-partition.ts";
-import { companyPrefix, localPartition } from "../accounts/partition-names.ts";
+import { isSharedPartition, localPartition } from "../accounts/partition-names.ts";
 import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
 import { withoutAccount } from "./place-tab.ts";
 
@@ -35,7 +35,7 @@ export function repairStoredTab(stored: AgentTab, isUrlKnown404: FindDeadPage): 
   // Older versions kept names in both.
   if (tab.matchedWrongCompany?.includes("@")) tab = { ...tab, matchedWrongCompany: "" };
   if (!accountSign.test(tab.signedInAccount ?? "")) tab = { ...tab, signedInAccount: undefined };
-  if (!isAccountSignalExcludedUrl(url) || !tab.partition.startsWith(companyPrefix)) return tab;
+  if (!isAccountSignalExcludedUrl(url) || !isSharedPartition(tab.partition)) return tab;
   return { ...tab, ...unchecked, expectedAccount: undefined };
 }
 

@@ -11,7 +11,7 @@ export function createProgrammingOperations(core: BotManagerCore, manager: BotMa
       const program = { ...request, name };
       const id = targetIdOf(program);
       if (core.find(id)) core.changeBot(id, (bot) => upgradedBot(bot, program));
-      else core.change(({ bots }) => ({ bots: [newBot(id, program), ...bots] }));
+      else core.putBot(newBot(id, program));
       core.change(() => ({ activeBotId: id }));
       await core.save();
       return manager.resolveTargetBot(id);

@@ -1,7 +1,8 @@
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { RegistryOperations } from "../bot-manager-types.ts";
-import type { BotRecord } from "../bot-records.ts";
+import { isOwnBot, type BotRecord } from "../bot-records.ts";
+import { botsToForget, forgetBot } from "../forget-bots.ts";
 import { cofounderBot, officialBotCatalogue } from "../../catalogue/official-bot-catalogue.ts";
 
 export function createRegistryOperations(core: BotManagerCore): RegistryOperations {
@@ -59,6 +60,30 @@ export function createRegistryOperations(core: BotManagerCore): RegistryOperatio
       return {
         deletedDiskFilesCount: purge?.ok ? purge.deletedCount : 0,
         deletedDiskFiles: purge?.ok ? purge.deletedFiles : [],
+      };
+    },
+
+    async deleteOwnBot(botId) {
+      const { bots, activeBotId } = core.getState();
+      const bot = core.find(botId);
+      if (!bot || !isOwnBot(bot)) return undefined;
+      core.change(() => ({ bots: bots.filter((other) => other !== bot) }));
+      leaveRail(botId);
+      core.changeDeleted((ids) => [...ids, botId]);
+      botsToForget.update((ids) => [...ids, botId]);
+      await core.save();
+      return {
+        async restore() {
+          core.changeDeleted((ids) => ids.filter((id) => id !== botId));
+          core.change((state) => ({ bots: state.bots.toSpliced(bots.indexOf(bot), 0, bot) }));
+          core.changeBot(botId, (known) => known);
+          if (activeBotId === botId) core.change(() => ({ activeBotId }));
+          await core.save();
+        },
+        async forget() {
+          // Unless he has brought it in again.
+          if (!core.find(botId)) await forgetBot(botId);
+        },
       };
     },
   };

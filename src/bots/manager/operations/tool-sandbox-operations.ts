@@ -15,5 +15,5 @@ export function createToolSandboxOperations(core: BotManagerCore): ToolSandboxOp
 }
 
 function refusalFor(name: string): string {
-  return `🔒 **Runtime Tool Sandbox Guard**: "${name}" is a custom/non-official bot blueprint and is sandboxed to safe tools (chat, voice, image, STATE.md memory, and task checklists). To allow "${name}" to run local scripts, write code files, access the encrypted credential vault, or provision Telnyx/payroll actions, toggle **"Allow System & Browser Execution for This Bot"** on its card in **Bot Market → 🛠️ My Local Bots**.`;
+  return `🔒 **Runtime Tool Sandbox Guard**: "${name}" is a custom/non-official bot blueprint and is sandboxed to safe tools (chat, voice, image, STATE.md memory, and task checklists). To allow "${name}" to run local scripts, write code files, access the encrypted credential vault, or provision Telnyx/payroll actions, turn on **"May use programs and the browser"** in its menu, in **Bot Market → My own** or with a right click on the bot.`;
 }

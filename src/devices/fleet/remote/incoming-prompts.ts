@@ -68,13 +68,8 @@ export function stopPrompt(device: PeerRequest["device"], promptId: string): voi
 }
 
 /** The owner has taken his computer back. */
-export function stopPromptsOf(deviceId: string): void {
-  for (const prompt of prompts.values()) if (prompt.deviceId === deviceId) end(prompt, "The owner took this computer back.");
-}
-
-/** The owner has sent away whoever isn't in the list. Devices that come by the cloud stand in none. */
-export function stopPromptsOfOthers(welcome: ReadonlySet<string>): void {
-  for (const prompt of prompts.values()) if (prompt.requestId && !welcome.has(prompt.deviceId)) end(prompt, "The owner has disconnected this device.");
+export function stopPromptsOf(isMeant: (deviceId: string) => boolean): void {
+  for (const prompt of prompts.values()) if (isMeant(prompt.deviceId)) end(prompt, "The owner took this computer back.");
 }
 
 function end(prompt: IncomingPrompt, error: string): void {

@@ -69,7 +69,7 @@ export function AppMenu({ url }: { url: string }) {
         { label: "Back up now", ...(hasCloud ? {} : noCloud), onSelect: () => void backUp() },
         { label: "Restore the backup", ...(hasCloud ? { hint: "What is newer here stays." } : noCloud), onSelect: () => void restore() },
         ...(others.length > 0 ? ["line" as const, { heading: "This app elsewhere" }] : []),
-        ...others.map(({ name, open }) => ({ label: `Show it ${name}`, onSelect: open })),
+        ...others.map(({ name, open }) => ({ label: `Show it ${name}`, onSelect: () => void open() })),
       ]}
     />
   );

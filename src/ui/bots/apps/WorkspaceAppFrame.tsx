@@ -1,6 +1,7 @@
 import { AppWindow } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
-import { botIdInAddress, isOverlayAddress } from "#bots/apps/app-address.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { botIdInAddress, isOverlayAddress, isSameApp } from "#bots/apps/app-address.ts";
 import { noteOpenApp } from "#bots/apps/open-apps.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { appFrameSandbox } from "#common/bots/app-frame.ts";
@@ -17,7 +18,7 @@ import { AppMaker } from "./AppMaker.tsx";
 import { connectDatabase } from "./connect-database.ts";
 import { doErrand } from "./do-errand.ts";
 import { sendAppPrompt } from "./send-app-prompt.ts";
-import { useAppPlaces } from "./use-app-places.ts";
+import { useAppPlaces, type AppPlace } from "./use-app-places.ts";
 
 interface WorkspaceAppFrameProps {
   url: string;
@@ -72,7 +73,7 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
     <div className={classes("absolute inset-0 flex flex-col", !isActive && "pointer-events-none opacity-0")} inert={!isActive}>
       {problem === null && <AppMaker botId={botId} />}
       {elsewhere && (
-        <Banner tone="neutral" action={<Button size="small" onClick={elsewhere.open}>Show it</Button>}>
+        <Banner tone="neutral" action={<Button size="small" onClick={() => void showInstead(url, elsewhere)}>Show it</Button>}>
           {`This app was used ${elsewhere.name}.`}
         </Banner>
       )}
@@ -95,4 +96,11 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
       )}
     </div>
   );
+}
+
+/** An empty app needs no tab beside the one that is meant. */
+async function showInstead(url: string, { open }: AppPlace): Promise<void> {
+  const empty = dockedBrowserAgent.tabs.find((tab) => isSameApp(tab.url, url));
+  await open();
+  if (empty) await dockedBrowserAgent.closeTab(empty.id);
 }

@@ -8,11 +8,11 @@ import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
-interface AppPlace {
+export interface AppPlace {
   /** Such as "without a project". */
   name: string;
   /** Shows the app as it is there. */
-  open: () => void;
+  open: () => Promise<void>;
 }
 
 /** Where an app keeps its data, and where else its bot keeps some. */
@@ -53,6 +53,6 @@ export function useAppPlaces(url: string): { workspaceId: string; isEmptyHere: b
   return {
     workspaceId,
     isEmptyHere: !places.includes(workspaceId),
-    others: places.filter((id) => id !== workspaceId).map((id) => ({ name: nameOf(id), open: () => void open(id) })),
+    others: places.filter((id) => id !== workspaceId).map((id) => ({ name: nameOf(id), open: () => open(id) })),
   };
 }

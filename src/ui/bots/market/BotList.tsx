@@ -2,7 +2,7 @@ import { Bot, Ellipsis, MessageSquare, PackagePlus, Pin, Plus, RefreshCw, Search
 import { Suspense, useState } from "react";
 import { studiosHandle } from "#bots/catalogue/official-bot-catalogue.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { isOwnBot, type BotRecord } from "#bots/manager/bot-records.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { BotIcon } from "../../chat/sidebar/BotIcon.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -16,7 +16,7 @@ import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Menu } from "../../kit/overlays/Menu.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import { botActions } from "../bot-actions.ts";
-import { ResetBotDialog } from "../ResetBotDialog.tsx";
+import { RemoveBotDialog } from "../RemoveBotDialog.tsx";
 import { FacesForAll } from "./FacesForAll.tsx";
 import { PublishDialog } from "./PublishDialog.tsx";
 
@@ -42,9 +42,9 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
   const [wanted, setWanted] = useState("");
   const [publishing, setPublishing] = useState<BotRecord | null>(null);
   const [inStudio, setInStudio] = useState("");
-  const [resetting, setResetting] = useState<BotRecord | null>(null);
-  const isOwn = ({ isOfficial, isSelfProgrammed, sealedDaravorBase64 }: BotRecord) => !isOfficial && (isSelfProgrammed || sealedDaravorBase64 !== undefined);
-  const shown = bots.filter((bot) => isOwn(bot) === (view === "local")
+  const [removing, setRemoving] = useState<BotRecord | null>(null);
+  const outdated = bots.filter((bot) => bot.hasMarketUpdate && bot.pinnedToSidebar);
+  const shown = bots.filter((bot) => isOwnBot(bot) === (view === "local")
     && `${bot.name} ${bot.shortDescription} ${bot.category}`.toLowerCase().includes(wanted.trim().toLowerCase()));
 
   async function take([file]: File[]) {
@@ -59,6 +59,7 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
       <div className="flex flex-wrap items-center gap-2">
         <SegmentedControl<ViewChoice> label="Which bots" options={[{ value: "official", label: "Official" }, { value: "local", label: "My own" }]} value={view} onChange={onView} />
         <TextInput aria-label="Find a bot" placeholder="Find a bot" value={wanted} onChange={setWanted} className="min-w-40 flex-1" />
+        {outdated.length > 1 && <Button icon={RefreshCw} onClick={() => void botManager.refreshAllPinnedBotsFromMarket().then(() => onStatus("Your bots are up to date."))}>Update all</Button>}
         {view === "local" && <FacesForAll onStatus={onStatus} />}
         {view === "local" && <FileButton accept=".daravor" onFiles={(files) => void take(files)}>Open a sealed bot</FileButton>}
       </div>
@@ -72,6 +73,7 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
             <div className="min-w-0 flex-1">
               <p className="flex items-center gap-2">
                 <span className="min-w-0 truncate font-semibold">{bot.name}</span>
+                {bot.sealedDaravorBase64 && <Pill>Sealed</Pill>}
                 {bot.bountyStatus === "pending_review" && <Pill tone="waiting">In review</Pill>}
               </p>
               <p className="line-clamp-2 text-soft">{bot.shortDescription || bot.badge}</p>
@@ -88,8 +90,8 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
               align="end"
               trigger={<IconButton icon={Ellipsis} size="small" label={`More for ${bot.name}`} />}
               entries={[
-                ...(isOwn(bot) && !bot.sealedDaravorBase64 ? [{ label: "Offer it to others…", icon: PackagePlus, ...(isCloudGatewayConnected() ? {} : noMarket), onSelect: () => setPublishing(bot) }] : []),
-                ...botActions(bot, { onStudio: () => setInStudio(bot.id), onReset: () => setResetting(bot) }),
+                ...(isOwnBot(bot) && !bot.sealedDaravorBase64 ? [{ label: "Offer it to others…", icon: PackagePlus, ...(isCloudGatewayConnected() ? {} : noMarket), onSelect: () => setPublishing(bot) }] : []),
+                ...botActions(bot, { onStudio: () => setInStudio(bot.id), onRemove: () => setRemoving(bot) }),
               ]}
             />
           </li>
@@ -101,7 +103,7 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
         if (status) onStatus(status);
       }} />}
       <Suspense>{inStudio && <BotStudio botId={inStudio} onClose={() => setInStudio("")} />}</Suspense>
-      <ResetBotDialog bot={resetting} onClose={() => setResetting(null)} />
+      <RemoveBotDialog bot={removing} onClose={() => setRemoving(null)} />
     </>
   );
 }

@@ -1,6 +1,7 @@
 import { cofounderBot, officialBotCatalogue } from "#bots/catalogue/official-bot-catalogue.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { partitionOfBot } from "#common/bots/bot-partition.ts";
 
 /** What stands on a bot's own window, and which cookies its browser has. */
 interface BotWorkspaceDescriptor {
@@ -30,7 +31,7 @@ export function getBotWorkspaceDescriptor(agentId = ""): BotWorkspaceDescriptor 
     subtitle: "Dedicated Multi-Monitor Bot Workspace",
     defaultEmoji: "🤖",
     accentColor,
-    browserPartition: partitionOf(id),
+    browserPartition: partitionOfBot(id),
     defaultWorkspaceTitle: "Bot Workspace App",
   };
 }
@@ -53,11 +54,7 @@ function describeBot({ id, name, shortDescription, badge, icon }: BotRecord): Bo
     subtitle: shortDescription || badge || "Dedicated Bot Workspace",
     defaultEmoji: icon || "🤖",
     accentColor,
-    browserPartition: partitionOf(id),
+    browserPartition: partitionOfBot(id),
     defaultWorkspaceTitle: `${name} App`,
   };
-}
-
-function partitionOf(id: string): string {
-  return `persist:bot_${id.toLowerCase().replace(/[^a-z\d]+/g, "_").slice(0, 80)}`;
 }

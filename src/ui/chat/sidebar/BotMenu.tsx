@@ -1,7 +1,7 @@
 import { Suspense, useState, type ReactNode } from "react";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { botActions } from "../../bots/bot-actions.ts";
-import { ResetBotDialog } from "../../bots/ResetBotDialog.tsx";
+import { RemoveBotDialog } from "../../bots/RemoveBotDialog.tsx";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { ContextMenu } from "../../kit/overlays/ContextMenu.tsx";
 
@@ -10,13 +10,13 @@ const BotStudio = lazyPart(() => import("../studios/BotStudio.tsx").then((module
 /** A bot in the list, with what can be done for it. */
 export function BotMenu({ bot, children }: { bot: BotRecord; children: ReactNode }) {
   const [isInStudio, setIsInStudio] = useState(false);
-  const [isResetting, setIsResetting] = useState(false);
+  const [isRemoving, setIsRemoving] = useState(false);
   return (
     <li className="min-w-0">
-      <ContextMenu entries={botActions(bot, { onStudio: () => setIsInStudio(true), onReset: () => setIsResetting(true) })}>
+      <ContextMenu entries={botActions(bot, { onStudio: () => setIsInStudio(true), onRemove: () => setIsRemoving(true) })}>
         <div>{children}</div>
       </ContextMenu>
-      <ResetBotDialog bot={isResetting ? bot : null} onClose={() => setIsResetting(false)} />
+      <RemoveBotDialog bot={isRemoving ? bot : null} onClose={() => setIsRemoving(false)} />
       <Suspense>{isInStudio && <BotStudio botId={bot.id} onClose={() => setIsInStudio(false)} />}</Suspense>
     </li>
   );

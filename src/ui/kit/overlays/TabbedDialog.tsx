@@ -25,7 +25,7 @@ export function TabbedDialog<Id extends string>({ isOpen, onClose, title, status
       <Tabs label={title} {...tabs}>
         <ScrollArea key={tabs.current} className="flex flex-col gap-3 pt-4 pr-scroll-4 pb-4 pl-4">{children}</ScrollArea>
       </Tabs>
-      {status && <footer className="shrink-0 border-t border-line px-4 py-2"><StatusLine>{status}</StatusLine></footer>}
+      {status && <footer className="shrink-0 border-t border-line px-4 py-2 [&_output]:line-clamp-3 [&_output]:whitespace-normal"><StatusLine>{status}</StatusLine></footer>}
     </Overlay>
   );
 }

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { readableField, readableText } from "#common/readable.ts";
 import { entriesByName } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
+import { botOfWindow } from "#platform/windows/main-window.ts";
 import { accountProfileLabel, isPartitionOwnedByAccount, normalizeAccountEmail } from "../account-email.ts";
 
 export interface AccountPartitionEntry {
@@ -37,9 +38,12 @@ const accountPartitions = storedRecord<AccountPartitionState>({
   initial: { emailToPartition: {}, primaryEmailByCompany: {} },
 });
 
+/** A bot's own window signs in for itself: the other windows never go by it, nor it by them. A look at its pages tells it anew. */
+let inBotWindow: AccountPartitionState = { emailToPartition: {}, primaryEmailByCompany: {} };
+
 /** Without accounts in a partition that isn't theirs. */
 export function loadAccountPartitionState(): AccountPartitionState {
-  const { emailToPartition, primaryEmailByCompany } = accountPartitions.getState();
+  const { emailToPartition, primaryEmailByCompany } = botOfWindow() === null ? accountPartitions.getState() : inBotWindow;
   const entries = Object.entries(emailToPartition).flatMap(([key, entry]) => {
     const email = normalizeAccountEmail(entry.email) || normalizeAccountEmail(key);
     if (!email || !isPartitionOwnedByAccount(email, entry.partition)) return [];
@@ -53,7 +57,8 @@ export function loadAccountPartitionState(): AccountPartitionState {
 }
 
 export function saveAccountPartitionState(state: AccountPartitionState): void {
-  accountPartitions.update(() => state);
+  if (botOfWindow() === null) accountPartitions.update(() => state);
+  else inBotWindow = state;
 }
 
 export function byEmail(entries: readonly AccountPartitionEntry[]): Record<string, AccountPartitionEntry> {

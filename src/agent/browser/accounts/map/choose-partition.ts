@@ -3,7 +3,7 @@ import { accountProfileLabel, isolatedPartitionForAccount, normalizeAccountEmail
 import { isLocalOrInternalUrl } from "../account-addresses.ts";
 import { loadAccountPartitionState, saveAccountPartitionState } from "./account-map.ts";
 import { rememberAccountPartition } from "./observed-accounts.ts";
-import { companyPrefix, isolatedPrefix } from "../partition-names.ts";
+import { companyPrefix, isolatedPrefix, isSharedPartition } from "../partition-names.ts";
 import { enterAccount, findOtherAccounts, primaryEmailOf } from "./place-accounts.ts";
 
 export interface AccountPartitionChoice {
@@ -46,7 +46,7 @@ export function resolvePartitionForAccount(request: AccountRequest): AccountPart
   const isSharedTaken = findOtherAccounts(state, shared, email).length > 0
     || (primary !== "" && primary !== email)
     || activeTabs.some(showsOther);
-  const isStale = known?.partition.startsWith(companyPrefix) && isSharedTaken;
+  const isStale = known && isSharedPartition(known.partition) && isSharedTaken;
   if (known && !isStale) return choice(known.partition, known.profileLabel);
   return enter(isSharedTaken ? isolated : shared);
 

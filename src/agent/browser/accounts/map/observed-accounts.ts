@@ -1,7 +1,7 @@
 import { isPartitionOwnedByAccount, normalizeAccountEmail } from "../account-email.ts";
 import { isAccountSignalExcludedUrl, isLocalOrInternalUrl } from "../account-addresses.ts";
 import { loadAccountPartitionState, saveAccountPartitionState, type AccountPartitionEntry } from "./account-map.ts";
-import { companyPrefix, isolatedPrefix } from "../partition-names.ts";
+import { isolatedPrefix, isSharedPartition } from "../partition-names.ts";
 import { assignAccountToPartition, enterAccount, findOtherAccounts, primaryEmailOf } from "./place-accounts.ts";
 
 export interface PartitionContaminationCheck {
@@ -54,8 +54,8 @@ export function claimPartitionForObservedAccount(
   const { email, partition, companyEntityId } = place;
   const state = loadAccountPartitionState();
   const isTaken = isTakenByOther(place);
-  if (isTaken && partition.startsWith(companyPrefix) && !seen.allowEvictCompanyOwner) return unchanged;
-  const isOwner = !companyEntityId || !partition.startsWith(companyPrefix) || primaryEmailOf(state, companyEntityId) === email;
+  if (isTaken && isSharedPartition(partition) && !seen.allowEvictCompanyOwner) return unchanged;
+  const isOwner = !companyEntityId || !isSharedPartition(partition) || primaryEmailOf(state, companyEntityId) === email;
   if (!isTaken && isOwner && state.emailToPartition[email]?.partition === partition) return unchanged;
   const assigned = assignAccountToPartition(state, email, partition, companyEntityId);
   saveAccountPartitionState(assigned.state);
@@ -70,7 +70,7 @@ export function rememberAccountPartition(seen: SeenAccount & { email: string }):
   const state = loadAccountPartitionState();
   const known = state.emailToPartition[email];
   if (known?.partition === partition && findOtherAccounts(state, partition, email).length === 0) return known;
-  if (partition.startsWith(companyPrefix) && isTakenByOther(place)) return null;
+  if (isSharedPartition(partition) && isTakenByOther(place)) return null;
   const next = enterAccount(state, place);
   saveAccountPartitionState(next);
   return next.emailToPartition[email] ?? null;
@@ -93,6 +93,6 @@ function readPlace(seenEmail: string, { partition: seenPartition, companyEntityI
 
 function isTakenByOther({ email, partition, companyEntityId }: Place): boolean {
   const state = loadAccountPartitionState();
-  const primary = partition.startsWith(companyPrefix) ? primaryEmailOf(state, companyEntityId) : "";
+  const primary = isSharedPartition(partition) ? primaryEmailOf(state, companyEntityId) : "";
   return findOtherAccounts(state, partition, email).length > 0 || (primary !== "" && primary !== email);
 }

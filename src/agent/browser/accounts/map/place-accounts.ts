@@ -1,6 +1,6 @@
 import { accountProfileLabel, isolatedPartitionForAccount } from "../account-email.ts";
 import { byEmail, type AccountPartitionEntry, type AccountPartitionState } from "./account-map.ts";
-import { companyPrefix } from "../partition-names.ts";
+import { isSharedPartition } from "../partition-names.ts";
 
 type AccountPlace = Pick<AccountPartitionEntry, "email" | "partition" | "companyEntityId">;
 
@@ -15,7 +15,7 @@ export function findOtherAccounts(state: AccountPartitionState, partition: strin
 
 /** Notes where an account is. The first one on a company's shared partition becomes the company's own. */
 export function enterAccount(state: AccountPartitionState, place: AccountPlace): AccountPartitionState {
-  const isFirst = place.partition.startsWith(companyPrefix) && !primaryEmailOf(state, place.companyEntityId);
+  const isFirst = isSharedPartition(place.partition) && !primaryEmailOf(state, place.companyEntityId);
   return enter(state, [place], isFirst ? place.companyEntityId : undefined, place.email);
 }
 
@@ -31,7 +31,7 @@ export function assignAccountToPartition(
     ...evicted.map((entry) => ({ ...entry, partition: isolatedPartitionForAccount(entry.email) })),
     { email, partition, companyEntityId: companyEntityId || state.emailToPartition[email]?.companyEntityId },
   ];
-  const ownedCompany = partition.startsWith(companyPrefix) ? companyEntityId : undefined;
+  const ownedCompany = isSharedPartition(partition) ? companyEntityId : undefined;
   return { state: enter(state, places, ownedCompany, email), evictedEmails: evicted.map((entry) => entry.email) };
 }
 

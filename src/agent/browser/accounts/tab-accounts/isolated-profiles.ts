@@ -8,7 +8,7 @@ import { accountProfileLabel, normalizeAccountEmail } from "../account-email.ts"
 import { tabsOfActiveCompany } from "../company-tabs.ts";
 import { resolvePartitionForAccount, type AccountPartitionChoice } from "../map/choose-partition.ts";
 import { claimPartitionForObservedAccount } from "../map/observed-accounts.ts";
-import { companyPrefix, localPartition } from "../partition-names.ts";
+import { isSharedPartition, localPartition } from "../partition-names.ts";
 import { rankVaultLoginsForUrl } from "../vault-logins.ts";
 import { toAccountNeutralAddress } from "./account-neutral-address.ts";
 import type { TabAccountMethods } from "./tab-accounts-contract.ts";
@@ -34,7 +34,7 @@ export function makeIsolatedProfileMethods(
       const isSaved = login?.email === email;
       const isForeign = observed !== "" && observed !== email;
       const choice = choosePartition(email, {
-        forceIsolatedAcctPartition: (isForeign && partition === shared) || partition.startsWith(companyPrefix),
+        forceIsolatedAcctPartition: (isForeign && partition === shared) || isSharedPartition(partition),
         preferIsolatedAcctPartition: isSaved,
         explicitVaultPartition: isSaved ? login.partition : "",
       });
@@ -63,7 +63,7 @@ export function makeIsolatedProfileMethods(
       const partition = tab?.partition || agent.getWorkspacePartitionForActiveCompany().partition;
       const observed = normalizeAccountEmail(tab?.signedInAccount);
       if (observed !== email && partition !== localPartition) claimFor(observed, partition, tab);
-      const choice = choosePartition(email, { forceIsolatedAcctPartition: observed !== email || partition.startsWith(companyPrefix) });
+      const choice = choosePartition(email, { forceIsolatedAcctPartition: observed !== email || isSharedPartition(partition) });
       if (tab) agent.dismissTabMismatch(tab.id);
       const address = tab?.url || agent.currentUrl;
       const url = !address || isLocalOrInternalUrl(address) ? searchHomeAddress : toAccountNeutralAddress(address);

@@ -4,6 +4,7 @@ import { isolatedPrefix } from "#agent/browser/accounts/partition-names.ts";
 import type { AgentTab } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
+import { botOfWindow } from "#platform/windows/main-window.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
@@ -69,7 +70,7 @@ export function AccountMenu({ tab, onGo }: AccountMenuProps) {
       entries={[
         ...(badge ? [{ heading: badge.text }] : []),
         ...mismatchActionsOf(tab).map(({ label, run }) => ({ label, onSelect: run })),
-        ...(url && tab.partition.startsWith(isolatedPrefix) ? [{ label: "Open with the company's usual sign-ins", onSelect: openAsUsual }] : []),
+        ...(url && tab.partition.startsWith(isolatedPrefix) ? [{ label: `Open with the ${botOfWindow() === null ? "company" : "bot"}'s usual sign-ins`, onSelect: openAsUsual }] : []),
         { heading: "Google account" },
         ...(isDesktop ? [] : [{ label: "Sign in to Google", onSelect: signIn }]),
         go("Choose an account", accountChooserAddress),

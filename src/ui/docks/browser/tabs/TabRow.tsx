@@ -3,6 +3,7 @@ import type { WheelEvent } from "react";
 import { accountProfileLabel } from "#agent/browser/accounts/account-email.ts";
 import type { AgentTab } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { isBotWorkspaceAppUrl } from "#bots/apps/app-address.ts";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
 import { AllTabsMenu } from "./AllTabsMenu.tsx";
@@ -27,8 +28,10 @@ const mostInView = 4;
 export function TabRow(props: TabRowProps) {
   const { tabs, shownId, agentsId, onSelect, onClose, onNewTab } = props;
   const chromeTabCount = useBrowserAgent(({ realChromeTabs }) => realChromeTabs.length);
+  // An app shows what the open project has, whichever it was opened in.
+  const companyOf = ({ url, companyName }: AgentTab) => (isBotWorkspaceAppUrl(url) ? undefined : companyName);
   // A single company tells no tabs apart.
-  const areCompaniesMixed = new Set(tabs.map(({ companyName }) => companyName)).size > 1;
+  const areCompaniesMixed = new Set(tabs.map(companyOf).filter(Boolean)).size > 1;
 
   return (
     <div className="yields-to-keyboard flex shrink-0 items-center gap-1 border-b border-line px-2 py-1">
@@ -50,7 +53,7 @@ export function TabRow(props: TabRowProps) {
                   </>
                 }
                 account={accountBadgeOf(tab)}
-                company={areCompaniesMixed ? tab.companyName : undefined}
+                company={areCompaniesMixed ? companyOf(tab) : undefined}
                 action={isMismatch && tab.expectedAccount && <OpenInProfile tab={tab} expectedAccount={tab.expectedAccount} />}
                 closeLabel="Close Tab"
                 onSelect={() => onSelect(tab.id)}

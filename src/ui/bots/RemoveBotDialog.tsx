@@ -1,0 +1,23 @@
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { isOwnBot, type BotRecord } from "#bots/manager/bot-records.ts";
+import { ConfirmDialog } from "../kit/overlays/ConfirmDialog.tsx";
+import { deleteBot } from "./delete-bot.ts";
+
+/** Asks before the owner's own bot goes for good, and before any other starts anew. */
+export function RemoveBotDialog({ bot, onClose }: { bot: BotRecord | null; onClose: () => void }) {
+  if (!bot) return null;
+  const isOwn = isOwnBot(bot);
+  return (
+    <ConfirmDialog
+      isOpen
+      title={`${isOwn ? "Delete" : "Reset"} ${bot.name}?`}
+      text={isOwn
+        ? "It goes with its face, voice, notes and files, its sign-ins, and all that its app has kept. Your chats with it stay."
+        : "Its face, voice, notes, files and sign-ins go for good. What it can do stays, and so do your chats with it."}
+      confirmLabel={isOwn ? "Delete" : "Reset"}
+      isDangerous
+      onConfirm={() => void (isOwn ? deleteBot(bot) : botManager.deleteBotAndPurgeFiles(bot.id))}
+      onClose={onClose}
+    />
+  );
+}

@@ -1,0 +1,41 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { botIdInAddress } from "#bots/apps/app-address.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { findSession } from "#conversation/session/chat-store.ts";
+import { stopAllActivity } from "#turn/stop/stop-all-activity.ts";
+import { getRunningTurn } from "#turn/turn-slot.ts";
+import { showToast, toasts } from "../kit/overlays/show-toast.ts";
+
+/** Takes the owner's bot away; while the toast is there, he can have it back. */
+export async function deleteBot({ id, name }: BotRecord): Promise<void> {
+  // Without its bot, a turn would go on with the rights of the studio.
+  if (findSession(getRunningTurn()?.sessionId ?? "")?.botId === id) stopAllActivity();
+  const deleted = await botManager.deleteOwnBot(id);
+  if (!deleted) return;
+  let isBack = false;
+  const undo = () => {
+    isBack = true;
+    void deleted.restore();
+  };
+  showToast(`Deleted ${name}`, { undo });
+  const stop = toasts.subscribe((shown) => {
+    if (shown.some((toast) => toast.undo === undo)) return;
+    stop();
+    // The toast closes a moment before its button does what it says.
+    queueMicrotask(() => {
+      if (isBack) return;
+      closeApps(id);
+      void deleted.forget();
+    });
+  });
+}
+
+function closeApps(botId: string): void {
+  const agent = dockedBrowserAgent;
+  for (const tab of agent.tabs.filter(({ url }) => botIdInAddress(url) === botId)) {
+    // The last tab would go to the search page.
+    if (agent.tabs.length === 1) agent.addTab();
+    void agent.closeTab(tab.id);
+  }
+}
