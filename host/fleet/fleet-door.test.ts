@@ -68,8 +68,11 @@ it("lets nobody in who guesses, however often", async () => {
   const wrong = (number: number) => String((Number(code) + 1 + number) % 1_000_000).padStart(6, "0");
   const answers = await Promise.all(Array.from({ length: 200 }, (_, number) => guess(wrong(number))));
   expect(new Set(answers.map(({ status }) => status))).toEqual(new Set([403]));
-  for (const secret of [code, url.split("#")[1] ?? ""]) expect(await guess(secret)).toMatchObject({ status: 403 });
-  expect(studio.door.state()).toMatchObject({ pairing: null, devices: [] });
+  expect(await guess(code)).toMatchObject({ status: 403 });
+  expect(studio.door.state()).toMatchObject({ pairing: { code: "" }, devices: [] });
+  // Nobody keeps the owner's phone out by guessing.
+  expect(await guess(url.split("#")[1] ?? "")).toMatchObject({ status: 200 });
+  expect(studio.door.state()).toMatchObject({ pairing: null });
 
   await studio.door.startPairing();
   const { code: next = "" } = studio.door.state().pairing ?? {};

@@ -85,7 +85,7 @@ export class FleetDoor {
       addresses: this.#addresses(),
       problem: this.#server.isOpen ? this.#server.problem : "",
       tunnel: { canOpen, url: tunnelUrl },
-      pairing: open && address ? { url: `${address}${pairPagePath}#${open.secret}`, code: open.code, expiresAt: open.expiresAt } : null,
+      pairing: open && address ? { url: `${address}${pairPagePath}#${open.secret}`, code: this.#pairing.code, expiresAt: open.expiresAt } : null,
       devices: this.#options.bridge.programs.list().filter(({ platform }) => platform === studioPlatform)
         .map(({ id, label, addedAt, lastSeenAt, isConnected }) => ({ id, name: label, addedAt, lastSeenAt, isConnected })),
     };

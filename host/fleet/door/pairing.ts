@@ -17,12 +17,12 @@ interface OpenPairing {
 
 /** Lets one more device in: whoever has the secret of the picture, or the code beneath it, has seen the owner's screen. */
 export class Pairing {
-  readonly #onEnd: () => void;
+  readonly #onChange: () => void;
   #open: OpenPairing | null = null;
   #timer: NodeJS.Timeout | undefined;
 
-  constructor(onEnd: () => void) {
-    this.#onEnd = onEnd;
+  constructor(onChange: () => void) {
+    this.#onChange = onChange;
   }
 
   get open(): Readonly<OpenPairing> | null {
@@ -43,14 +43,19 @@ export class Pairing {
     this.#open = null;
   }
 
+  /** "" once somebody has guessed too often. The secret of the picture can't be guessed, so it stays good. */
+  get code(): string {
+    return this.#open && this.#open.triesLeft > 0 ? this.#open.code : "";
+  }
+
   /** Tells a device whether it has the code, which counts as a try. Null while nobody is let in. */
   meet(publicKey: string, host: string): MeetAnswer | null {
     const pairing = this.#open;
-    if (!pairing || pairing.triesLeft === 0) return null;
-    pairing.triesLeft -= 1;
+    if (!pairing || !this.code) return null;
     const own = new SharedCode(pairing.code, host);
     const { door: proof, device } = own.proofs(publicKey);
     pairing.proofs.push(device);
+    this.#countTry(pairing);
     return { publicKey: own.publicKey, proof };
   }
 
@@ -58,19 +63,24 @@ export class Pairing {
   redeem(given: string): string | null {
     const pairing = this.#open;
     if (!pairing) return codeIsOver;
-    if ([pairing.secret, ...pairing.proofs].some((secret) => isSame(given, secret)) || isSame(given.replace(/\D/g, ""), pairing.code)) {
+    const isRight = [pairing.secret, ...pairing.proofs].some((secret) => isSame(given, secret)) || (this.code !== "" && isSame(given.replace(/\D/g, ""), this.code));
+    if (isRight) {
       this.#end();
       return null;
     }
+    if (!this.code) return codeIsOver;
+    this.#countTry(pairing);
+    return this.code ? "This isn't the code that the studio shows." : "That was one wrong code too many. Let the studio show a new one.";
+  }
+
+  #countTry(pairing: OpenPairing): void {
     pairing.triesLeft -= 1;
-    if (pairing.triesLeft > 0) return "This isn't the code that the studio shows.";
-    this.#end();
-    return "That was one wrong code too many. Let the studio show a new one.";
+    if (pairing.triesLeft === 0) this.#onChange();
   }
 
   #end(): void {
     this.stop();
-    this.#onEnd();
+    this.#onChange();
   }
 }
 

@@ -38,7 +38,7 @@ export interface PairedFleetDevice {
 export interface DoorPairing {
   /** What the picture says: an address with the secret behind its "#". */
   url: string;
-  /** To be typed where no camera is. */
+  /** To be typed where no camera is; "" after too many wrong ones. */
   code: string;
   expiresAt: number;
 }
