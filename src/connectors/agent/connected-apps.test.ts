@@ -11,7 +11,7 @@ beforeEach(() => localStorage.clear());
 it.each<[string, string[], string[], string[]]>([
   ["Book a table", [], [], ["ACTIVE CONNECTED APPS"]],
   ["Will the weather hold?", [], ["open_meteo", "forecast(latitude, longitude)"], ["square"]],
-  ["Book a table", ["square"], ["refund_payment(payment_id, amount_money, reason?) changes", "AllowedScopes=[read, change]"], ["BLUEPRINT"]],
+  ["Book a table", ["square"], ["refund_payment(payment_id, amount_money, reason?) changes", "AllowedScopes=[read, change]"], ["BLUEPRINT", "scryfall"]],
   ["Export my Jobber clients", ["jobber"], ["only on its website: https://secure.getjobber.com", "CRITICAL JOBBER EXPORT RULE"], ["jobber_full_account_backup"]],
 ])("tells of what may help: %s with %j", (request, connected, told, untold) => {
   connected.forEach(connect);

@@ -13,8 +13,8 @@ export interface ServiceDeed {
   movesMoney: boolean;
 }
 
-/** A number of two digits, as "limit" has it, tells nobody anything. */
-const shortNumber = /(?<![\p{L}\p{N}])\d{1,2}(?![\p{L}\p{N}])/gu;
+/** A number of two digits or a round hundred, as "limit" has it, tells nobody anything. */
+const shortNumber = /(?<![\p{L}\p{N}])(?:\d{1,2}|[1-9]00)(?![\p{L}\p{N}])/gu;
 
 export function serviceCallIn(action: AgentAction): ServiceCall {
   const { payload } = action;
