@@ -146,6 +146,7 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [callService, atService({ action: "get_order", payload: { order_id: "lamps", limit: 100 } }), "run"],
   [callService, { ...atService({ action: "get_order" }), executionMode: "plan" }, "run"],
   [callService, atService({ action: "get_order", payload: { order_id: "bluebird" } }), "look"],
+  [callService, atService({ action: "get_order", order_id: "bluebird" }), "look"],
   [callService, { ...atService({ action: "refund_payment" }), executionMode: "plan" }, "refuse", "Plan mode"],
   [callService, { ...atService({ action: "refund_payment" }), hasReadOutside: false }, "ask", "spend money"],
   [lightsOff, nothingRead, "run"],
