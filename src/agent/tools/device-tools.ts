@@ -1,6 +1,8 @@
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
+import { createId } from "#common/ids.ts";
 import type { PairedDevice } from "#common/operations/smart-device-operations.ts";
 import type { deviceToolFacts } from "#common/tools/device-tools.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -12,21 +14,44 @@ import { loadSettings } from "#settings/settings-store.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import type { StepResult } from "../browser/actions/step-result.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
+import { asOutsideOutput } from "./outside-output.ts";
 
 function findDevice(action: AgentAction): FleetDevice | string {
   const wanted = actionText(action, "device").trim().toLowerCase();
   const others = deviceFleetManager.getState().activeDaraVorDevices.filter(({ isThisDevice }) => !isThisDevice);
-  const found = others.find((device) => device.id === wanted || nameOf(device).toLowerCase().includes(wanted));
+  const plainName = (device: FleetDevice) => nameOf(device).toLowerCase();
+  const found = others.find((device) => device.id === wanted || plainName(device).includes(wanted))
+    // "my laptop" is the one called "Laptop", unless there is a "My laptop".
+    ?? others.toSorted((one, other) => plainName(other).length - plainName(one).length).find((device) => plainName(device) !== "" && wanted.includes(plainName(device)));
   if (found) return found;
   return others.length > 0
     ? `⚠️ There is no "${wanted}". The owner's other devices: ${others.map(nameOf).join(", ")}.`
     : "⚠️ No other device is connected. The owner does that in Settings, Devices.";
 }
 
-const remoteControl: ExtendedTool = async (action, { logActivity, signal }) => {
+/** One task, whose answer comes back here. The owner's next prompts stay where they are. */
+async function doThere(device: FleetDevice, prompt: string, { tool }: AgentAction, { logActivity, signal, askOwner, task }: ExtendedToolContext): Promise<StepResult> {
+  const name = nameOf(device);
+  try {
+    const { reply } = await deviceFleetManager.executePromptOnRemoteTarget(prompt, device.activeBotId ?? "", {
+      target: device, promptId: createId("rp", 8), signal, chatId: task.sessionId, onQuestion: (text) => askOwner(`${name} asks:\n${text}`),
+    });
+    logActivity(tool, `${name} has done it`);
+    return { outcome: "done", text: `${name} answers:\n${asOutsideOutput(reply, name, task, true)}` };
+  } catch (error) {
+    signal.throwIfAborted();
+    logActivity(tool, `${name} didn't do it`, { status: "failed" });
+    return { outcome: "failed", text: `⚠️ ${escapeOutsideText(`${name} didn't do it: ${reasonOf(error)}`)}` };
+  }
+}
+
+const remoteControl: ExtendedTool = async (action, context) => {
+  const { logActivity, signal } = context;
   const device = findDevice(action);
   if (typeof device === "string") return { outcome: "failed", text: device };
   signal.throwIfAborted();
+  const prompt = actionText(action, "prompt");
+  if (prompt) return doThere(device, prompt, action, context);
   deviceFleetManager.startRemoteControl(device);
   logActivity(action.tool, `${nameOf(device)} answers from now on`);
   return { outcome: "done", text: `${nameOf(device)} answers the owner's next prompts. This turn still runs here.` };
