@@ -11,6 +11,7 @@ import { nameOf } from "#devices/fleet/fleet-core.ts";
 import { listHomeEntities } from "#devices/smart/home-assistant.ts";
 import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import { homeOrderIn } from "../browser/actions/guards/home-guard.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import type { StepResult } from "../browser/actions/step-result.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
@@ -75,8 +76,9 @@ function namedByOthers(text: string, { sessionId }: TaskFacts): string {
 async function findAtHome(wanted: string, task: TaskFacts): Promise<PairedDevice | string> {
   const devices = (await smartDeviceHub.refreshState()).pairedDevices.filter(({ ip }) => ip);
   const televisions = devices.filter(({ type }) => type === "tv");
-  const word = wanted.trim().toLowerCase();
-  const found = word ? devices.find(({ name, ip }) => ip === word || name.toLowerCase().includes(word)) : televisions.length === 1 ? televisions[0] : undefined;
+  const plain = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, "");
+  const word = plain(wanted);
+  const found = word ? devices.find(({ name, ip }) => ip === wanted.trim() || plain(name).includes(word)) : televisions.length === 1 ? televisions[0] : undefined;
   if (found) return found;
   return devices.length > 0 ? `⚠️ Which device? There are: ${namedByOthers(devices.map(({ name }) => name).join(", "), task)}.` : "⚠️ No television is known. The owner looks for them in Settings, Devices.";
 }
@@ -104,7 +106,7 @@ const otherAims = new Set(["entity_id", "device_id", "area_id", "floor_id", "lab
 const controlHome: ExtendedTool = async (action, context) => {
   const { extra } = action;
   const details = Object.entries(typeof extra === "object" && extra !== null ? extra : {}).filter(([name]) => !otherAims.has(name));
-  const [domain, service] = [actionText(action, "domain"), actionText(action, "service")];
+  const { domain, service } = homeOrderIn(action);
   const wanted = [action["entityId"]].flat().flatMap((entity) => String(entity ?? "").split(",")).map((entity) => entity.trim()).filter(Boolean);
   // Home Assistant takes orders for things that aren't there, too.
   const known = wanted.some((entity) => entity.startsWith(`${domain}.`)) ? await listHomeEntities(domain, loadSettings()) : null;

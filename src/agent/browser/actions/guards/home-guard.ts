@@ -13,9 +13,16 @@ export function checkHome(action: AgentAction): Objection | null {
   return { kind: "ask", reason: "This can open, lock or arm something at your home." };
 }
 
+/** "lights" and "off" are "light" and "turn_off". */
+export function homeOrderIn(action: AgentAction): { domain: string; service: string } {
+  const domain = actionText(action, "domain").trim().toLowerCase();
+  const service = actionText(action, "service").trim().toLowerCase();
+  return { domain: everyday.has(domain.replace(/s$/, "")) ? domain.replace(/s$/, "") : domain, service: /^(?:on|off)$/.test(service) ? `turn_${service}` : service };
+}
+
 export function isEverydayAtHome(action: AgentAction): boolean {
-  if (action.tool === "control_smart_tv") return remoteButtons.has(actionText(action, "command").trim().toLowerCase());
+  if (action.tool === "control_smart_tv") return remoteButtons.has(actionText(action, "command").trim().toLowerCase().replaceAll(" ", "_"));
   if (action.tool !== "control_smart_device") return false;
   const entities = [...parameterText(action["entityId"] ?? "").matchAll(/([a-z\d_]+)\./gi)].map(([, domain = ""]) => domain);
-  return [actionText(action, "domain"), ...entities].every((domain) => everyday.has(domain.trim().toLowerCase()));
+  return [homeOrderIn(action).domain, ...entities].every((domain) => everyday.has(domain.trim().toLowerCase()));
 }
