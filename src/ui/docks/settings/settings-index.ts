@@ -38,7 +38,7 @@ const entries: readonly SettingsIndexEntry[] = [
     group: "primary",
     keywords: ["speak", "speech", "read aloud", "mute", "silent", "sound", "microphone", "listen", "dictate", "elevenlabs", "f5-tts", "voiceprint"],
   },
-  { tabId: "learning", label: "Learning", group: "primary", keywords: ["lessons", "forget", "learned", "memory"] },
+  { tabId: "learning", label: "Learning", group: "primary", keywords: ["lessons", "forget", "learned", "memory", "skills"] },
   { tabId: "coding", label: "Coding programs", group: "primary", keywords: ["qa", "director"] },
   { tabId: "devices", label: "Devices", group: "primary", keywords: ["phone", "tablet", "laptop", "other computer", "remote", "connect a device", "watch", "television", "tv", "lights", "home assistant", "pin", "website chat", "visitors", "install as an app"] },
   { tabId: "business", label: "Business", group: "primary", keywords: ["connected services", "api key", "stripe", "crm", "crew rate", "payroll", "jobber", "telephone", "receptionist", "greeting", "calls", "sms", "forwarding"] },
