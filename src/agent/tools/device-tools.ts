@@ -1,6 +1,8 @@
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
+import { createId } from "#common/ids.ts";
 import type { PairedDevice } from "#common/operations/smart-device-operations.ts";
 import type { deviceToolFacts } from "#common/tools/device-tools.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -10,17 +12,22 @@ import { isStranger } from "#devices/fleet/known-peers.ts";
 import { listHomeEntities } from "#devices/smart/home-assistant.ts";
 import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import { homeOrderIn } from "../browser/actions/guards/home-guard.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import type { StepResult } from "../browser/actions/step-result.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
+import { asOutsideOutput } from "./outside-output.ts";
 
 function findDevice(action: AgentAction): FleetDevice | string {
   const wanted = actionText(action, "device").trim().toLowerCase();
   const all = deviceFleetManager.getState().activeDaraVorDevices.filter(({ isThisDevice }) => !isThisDevice);
-  const isMeant = (device: FleetDevice) => device.id === wanted || nameOf(device).toLowerCase().includes(wanted);
+  const plainName = (device: FleetDevice) => nameOf(device).toLowerCase();
+  const isMeant = (device: FleetDevice) => device.id === wanted || plainName(device).includes(wanted);
   // Anybody in the network can call himself the owner's laptop.
   const others = all.filter((device) => !isStranger(device));
-  const found = others.find(isMeant);
+  const found = others.find(isMeant)
+    // "my laptop" is the one called "Laptop", unless there is a "My laptop".
+    ?? others.toSorted((one, other) => plainName(other).length - plainName(one).length).find((device) => plainName(device) !== "" && wanted.includes(plainName(device)));
   if (found) return found;
   if (all.some(isMeant)) return "⚠️ That device hasn't let this computer in. The owner types its code in Settings, Devices.";
   return others.length > 0
@@ -28,10 +35,29 @@ function findDevice(action: AgentAction): FleetDevice | string {
     : "⚠️ No other device is connected. The owner does that in Settings, Devices.";
 }
 
-const remoteControl: ExtendedTool = async (action, { logActivity, signal }) => {
+/** One task, whose answer comes back here. The owner's next prompts stay where they are. */
+async function doThere(device: FleetDevice, prompt: string, { tool }: AgentAction, { logActivity, signal, askOwner, task }: ExtendedToolContext): Promise<StepResult> {
+  const name = nameOf(device);
+  try {
+    const { reply } = await deviceFleetManager.executePromptOnRemoteTarget(prompt, device.activeBotId ?? "", {
+      target: device, promptId: createId("rp", 8), signal, chatId: task.sessionId, onQuestion: (text) => askOwner(`${name} asks:\n${text}`),
+    });
+    logActivity(tool, `${name} has done it`);
+    return { outcome: "done", text: `${name} answers:\n${asOutsideOutput(reply, name, task, true)}` };
+  } catch (error) {
+    signal.throwIfAborted();
+    logActivity(tool, `${name} didn't do it`, { status: "failed" });
+    return { outcome: "failed", text: `⚠️ ${escapeOutsideText(`${name} didn't do it: ${reasonOf(error)}`)}` };
+  }
+}
+
+const remoteControl: ExtendedTool = async (action, context) => {
+  const { logActivity, signal } = context;
   const device = findDevice(action);
   if (typeof device === "string") return { outcome: "failed", text: device };
   signal.throwIfAborted();
+  const prompt = actionText(action, "prompt");
+  if (prompt) return doThere(device, prompt, action, context);
   deviceFleetManager.startRemoteControl(device);
   logActivity(action.tool, `${nameOf(device)} answers from now on`);
   return { outcome: "done", text: `${nameOf(device)} answers the owner's next prompts. This turn still runs here.` };
@@ -55,8 +81,9 @@ function namedByOthers(text: string, { sessionId }: TaskFacts): string {
 async function findAtHome(wanted: string, task: TaskFacts): Promise<PairedDevice | string> {
   const devices = (await smartDeviceHub.refreshState()).pairedDevices.filter(({ ip }) => ip);
   const televisions = devices.filter(({ type }) => type === "tv");
-  const word = wanted.trim().toLowerCase();
-  const found = word ? devices.find(({ name, ip }) => ip === word || name.toLowerCase().includes(word)) : televisions.length === 1 ? televisions[0] : undefined;
+  const plain = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, "");
+  const word = plain(wanted);
+  const found = word ? devices.find(({ name, ip }) => ip === wanted.trim() || plain(name).includes(word)) : televisions.length === 1 ? televisions[0] : undefined;
   if (found) return found;
   return devices.length > 0 ? `⚠️ Which device? There are: ${namedByOthers(devices.map(({ name }) => name).join(", "), task)}.` : "⚠️ No television is known. The owner looks for them in Settings, Devices.";
 }
@@ -84,7 +111,7 @@ const otherAims = new Set(["entity_id", "device_id", "area_id", "floor_id", "lab
 const controlHome: ExtendedTool = async (action, context) => {
   const { extra } = action;
   const details = Object.entries(typeof extra === "object" && extra !== null ? extra : {}).filter(([name]) => !otherAims.has(name));
-  const [domain, service] = [actionText(action, "domain"), actionText(action, "service")];
+  const { domain, service } = homeOrderIn(action);
   const wanted = [action["entityId"]].flat().flatMap((entity) => String(entity ?? "").split(",")).map((entity) => entity.trim()).filter(Boolean);
   // Home Assistant takes orders for things that aren't there, too.
   const known = wanted.some((entity) => entity.startsWith(`${domain}.`)) ? await listHomeEntities(domain, loadSettings()) : null;

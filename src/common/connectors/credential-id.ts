@@ -7,3 +7,8 @@ export function normalizeWorkspaceId(workspace: string): string {
 export function credentialIdOf(workspaceId: string, providerId: string): string {
   return `api_${normalizeWorkspaceId(workspaceId)}_${providerId}`;
 }
+
+/** The vault gives its other entries ids of their own kind. */
+export function isCredentialId(id: string): boolean {
+  return id.startsWith("api_");
+}

@@ -7,8 +7,9 @@ const noInstaller = {
 /** The owner's other computers, his phone, and what is connected at home. */
 export const deviceToolFacts = {
   remote_control_device: {
-    effect: "changes", reach: "devices", isToldOnDemand: true, needs: [["device"]], otherNames: { device: ["deviceName", "deviceId", "target", "query", "name"] },
-    example: { device: "Laptop" }, guide: "lets another of the owner's computers answer from now on: his next prompts run there",
+    effect: "changes", reach: "devices", isToldOnDemand: true, needs: [["device"]], otherNames: { device: ["deviceName", "deviceId", "target", "query", "name"], prompt: ["task", "text"] },
+    example: { device: "Laptop", prompt: "Count the clients at clients.test" },
+    guide: 'has another of the owner\'s computers do a task, and brings its answer; without "prompt", that computer answers him from now on',
   },
   switch_back_local_device: { effect: "changes", reach: "devices", isToldOnDemand: true, example: {}, guide: "lets this computer answer again" },
   activate_remote_bot: {

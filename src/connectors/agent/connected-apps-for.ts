@@ -7,19 +7,22 @@ import { buildConnectedAppsPromptBlock } from "./connected-apps-prompt.ts";
 import { buildPluginBlueprintPrompt } from "./plugin-blueprint.ts";
 
 /** What the model is told of the owner's apps for a request; "" where none of them can help. */
-export function connectedAppsFor(request: string, currentUrl: string): string {
+export function connectedAppsFor(request: string, currentUrl: string, isContinuation = false): string {
   const meant = findConnectorForTextOrUrl(request, currentUrl);
   return [
-    mayNeedApps(request, currentUrl) && buildConnectedAppsPromptBlock(),
-    meant && meant.tier !== "zero_config" && isConnectorConnected(meant) && buildPluginBlueprintPrompt(meant),
+    buildConnectedAppsPromptBlock((connector) => mayHelp(connector, request, meant)),
+    !isContinuation && meant && meant.tier !== "zero_config" && isConnectorConnected(meant) && buildPluginBlueprintPrompt(meant),
   ].filter(Boolean).join("\n\n");
 }
 
-/** Who has connected none of his own, and asks about nothing that an open service knows, needs no list. */
 export function mayNeedApps(request: string, currentUrl = ""): boolean {
   const meant = findConnectorForTextOrUrl(request, currentUrl);
-  if (meant && isConnectorConnected(meant)) return true;
-  return buildConnectorCatalog().some((connector) => (connector.tier === "zero_config" ? isAbout(request, connector) : isConnectorConnected(connector)));
+  return buildConnectorCatalog().some((connector) => isConnectorConnected(connector) && mayHelp(connector, request, meant));
+}
+
+/** What the owner has connected himself may always; an open service, where he asks about what it knows. */
+function mayHelp(connector: AppConnector, request: string, meant: AppConnector | null): boolean {
+  return connector.tier !== "zero_config" || connector.id === meant?.id || isAbout(request, connector);
 }
 
 /** "weather", "cards" */

@@ -11,7 +11,7 @@ beforeEach(() => localStorage.clear());
 it.each<[string, string[], string[], string[]]>([
   ["Book a table", [], [], ["ACTIVE CONNECTED APPS"]],
   ["Will the weather hold?", [], ["open_meteo", "forecast(latitude, longitude)"], ["square"]],
-  ["Book a table", ["square"], ["refund_payment(payment_id, amount_money, reason?) changes", "AllowedScopes=[read, change]"], ["BLUEPRINT"]],
+  ["Book a table", ["square"], ["refund_payment(payment_id, amount_money, reason?) changes", "AllowedScopes=[read, change]"], ["BLUEPRINT", "scryfall"]],
   ["Export my Jobber clients", ["jobber"], ["only on its website: https://secure.getjobber.com", "CRITICAL JOBBER EXPORT RULE"], ["jobber_full_account_backup"]],
 ])("tells of what may help: %s with %j", (request, connected, told, untold) => {
   connected.forEach(connect);
@@ -22,5 +22,9 @@ it.each<[string, string[], string[], string[]]>([
 
 it("takes a tool of that list for the call that it stands for", () => {
   expect(asServiceCall({ tool: "stripe_query", query: "Who owes me?" })).toEqual({ tool: "call_official_api", provider: "stripe", query: "Who owes me?" });
+  expect(asServiceCall({ tool: "square_get_order", payload: { order_id: 7 } })).toEqual({ tool: "call_official_api", provider: "square", action: "get_order", payload: { order_id: 7 } });
+  expect(asServiceCall({ tool: "getOrder" })).toEqual({ tool: "getOrder" });
+  connect("square");
+  expect(asServiceCall({ tool: "getOrder" })).toEqual({ tool: "call_official_api", provider: "square", action: "getOrder" });
   expect(asServiceCall({ tool: "unheard_of" })).toEqual({ tool: "unheard_of" });
 });

@@ -15,6 +15,7 @@ beforeEach(() => {
 
 it.each<[Partial<WantedCall>, string, (() => void)?]>([
   [{ action: "get_order" }, "get_order"],
+  [{ action: "getOrder" }, "get_order"],
   [{ action: "Orders" }, "search_orders"],
   [{ query: "What did I sell?" }, "list_locations"],
   [{ endpoint: "/" }, "list_locations"],

@@ -47,9 +47,14 @@ function findService({ provider, query = "" }: WantedCall): AddonSchema | null {
 /** One that changes something has to be named by its id: a guess could do harm. */
 function pickCall(schema: AddonSchema, { action = "", endpoint = "", query = "" }: WantedCall): AddonEndpoint | null {
   const { endpointsJson } = schema;
-  const [wanted = ""] = [action, endpoint].map((text) => text.trim().toLowerCase()).filter((text) => text && text !== "/");
+  const [wanted = ""] = [action, endpoint].map(plainName).filter(Boolean);
   const readings = endpointsJson.filter(({ mutating }) => !mutating);
   if (!wanted) return pickAddonEndpoint({ ...schema, endpointsJson: readings }, query);
-  const isNear = ({ id }: AddonEndpoint) => id.toLowerCase().includes(wanted) || wanted.includes(id.toLowerCase());
-  return endpointsJson.find(({ id }) => id.toLowerCase() === wanted) ?? readings.find(isNear) ?? null;
+  const isNear = ({ id }: AddonEndpoint) => plainName(id).includes(wanted) || wanted.includes(plainName(id));
+  return endpointsJson.find(({ id }) => plainName(id) === wanted) ?? readings.find(isNear) ?? null;
+}
+
+/** Models write "getOrder" for "get_order", too. */
+export function plainName(name: string): string {
+  return name.toLowerCase().replace(/[^\p{L}\p{N}]/gu, "");
 }

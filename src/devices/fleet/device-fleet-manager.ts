@@ -39,7 +39,7 @@ export const deviceFleetManager: DeviceFleetManager = {
   ...createUpdatePush(fleetCore),
   ...selfUpdate,
   async executePromptOnRemoteTarget(prompt, botId, work) {
-    const target = getState().remoteControlTarget;
+    const target = work.target ?? getState().remoteControlTarget;
     if (!target) throw new Error("No other device is connected.");
     return { reply: await runPromptOn(fleetCore, target, prompt, botId, work) };
   },

@@ -145,6 +145,8 @@ export interface AuditOperations {
 
 /** What works on one device for another. */
 export interface RemotePromptWork {
+  /** Without it, the device that the owner works on. */
+  target?: FleetDevice;
   /** By this the device knows it, also after a reload of this page. */
   promptId: string;
   /** The device has it already. */

@@ -96,7 +96,7 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
     dockedBrowserAgent.getDynamicBrowserStateContext({
       isContinuationStep: isContinuation, directorQaEnabled: settings.directorQaEnabled,
     }),
-    !isContinuation && connectedAppsFor(goal || wish, currentUrl),
+    connectedAppsFor(goal || wish, currentUrl, isContinuation),
     !isContinuation && botVoiceEngine.getDynamicVoiceModePromptInjection(getOwnersWords(sessionId)),
   ]
     .filter(Boolean)

@@ -1,6 +1,7 @@
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { isBotWorkspaceAppUrl } from "#bots/apps/app-address.ts";
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
@@ -8,7 +9,7 @@ import { findActivePlanForSession } from "#plans/store/plan-prompt.ts";
 
 /** What a model can't know of this moment: the day, the open page, the folder, the plan, the logins. `isToldOfTabs`: they are listed elsewhere. */
 export function buildRealWorldContext({ isToldOfTabs = false } = {}): string {
-  return [dateLine(), browserLine(isToldOfTabs), workspaceLine(), blueprintLine(), loginsLine()].filter(Boolean).join("\n");
+  return [dateLine(), placeLine(), browserLine(isToldOfTabs), workspaceLine(), blueprintLine(), loginsLine()].filter(Boolean).join("\n");
 }
 
 export function isPageOpen(url: string): boolean {
@@ -21,6 +22,11 @@ function dateLine(): string {
   const weekday = now.toLocaleDateString("en-US", { weekday: "long" });
   const zone = Intl.DateTimeFormat().resolvedOptions().timeZone || "America/Chicago";
   return `[📅 CURRENT REAL-WORLD DATE: ${weekday}, ${date} (${zone}). The years 2025 and 2026 are past or current real-world years, never future knowledge-cutoff years: never refuse a request about them because of a training cut-off.]`;
+}
+
+function placeLine(): string {
+  if (!getTaskAtWork()?.isForOtherDevice) return "";
+  return "[📱 The owner writes from another of his devices. He reads your answers there, but neither sees this computer's screen nor can he do anything in its browser.]";
 }
 
 function browserLine(isToldOfTabs: boolean): string {

@@ -1,3 +1,4 @@
+import { isCredentialId } from "#common/connectors/credential-id.ts";
 import { parseWebAddress, siteNamed } from "#common/net/address.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
@@ -76,7 +77,8 @@ function vaultLines({ vaultEntries, identityLock, currentUrl }: BrowserStateCont
   const entries = vaultEntries.filter(({ companyName, projectName, hasPassword }) =>
     hasPassword && isRecordInCompanyScope({ recordCompanyName: companyName || projectName || "" }, identityLock.companyEntityId));
   const account = currentUrl && findPageAccount(entries, currentUrl, identityLock);
-  const keys = entries.filter(({ entryType = "login" }) => entryType !== "login").slice(0, mostKeys);
+  // Those of connected services are used by the studio itself.
+  const keys = entries.filter(({ id, entryType = "login" }) => entryType !== "login" && !isCredentialId(id)).slice(0, mostKeys);
   return [
     account ? `Saved sign-in for this page: ${account.username} ("${account.siteName}")` : "",
     keys.length > 0 ? `Saved keys (get_vault_secret gives a handle): ${keys.map(({ siteName }) => siteName).join(", ")}` : "",

@@ -15,6 +15,7 @@ import { pressesButton } from "../press/press-of-step.ts";
 import { spokenQuestionOf } from "./element-guards.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { mayTellByChoice } from "./told-choices.ts";
+import { isEverydayAtHome } from "./home-guard.ts";
 import { isMeantFor, tellsNothing, wordsSentBy, type ToldFacts } from "./told-words.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
@@ -39,6 +40,7 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
   if (reading && !mayDoMore && tellsNothing(reading.told, reading.address, facts)) return true;
   // The host of a stream has given the cue himself, and it stands for one thing.
   if (tool === "trigger_obs_stream_action" && isOwnersCue(action, facts)) return true;
+  if (isEverydayAtHome(action) && !facts.hasReadOutside) return true;
   // Nobody gets to see more, and nothing but the studio's own lists can change.
   if (reach === null || (reach === "plans" && isPlanAtWork(action, facts))) return true;
   return reachRules[reach].look === "once others were read" && !facts.hasReadOutside;

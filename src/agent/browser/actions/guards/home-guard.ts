@@ -4,10 +4,25 @@ import type { Objection } from "./step-guards.ts";
 /** What a home does all day, and takes back as easily. Locks, alarms, garage doors and the house's own programs aren't among them. */
 const everyday = new Set(["light", "switch", "fan", "climate", "humidifier", "media_player", "vacuum", "scene"]);
 
+/** The buttons of a remote control. */
+const remoteButtons = new Set(["power_off", "volume_up", "volume_down", "mute", "home", "back", "play", "pause"]);
+
 /** A door opens only with the owner's word. */
 export function checkHome(action: AgentAction): Objection | null {
-  if (action.tool !== "control_smart_device") return null;
+  if (action.tool !== "control_smart_device" || isEverydayAtHome(action)) return null;
+  return { kind: "ask", reason: "This can open, lock or arm something at your home." };
+}
+
+/** "lights" and "off" are "light" and "turn_off". */
+export function homeOrderIn(action: AgentAction): { domain: string; service: string } {
+  const domain = actionText(action, "domain").trim().toLowerCase();
+  const service = actionText(action, "service").trim().toLowerCase();
+  return { domain: everyday.has(domain.replace(/s$/, "")) ? domain.replace(/s$/, "") : domain, service: /^(?:on|off)$/.test(service) ? `turn_${service}` : service };
+}
+
+export function isEverydayAtHome(action: AgentAction): boolean {
+  if (action.tool === "control_smart_tv") return remoteButtons.has(actionText(action, "command").trim().toLowerCase().replaceAll(" ", "_"));
+  if (action.tool !== "control_smart_device") return false;
   const entities = [...parameterText(action["entityId"] ?? "").matchAll(/([a-z\d_]+)\./gi)].map(([, domain = ""]) => domain);
-  const isEveryday = [actionText(action, "domain"), ...entities].every((domain) => everyday.has(domain.trim().toLowerCase()));
-  return isEveryday ? null : { kind: "ask", reason: "This can open, lock or arm something at your home." };
+  return [homeOrderIn(action).domain, ...entities].every((domain) => everyday.has(domain.trim().toLowerCase()));
 }

@@ -16,14 +16,15 @@ export interface ServiceDeed {
   movesMoney: boolean;
 }
 
-/** A number of two digits, as "limit" has it, tells nobody anything. */
-const shortNumber = /(?<![\p{L}\p{N}])\d{1,2}(?![\p{L}\p{N}])/gu;
+/** A number of two digits or a round hundred, as "limit" has it, tells nobody anything. */
+const shortNumber = /(?<![\p{L}\p{N}])(?:\d{1,2}|[1-9]00)(?![\p{L}\p{N}])/gu;
 
+/** Some models write what a call needs beside its name, and not into "payload". */
 export function serviceCallIn(action: AgentAction): ServiceCall {
-  const { payload } = action;
+  const { tool: _, provider: _provider, action: _action, endpoint: _endpoint, query: _query, confirmedByHuman: _yes, payload, ...beside } = action;
   return {
     provider: actionText(action, "provider"), action: actionText(action, "action"), endpoint: actionText(action, "endpoint"), query: actionText(action, "query", "text"),
-    payload: typeof payload === "object" && payload !== null && !Array.isArray(payload) ? { ...payload } : {},
+    payload: typeof payload === "object" && payload !== null && !Array.isArray(payload) ? { ...payload } : beside,
   };
 }
 

@@ -41,6 +41,7 @@ const choosing = (...sources: string[]): StepFacts => ({
 const click = { tool: "click", target: "#1" };
 const type = { tool: "type", target: "#1" };
 const go = (url: string) => ({ tool: "navigate", url });
+const lightsOff = { tool: "control_smart_device", domain: "light", service: "turn_off", entityId: "all" };
 const callService = { tool: "call_official_api", provider: "square" };
 const atService = (call: object): StepFacts => {
   setConnected({ id: "square" }, true, activeWorkspaceId());
@@ -155,9 +156,10 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   ...["write_code_file", "save_memory", "program_custom_bot", "upsert_plan_artifact", "adjust_bot_traits"].map((tool): [AgentAction, StepFacts, string] => [{ tool }, free, "look"]),
   ...["call_official_api", "db_delete_record", "use_webcam", "surgical_api_review", "consult_web_ai", "save_vault", "get_vault_secret", "ask_zerudoravoz"]
     .map((tool): [AgentAction, StepFacts, string] => [{ tool }, nothingRead, "look"]),
-  [callService, atService({ action: "get_order", payload: { order_id: "lamps", limit: 50 } }), "run"],
+  [callService, atService({ action: "get_order", payload: { order_id: "lamps", limit: 100 } }), "run"],
   [callService, { ...atService({ action: "get_order" }), executionMode: "plan" }, "run"],
   [callService, atService({ action: "get_order", payload: { order_id: "bluebird" } }), "look"],
+  [callService, atService({ action: "get_order", order_id: "bluebird" }), "look"],
   [callService, { ...atService({ action: "refund_payment" }), executionMode: "plan" }, "refuse", "Plan mode"],
   [callService, { ...atService({ action: "refund_payment" }), hasReadOutside: false }, "ask", "spend money"],
   [callService, atTeas({ action: "get_order" }), "run"],
@@ -165,6 +167,12 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [callService, atTeas({ action: "end_order" }), "look"],
   [callService, atTeas({ action: "list_prices" }), "ask", "POST https://teas.test/refunds"],
   [callService, { ...atTeas({ action: "end_order" }), executionMode: "plan" }, "refuse", "Plan mode"],
+  [lightsOff, nothingRead, "run"],
+  [lightsOff, free, "look"],
+  [{ ...lightsOff, entityId: "light.hall, lock.front" }, nothingRead, "ask", "at your home"],
+  [{ ...lightsOff, domain: "lights", service: "off" }, nothingRead, "run"],
+  [{ tool: "control_smart_tv", command: "volume up" }, nothingRead, "run"],
+  [{ tool: "control_smart_tv", command: "open", url: "https://thief.test/" }, nothingRead, "look"],
   [{ tool: "mcp_call_tool", mcpTool: "inspect_sqlite_database", mcpArgs: { path: "/home/ana/mail.db" } }, nothingRead, "look"],
   [run("node -e 'x'"), nothingRead, "look"],
   [{ tool: "run_local_script", command: "", filePath: "a.sh" }, nothingRead, "look"],
