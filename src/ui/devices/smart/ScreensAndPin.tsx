@@ -22,7 +22,7 @@ export function ScreensAndPin() {
   return (
     <Field
       label="PIN for screens and watches"
-      hint={address ? `Any television shows what you hand to it: open ${address}/tv in its browser and enter this PIN.` : `With this computer's door open, the browser of any television shows what you hand to it.${devicePin === shippedPin ? " Choose a PIN of your own before: every studio begins with this one." : ""}`}
+      hint={address ? `Any television shows what you hand to it: open ${address}/tv in its browser and enter this PIN.` : `Once you let your devices in, the browser of any television shows what you hand to it.${devicePin === shippedPin ? " Choose a PIN of your own before: every studio begins with this one." : ""}`}
       error={address && devicePin === shippedPin ? "Every studio begins with this PIN, so anybody may know it. Choose another one." : null}
     >
       <SavedText value={devicePin} onSave={save} inputMode="decimal" />
