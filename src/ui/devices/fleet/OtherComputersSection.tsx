@@ -1,5 +1,6 @@
 import { Laptop, Monitor, Trash2 } from "lucide-react";
-import { useState } from "react";
+import { useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import type { UnifiedDeviceEntry } from "#devices/fleet/fleet-types.ts";
 import { knownPeers } from "#devices/fleet/known-peers.ts";
@@ -24,6 +25,14 @@ export function OtherComputersSection() {
   const [hasAsked, setHasAsked] = useState(false);
   const devices = deviceFleetManager.getUnifiedGoogleProfileDevices().filter(({ isThisDevice }) => !isThisDevice);
 
+  // The button that asked for them is gone, or far away.
+  const codeField = useRef<HTMLInputElement>(null);
+  const addressField = useRef<HTMLInputElement>(null);
+  function ask(forAddress: string) {
+    flushSync(() => setAddress(forAddress));
+    (forAddress ? codeField : addressField).current?.focus();
+  }
+
   async function look() {
     await deviceFleetManager.discoverDevices(true);
     setHasAsked(true);
@@ -44,24 +53,24 @@ export function OtherComputersSection() {
       {devices.length > 0 && (
         <ul aria-label="Other computers" className="flex flex-col gap-1">
           {devices.map((device) => (
-            <OtherComputer key={device.id} device={device} isTarget={remoteControlTarget?.id === device.id} onConnect={setAddress} />
+            <OtherComputer key={device.id} device={device} isTarget={remoteControlTarget?.id === device.id} onConnect={ask} />
           ))}
         </ul>
       )}
       <div className="flex flex-wrap gap-2">
         <Button isBusy={isScanning} onClick={() => void look()}>Look for them</Button>
-        {address === null && <Button onClick={() => setAddress("")}>Enter an address</Button>}
+        {address === null && <Button onClick={() => ask("")}>Enter an address</Button>}
       </div>
       {address !== null && (
         <Form onSubmit={() => void connect()} className="flex flex-wrap items-end gap-2">
           <div className="min-w-48 flex-1">
             <Field label="Address of another computer">
-              <TextInput value={address} onChange={setAddress} placeholder="192.168.1.20" />
+              <TextInput ref={addressField} value={address} onChange={setAddress} placeholder="192.168.1.20" />
             </Field>
           </div>
           <div className="w-28">
             <Field label="Its code">
-              <TextInput value={code} onChange={setCode} inputMode="numeric" placeholder="000 000" />
+              <TextInput ref={codeField} value={code} onChange={setCode} inputMode="numeric" placeholder="000 000" />
             </Field>
           </div>
           <Button type="submit" isBusy={isBusy} disabled={!address.trim()}>Connect</Button>
