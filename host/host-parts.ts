@@ -74,10 +74,11 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
 
   const openedVault = openVault(data, {
     knownSecrets,
+    note: (event) => audit.note(event),
     pages: { find: (id) => views.find(id)?.hands, findInRealChrome: () => chrome.activeTab?.hands },
   });
   const vault = openedVault.family;
-  const audit = new AuditChain(data.database, openedVault.getKey);
+  const audit: AuditChain = new AuditChain(data.database, openedVault.getKey);
 
   const programs = running.add(new RunningPrograms(folderOf("running-programs")));
   const checks = running.add(new CompilerChecks());
@@ -115,6 +116,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
     hideSecrets,
     findRoutes: async (folder) => (await appMaps.read(folder)).routes,
     readWorkbench: (isMeant) => sidekick.read(isMeant),
+    note: (event) => audit.note(event),
   }));
 
   const fleetIdentity = new FleetIdentity(data.path, vault());

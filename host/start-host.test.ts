@@ -48,7 +48,7 @@ test("the host offers every operation that it can have", async () => {
       operations: expect.toSatisfy(hasAllOperations),
       events: ["onDockedViewEvent", "onOllamaSetupProgress", "onLlamaCppSetupProgress", "onSystemHeartbeat",
         "onWindowUnknown", "onBroadcastElsewhere", "onChatsAtWorkElsewhere", "onBridgeUpdate", "onSpeechModelProgress", "onAtlasChanged", "onAtlasAssignmentUpdated", "onAtlasDragStart", "onSystemGuardDetail",
-        "onFleetDoorChange", "onFleetPeerRequest", "onFleetPeerGone"],
+        "onFleetDoorChange", "onFleetPeerRequest", "onFleetPeerGone", "onWebsiteQuestion"],
     },
   });
   await host.close();

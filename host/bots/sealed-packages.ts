@@ -3,6 +3,7 @@ import { z } from "zod";
 import type { BotOperations, SealedBotAbout } from "#common/operations/bot-operations.ts";
 import type { VaultOperations } from "#common/operations/vault-operations.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
+import { earlierPackageSecretsName, packageSecretName } from "../vault/vault-content.ts";
 
 type Secrets = Pick<VaultOperations, "vaultLoadSettingsSecrets" | "vaultSaveSettingsSecrets">;
 type Offered = Pick<BotOperations, "nativeSealDaravor" | "nativeInspectDaravor" | "openSealedBotPrompt">;
@@ -18,28 +19,34 @@ const aboutSchema = z.object({
 /** `about` can be read by everybody, but not changed. */
 const packageSchema = z.object({ version: z.literal(1), about: z.string(), salt: z.string(), nonce: z.string(), tag: z.string(), sealed: z.string() });
 
-const secretName = "packageSecret";
 const damaged = "Invalid or tampered .daravor package.";
 
 /** Bots that are handed on without their prompt being read. */
 export function sealedPackageFamily(secrets: Secrets): () => Offered {
   /** Of this installation; the owner can take it to another one. */
   async function secret(): Promise<string> {
-    const saved = (await secrets.vaultLoadSettingsSecrets())[secretName];
+    const saved = (await secrets.vaultLoadSettingsSecrets())[packageSecretName];
     if (saved) return saved;
     const created = randomBytes(24).toString("base64url");
-    await secrets.vaultSaveSettingsSecrets({ [secretName]: created });
+    await secrets.vaultSaveSettingsSecrets({ [packageSecretName]: created });
     return created;
+  }
+
+  async function openPackage(packageText: string): Promise<OpenedPackage> {
+    const { [packageSecretName]: own = "", [earlierPackageSecretsName]: earlier = "" } = await secrets.vaultLoadSettingsSecrets();
+    const fitting = [own, ...earlier.split("\n")].filter(Boolean).flatMap((known) => open(packageText, known) ?? []);
+    if (fitting[0]) return fitting[0];
+    throw new Error(`${damaged} Or it was sealed with another key: yours stands in the settings, under Privacy.`);
   }
 
   const operations: Offered = {
     nativeSealDaravor: ({ plaintextJson }) => outcomeOf(async () => ({ sealed: seal(plaintextJson, await secret()) })),
     nativeInspectDaravor: ({ encryptedPayload }) => outcomeOf(async () => {
-      const { about } = open(encryptedPayload, await secret());
+      const { about } = await openPackage(encryptedPayload);
       return { valid: true, metadata: about };
     }),
     openSealedBotPrompt: ({ encryptedPayload }) => outcomeOf(async () => {
-      const { blueprint } = open(encryptedPayload, await secret());
+      const { blueprint } = await openPackage(encryptedPayload);
       const rules = blueprint.criticRules && `Rules by which you check your work:\n${blueprint.criticRules}`;
       return { systemPrompt: [blueprint.systemPrompt, rules].filter(Boolean).join("\n\n") };
     }),
@@ -60,7 +67,13 @@ function seal(plaintextJson: string, secret: string): string {
   return Buffer.from(JSON.stringify({ version: 1, about, ...written })).toString("base64");
 }
 
-function open(packageText: string, secret: string): { about: SealedBotAbout; blueprint: z.infer<typeof blueprintSchema> } {
+interface OpenedPackage {
+  about: SealedBotAbout;
+  blueprint: z.infer<typeof blueprintSchema>;
+}
+
+/** Null where the secret doesn't fit, or the package was changed. */
+function open(packageText: string, secret: string): OpenedPackage | null {
   try {
     const { about, ...parts } = packageSchema.parse(JSON.parse(Buffer.from(packageText, "base64").toString("utf8")));
     const bytes = (part: "salt" | "nonce" | "tag" | "sealed") => Buffer.from(parts[part], "base64");
@@ -69,6 +82,6 @@ function open(packageText: string, secret: string): { about: SealedBotAbout; blu
     const plaintext = Buffer.concat([decipher.update(bytes("sealed")), decipher.final()]).toString("utf8");
     return { about: aboutSchema.parse(JSON.parse(about)), blueprint: blueprintSchema.parse(JSON.parse(plaintext)) };
   } catch {
-    throw new Error(`${damaged} Or it was sealed with another key: yours stands in the settings, under Privacy.`);
+    return null;
   }
 }

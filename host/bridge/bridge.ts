@@ -1,8 +1,11 @@
 import { basename } from "node:path";
 import type { Database } from "node-sqlite3-wasm";
 import type { BridgeMessage, BridgeProgram, BridgeUpdate, NewBridgeMessage, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import type { AuditEvent } from "#common/operations/recovery-operations.ts";
+import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import type { ProjectRegistry } from "../projects/project-registry.ts";
 import { MessageStore } from "./message-store.ts";
+import { studioPlatform } from "./studio-door.ts";
 import { ProgramDesk } from "./programs/program-desk.ts";
 import { ProgramServer } from "./programs/program-server.ts";
 import { ProgramStore } from "./programs/program-store.ts";
@@ -17,6 +20,8 @@ interface Surroundings {
   findRoutes: FindRoutes;
   /** What the owner looks at in the code workbench, of the projects that are meant. */
   readWorkbench(isMeant: (folder: string) => boolean): Readonly<Record<string, unknown>>;
+  /** Hears whom the owner lets in, and whom he turns away. */
+  note?: (event: AuditEvent) => void;
 }
 
 /** The meeting place of studio and coding programs. */
@@ -26,6 +31,7 @@ export class Bridge {
   readonly projects: ProjectFinder;
   readonly desk: ProgramDesk;
   readonly server: ProgramServer;
+  readonly #note: (event: AuditEvent) => void;
   readonly #listeners = new Set<(update: BridgeUpdate) => void>();
   #told: number;
   #isClosed = false;
@@ -33,7 +39,8 @@ export class Bridge {
   #project: SyncedProjectInfo | undefined;
   #toldProject: SyncedProjectInfo | undefined;
 
-  constructor(database: Database, registry: ProjectRegistry, { hideSecrets, findRoutes, readWorkbench }: Surroundings) {
+  constructor(database: Database, registry: ProjectRegistry, { hideSecrets, findRoutes, readWorkbench, note = () => {} }: Surroundings) {
+    this.#note = note;
     this.messages = new MessageStore(database);
     this.programs = new ProgramStore(database, () => this.#tellSoon());
     this.projects = new ProjectFinder(registry, { hideSecrets, findRoutes });
@@ -102,6 +109,7 @@ export class Bridge {
 
   addProgram(platform: string, label: string): { program: BridgeProgram; token: string } {
     const added = this.programs.add(platform, label);
+    this.#tell("let_in", added.program);
     this.#tellSoon();
     return added;
   }
@@ -111,7 +119,9 @@ export class Bridge {
   }
 
   async removeProgram(id: string): Promise<void> {
+    const program = this.programs.find(id);
     this.programs.remove(id);
+    if (program) this.#tell("turn_away", program);
     this.messages.release(id);
     await this.server.disconnect(id);
     this.desk.wake();
@@ -135,6 +145,12 @@ export class Bridge {
       zerudoravozPlanExcerpt: brief.content.slice(0, longestPlan),
       routes: [...new Set([...project.routes, ...(brief.targetRoutes ?? [])])],
     };
+  }
+
+  #tell(action: string, { platform, label }: BridgeProgram): void {
+    const { companyEntityId } = resolveCompanyWorkspaceIdentity({});
+    const category = platform === studioPlatform ? "device" : "coding_program";
+    this.#note({ companyEntityId, category, action, target: label, outcome: "done", actor: "owner" });
   }
 
   #tellSoon(): void {

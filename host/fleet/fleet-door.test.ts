@@ -143,7 +143,7 @@ it("switches the bot of another studio, as long as that is one that has let this
     },
   };
   laptop.door.peers.serve(window);
-  const { fleetActivateRemoteBot } = fleetFamily({ door: studio.door, fleetIdentity: studio.identity, bridge: studio.bridge, screen: {} as ScreenPictures })(window);
+  const { fleetActivateRemoteBot } = fleetFamily({ door: studio.door, fleetIdentity: studio.identity, bridge: studio.bridge, screen: {} as ScreenPictures, ollama: { chosenModel: null } })(window);
   const activate = () => fleetActivateRemoteBot?.({ endpoint, botId: "tea", botName: "Tea", botIcon: "🍵" });
   expect(await activate()).toMatchObject({ ok: false });
   await studio.identity.keepPeer({ device: { id, name, os, appVersion, buildTimestamp: 0, ip: "", endpoint, isThisDevice: false, status: "online" }, token });

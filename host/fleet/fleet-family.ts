@@ -2,6 +2,7 @@ import { z } from "zod";
 import { doorPathOf } from "#common/fleet/door-protocol.ts";
 import type { FleetOperations } from "#common/operations/fleet-operations.ts";
 import type { Bridge } from "../bridge/bridge.ts";
+import type { OllamaDaemon } from "../local-models/ollama-daemon.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 import { askDoor } from "./finding/ask-door.ts";
@@ -18,9 +19,10 @@ interface FleetParts {
   fleetIdentity: FleetIdentity;
   bridge: Bridge;
   screen: ScreenPictures;
+  ollama: Pick<OllamaDaemon, "chosenModel">;
 }
 
-export function fleetFamily({ door, fleetIdentity: identity, bridge, screen }: FleetParts): OperationFamily {
+export function fleetFamily({ door, fleetIdentity: identity, bridge, screen, ollama }: FleetParts): OperationFamily {
   return (window) => {
     window.onClosed(door.subscribe((state) => window.sendEvent("onFleetDoorChange", state)));
     const account = async () => ({ masterAccount: await identity.account() });
@@ -75,7 +77,11 @@ export function fleetFamily({ door, fleetIdentity: identity, bridge, screen }: F
       fleetRenameDevice: async ({ id, name }) => bridge.renameProgram(id, name),
       fleetRemoveDevice: ({ id }) => bridge.removeProgram(id),
 
-      fleetServePeers: async ({ isServing }) => (isServing ? door.peers.serve(window) : door.peers.leave(window)),
+      async fleetServePeers({ isServing, localModel }) {
+        if (localModel) ollama.chosenModel = localModel;
+        if (isServing) door.peers.serve(window);
+        else door.peers.leave(window);
+      },
       fleetAnswerPeer: async (answer) => door.peers.answer(window, answer),
       fleetTakeScreen: () => outcomeOf(async () => ({ dataUrl: await screen.take() })),
     };

@@ -56,6 +56,8 @@ export class OllamaDaemon {
   readonly #findOllama: () => string | null;
   readonly #address: string;
   #process: ChildProcess | null = null;
+  /** By the owner, for what nobody names a model for. */
+  chosenModel: ChatModel | null = null;
 
   constructor({ findOllama = () => findProgram(["ollama"], usualPaths), address = "127.0.0.1:11434" }: OllamaDaemonOptions = {}) {
     this.#findOllama = findOllama;
@@ -95,12 +97,14 @@ export class OllamaDaemon {
     return followModelPull(modelId, jsonLines(response.body), onProgress);
   }
 
-  /** The one in memory, else the newest. Null where the server doesn't answer, or has none. */
+  /** The one in memory, else the chosen one, else the newest. Null where the server doesn't answer, or has none. */
   async findChatModel(): Promise<ChatModel | null> {
     const [loaded = [], installed = []] = await Promise.all(["/api/ps", "/api/tags"].map(async (path) => {
       const response = await this.#ask(path, undefined, AbortSignal.timeout(patienceMs));
       return loadedModelsSchema.parse(await response.json()).models.filter(({ name }) => !isNoChatModel.test(name));
     })).catch(() => []);
+    const chosen = installed.some(({ name }) => name === this.chosenModel?.name) ? this.chosenModel : null;
+    if (chosen && loaded.length === 0) return chosen;
     const model = loaded[0] ?? installed[0];
     return model ? { name: model.name, contextTokens: model.context_length ?? usualContext } : null;
   }

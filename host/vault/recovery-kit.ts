@@ -6,7 +6,7 @@ import { keyBytes, sealText, unsealText } from "./sealed-text.ts";
 
 const shortestPassphrase = 10;
 /** Two seconds on a usual computer, for each guess. */
-const cost = 2 ** 17;
+export const usualCost = 2 ** 17;
 const deriveKey = promisify<string, Buffer, number, { N: number; r: number; p: number; maxmem: number }, Buffer>(scrypt);
 const record = "recovery kit";
 
@@ -29,7 +29,7 @@ export function fingerprintOf(key: Buffer): string {
 }
 
 /** A file that opens with the passphrase alone, on any computer. */
-export async function makeRecoveryKit(content: VaultContent, vaultKey: Buffer, passphrase: string): Promise<string> {
+export async function makeRecoveryKit(content: VaultContent, vaultKey: Buffer, passphrase: string, cost: number): Promise<string> {
   if (passphrase.trim().length < shortestPassphrase) throw new Error(`Take a passphrase of at least ${shortestPassphrase} characters: whoever finds the file can guess as long as he likes.`);
   const salt = randomBytes(16);
   const sealed = sealText(await keyOf(passphrase, salt, cost), record, JSON.stringify(content));

@@ -25,3 +25,6 @@ export function unsealText(key: Buffer, record: string, sealed: string): string 
     return null;
   }
 }
+
+export const entryRecord = (id: string) => `entry ${id}`;
+export const settingRecord = (name: string) => `setting ${name}`;

@@ -1,6 +1,9 @@
 import { createId } from "#common/ids.ts";
+import { siteNamed } from "#common/net/address.ts";
 import { mayGetSecret } from "#common/net/public-site.ts";
-import type { BlindFill, VaultOperations } from "#common/operations/vault-operations.ts";
+import type { AuditEvent } from "#common/operations/recovery-operations.ts";
+import type { BlindFill, VaultEntry, VaultOperations } from "#common/operations/vault-operations.ts";
+import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { findEntryToChange, findRequestedEntry } from "#common/vault/entry-choice.ts";
 import { changedEntry, type StoredEntry } from "#common/vault/stored-entry.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
@@ -12,15 +15,21 @@ import { fillBlindly } from "./blind-fill.ts";
 import { writeEnvVariable } from "./env-file.ts";
 import { KnownSecrets } from "./known-secrets.ts";
 import type { VaultContent } from "./recovery-kit.ts";
-import { sealText, unsealText } from "./sealed-text.ts";
+import { entryRecord, sealText, settingRecord, unsealText } from "./sealed-text.ts";
+import { readContent, takeContent } from "./vault-content.ts";
 import { systemKeyStore, type SystemKeyStore } from "./system-key-store.ts";
 import { vaultKey } from "./vault-key.ts";
 import { VaultStore } from "./vault-store.ts";
+
+/** A service may be asked many times in a minute, and its key is read for each. */
+const sameNewsMs = 3_600_000;
 
 interface VaultSurroundings {
   keyStore?: SystemKeyStore;
   /** Learns all that the vault opens. */
   knownSecrets?: KnownSecrets;
+  /** Hears what was changed, and where a secret went. */
+  note?: (event: AuditEvent) => void;
   /** The pages that stored values can be typed into; without them there is no blind filling. */
   pages?: {
     find(webContentsId: number): PageHands | undefined;
@@ -36,8 +45,8 @@ export interface Vault {
   getKey(): Promise<Buffer>;
   /** All of it, for a recovery kit. */
   readContent(): Promise<VaultContent>;
-  /** Adds what a kit holds, sealed with this computer's own key. Answers how many secrets there were. */
-  takeContent(content: VaultContent): Promise<number>;
+  /** Adds what a kit holds, sealed with this computer's own key. */
+  takeContent(content: VaultContent): Promise<void>;
 }
 
 export function vaultFamily(...given: Parameters<typeof openVault>): VaultFamily {
@@ -46,12 +55,14 @@ export function vaultFamily(...given: Parameters<typeof openVault>): VaultFamily
 
 export function openVault(
   data: Pick<DataFolder, "path" | "database">,
-  { keyStore = systemKeyStore, knownSecrets = new KnownSecrets(), pages }: VaultSurroundings = {},
+  { keyStore = systemKeyStore, knownSecrets = new KnownSecrets(), note = () => {}, pages }: VaultSurroundings = {},
 ): Vault {
   const store = new VaultStore(data.database);
   const projects = new ProjectRegistry(data.database, data.path);
   const ownKey = vaultKey({ folder: data.path, keyStore, hasSealedSecrets: () => store.hasSealedSecrets() });
   let hasLearned = false;
+  /** By entry and place. */
+  const lastTold = new Map<string, number>();
   // Pages may show what is saved before anybody asks the vault for it.
   if (store.hasSealedSecrets()) knownSecrets.learning = getKey().then(() => {}, () => {});
 
@@ -66,12 +77,19 @@ export function openVault(
       const entry = { ...changedEntry(old?.entry, change, key !== null), id, hasPassword: sealedSecret !== null };
       const otherIds = new Set(old?.otherIds);
       if (change.id && change.id !== id) otherIds.add(change.id);
-      store.saveEntry({ entry, otherIds: [...otherIds], sealedSecret });
+      store.inOneStep(() => {
+        store.saveEntry({ entry, otherIds: [...otherIds], sealedSecret });
+        tell("vault_change", old ? "change_saved_secret" : "save_secret", entry);
+      });
       return store.entries().map(({ entry }) => entry);
     },
 
     async vaultDelete({ id }) {
-      store.deleteEntry(id);
+      const found = store.entries().find(({ entry }) => entry.id === id);
+      store.inOneStep(() => {
+        store.deleteEntry(id);
+        if (found) tell("vault_change", "delete_saved_secret", found.entry);
+      });
       return store.entries().map(({ entry }) => entry);
     },
 
@@ -85,7 +103,12 @@ export function openVault(
       const isElsewhere = liveWebviewUrl !== undefined && !mayGetSecret(liveWebviewUrl, entry.url);
       if (isElsewhere) return { ...entry, originBlocked: true };
       if (request.blindOnly || sealedSecret === null) return entry;
-      return { ...entry, password: await openSecret(found) };
+      const password = await openSecret(found);
+      const place = liveWebviewUrl ? `for ${siteNamed(liveWebviewUrl)}` : "";
+      const isNews = Date.now() - (lastTold.get(entry.id + place) ?? 0) > sameNewsMs;
+      if (isNews) tell("vault_use", "read_saved_secret", entry, place);
+      if (isNews) lastTold.set(entry.id + place, Date.now());
+      return { ...entry, password };
     },
 
     vaultInjectSecretToEnv: ({ projectPath, vaultQuery, envKey }) => outcomeOf(async () => {
@@ -98,7 +121,9 @@ export function openVault(
       });
       const secret = found && (await openSecret(found));
       if (!secret) throw new Error(`The vault holds no key "${vaultQuery}" for this project.`);
-      return { envFile: await writeEnvVariable(folder, envKey, secret) };
+      const envFile = await writeEnvVariable(folder, envKey, secret);
+      tell("vault_use", "write_saved_secret", found.entry, `as ${envKey} into ${envFile} of ${String(project?.["name"] ?? folder)}`);
+      return { envFile };
     }),
 
     async vaultLoadSettingsSecrets() {
@@ -112,14 +137,23 @@ export function openVault(
     async vaultSaveSettingsSecrets(secrets) {
       const key = Object.values(secrets).some(Boolean) ? await getKey() : null;
       for (const secret of Object.values(secrets)) knownSecrets.add(secret);
-      store.saveSettingsSecrets(Object.entries(secrets).map(([name, secret]) => ({
+      store.inOneStep(() => store.saveSettingsSecrets(Object.entries(secrets).map(([name, secret]) => ({
         name,
         sealedSecret: key && secret ? sealText(key, settingRecord(name), secret) : null,
-      })));
+      }))));
     },
   };
   const family: VaultFamily = () => (pages ? { ...operations, vaultBlindFillField: (request) => fillField(pages, request) } : operations);
-  return { family, getKey, readContent, takeContent };
+  return {
+    family, getKey,
+    readContent: async () => readContent(store, await getKey()),
+    async takeContent(content) {
+      await takeContent(content, store, ownKey);
+      // Pages may show the new ones at once.
+      hasLearned = false;
+      await getKey();
+    },
+  };
 
   async function fillField(pages: NonNullable<VaultSurroundings["pages"]>, request: BlindFill): ReturnType<VaultOperations["vaultBlindFillField"]> {
     const { vaultRecordId: id, webContentsId = 0, targetChrome, fieldKind } = request;
@@ -131,42 +165,14 @@ export function openVault(
     if (!text) return { ok: false, verified: false, error: `The vault holds no ${fieldKind} under this id.` };
     // The key store may have waited for the owner, and the step may be over since.
     if (cancelled.aborted) return { ok: false, verified: false, error: "The typing was stopped." };
-    return fillBlindly(hands, found.entry, text, request, (server) => keepServer(found.entry.id, server));
+    const filled = await fillBlindly(hands, found.entry, text, request, (server) => keepServer(found.entry.id, server));
+    if (fieldKind === "password") tell("vault_use", "type_saved_secret", found.entry, `on ${siteNamed(request.approvedUrl || found.entry.url)}`, filled.ok);
+    return filled;
   }
 
-  async function readContent(): Promise<VaultContent> {
-    const key = await getKey();
-    return {
-      key: key.toString("base64"),
-      entries: store.entries().map(({ entry, otherIds, sealedSecret }) => ({ entry, otherIds, secret: sealedSecret && unsealText(key, entryRecord(entry.id), sealedSecret) })),
-      settingsSecrets: Object.fromEntries(store.settingsSecrets().flatMap(({ name, sealedSecret }) => {
-        const secret = unsealText(key, settingRecord(name), sealedSecret);
-        return secret === null ? [] : [[name, secret]];
-      })),
-    };
-  }
-
-  async function takeContent(content: VaultContent): Promise<number> {
-    // A lost key keeps nobody from beginning anew with what the kit holds.
-    const key = await getKey().catch(() => ownKey.renew());
-    const kitKey = Buffer.from(content.key, "base64");
-    /** What came after the kit was made, the kit's key may still open. */
-    const sealAnew = (record: string, sealed: string | null) => {
-      const secret = sealed !== null && unsealText(key, record, sealed) === null ? unsealText(kitKey, record, sealed) : null;
-      return secret === null ? sealed : sealText(key, record, secret);
-    };
-    for (const stored of store.entries()) store.saveEntry({ ...stored, sealedSecret: sealAnew(entryRecord(stored.entry.id), stored.sealedSecret) });
-    const standing = store.settingsSecrets().map(({ name, sealedSecret }) => ({ name, sealedSecret: sealAnew(settingRecord(name), sealedSecret) }));
-    const known = new Map(store.entries().map((stored) => [stored.entry.id, stored.entry.updatedAt]));
-    for (const { entry, otherIds, secret } of content.entries) {
-      // What was changed here since is newer than the kit.
-      if ((known.get(entry.id) ?? 0) > entry.updatedAt) continue;
-      if (secret) knownSecrets.add(secret);
-      store.saveEntry({ entry, otherIds, sealedSecret: secret === null ? null : sealText(key, entryRecord(entry.id), secret) });
-    }
-    const missing = Object.entries(content.settingsSecrets).filter(([name]) => !standing.some((secret) => secret.name === name));
-    store.saveSettingsSecrets([...standing, ...missing.map(([name, secret]) => ({ name, sealedSecret: sealText(key, settingRecord(name), secret) }))]);
-    return content.entries.filter(({ secret }) => secret !== null).length;
+  function tell(category: string, action: string, { siteName, companyName, projectName }: VaultEntry, summary = "", isDone = true): void {
+    const { companyEntityId } = resolveCompanyWorkspaceIdentity({ companyName: companyName?.trim() || projectName });
+    note({ companyEntityId, category, action, target: siteName, outcome: isDone ? "done" : "failed", actor: "studio", ...(summary && { summary }) });
   }
 
   function keepServer(id: string, server: string): void {
@@ -193,6 +199,3 @@ export function openVault(
     return secret;
   }
 }
-
-const entryRecord = (id: string) => `entry ${id}`;
-const settingRecord = (name: string) => `setting ${name}`;

@@ -5,16 +5,18 @@ import { writeFileAtomically } from "../data/atomic-file.ts";
 import { keyBytes } from "./sealed-text.ts";
 import type { SystemKeyStore } from "./system-key-store.ts";
 
+const wayOut = "Your recovery kit brings everything back: Settings, Privacy.";
+
 interface VaultKeyOptions {
   folder: string;
   keyStore: SystemKeyStore;
   hasSealedSecrets(): boolean;
 }
 
-interface VaultKey {
+export interface VaultKey {
   get(): Promise<Buffer>;
-  /** Puts a new one in its place. Only for who can seal anew what the old one has sealed. */
-  renew(): Promise<Buffer>;
+  /** Puts back a key that was lost here. */
+  restore(key: Buffer): Promise<Buffer>;
 }
 
 /**
@@ -32,29 +34,27 @@ export function vaultKey(options: VaultKeyOptions): VaultKey {
     });
     return key;
   };
-  return { get: () => key ?? take(findKey(options)), renew: () => take(createKey(join(options.folder, "vault.key"), options.keyStore)) };
+  return { get: () => key ?? take(findKey(options)), restore: (lost) => take(keepKey(lost, join(options.folder, "vault.key"), options.keyStore)) };
 }
 
 async function findKey({ folder, keyStore, hasSealedSecrets }: VaultKeyOptions): Promise<Buffer> {
   const path = join(folder, "vault.key");
   const written = readIfThere(path);
   if (written === null && hasSealedSecrets()) {
-    throw new Error(`The vault's key file is missing. Put back ${path}, or an empty file to begin again without the saved passwords.`);
+    throw new Error(`The vault's key file is missing. ${wayOut} Without a kit, put back ${path}, or an empty file to begin again without the saved passwords.`);
   }
-  if (!written) return createKey(path, keyStore);
+  if (!written) return keepKey(randomBytes(keyBytes), path, keyStore);
   const [place, value = ""] = written.split(" ");
   const isInSystem = place === "system";
   const secret = isInSystem ? await keyStore.read(value).catch(() => null) : value;
   const key = Buffer.from(secret ?? "", "base64");
   if (key.length === keyBytes) return key;
-  const reason = isInSystem
-    ? "The system's key store does not give the vault's key. Unlock it and try again"
-    : `The vault's key file is damaged. Put back a copy of ${path}`;
-  throw new Error(`${reason}, or empty ${path} to begin again without the saved passwords.`);
+  throw new Error(isInSystem
+    ? `The system's key store does not give the vault's key. Unlock it and try again. ${wayOut} Without a kit, empty ${path} to begin again without the saved passwords.`
+    : `The vault's key file is damaged. ${wayOut} Without a kit, put back a copy of ${path}, or empty it to begin again without the saved passwords.`);
 }
 
-async function createKey(path: string, keyStore: SystemKeyStore): Promise<Buffer> {
-  const key = randomBytes(keyBytes);
+async function keepKey(key: Buffer, path: string, keyStore: SystemKeyStore): Promise<Buffer> {
   const secret = key.toString("base64");
   const entry = `vault-${randomUUID()}`;
   const isInSystem = await keyStore.write(entry, secret)

@@ -30,6 +30,11 @@ export class VaultStore {
       .sort((one, other) => other.entry.updatedAt - one.entry.updatedAt);
   }
 
+  /** All of it is stored, or none. */
+  inOneStep(work: () => void): void {
+    inTransaction(this.#database, work);
+  }
+
   saveEntry({ entry, otherIds, sealedSecret }: StoredEntry): void {
     this.#database.run(
       "INSERT OR REPLACE INTO vault_entries (id, entry, other_ids, sealed_secret) VALUES (?, ?, ?, ?)",
@@ -47,13 +52,11 @@ export class VaultStore {
   }
 
   saveSettingsSecrets(secrets: readonly SettingsSecret[]): void {
-    inTransaction(this.#database, () => {
-      for (const { name, sealedSecret } of secrets) {
-        this.#database.run("DELETE FROM settings_secrets WHERE name = ?", [name]);
-        if (sealedSecret === null) continue;
-        this.#database.run("INSERT INTO settings_secrets (name, sealed_secret) VALUES (?, ?)", [name, sealedSecret]);
-      }
-    });
+    for (const { name, sealedSecret } of secrets) {
+      this.#database.run("DELETE FROM settings_secrets WHERE name = ?", [name]);
+      if (sealedSecret === null) continue;
+      this.#database.run("INSERT INTO settings_secrets (name, sealed_secret) VALUES (?, ?)", [name, sealedSecret]);
+    }
   }
 
   hasSealedSecrets(): boolean {

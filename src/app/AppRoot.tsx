@@ -15,6 +15,7 @@ import { SidebarRail } from "#ui/chat/sidebar/SidebarRail.tsx";
 import { RightDock } from "#ui/docks/right-dock/RightDock.tsx";
 import { ChatHeader } from "#ui/frame/ChatHeader.tsx";
 import { MainFrame } from "#ui/frame/MainFrame.tsx";
+import { RecoveryReminder } from "#ui/frame/RecoveryReminder.tsx";
 import { SavingBanner } from "#ui/frame/SavingBanner.tsx";
 import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
 import { lazyPart } from "#ui/kit/lazy-part.ts";
@@ -49,6 +50,7 @@ export function AppRoot() {
     <div className="flex h-dvh flex-col">
       <HostLostBanner />
       <SavingBanner />
+      {!isFirstStart && botId === null && <RecoveryReminder />}
       {!isFirstStart && botId === null && <Studio />}
       {!isFirstStart && botId !== null && (
         <Suspense>

@@ -1,5 +1,6 @@
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { createId } from "#common/ids.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import type { Secrets } from "./secret-fields.ts";
@@ -16,11 +17,17 @@ export class SettingsSecrets {
   /** Not yet in the vault; "" is to be removed there. */
   #unsaved: Secrets = {};
   #hasArrived = false;
+  #trouble = "";
   #vaultTurn: Promise<unknown> = Promise.resolve();
 
   /** Whether what the vault holds is among the known ones. */
   get hasArrived(): boolean {
     return this.#hasArrived;
+  }
+
+  /** Why the vault didn't give them when it was last asked. */
+  get trouble(): string {
+    return this.#trouble;
   }
 
   get known(): Secrets {
@@ -40,16 +47,25 @@ export class SettingsSecrets {
       await bridge.vaultSaveSettingsSecrets(changes);
       const isLeft = ([place, secret]: [string, string]) => changes[place] !== secret;
       this.#unsaved = Object.fromEntries(Object.entries(this.#unsaved).filter(isLeft));
-      keyValueStore.write(vaultChangeKey, createId("change"));
+      this.tellOfVaultChange();
     });
   }
 
   load(): Promise<Outcome> {
     return this.#inTurn("The keys in the vault could not be read. Open the studio anew.", async () => {
-      const saved = await getShellBridge()?.vaultLoadSettingsSecrets?.();
+      const saved = await getShellBridge()?.vaultLoadSettingsSecrets?.().catch((error: unknown) => {
+        this.#trouble = reasonOf(error);
+        throw error;
+      });
+      this.#trouble = "";
       if (saved) this.#known = { ...saved, ...this.#unsaved };
       this.#hasArrived = true;
     });
+  }
+
+  /** The host has changed them in the vault by itself. */
+  tellOfVaultChange(): void {
+    keyValueStore.write(vaultChangeKey, createId("change"));
   }
 
   /** Tells when another window has changed them. */

@@ -103,8 +103,20 @@ export function secretsAreFetched(): Promise<void> {
   return firstFetch;
 }
 
-/** Also after a recovery kit has brought back others. */
-export async function fetchSettingsSecrets(): Promise<void> {
+/** Why the vault has given no secrets; "" while it is still at it. Asks it once more, for the owner may have mended that. */
+export function askVaultAgain(): string {
+  const { trouble } = secrets;
+  if (trouble) void fetchSettingsSecrets();
+  return trouble;
+}
+
+/** In every window, after a recovery kit has brought back others. */
+export async function takeRestoredSecrets(): Promise<void> {
+  secrets.tellOfVaultChange();
+  await fetchSettingsSecrets();
+}
+
+async function fetchSettingsSecrets(): Promise<void> {
   await secrets.load();
   show();
 }

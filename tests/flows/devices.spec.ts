@@ -1,4 +1,5 @@
 import type { Page } from "@playwright/test";
+import type { ReplyScript } from "../world/models/reply-script.ts";
 import { approvalCard, composer, messages, send } from "./chat-screen.ts";
 import { startPhone, type Phone } from "./phone.ts";
 import { expect, replyWith, test as studioTest } from "./studio-with-model.ts";
@@ -11,23 +12,37 @@ const test = studioTest.extend<{ phone: Phone }>({
   },
 });
 
-/** The owner opens the door, and the phone reads what the picture says. */
+/** The owner opens the door, and types on his phone what the studio shows. */
 async function connect(page: Page, phone: Phone): Promise<void> {
   await page.getByRole("button", { name: "Settings" }).click();
   await page.getByRole("tab", { name: "Devices" }).click();
+  await enterCode(page, phone, () => phone.page.goto(phone.at("/pair")));
+}
+
+async function enterCode(page: Page, phone: Phone, openPairPage: () => Promise<unknown>): Promise<void> {
   await page.getByRole("button", { name: "Connect a device" }).click();
   const code = await page.getByText(/^\d{3} \d{3}$/).innerText();
-  await phone.page.goto(phone.at("/pair"));
+  await openPairPage();
   await phone.page.getByRole("textbox", { name: "Code" }).fill(code);
   await phone.page.getByRole("button", { name: "Connect" }).click();
   await expect(composer(phone.page)).toBeVisible();
+  await expect(page.getByText("Pixel 8 works on this computer.")).toBeVisible();
 }
+
+/** A reply that comes when it is let go. */
+function sayLater(model: ReplyScript, text: string): () => void {
+  let letGo = () => {};
+  model.say(text, { thinksUntil: new Promise<void>((resolve) => (letGo = resolve)) });
+  return letGo;
+}
+
+const stopButton = (page: Page) => page.getByRole("button", { name: "Stop AI Agent" });
+const isAsked = (model: ReplyScript, prompt: string) => expect.poll(() => JSON.stringify(model.requests).includes(prompt)).toBe(true);
 
 test("the owner writes on his phone, and his computer does it", async ({ page, phone, studio, model }) => {
   await studio.open(page);
   await connect(page, phone);
   await expect(page.getByRole("list", { name: "Connected devices" })).toContainText("Pixel 8");
-  await expect(page.getByText("Pixel 8 works on this computer.")).toBeVisible();
 
   model.say(replyWith({ tool: "navigate", url: "http://clients.test/" })).say("There are three clients.");
   await send(phone.page, "Count the clients");
@@ -44,4 +59,77 @@ test("the owner writes on his phone, and his computer does it", async ({ page, p
   await expect(page.getByText("Pixel 8 works on this computer.")).toBeHidden();
   await send(phone.page, "Bring her back");
   await expect(messages(phone.page).getByText("This device isn't connected with the studio any more.")).toBeVisible();
+});
+
+test("the computer works on while the phone is away", async ({ page, phone, studio, model }) => {
+  await studio.open(page);
+  await connect(page, phone);
+
+  const answer = sayLater(model, "Three clients.");
+  await send(phone.page, "Count the clients");
+  await isAsked(model, "Count the clients");
+  await phone.whileOffline(async () => {
+    await expect(messages(phone.page).getByText("has broken off")).toBeVisible();
+    answer();
+  });
+  await expect(messages(phone.page).getByText("Three clients.")).toBeVisible();
+
+  const answerAgain = sayLater(model, "Four orders.");
+  await send(phone.page, "Count the orders");
+  await isAsked(model, "Count the orders");
+  await phone.page.reload();
+  answerAgain();
+  await expect(messages(phone.page).getByText("Four orders.")).toBeVisible();
+});
+
+test("Stop on the phone ends what it has asked for, and nothing else", async ({ page, phone, studio, model }) => {
+  await studio.open(page);
+  await connect(page, phone);
+
+  const answer = sayLater(model, "The report is done.");
+  await send(page, "Write the report");
+  await isAsked(model, "Write the report");
+  await composer(page).fill("And then");
+  await send(phone.page, "Count the clients");
+  await stopButton(phone.page).click();
+  await expect(messages(phone.page).getByText("Stopped.")).toBeVisible();
+  answer();
+  await expect(messages(page).getByText("The report is done.")).toBeVisible();
+  await expect(composer(page)).toHaveValue("And then");
+
+  model.answerSecondLook = () => ({ asked: false });
+  model.say(replyWith({ tool: "navigate", url: "http://clients.test/" })).say(replyWith({ tool: "click", target: "✕" }));
+  await send(phone.page, "Tidy up there");
+  await expect(approvalCard(phone.page)).toBeVisible();
+  await expect(approvalCard(page)).toBeVisible();
+  await stopButton(phone.page).click();
+  await expect(approvalCard(page)).toBeHidden();
+  await expect(stopButton(page)).toBeHidden();
+});
+
+test("the phone hears why its computer doesn't answer, and can connect again", async ({ page, phone, studio, model }) => {
+  await studio.open(page);
+  await connect(page, phone);
+
+  sayLater(model, "Never.");
+  await send(phone.page, "Count the clients");
+  await isAsked(model, "Count the clients");
+  await page.goto("about:blank");
+  await expect(messages(phone.page).getByText("The studio was closed on the computer.")).toBeVisible();
+  await studio.restart("SIGKILL");
+  await studio.open(page);
+  await expect(page.getByText("Pixel 8 works on this computer.")).toBeVisible();
+  model.say("Three clients.");
+  await phone.page.getByRole("button", { name: "Try again" }).click();
+  await expect(messages(phone.page).getByText("Three clients.")).toBeVisible();
+
+  await page.getByRole("button", { name: "Take back" }).click();
+  await phone.page.getByRole("button", { name: "Work on it again" }).click();
+  await expect(page.getByText("Pixel 8 works on this computer.")).toBeVisible();
+
+  await page.getByRole("button", { name: "Settings" }).click();
+  await page.getByRole("tab", { name: "Devices" }).click();
+  await page.getByRole("button", { name: "Disconnect Pixel 8" }).click();
+  await expect(page.getByText("Pixel 8 works on this computer.")).toBeHidden();
+  await enterCode(page, phone, () => phone.page.getByRole("button", { name: "Connect again" }).click());
 });

@@ -42,7 +42,8 @@ test("the installed app opens without its computer", async ({ page, studio, star
   await first.getByRole("button", { name: "Connect" }).click();
   await expect(composer(first)).toBeVisible();
   await first.evaluate(() => navigator.serviceWorker.ready);
-  await first.getByRole("button", { name: "System" }).click();
+  await first.getByRole("button", { name: "Settings" }).click();
+  await first.getByRole("tab", { name: "Devices" }).click();
   await expect(first.getByRole("button", { name: "Install as an app" })).toBeVisible();
   await phone.close();
 

@@ -60,6 +60,13 @@ test("two computers work for each other, until the owner takes one back", async 
   await approvalCard(laptop.page).getByRole("button", { name: "Approve" }).click();
   await expect(messages(laptop.page).getByText("Ana is gone.")).toBeVisible();
 
+  // These computers have no display: then the page that is open there stands for it.
+  await page.getByRole("tab", { name: "Browser" }).click();
+  await laptop.page.getByRole("button", { name: /^More for/ }).click();
+  const opening = laptop.page.waitForEvent("popup");
+  await laptop.page.getByRole("menuitem", { name: /^Show the screen of/ }).click();
+  await expect((await opening).getByRole("img", { name: /^Live Remote Screen/ })).toBeVisible();
+
   await takeBack(page).click();
   await expect(wasTakenBack(laptop.page)).toBeVisible();
   await expect(takeBack(page)).toBeHidden();

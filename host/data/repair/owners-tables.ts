@@ -30,6 +30,7 @@ export const ownersTables: Readonly<Record<string, OwnersTable>> = {
   guard_trail: { name: null },
   audit_events: { name: "the audit log", records: ["event"] },
   audit_heads: { name: null },
+  audit_waiting: { name: null, records: ["event"] },
 };
 
 const findTables = "SELECT name FROM pragma_table_list WHERE schema = 'main' AND type = 'table' AND name NOT LIKE 'sqlite_%' AND name <> 'schema_steps'";

@@ -10,11 +10,12 @@ let models: ModelServers;
 let slots: GpuSlotQueue;
 let studio: DoorForTests;
 let token: string;
+let ollama: OllamaDaemon;
 
 beforeEach(async () => {
   models = await startModelServers();
   slots = new GpuSlotQueue();
-  const ollama = new OllamaDaemon({ address: new URL(models.addresses.ollama).host });
+  ollama = new OllamaDaemon({ address: new URL(models.addresses.ollama).host });
   studio = new DoorForTests("PC", homeModelRoutes({ ollama, slots, describe: () => ({ deviceName: "PC", endpoints: studio.door.endpoints() }) }));
   token = (await studio.pair()).token;
 });
@@ -37,9 +38,12 @@ it("lets the owner's phone think with this computer's model", async () => {
   ]);
   expect(models.script.requests[0]?.body).toMatchObject({ messages: question.messages, options: { num_predict: 2048 } });
 
+  models.ollama.installed.add("gemma4:e4b");
+  ollama.chosenModel = { name: "gemma4:e4b", contextTokens: 12_000 };
   models.script.say("Long.");
   await studio.ask(gpuInferPath, { headers: withToken(token), body: { messages: [{ role: "user", content: "word ".repeat(8000) }] } });
   expect(models.script.requests.map(({ body }) => (body as { options: { num_ctx: number } }).options.num_ctx)).toEqual([8192, 16_384]);
+  expect(models.script.requests[1]?.body).toMatchObject({ model: "gemma4:e4b" });
 
   models.ollama.installed.clear();
   expect(JSON.parse((await studio.ask(gpuHealthPath, { headers: withToken(token) })).body)).toMatchObject({ ollamaOnline: false });

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { crewRateUsd, nameOfOwnersCrm } from "#bots/vertical/field-service.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { stageJobsiteQuote } from "#bots/vertical/jobsite-quote.ts";
 import { performStreamCue } from "#bots/vertical/obs-connection.ts";
@@ -82,13 +83,18 @@ const decodeVin: ExtendedTool = async (action, { logActivity, task }) => {
 };
 
 const stageQuote: ExtendedTool = async (action, { logActivity }) => {
-  const basePriceUsd = numberIn(action, "basePriceUsd") ?? 0;
-  if (basePriceUsd <= 0) return { outcome: "failed", text: '⚠️ The quote needs "basePriceUsd": what such work costs on an easy site. Ask the owner if you don\'t know.' };
+  const hours = numberIn(action, "crewHours") ?? 0;
+  const rateUsd = crewRateUsd();
+  const named = numberIn(action, "basePriceUsd") ?? 0;
+  const basePriceUsd = named > 0 ? named : hours * rateUsd;
+  if (basePriceUsd <= 0) return { outcome: "failed", text: '⚠️ The quote needs "crewHours" or "basePriceUsd": how long such work takes on an easy site, or what it costs there. Ask the owner if you don\'t know.' };
   const { totalUsd, summary } = stageJobsiteQuote({
-    description: actionText(action, "description"), basePriceUsd, zipOrCity: textIn(action, "zipOrCity"), regionalMultiplier: numberIn(action, "regionalMultiplier"),
+    description: actionText(action, "description"), basePriceUsd, ...(named <= 0 && { basedOn: `${hours} h at $${rateUsd}, the crew rate in Settings, Business` }),
+    zipOrCity: textIn(action, "zipOrCity"), regionalMultiplier: numberIn(action, "regionalMultiplier"),
   });
   logActivity(action.tool, `Worked out a quote of $${totalUsd.toFixed(2)}`);
-  return { outcome: "done", text: summary };
+  const crm = nameOfOwnersCrm();
+  return { outcome: "done", text: crm ? `${summary}\nThe owner keeps his quotes in ${crm}.` : summary };
 };
 
 export const businessTools: HandlersOf<typeof businessToolFacts> = {

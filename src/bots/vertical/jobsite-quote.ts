@@ -68,12 +68,14 @@ interface JobsiteWork {
   description: string;
   /** What the work costs on an easy site, without which nothing can be quoted. */
   basePriceUsd: number;
+  /** How that was worked out, where nobody has named it. */
+  basedOn?: string | undefined;
   zipOrCity?: string | undefined;
   regionalMultiplier?: number | undefined;
 }
 
 /** A price for the owner to look at. Nothing is sent. */
-export function stageJobsiteQuote({ description, basePriceUsd, zipOrCity, regionalMultiplier }: JobsiteWork): { totalUsd: number; summary: string } {
+export function stageJobsiteQuote({ description, basePriceUsd, basedOn, zipOrCity, regionalMultiplier }: JobsiteWork): { totalUsd: number; summary: string } {
   const { factors, combinedMultiplier } = evaluateVisualRiskFactors(description);
   const region = computeRegionalMultiplier(zipOrCity, regionalMultiplier);
   const totalUsd = toHundredths(basePriceUsd * combinedMultiplier * region.multiplier);
@@ -81,7 +83,7 @@ export function stageJobsiteQuote({ description, basePriceUsd, zipOrCity, region
     totalUsd,
     summary: [
       `=== JOBSITE QUOTE (staged, not sent): $${totalUsd.toFixed(2)} ===`,
-      `• Base price: $${basePriceUsd.toFixed(2)}`,
+      `• Base price: $${basePriceUsd.toFixed(2)}${basedOn ? ` (${basedOn})` : ""}`,
       ...factors.filter(({ detected }) => detected).map(({ label, multiplierPct, notes }) => `• ${label}: +${multiplierPct}%. ${notes}`),
       `• Site: ${combinedMultiplier.toFixed(2)}x`,
       `• ${region.note}`,

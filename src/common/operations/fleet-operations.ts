@@ -7,6 +7,11 @@ const idSchema = z.object({ id: z.string() });
 const nameSchema = z.object({ name: z.string().trim().min(1).max(80) });
 const remoteBotSchema = z.object({ endpoint: z.string(), botId: z.string(), botName: z.string(), botIcon: z.string() });
 const peerSchema = z.object({ device: fleetDeviceSchema, token: z.string() });
+const serveSchema = z.object({
+  isServing: z.boolean(),
+  /** The one that the owner has chosen for this computer: his phone thinks with it, too. */
+  localModel: z.object({ name: z.string(), contextTokens: z.number().int().positive() }).optional(),
+});
 const peerAnswerSchema = z.object({
   requestId: z.string(),
   /** One line of JSON. */
@@ -105,8 +110,8 @@ export interface FleetOperations {
   /** Its token is worth nothing from then on. */
   fleetRemoveDevice(request: { id: string }): Promise<void>;
 
-  /** This window answers what other devices ask, until it closes or says that it doesn't any more. */
-  fleetServePeers(request: { isServing: boolean }): Promise<void>;
+  /** This window answers what other devices ask, until it closes or says that it doesn't any more. It may be called again with another model. */
+  fleetServePeers(request: z.infer<typeof serveSchema>): Promise<void>;
   /** False when the device has hung up. */
   fleetAnswerPeer(answer: z.infer<typeof peerAnswerSchema>): Promise<boolean>;
   /** A small picture of what this computer shows; of the page that the agent works in where there is no screen. */
@@ -141,7 +146,7 @@ export const fleetArguments: ArgumentSchemas<FleetOperations> = {
   fleetLetStudioIn: z.tuple([nameSchema]),
   fleetRenameDevice: z.tuple([idSchema.extend(nameSchema.shape)]),
   fleetRemoveDevice: z.tuple([idSchema]),
-  fleetServePeers: z.tuple([z.object({ isServing: z.boolean() })]),
+  fleetServePeers: z.tuple([serveSchema]),
   fleetAnswerPeer: z.tuple([peerAnswerSchema]),
   fleetTakeScreen: z.tuple([]),
 };

@@ -3,6 +3,8 @@ import type { ArgumentSchemas } from "./operation-types.ts";
 
 const companySchema = z.string();
 const eventSchema = z.object({
+  /** Of two with the same one, the second is passed over. */
+  id: z.string().optional(),
   companyEntityId: companySchema,
   /** "vault_change", "api_call", "human_approval" and others. */
   category: z.string(),

@@ -8,8 +8,10 @@ export interface OpenSkillEntry {
   name: string;
   description: string;
   tags: string[];
-  /** Nothing in it tries to steer the agent. Only such skills are shown or loaded. */
+  /** It can be used, and nothing in it tries to steer the agent. Only such skills are told to a model. */
   staticScanPassed: boolean;
+  /** Why it isn't used, for the owner. */
+  problem?: string;
 }
 
 export interface LoadedOpenSkill {
@@ -19,7 +21,8 @@ export interface LoadedOpenSkill {
 }
 
 export interface SkillOperations {
-  skillsListL1(): Promise<{ skills: OpenSkillEntry[] }>;
+  /** Also those that aren't used, and the folder that all of them stand in. */
+  skillsListL1(): Promise<{ folder: string; skills: OpenSkillEntry[] }>;
   /** Null for one that isn't there, or hasn't passed. */
   skillsLoadL2(request: { skillId: string }): Promise<{ skill: LoadedOpenSkill | null }>;
 }

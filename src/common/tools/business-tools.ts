@@ -31,10 +31,10 @@ export const businessToolFacts = {
   },
   reconcile_timesheets_and_stage_payroll: { effect: "changes", reach: "money", waitsFor: "payroll isn't part of the studio so far" },
   analyze_jobsite_photo_and_stage_quote: {
-    effect: "reads", reach: null, isToldOnDemand: true, needs: [["description"], ["basePriceUsd"]], isLong: true,
-    otherNames: { description: ["text", "notes", "details"], basePriceUsd: ["basePrice", "price"], zipOrCity: ["zip", "city", "location", "address"] },
-    example: { description: "Fallen oak over a fence, narrow gate", basePriceUsd: 900, zipOrCity: "78701" },
-    guide: 'makes a price for work on a site from what its photo shows and the usual price of such work. "regionalMultiplier" is the owner\'s own',
+    effect: "reads", reach: null, isToldOnDemand: true, needs: [["description"], ["basePriceUsd", "crewHours"]], isLong: true,
+    otherNames: { description: ["text", "notes", "details"], crewHours: ["hours"], basePriceUsd: ["basePrice", "price"], zipOrCity: ["zip", "city", "location", "address"] },
+    example: { description: "Fallen oak over a fence, narrow gate", crewHours: 5, zipOrCity: "78701" },
+    guide: 'makes a price for work on a site from what its photo shows and how long a crew needs for it, at the rate of the owner; or from "basePriceUsd", the usual price of such work. "regionalMultiplier" is the owner\'s own',
   },
   create_tcg_tradein_order: {
     effect: "changes", reach: "records", isToldOnDemand: true, isLong: true, needs: [["cards"]], otherNames: { cards: ["items"] },

@@ -1,6 +1,8 @@
 import { z } from "zod";
 import { createId } from "#common/ids.ts";
+import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { entriesOf } from "#common/stored/entries.ts";
+import { addAuditReceipt } from "#platform/audit/audit-receipts.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import type { AuditOperations, FleetCore, RemoteAuditEntry } from "./fleet-types.ts";
 
@@ -30,6 +32,9 @@ export function createAuditOperations(core: FleetCore): AuditOperations {
       const full = { id: createId("ra"), timestamp: now, isoTime: new Date(now).toISOString(), ...entry };
       remoteAuditLog.update((earlier) => [full, ...earlier].slice(0, mostEntries));
       core.update({ remoteAuditLog: remoteAuditLog.getState() });
+      const { actionType: action, targetDevice: target, controllerDevice, summary } = entry;
+      const outcome = action === "session_rejected" ? "denied" : "done";
+      addAuditReceipt({ category: "remote_session", action, target, outcome, actor: controllerDevice, metadataSummary: summary }, resolveCompanyWorkspaceIdentity({}).companyEntityId);
     },
   };
 }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import { readHeartRate } from "./ble-watch.ts";
-import { embedSnippet } from "./embed-snippet.ts";
+import { buttonSnippet, embedSnippet } from "./embed-snippet.ts";
 import { notificationCommand } from "./watch-commands.ts";
 
 it("reads short and long heart rates", () => {
@@ -20,4 +20,7 @@ it("keeps an owner's name within the snippet", () => {
   expect(snippet.match(/<\/?script>/g)).toHaveLength(2);
   expect(snippet).not.toContain("<img");
   expect(snippet).toContain('src="https://tea.test/?widget=true&amp;role=visitor');
+  const button = document.createElement("div");
+  button.innerHTML = buttonSnippet({ botId: "tea", title: 'Tea "& more" <b>' }, "https://tea.test/");
+  expect(button.querySelector("script")?.dataset).toMatchObject({ botId: "tea", title: 'Tea "& more" <b>', endpoint: "https://tea.test" });
 });

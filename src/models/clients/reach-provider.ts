@@ -1,3 +1,4 @@
+import { askVaultAgain } from "#settings/settings-store.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { ProviderCatalog, type ProviderCatalogEntry } from "#settings/provider-catalog.ts";
@@ -59,7 +60,6 @@ function obstacleIn(settings: AppSettings, { id, name }: ProviderCatalogEntry, a
     return address ? undefined : `${name} is not connected in this version. Choose another provider.`;
   }
   if (settings.providers[id].apiKey.trim()) return undefined;
-  return settings.isAwaitingSecrets
-    ? `The key for ${name} is still being fetched from the vault. Try again in a moment.`
-    : `${name} needs an API key. Add yours.`;
+  if (!settings.isAwaitingSecrets) return `${name} needs an API key. Add yours.`;
+  return askVaultAgain() || `The key for ${name} is still being fetched from the vault. Try again in a moment.`;
 }

@@ -8,7 +8,7 @@ export function credentialVault(): CredentialVault {
   const { vaultSave, vaultDelete, vaultList, vaultGetCredentials } = getShellBridge() ?? {};
   if (!vaultSave || !vaultDelete || !vaultList || !vaultGetCredentials) return pageVault;
   const tellWindows = (entries: VaultEntry[]) => {
-    sendBroadcast("daravor_vault", "changed");
+    tellOfVaultChange();
     return entries;
   };
   return {
@@ -17,6 +17,11 @@ export function credentialVault(): CredentialVault {
     vaultList,
     vaultGetCredentials,
   };
+}
+
+/** After the host has changed the vault by itself. */
+export function tellOfVaultChange(): void {
+  sendBroadcast("daravor_vault", "changed");
 }
 
 /** Tells of what any window has saved. */

@@ -3,6 +3,7 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import type { LoadedOpenSkill, OpenSkillEntry } from "#common/operations/skill-operations.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { tokenizePromptIntent } from "#knowledge/playbooks/matching/prompt-intent.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 
 const listLifetimeMs = 5 * 60_000;
@@ -38,7 +39,10 @@ export function buildOpenSkillsIndex(entries: readonly OpenSkillEntry[]): string
 export function matchOpenSkills(prompt: string, entries: readonly OpenSkillEntry[], limit = 2): OpenSkillEntry[] {
   const text = prompt.toLowerCase();
   if (!text.trim()) return [];
-  const words = new Set(text.match(/[a-z\d]{3,}/g));
+  // Every description holds a few words like "the" and "with".
+  const { featureTokens, actionTokens } = tokenizePromptIntent(text);
+  const telling = new Set([...featureTokens, ...actionTokens]);
+  const words = new Set(text.match(/[a-z\d]{3,}/g)?.filter((word) => telling.has(word)));
   return entries
     .filter(({ staticScanPassed }) => staticScanPassed)
     .map((entry) => ({ entry, score: scoreOf(entry, text, words) }))
@@ -75,11 +79,21 @@ export async function refreshOpenSkills(prompt = ""): Promise<void> {
   }
 }
 
+/** Looks at the owner's skills anew, for him to see. They are in force from then on. Null where there is no host to ask. */
+export async function lookAtOpenSkills(): Promise<{ folder: string; skills: readonly OpenSkillEntry[] } | null> {
+  const found = await getShellBridge()?.skillsListL1?.();
+  if (found) await loadList(async () => found);
+  return found ?? null;
+}
+
 async function loadList(listSkills: () => Promise<unknown>): Promise<void> {
   try {
     const listed = listIn(await listSkills());
     skills = listed.flatMap((entry) => entrySchema.safeParse(entry).data ?? []);
     refreshedAt = Date.now();
+    // The owner may have changed them.
+    const { skillsLoadL2 } = getShellBridge() ?? {};
+    if (skillsLoadL2) await Promise.all([...loadedSkills.keys()].map((id) => loadSkill(id, skillsLoadL2)));
   } catch {
     // The old list goes on serving.
   } finally {

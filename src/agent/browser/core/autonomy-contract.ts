@@ -1,5 +1,6 @@
 import type { RegulatedDataPolicy } from "#common/guards/data-safety/regulated-data-policy.ts";
 import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
+import type { AuditReceipt } from "#platform/audit/audit-receipts.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 
 export type AutonomyGear = AppSettings["autonomyGear"] | "full_auto_secure";
@@ -13,16 +14,6 @@ export interface AgentMemory {
   companyEntityId: string;
   companyName: string;
   updatedAt: number;
-}
-
-/** One decision for the audit trail. */
-export interface AuditReceipt {
-  category: string;
-  action: string;
-  target: string;
-  outcome: string;
-  actor: string;
-  metadataSummary: string;
 }
 
 export interface AutonomyFields {

@@ -5,11 +5,11 @@ import {
 import { inferLeaseOriginsFromText } from "#conversation/limits/lease-origins.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { getLastRecordedUserPrompt } from "#conversation/session/session-prompts.ts";
+import { addAuditReceipt } from "#platform/audit/audit-receipts.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { isProjectOpen } from "../accounts/active-workspace.ts";
 import { storeMemory } from "./agent-memories.ts";
-import { addAuditReceipt } from "./audit-receipts.ts";
 import type { AutonomyFields, AutonomyMethods } from "./autonomy-contract.ts";
 import type { CoreFields, WritableAgent } from "./contract.ts";
 import { sameInputs } from "./same-inputs.ts";

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { auditReceipts } from "#platform/audit/audit-receipts.ts";
 import { currentSettings } from "#settings/settings-store.ts";
-import { auditReceipts } from "./audit-receipts.ts";
 import { createDockedBrowserAgent } from "./docked-browser-agent.ts";
 
 beforeEach(() => void vi.useFakeTimers());

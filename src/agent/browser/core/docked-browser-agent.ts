@@ -1,3 +1,4 @@
+import { handOverReceipts } from "#platform/audit/audit-receipts.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { followActiveCompany } from "../accounts/company-tabs.ts";
 import { makeIdentityMethods } from "../accounts/identity-methods.ts";
@@ -72,6 +73,7 @@ export function startBrowserAgent(): () => void {
   agent.loadPersistedKnown404RoutesSync();
   agent.loadPersistedWatchedVideos();
   void refreshSwarmBoard();
+  void handOverReceipts();
   const stops = [
     currentSettings.subscribe(agent.applySettings),
     followActivityLog(agent),

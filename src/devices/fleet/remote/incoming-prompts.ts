@@ -68,8 +68,8 @@ export function stopPrompt(device: PeerRequest["device"], promptId: string): voi
 }
 
 /** The owner has taken his computer back. */
-export function stopPromptsOf(deviceId: string): void {
-  for (const prompt of prompts.values()) if (prompt.deviceId === deviceId) end(prompt, "The owner took this computer back.");
+export function stopPromptsOf(isMeant: (deviceId: string) => boolean): void {
+  for (const prompt of prompts.values()) if (isMeant(prompt.deviceId)) end(prompt, "The owner took this computer back.");
 }
 
 function end(prompt: IncomingPrompt, error: string): void {

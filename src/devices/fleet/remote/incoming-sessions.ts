@@ -57,7 +57,7 @@ export function createIncomingSessions(core: FleetCore): IncomingSessions {
       const isListening = lines.has(sessionId);
       ended.set(sessionId, true);
       leave(core, [session]);
-      stopPromptsOf(peerId ?? id);
+      stopPromptsOf((deviceId) => deviceId === (peerId ?? id));
       core.manager.recordRemoteAuditEntry({
         controllerDevice: name || "Remote Controller", targetDevice: ownName(), targetOs: ownSystem(),
         actionType: "session_rejected", summary: `Rejected incoming remote session from "${name}"`,

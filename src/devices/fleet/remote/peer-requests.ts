@@ -7,12 +7,13 @@ import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { PeerRequest } from "#common/operations/fleet-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { localModelHost } from "#models/local/local-model-host.ts";
 import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { z } from "zod";
 import type { FleetCore } from "../fleet-types.ts";
-import { answerQuestion, chatOfDevice, noteGone, stopPrompt, takePrompt } from "./incoming-prompts.ts";
+import { answerQuestion, chatOfDevice, noteGone, stopPrompt, stopPromptsOf, takePrompt } from "./incoming-prompts.ts";
 import { waitForEnd } from "./incoming-sessions.ts";
 import { mayGetToken } from "./peer-calls.ts";
 import { botConfigSchema } from "./remote-views.ts";
@@ -27,18 +28,32 @@ const hangUps = new Map<string, AbortController>();
 
 /** Answers what the owner's other devices ask at this studio's door. Gives back what ends that. */
 export function servePeers(core: FleetCore): () => void {
-  const { fleetServePeers, onFleetPeerRequest, onFleetPeerGone, onFleetDoorChange } = getShellBridge() ?? {};
+  const { fleetServePeers, onFleetPeerRequest, onFleetPeerGone, onFleetDoorChange, fleetDoorState } = getShellBridge() ?? {};
   if (!fleetServePeers) return () => {};
+  let welcome: readonly string[] = [];
+  void fleetDoorState?.().then(({ devices }) => (welcome = devices.map(({ id }) => id)), () => {});
   const stops = [
+    onFleetDoorChange?.(({ devices }) => {
+      const before = welcome;
+      welcome = devices.map(({ id }) => id);
+      const sentAway = before.filter((id) => !welcome.includes(id));
+      if (sentAway.length > 0) endWorkOf(core, sentAway);
+    }),
     onFleetPeerRequest?.((request) => void answer(core, request)),
     onFleetPeerGone?.(({ requestId }) => {
       noteGone(requestId);
       hangUps.get(requestId)?.abort();
     }),
-    onFleetDoorChange?.(({ devices }) => endWorkOfOthers(core, new Set(devices.map(({ id }) => id)))),
   ];
-  const serve = () => void fleetServePeers({ isServing: true }).catch(() => {});
+  const chosenModel = () => localModelHost.resolveSessionResidentModel();
+  let told = "";
+  const serve = () => {
+    told = chosenModel();
+    const contextTokens = localModelHost.resolveOptimalLocalNumCtx(told);
+    void fleetServePeers({ isServing: true, ...(told && { localModel: { name: told, contextTokens } }) }).catch(() => {});
+  };
   serve();
+  stops.push(localModelHost.subscribe(() => chosenModel() !== told && serve()));
   // A host that was started anew knows of no window.
   const connection = getShellConnection()?.status;
   stops.push(connection?.subscribe(() => connection.getState() === "connected" && serve()));
@@ -48,11 +63,10 @@ export function servePeers(core: FleetCore): () => void {
   };
 }
 
-/** The owner has sent a device away: it works here no more. */
-function endWorkOfOthers(core: FleetCore, welcome: ReadonlySet<string>): void {
-  for (const session of core.getState().incomingRemoteSessions) {
-    if (session.peerId && !welcome.has(session.peerId)) void core.manager.rejectIncomingRemoteControl(session);
-  }
+/** Whoever is sent away stops working here. */
+function endWorkOf(core: FleetCore, deviceIds: readonly string[]): void {
+  stopPromptsOf((id) => deviceIds.includes(id));
+  core.update((state) => ({ incomingRemoteSessions: state.incomingRemoteSessions.filter(({ peerId = "" }) => !deviceIds.includes(peerId)) }));
 }
 
 async function answer(core: FleetCore, request: PeerRequest): Promise<void> {

@@ -37,7 +37,7 @@ export async function sendPrompt(core: FleetCore, target: FleetDevice, given: Pr
 
   try {
     let answer = await openPromptLines(core, target, given, signal);
-    if (!answer.ok && !given.isResumed) throw answer.reason === "network" ? new OutOfReach(answer.error) : new Error(await refusalOf(answer));
+    if (!answer.ok && !given.isResumed) throw new (answer.reason === "network" ? OutOfReach : Error)(await refusalOf(answer));
     for (let tries = 0; tries < pausesMs.length; tries += 1) {
       if (answer.ok) {
         const reply = await listen(answer.response.body ?? new ReadableStream());

@@ -1,5 +1,6 @@
 import { Laptop, Plus, Smartphone, Tablet, type LucideIcon } from "lucide-react";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
+import { knownPeers } from "#devices/fleet/known-peers.ts";
 import type { UnifiedDeviceEntry } from "#devices/fleet/fleet-types.ts";
 import type { MenuEntry } from "../../kit/overlays/menu-entries.tsx";
 import { openDeviceSettings } from "./open-device-settings.ts";
@@ -20,6 +21,8 @@ function entryOf({ id, name, deviceCategory, installed, status, isThisDevice, ap
   const icon = signs[deviceCategory] ?? Laptop;
   const state = installed ? `${status === "online" ? "🟢 Online" : "🟡 Offline"} · v${appVersion}` : `Not Installed · ${ipOrStatusLabel}`;
   if (isThisDevice || !vyraNode) return { label: name, icon, hint: isThisDevice ? `This PC · ${state}` : state, isDisabled: true, onSelect: () => {} };
+  const isStranger = vyraNode.endpoint.startsWith("http") && !knownPeers.tokenOf(id);
+  if (isStranger) return { label: `Connect with ${name}…`, icon, hint: state, onSelect: openDeviceSettings };
   const isTarget = id === target;
   return {
     label: isTarget ? `Disconnect ${name}` : `Work on ${name}`, icon, hint: state, isChecked: isTarget,

@@ -14,6 +14,7 @@ import { TelephoneSection } from "./business/TelephoneSection.tsx";
 import { WebhookSection } from "./business/WebhookSection.tsx";
 import { ExchangeSection } from "./exchange/ExchangeSection.tsx";
 import { LessonsSection } from "./learning/LessonsSection.tsx";
+import { SkillsSection } from "./learning/SkillsSection.tsx";
 import { LocalBrainSection } from "./local-brain/LocalBrainSection.tsx";
 import { PersonalitySection } from "./personality/PersonalitySection.tsx";
 import { PlainSettings } from "./plain/PlainSettings.tsx";
@@ -39,7 +40,7 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   local_brain: [LocalBrainSection],
   assistant: [PersonalitySection],
   voice: [SpeakingSection, BotVoiceMenu, LocalVoiceSection, ListeningSection, VoiceprintSection, NfcSection],
-  learning: [LessonsSection],
+  learning: [LessonsSection, SkillsSection],
   devices: [DevicesSection, HomeSection, InstallAppSection],
   business: [WebsiteChatSection, TelephoneSection, WebhookSection, OfficialApiCards, FieldServiceSection],
   security: [RecoverySection, AuditSection],

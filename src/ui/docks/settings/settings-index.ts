@@ -38,11 +38,11 @@ const entries: readonly SettingsIndexEntry[] = [
     group: "primary",
     keywords: ["speak", "speech", "read aloud", "mute", "silent", "sound", "microphone", "listen", "dictate", "elevenlabs", "f5-tts", "voiceprint"],
   },
-  { tabId: "learning", label: "Learning", group: "primary", keywords: ["lessons", "forget", "learned", "memory"] },
-  { tabId: "coding", label: "Coding programs", group: "primary", keywords: ["qa", "director"] },
   { tabId: "devices", label: "Devices", group: "primary", keywords: ["phone", "tablet", "laptop", "other computer", "remote", "connect a device", "watch", "television", "tv", "lights", "heating", "home assistant", "pin", "qr code", "away from home", "new version", "install as an app"] },
   { tabId: "business", label: "Business", group: "primary", keywords: ["connected services", "api key", "stripe", "crm", "crew rate", "payroll", "jobber", "telephone", "receptionist", "greeting", "calls", "sms", "forwarding", "webhook", "orders", "website chat", "visitors"] },
   { tabId: "security", label: "Privacy", group: "primary", keywords: ["security", "cloud", "recovery kit", "passphrase", "backup", "audit log"] },
+  { tabId: "learning", label: "Learning", group: "primary", keywords: ["lessons", "forget", "learned", "memory", "skills"] },
+  { tabId: "coding", label: "Coding programs", group: "primary", keywords: ["qa", "director"] },
   { tabId: "support", label: "Support", group: "primary", keywords: ["help", "ticket", "feature request", "bug"] },
   { tabId: "developer", label: "Developer tools", group: "developer", keywords: ["advanced", "network", "knowledge exchange", "sharing", "test server", "localhost", "live"] },
 ];

@@ -7,14 +7,15 @@ interface FileButtonProps {
   /** Endings or media types, as in `<input accept>`. */
   accept?: string;
   allowsSeveral?: boolean;
+  isBusy?: boolean;
   onFiles: (files: File[]) => void;
 }
 
-export function FileButton({ children, accept, allowsSeveral, onFiles }: FileButtonProps) {
+export function FileButton({ children, accept, allowsSeveral, isBusy, onFiles }: FileButtonProps) {
   const input = useRef<HTMLInputElement>(null);
   return (
     <>
-      <Button icon={Upload} onClick={() => input.current?.click()}>
+      <Button icon={Upload} isBusy={isBusy} onClick={() => input.current?.click()}>
         {children}
       </Button>
       <input

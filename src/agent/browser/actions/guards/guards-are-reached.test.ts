@@ -10,9 +10,9 @@ import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.t
 import { setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
+import { auditReceipts } from "#platform/audit/audit-receipts.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { auditReceipts } from "../../core/audit-receipts.ts";
 import type { WritableAgent } from "../../core/contract.ts";
 import { createDockedBrowserAgent } from "../../core/docked-browser-agent.ts";
 import type { PressedElement } from "../read-pressed.ts";

@@ -69,6 +69,7 @@ export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim
     testsOwnApp: isTesting,
     checksDelivery: agent.activeDirectorQaSession !== null,
     isTestRecord: isTesting && testTag.test(`${label} ${button} ${beside}`),
+    asksAboutPayroll: currentSettings.getState().fieldServiceConfig?.requireHumanPayrollGate !== false,
     holdsSending: canHoldSending(agent),
   };
 }

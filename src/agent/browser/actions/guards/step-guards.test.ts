@@ -16,6 +16,7 @@ const nothingRead: StepFacts = {
   ...noAim, executionMode: "act", scopeLock: null, cardLock: null, safeMode: false, safeModeOnComputer: false, lease: null, bot: { allowed: true, botName: "Vyra Bot" }, currentUrl: "https://shop.test/", currentTitle: "Shop", tab: undefined,
   typedText: "", pasted: null, isOwnersStep: false, ownersWords: "", companyId: "tea", ownersChat: "Write to Ana about the lamps at https://tea.test/a?b=1. The password is sesame", hasReadOutside: false, hasSuspectInput: false,
   wordOrigins: { bySite: new Map([["shop.test", words("desk", "4417")], ["bank.test", words("bluebird", "9911")]]), secrets: new Map([["horse7", "shop.test"]]), readings: [], choices: new Map() },
+  asksAboutPayroll: true,
   knownAddresses: new Set(["https://far.test/x/7", "https://far.test/x?id=7", "https://shop.test/orders/7/cancel"].map(normalizeUrlForComparison)), testsOwnApp: false, checksDelivery: false, isTestRecord: false, holdsSending: true,
 };
 const free: StepFacts = { ...nothingRead, hasReadOutside: true };
@@ -64,6 +65,10 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [click, on("Weiter", { surroundings: { ...noElement.surroundings, isSender: true, hasPaymentFields: true } }), "ask", "spend money"],
   [click, on("OK – 29,90 €", { surroundings: { ...noElement.surroundings, isSender: true } }), "ask", "29,90 €"],
   [click, on("Green tea 4,50 €"), "run"],
+  [click, { ...on("Continue"), currentUrl: "https://app.gusto.com/hours", holdsSending: false }, "ask", "Payroll and payouts"],
+  [click, { ...on("Continue"), currentUrl: "https://crew.test/run-payroll", holdsSending: false }, "ask", "Payroll and payouts"],
+  [click, { ...on("Continue"), currentUrl: "https://crew.test/payrollers", holdsSending: false }, "look"],
+  [click, { ...on("Continue"), currentUrl: "https://app.gusto.com/hours", holdsSending: false, asksAboutPayroll: false }, "look"],
   [{ tool: "provision_business_phone_and_sms" }, nothingRead, "ask", "spend money"],
   [type, typing("horse7", { currentUrl: "https://other.test/" }), "ask", "secret that belongs elsewhere"],
   [go("https://other.test/?q=horse7"), free, "ask", "secret that belongs elsewhere"],

@@ -15,6 +15,7 @@ import { isFreeByFact } from "./free-by-fact.ts";
 import { checkHome } from "./home-guard.ts";
 import { checkMoney } from "./money-guard.ts";
 import { checkOutreach } from "./outreach-guard.ts";
+import { checkPayroll } from "./payroll-guard.ts";
 import { checkPlanMode } from "./plan-mode.ts";
 import { checkSecrets } from "./secret-guard.ts";
 import type { ServiceDeed } from "./service-call.ts";
@@ -69,6 +70,8 @@ export interface StepFacts {
   checksDelivery: boolean;
   /** The agent has entered it to test the owner's own app on this computer, and has to remove it again. */
   isTestRecord: boolean;
+  /** The owner wants to be asked about all that pays his people, however sure it is that he has asked for it. */
+  asksAboutPayroll: boolean;
   /** Whatever the page sends because of this step waits until it is judged. */
   holdsSending: boolean;
 }
@@ -89,7 +92,7 @@ export type Ruling = Refusal | { kind: "ask"; text: string } | { kind: "look" | 
 /** What is refused, nobody is asked about. */
 const refusing = [checkPlanMode, checkBotSandbox, checkAddress, checkFiles, checkMcpTool, checkTypedText, checkPressedButton, checkOutreach];
 /** What only the owner can allow. */
-const asking = [checkMoney, checkHome, checkSecrets, checkLease, checkSafeMode];
+const asking = [checkMoney, checkHome, checkPayroll, checkSecrets, checkLease, checkSafeMode];
 
 /** Every rule about whether a step may run, asked before anything of it happens. The owner is asked once for all of them. */
 export function guardAgentStep(action: AgentAction, facts: StepFacts): Ruling {

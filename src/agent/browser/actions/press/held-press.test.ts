@@ -101,6 +101,10 @@ it("what the owner has asked for leaves at once, all else waits for him", async 
   expect(await press({ sends: [[post("http://a.test/x/7")]] })).toMatchObject({ asked: [], left: ["/x/7"], outcome: "done" });
   look.found = { ...yes, pays: true };
   expect(await press({ sends: [[post("http://a.test/x/7")]], says: true })).toMatchObject({ asked: [expect.stringContaining("spend money")], left: ["/x/7"] });
+  look.found = yes;
+  const payroll = { sends: [[post("https://app.gusto.com/graphql")]], facts: { asksAboutPayroll: true }, says: true, task: {} as TaskFacts };
+  for (const _ of ["once", "again"]) expect(await press(payroll)).toMatchObject({ asked: [expect.stringContaining("Payroll and payouts always wait for you")], left: ["/graphql"] });
+  expect(await press({ ...payroll, facts: { asksAboutPayroll: false } })).toMatchObject({ asked: [], left: ["/graphql"] });
   look.found = no;
   const denied = await press({ sends: [[post("http://a.test/x/7")], [post("http://a.test/again")]] });
   expect(denied).toMatchObject({ asked: [expect.stringMatching(/all other bookings\nThe page wants to send something to a\.test\/x\/7/)], left: [], outcome: "denied" });

@@ -11,6 +11,7 @@ import { webContentsIdOf } from "../../page/script-methods.ts";
 import { askOwner } from "../ask-owner.ts";
 import { describeStep } from "../describe-step.ts";
 import { inPlanMode } from "../guards/plan-mode.ts";
+import { isPayrollAddress, payrollWaits } from "../guards/payroll-guard.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { tellsNothing } from "../guards/told-words.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
@@ -236,7 +237,8 @@ class HeldPress {
       return false;
     }
     const wasDenied = deniedIn.has(task) && deeds.some(({ wasRefused }) => wasRefused);
-    if (mayGoOn(look) && !wasDenied) {
+    const paysPeople = this.#facts.asksAboutPayroll && deeds.some(({ url }) => isPayrollAddress(url));
+    if (mayGoOn(look) && !wasDenied && !paysPeople) {
       keepAllowed(deeds, task);
       return true;
     }
@@ -248,9 +250,10 @@ class HeldPress {
     }
     const wish = deeds.some(isDeletion) ? "delete something at" : "send something to";
     const secretOf = deeds.find((deed) => deed.secretOf !== undefined)?.secretOf;
-    const doubt = secretOf === undefined ? reasonToAsk(look, this.#step, this.#facts) : `It holds what you have saved for "${secretOf}", and would go to another site.`;
+    const reason = mayGoOn(look) ? payrollWaits : reasonToAsk(look, this.#step, this.#facts);
+    const doubt = secretOf === undefined ? reason : `It holds what you have saved for "${secretOf}", and would go to another site.`;
     const isLetGo = await this.#ask(`${wasDenied ? "You have denied this before." : doubt}\nThe page wants to ${wish} ${places}.`);
-    if (isLetGo && !look?.pays) keepAllowed(deeds, task);
+    if (isLetGo && !look?.pays && !paysPeople) keepAllowed(deeds, task);
     return isLetGo;
   }
 

@@ -1,3 +1,5 @@
+import { useState } from "react";
+import { fieldServiceCrms, usualCrewRateUsd } from "#bots/vertical/field-service.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { Checkbox } from "../../../kit/fields/Checkbox.tsx";
@@ -10,14 +12,6 @@ import { SettingsSection } from "../SettingsSection.tsx";
 
 type FieldService = NonNullable<AppSettings["fieldServiceConfig"]>;
 
-const usualRateUsd = 185;
-const providers = [
-  { value: "jobber", label: "Jobber Field Service" },
-  { value: "housecall_pro", label: "Housecall Pro" },
-  { value: "servicetitan", label: "ServiceTitan" },
-  { value: "custom_webhook", label: "Custom Webhook / Built-In Browser Session" },
-] as const;
-
 /** For owners who send crews to customers. */
 export function FieldServiceSection() {
   const config = useServiceState(currentSettings, (settings) => settings.fieldServiceConfig);
@@ -25,28 +19,35 @@ export function FieldServiceSection() {
     const { enabled = true, ...others } = settings.fieldServiceConfig ?? {};
     return { ...settings, fieldServiceConfig: { enabled, ...others, ...fields } };
   });
-  const provider = providers.find(({ value }) => value === config?.crmProvider)?.value ?? "jobber";
+  /** While he types, an empty field stays empty. */
+  const [typedRate, setTypedRate] = useState<string | null>(null);
+  const waitsOnPayroll = config?.requireHumanPayrollGate !== false;
+  const provider = fieldServiceCrms.find(({ value }) => value === config?.crmProvider)?.value ?? "jobber";
 
   return (
     <SettingsSection
       title="🚚 6. Field-Service CRM Connectors & Mandatory Payroll Approval Gate"
-      hint="Connect Jobber, Housecall Pro, ServiceTitan & QuickBooks Online. Enforces a mandatory Owner Approval Gate before any payroll or invoice payout executes."
-      aside={<Pill tone="done">🔒 Payroll Approval Gate Enforced</Pill>}
+      hint={`The agent works out quotes for jobsites at your crew rate, and knows where you keep them.${waitsOnPayroll ? " Nothing that it sends to a payroll service or a page of payouts leaves without your approval." : ""}`}
+      aside={waitsOnPayroll && <Pill tone="done">🔒 Payroll Approval Gate Enforced</Pill>}
     >
       <Field label="Primary Field CRM">
-        <Select options={providers} value={provider} onChange={(crmProvider) => change({ crmProvider })} />
+        <Select options={fieldServiceCrms} value={provider} onChange={(crmProvider) => change({ crmProvider })} />
       </Field>
       <Field label="Default Crew Rate ($/hr)">
         <TextInput
           type="number"
           min={0}
-          value={String(config?.defaultHourlyRateUsd ?? usualRateUsd)}
-          onChange={(text) => change({ defaultHourlyRateUsd: Number(text) || usualRateUsd })}
+          value={typedRate ?? String(config?.defaultHourlyRateUsd ?? usualCrewRateUsd)}
+          onChange={(text) => {
+            setTypedRate(text);
+            change({ defaultHourlyRateUsd: Math.max(0, Number(text)) || usualCrewRateUsd });
+          }}
+          onBlur={() => setTypedRate(null)}
         />
       </Field>
       <Checkbox
-        label="Require Owner PIN on Payroll"
-        isChecked={config?.requireHumanPayrollGate !== false}
+        label="Require your approval on payroll"
+        isChecked={waitsOnPayroll}
         onChange={(requireHumanPayrollGate) => change({ requireHumanPayrollGate })}
       />
     </SettingsSection>

@@ -7,6 +7,7 @@ import { Button } from "../../../kit/controls/Button.tsx";
 import { shortMoment } from "../../../kit/dates.ts";
 import { StatusLine } from "../../../kit/layout/StatusLine.tsx";
 import { SettingsSection } from "../SettingsSection.tsx";
+import { describeEvent } from "./describe-event.ts";
 
 const mostEvents = 60;
 
@@ -44,7 +45,7 @@ export function AuditSection() {
   }
 
   return (
-    <SettingsSection title="Audit log" hint="What you have approved, which keys were used and what was changed at connected services. Nobody can change an entry unseen.">
+    <SettingsSection title="Audit log" hint="What you have approved, which devices you let in, where saved passwords and keys went, and what was changed at connected services. Nobody can change an entry unseen.">
       <div className="flex flex-wrap gap-2">
         <Button onClick={() => void verifyAuditChainNow()}>Check it</Button>
         <Button onClick={() => void toggleAuditEvents()}>{events ? "Hide the entries" : "Show the entries"}</Button>
@@ -57,10 +58,10 @@ export function AuditSection() {
       {events && (
         <ol aria-label="Audit log" className="flex flex-col gap-1">
           {events.length === 0 && <li className="text-soft">Nothing has happened yet.</li>}
-          {events.map(({ hash, at, action, target, outcome, summary }) => (
-            <li key={hash} className="flex gap-2">
-              <time className="w-28 shrink-0 text-soft">{shortMoment(at)}</time>
-              <span className="min-w-0 wrap-anywhere">{[action.replaceAll("_", " "), target, outcome, summary].filter(Boolean).join(" · ")}</span>
+          {events.map((event) => (
+            <li key={event.hash} className="flex gap-2">
+              <time className="w-24 shrink-0 text-soft">{shortMoment(event.at)}</time>
+              <span className="min-w-0 wrap-anywhere">{describeEvent(event)}</span>
             </li>
           ))}
         </ol>

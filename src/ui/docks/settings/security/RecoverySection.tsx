@@ -1,31 +1,42 @@
 import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { tellOfVaultChange } from "#platform/vault/credential-vault.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { withoutSecrets } from "#settings/secret-fields.ts";
-import { fetchSettingsSecrets, loadSettings } from "#settings/settings-store.ts";
+import { loadSettings, takeRestoredSecrets } from "#settings/settings-store.ts";
+import { needsProviderKey } from "../../../chat/start/needs-provider-key.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { FileButton } from "../../../kit/controls/FileButton.tsx";
 import { downloadText } from "../../../kit/download-text.ts";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
+import { answerWith, ownKeyProviders } from "../providers/provider-changes.ts";
 import { SettingsSection } from "../SettingsSection.tsx";
+import { isRecoverySettled } from "./recovery-reminder.ts";
 
 const today = () => new Date().toISOString().slice(0, 10);
+
+/** On a new computer nobody has chosen a provider yet. */
+async function answerWithRestoredKey(): Promise<void> {
+  const settings = loadSettings();
+  const restored = ownKeyProviders.find(({ id }) => settings.providers[id].apiKey);
+  if (restored && needsProviderKey(settings)) await answerWith(restored.id);
+}
 
 /** A file and a passphrase that bring back every password and key, on any computer. */
 export function RecoverySection() {
   const [passphrase, setPassphrase] = useState("");
   const [status, setStatus] = useState("");
-  const [isBusy, setIsBusy] = useState(false);
+  const [work, setWork] = useState<"saving" | "restoring" | null>(null);
   const companyEntityId = () => dockedBrowserAgent.getWorkspacePartitionForActiveCompany().companyEntityId;
 
-  async function run(step: () => Promise<void>) {
-    setIsBusy(true);
+  async function run(name: "saving" | "restoring", step: () => Promise<void>) {
+    setWork(name);
     // The status stays as it was when the host fails.
     await step().catch(() => {});
-    setIsBusy(false);
+    setWork(null);
   }
 
   async function exportRecoveryKit() {
@@ -33,9 +44,11 @@ export function RecoverySection() {
     if (!exportRecoveryBundle) return setStatus("A recovery kit needs the studio's program on this computer.");
     const answer = await exportRecoveryBundle({ passphrase, companyEntityId: companyEntityId() });
     if (!answer.ok || !answer.bundleJson) return setStatus(`❌ Export failed: ${answer.error ?? "Unknown error"}`);
-    downloadText(`daravor-recovery-kit-${answer.keyFingerprint ?? "dek"}-${today()}.vyrarecovery.json`, answer.bundleJson, "application/json");
+    const { keyFingerprint = "dek" } = answer;
+    downloadText(`daravor-recovery-kit-${keyFingerprint}-${today()}.vyrarecovery.json`, answer.bundleJson, "application/json");
+    isRecoverySettled.update(() => true);
     setPassphrase("");
-    setStatus(`✅ Exported encrypted Recovery Kit (DEK fp:${answer.keyFingerprint}, ${answer.includedVaultRecords ?? 0} Vault credential(s) sealed). Store your passphrase safely!`);
+    setStatus(`✅ Exported encrypted Recovery Kit (DEK fp:${keyFingerprint}, ${answer.includedVaultRecords ?? 0} Vault credential(s) sealed). Store your passphrase safely!`);
   }
 
   async function importRecoveryKit(file: File | undefined) {
@@ -43,7 +56,10 @@ export function RecoverySection() {
     if (!file || !importRecoveryBundle) return;
     const answer = await importRecoveryBundle({ bundleJson: await file.text(), passphrase, companyEntityId: companyEntityId() });
     if (!answer.ok) return setStatus(`❌ Restore rejected: ${answer.error ?? "Invalid passphrase"}`);
-    await fetchSettingsSecrets();
+    tellOfVaultChange();
+    await takeRestoredSecrets();
+    await answerWithRestoredKey();
+    isRecoverySettled.update(() => true);
     setPassphrase("");
     setStatus(`✅ Restored Master DEK (fp:${answer.keyFingerprint}) & re-sealed ${answer.restoredVaultRecordsCount ?? 0} Vault credential(s) on this computer!`);
   }
@@ -61,8 +77,8 @@ export function RecoverySection() {
         <SecretInput value={passphrase} onChange={setPassphrase} />
       </Field>
       <div className="flex flex-wrap gap-2">
-        <Button kind="primary" isBusy={isBusy} disabled={!passphrase} onClick={() => void run(exportRecoveryKit)}>Save a recovery kit</Button>
-        <FileButton accept=".json" onFiles={([file]) => void run(() => importRecoveryKit(file))}>Restore from a kit</FileButton>
+        <Button kind="primary" isBusy={work === "saving"} disabled={!passphrase || work !== null} onClick={() => void run("saving", exportRecoveryKit)}>Save a recovery kit</Button>
+        <FileButton accept=".json" isBusy={work === "restoring"} onFiles={([file]) => void run("restoring", () => importRecoveryKit(file))}>Restore from a kit</FileButton>
         <Button onClick={exportLocalBackup}>Save bots and settings</Button>
       </div>
       {status && <output className="wrap-anywhere">{status}</output>}

@@ -1,0 +1,21 @@
+import { currentSettings } from "#settings/settings-store.ts";
+
+/** For an hour of a crew, until the owner has set his own. */
+export const usualCrewRateUsd = 185;
+
+export const fieldServiceCrms = [
+  { value: "jobber", label: "Jobber Field Service" },
+  { value: "housecall_pro", label: "Housecall Pro" },
+  { value: "servicetitan", label: "ServiceTitan" },
+  { value: "custom_webhook", label: "Custom Webhook / Built-In Browser Session" },
+] as const;
+
+export function crewRateUsd(): number {
+  return currentSettings.getState().fieldServiceConfig?.defaultHourlyRateUsd || usualCrewRateUsd;
+}
+
+/** Where the owner keeps his quotes; "" where he hasn't said so, or it has no name. */
+export function nameOfOwnersCrm(): string {
+  const { enabled = false, crmProvider = "" } = currentSettings.getState().fieldServiceConfig ?? {};
+  return (enabled && crmProvider !== "custom_webhook" && fieldServiceCrms.find(({ value }) => value === crmProvider)?.label) || "";
+}

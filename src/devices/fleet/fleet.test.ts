@@ -1,0 +1,59 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from "vitest";
+import type { FleetDevice, GoogleProfileDevice } from "#common/fleet/fleet-device.ts";
+import { appBuildVersion } from "#settings/brand-config.ts";
+import { resolveAppVersion } from "./app-version.ts";
+import { deviceFleetManager, fleetCore } from "./device-fleet-manager.ts";
+import type { IncomingRemoteSession } from "./fleet-types.ts";
+
+const builtAt = 1_790_000_000_000;
+const device = (name: string, more: Partial<FleetDevice> = {}): FleetDevice => ({
+  id: name, name, os: "windows", appVersion: "1.0.0", buildTimestamp: 0, ip: `ip of ${name}`, endpoint: `http://${name}`, isThisDevice: false, status: "online", ...more,
+});
+const own = device("Home (This Device)", { isThisDevice: true, buildTimestamp: builtAt });
+
+beforeEach(() => {
+  vi.stubGlobal("fetch", vi.fn<typeof fetch>().mockRejectedValue(new TypeError("no network")));
+  fleetCore.update({ activeDaraVorDevices: [own], googleAccountDevices: [], incomingRemoteSessions: [] });
+});
+
+it.each([["34.0.1", appBuildVersion], ["1.0.5", appBuildVersion], ["2.4.1", "2.4.1"]])("a phone's version %s counts as %s", (told, counts) => {
+  vi.stubGlobal("VyraNativeHardware", { getAppVersion: () => told });
+  expect(resolveAppVersion()).toBe(counts);
+});
+
+it("lists each device once, and says which is older", () => {
+  const tablet = device("Galaxy Tab S9", { os: "android", buildTimestamp: builtAt - 119_000 });
+  const phone = device("Pixel 8", { os: "android", buildTimestamp: builtAt - 121_000 });
+  const googleAccountDevices: GoogleProfileDevice[] = [
+    { id: "1", name: "Windows PC", os: "windows" }, { id: "2", name: "Office Desktop", os: "windows" }, { id: "3", ip: phone.ip }, { id: "4", name: "galaxy tab" },
+  ];
+  fleetCore.update({ activeDaraVorDevices: [own, tablet, phone], googleAccountDevices });
+  expect(deviceFleetManager.getUnifiedGoogleProfileDevices()).toMatchObject([
+    { name: "Home", isThisDevice: true, updateAvailable: false },
+    { name: "Galaxy Tab S9", deviceCategory: "tablet", updateAvailable: false },
+    { name: "Pixel 8", deviceCategory: "phone", updateAvailable: true },
+    { name: "Office Desktop", status: "not_installed" },
+  ]);
+});
+
+it.each([
+  ["192.168.1.20", "http://192.168.1.20:47821"], [" 192.168.1.20:9000 ", "http://192.168.1.20:9000"], ["https://desk.example.com//", "https://desk.example.com"],
+])("adds the computer at %j as %s, also when it doesn't answer", async (typed, endpoint) => {
+  expect(await deviceFleetManager.connectRemoteDeviceByUrl(typed)).toBe(true);
+  expect(deviceFleetManager.getState().remoteControlTarget).toMatchObject({ endpoint, name: `Remote Vyra Bot (${endpoint})` });
+});
+
+it("counts a session once, and not any more after the owner has taken his computer back", async () => {
+  const session: IncomingRemoteSession = { sessionId: "rs_1", controllerDeviceId: "pc_2", controllerDeviceName: "Laptop", controllerOs: "linux", startedAt: 1 };
+  const started = () => deviceFleetManager.getState().remoteAuditLog.filter(({ actionType }) => actionType === "session_start").length;
+  const before = started();
+  deviceFleetManager.applyIncomingRemoteSessionStart({ ...session, peerId: "prog_1" });
+  deviceFleetManager.applyIncomingRemoteSessionStart(session);
+  expect(deviceFleetManager.getState().incomingRemoteSessions).toMatchObject([{ sessionId: "rs_1", peerId: "prog_1" }]);
+  expect(started()).toBe(before + 1);
+
+  await deviceFleetManager.rejectIncomingRemoteControl();
+  expect(deviceFleetManager.applyIncomingRemoteSessionStart(session)).toBe(false);
+  expect(deviceFleetManager.getState().incomingRemoteSession).toBeUndefined();
+});

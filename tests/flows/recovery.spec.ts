@@ -1,0 +1,88 @@
+import { randomUUID } from "node:crypto";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { Page } from "@playwright/test";
+import { findAgent, test } from "./agent-door.ts";
+import { composer, messages, send } from "./chat-screen.ts";
+import { startHostProcess } from "./host-process.ts";
+import { expect } from "./studio.ts";
+
+const passphrase = "green tea at four";
+
+async function openPrivacy(page: Page): Promise<void> {
+  await page.getByRole("button", { name: "Settings" }).click();
+  await page.getByRole("tab", { name: "Privacy" }).click();
+  await page.getByLabel("Passphrase").fill(passphrase);
+}
+
+test("a kit opens a second installation, and chats there answer with the key that it brings", async ({ page, studio, model, models, program, browser }) => {
+  await studio.open(page);
+  const agent = await findAgent(page);
+  for (const siteName of ["Shop", "Bank", "Post"]) {
+    await agent.evaluate((browserAgent, name) => browserAgent.saveVaultEntry({ siteName: name, url: `https://${name}.test`, username: "ana", password: `${name}-4711` }), siteName);
+  }
+  await expect(page.getByText("Your 3 saved passwords and keys are on this computer only.")).toBeVisible();
+  await page.getByRole("button", { name: "Make a recovery kit" }).click();
+  await page.getByLabel("Passphrase").fill(passphrase);
+  const saving = page.waitForEvent("download");
+  await page.getByRole("button", { name: "Save a recovery kit" }).click();
+  const kit = join(tmpdir(), `${randomUUID()}.json`);
+  await (await saving).saveAs(kit);
+  await expect(page.getByText(/4 Vault credential\(s\) sealed/)).toBeVisible();
+  await page.getByRole("button", { name: "Show the entries" }).click();
+  await expect(page.getByRole("list", { name: "Audit log" })).toContainText("Made a recovery kit with 4 passwords and keys");
+  await expect(page.getByText("All 4 entries are as they were written.")).toBeVisible();
+
+  const home = mkdtempSync(join(tmpdir(), "studio-second-"));
+  const second = await startHostProcess({ program, home, chromiumFlags: [] });
+  const context = await browser.newContext({ viewport: { width: 1440, height: 900 } });
+  const there = await context.newPage();
+  await there.addInitScript((baseUrl) => {
+    localStorage["vyra_bot_settings_v1"] ??= JSON.stringify({ hasCompletedOnboarding: true, providers: { openai: { baseUrl } } });
+  }, `${models.addresses.openai}/v1`);
+  await there.goto(second.openingAddress);
+  await send(there, "Good morning");
+  await there.getByRole("button", { name: "Your recovery kit" }).click();
+  await there.getByLabel("Passphrase").fill("wrong passphrase");
+  const restore = there.locator("input[type=file][accept='.json']");
+  await restore.setInputFiles(kit);
+  await expect(there.getByText("❌ Restore rejected: Invalid passphrase")).toBeVisible();
+  await there.getByLabel("Passphrase").fill(passphrase);
+  await restore.setInputFiles(kit);
+  await expect(there.getByText(/re-sealed 4 Vault credential\(s\) on this computer/)).toBeVisible();
+
+  model.say("Good morning, Ana.");
+  await expect(composer(there)).toBeVisible();
+  await send(there, "Good morning");
+  await expect(messages(there).getByText("Good morning, Ana.")).toBeVisible();
+  expect(model.requests.at(-1)?.headers["authorization"]).toBe("Bearer sk-test");
+  const restored = await findAgent(there);
+  expect(await restored.evaluate((browserAgent) => browserAgent.revealVaultSecret("Bank"))).toBe("Bank-4711");
+
+  await context.close();
+  await second.end("SIGTERM");
+  rmSync(home, { recursive: true, force: true });
+  rmSync(kit);
+});
+
+test("after the vault's key is lost, the kit brings back all that it has sealed", async ({ page, studio, model }) => {
+  await studio.open(page);
+  await openPrivacy(page);
+  const saving = page.waitForEvent("download");
+  await page.getByRole("button", { name: "Save a recovery kit" }).click();
+  const kit = join(tmpdir(), `${randomUUID()}.json`);
+  await (await saving).saveAs(kit);
+  await studio.restart("SIGKILL", async () => rmSync(join(studio.projectsFolder, "../vault.key")));
+  await page.reload();
+  await send(page, "Good morning");
+  await expect(messages(page).getByText("Your recovery kit brings everything back: Settings, Privacy.")).toBeVisible();
+
+  await openPrivacy(page);
+  await page.locator("input[type=file][accept='.json']").setInputFiles(kit);
+  await expect(page.getByText(/re-sealed 1 Vault credential\(s\) on this computer/)).toBeVisible();
+  model.say("Good morning, Ana.");
+  await send(page, "Good morning");
+  await expect(messages(page).getByText("Good morning, Ana.")).toBeVisible();
+  rmSync(kit);
+});
