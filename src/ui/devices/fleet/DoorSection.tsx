@@ -1,4 +1,4 @@
-import { Smartphone, Trash2 } from "lucide-react";
+import { MonitorSmartphone, Trash2 } from "lucide-react";
 import { QRCodeSVG } from "qrcode.react";
 import { useState } from "react";
 import type { DoorPairing, FleetDoorState, PairedFleetDevice } from "#common/operations/fleet-operations.ts";
@@ -91,7 +91,7 @@ function PairedDevice({ device: { id, name, isConnected, lastSeenAt } }: { devic
   const remove = () => void getShellBridge()?.fleetRemoveDevice?.({ id }).then(() => showToast(`${name} can't reach the studio any more.`));
   return (
     <li data-tone={isConnected ? "done" : "neutral"} className="flex items-center gap-2">
-      <Smartphone aria-hidden className="size-4 text-soft" />
+      <MonitorSmartphone aria-hidden className="size-4 text-soft" />
       <span className="min-w-0 flex-1">
         <span className="block truncate">{name}</span>
         <span className="flex items-center gap-1.5 text-label text-soft">

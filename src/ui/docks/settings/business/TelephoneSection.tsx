@@ -34,7 +34,7 @@ export function TelephoneSection() {
     <SettingsSection
       title="Telephone"
       hint={isConnected ? `A receptionist answers calls and texts for ${companyName}, and tells you who was urgent.` : "Nobody answers yet: this studio isn't connected with a telephone service. What you enter is kept."}
-      aside={<Pill tone={isConnected ? "done" : "neutral"}>{isConnected ? "Connected" : "Not connected"}</Pill>}
+      aside={!isConnected && <Pill>Not connected</Pill>}
     >
       <Switch label="Telephone desk" hint={isConnected ? "While it is on, the studio looks every minute for what callers have said." : undefined} isOn={isEnabled} onChange={toggle} />
       {isEnabled && <Desk key={companyId} companyId={companyId} companyName={companyName} isConnected={isConnected} />}
