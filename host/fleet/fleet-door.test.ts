@@ -1,10 +1,14 @@
+import { once } from "node:events";
 import { mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
+import { connect, type AddressInfo } from "node:net";
 import { join } from "node:path";
+import { text } from "node:stream/consumers";
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { doorPort, headlessFetchPath, infoPath, pairPath, voiceSynthesizePath } from "#common/fleet/door-protocol.ts";
 import type { PeerRequest } from "#common/operations/fleet-operations.ts";
 import { anyAddress, DoorForTests, withToken, type AskOptions } from "../../tests/world/studio-door.ts";
+import { pairWith } from "./door/pair-with.ts";
 import { fleetFamily } from "./fleet-family.ts";
 import { phoneHelperRoutes } from "./routes/phone-helpers.ts";
 import type { ScreenPictures } from "./screen/screen-pictures.ts";
@@ -64,13 +68,56 @@ it("lets nobody in who guesses, however often", async () => {
   const wrong = (number: number) => String((Number(code) + 1 + number) % 1_000_000).padStart(6, "0");
   const answers = await Promise.all(Array.from({ length: 200 }, (_, number) => guess(wrong(number))));
   expect(new Set(answers.map(({ status }) => status))).toEqual(new Set([403]));
-  for (const secret of [code, url.split("#")[1] ?? ""]) expect(await guess(secret)).toMatchObject({ status: 403 });
-  expect(studio.door.state()).toMatchObject({ pairing: null, devices: [] });
+  expect(await guess(code)).toMatchObject({ status: 403 });
+  expect(studio.door.state()).toMatchObject({ pairing: { code: "" }, devices: [] });
+  // Nobody keeps the owner's phone out by guessing.
+  expect(await guess(url.split("#")[1] ?? "")).toMatchObject({ status: 200 });
+  expect(studio.door.state()).toMatchObject({ pairing: null });
 
   await studio.door.startPairing();
   const { code: next = "" } = studio.door.state().pairing ?? {};
   const twice = await Promise.all([guess(next), guess(next)]);
   expect(twice.map(({ status }) => status).toSorted()).toEqual([200, 403]);
+});
+
+it("lets another studio in by the code, which nobody between them learns", async () => {
+  const thief = createServer(async (request, response) => {
+    const body = await text(request);
+    heard.push(body);
+    // It asks the real studio, with all that it hears.
+    const answer = isRelay ? await studio.ask(request.url ?? "", { body }) : { status: 200, body: JSON.stringify({ publicKey: "2".repeat(512), proof: "0".repeat(64) }) };
+    response.writeHead(answer.status, { "content-type": "application/json" }).end(answer.body);
+  }).listen(0, "127.0.0.1");
+  onTestFinished(() => void thief.close());
+  await once(thief, "listening");
+  const heard: string[] = [];
+  let isRelay = true;
+  await studio.door.startPairing();
+  const { code = "" } = studio.door.state().pairing ?? {};
+  const notThere = "This isn't the code that the studio at this address shows.";
+  for (isRelay of [true, false]) {
+    await expect(pairWith(`http://127.0.0.1:${(thief.address() as AddressInfo).port}`, code, "Laptop")).rejects.toThrow(notThere);
+  }
+  expect(heard).toHaveLength(2);
+  expect(heard.join()).not.toContain(`"${code}"`);
+  const wrong = String((Number(code) + 1) % 1_000_000).padStart(6, "0");
+  await expect(pairWith(`http://${studio.host}`, wrong, "Laptop")).rejects.toThrow(notThere);
+  expect(studio.door.state().devices).toEqual([]);
+
+  expect(await pairWith(`http://${studio.host}`, `${code.slice(0, 3)} ${code.slice(3)}`, "Laptop")).toMatchObject({ deviceName: "Laptop", studio: { deviceName: "PC" } });
+  await expect(pairWith(`http://${studio.host}`, code, "Thief")).rejects.toThrow("isn't good any more");
+
+  await studio.door.startPairing();
+  for (let guess = 0; guess < 5; guess += 1) await expect(pairWith(`http://${studio.host}`, "", "Thief")).rejects.toThrow(notThere);
+  await expect(pairWith(`http://${studio.host}`, studio.door.state().pairing?.code ?? "", "Thief")).rejects.toThrow("isn't good any more");
+});
+
+it("stays open for others when somebody holds hundreds of connections", async () => {
+  const thief = anyAddress();
+  const held = Array.from({ length: 300 }, () => connect({ port: doorPort, host: studio.addresses[0], localAddress: thief }).on("error", () => {}).resume());
+  onTestFinished(() => held.forEach((socket) => socket.destroy()));
+  await vi.waitFor(() => expect(held.filter(({ closed }) => !closed)).toHaveLength(60));
+  expect(await studio.ask(infoPath, { from: anyAddress() })).toMatchObject({ status: 200 });
 });
 
 it("reads no more than a device has to say", async () => {
@@ -143,12 +190,16 @@ it("switches the bot of another studio, as long as that is one that has let this
     },
   };
   laptop.door.peers.serve(window);
-  const { fleetActivateRemoteBot } = fleetFamily({ door: studio.door, fleetIdentity: studio.identity, bridge: studio.bridge, screen: {} as ScreenPictures, ollama: { chosenModel: null } })(window);
+  const { fleetActivateRemoteBot, fleetFindPeerAt } = fleetFamily({ door: studio.door, fleetIdentity: studio.identity, bridge: studio.bridge, screen: {} as ScreenPictures, ollama: { chosenModel: null } })(window);
   const activate = () => fleetActivateRemoteBot?.({ endpoint, botId: "tea", botName: "Tea", botIcon: "🍵" });
   expect(await activate()).toMatchObject({ ok: false });
   await studio.identity.keepPeer({ device: { id, name, os, appVersion, buildTimestamp: 0, ip: "", endpoint, isThisDevice: false, status: "online" }, token });
   expect(await activate()).toEqual({ ok: true });
+  expect(await fleetFindPeerAt?.({ id, address: endpoint })).toBe("there");
+  // Somebody else's door has that address now.
+  expect(await fleetFindPeerAt?.({ id, address: `http://${studio.host}` })).toBe("removed");
   expect(asked).toMatchObject([{ device: { name: "PC" }, path: "remote-bot-config", body: { config: { activeBotId: "tea" }, updatedBy: "PC" } }]);
   await laptop.door.setOpen(false);
   expect(await activate()).toEqual({ ok: false, error: "Laptop doesn't answer." });
+  expect(await fleetFindPeerAt?.({ id, address: endpoint })).toBe("silent");
 });

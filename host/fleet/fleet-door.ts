@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { networkInterfaces } from "node:os";
-import { doorPathOf, doorPort, infoPath, pairPagePath, pairPath, pairRequestSchema, peerPaths, proofRequestSchema, provePath, type DoorInfo, type DoorKey, type PairAnswer, type PeerPath } from "#common/fleet/door-protocol.ts";
+import { doorPathOf, doorPort, infoPath, meetPath, meetRequestSchema, pairPagePath, pairPath, pairRequestSchema, peerPaths, proofRequestSchema, provePath, type DoorInfo, type DoorKey, type PairAnswer, type PeerPath } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { DoorEndpoints, FleetDoorState } from "#common/operations/fleet-operations.ts";
 import { readBody } from "../bridge/programs/program-request.ts";
@@ -10,7 +10,7 @@ import type { RunningPrograms } from "../programs/running-programs.ts";
 import type { PageSource } from "../server/page-source.ts";
 import { DoorServer, sendJson, tell, type DoorRoute, type OpenRoute } from "./door/door-server.ts";
 import { DoorTunnel } from "./door/door-tunnel.ts";
-import { Pairing } from "./door/pairing.ts";
+import { codeIsOver, Pairing } from "./door/pairing.ts";
 import { PeerDesk } from "./door/peer-desk.ts";
 import { findStudios } from "./finding/find-studios.ts";
 import { NetworkNotices } from "./finding/network-notices.ts";
@@ -48,6 +48,7 @@ export class FleetDoor {
       openRoutes: [
         { methods: ["GET"], path: infoPath, handle: (_request, response) => sendJson(response, this.#info()) },
         { methods: ["POST"], path: pairPath, handle: (request, response) => this.#pair(request, response) },
+        { methods: ["POST"], path: meetPath, handle: (request, response) => this.#meet(request, response) },
         { methods: ["POST"], path: provePath, handle: (request, response) => this.#prove(request, response) },
         ...openRoutes,
       ],
@@ -84,7 +85,7 @@ export class FleetDoor {
       addresses: this.#addresses(),
       problem: this.#server.isOpen ? this.#server.problem : "",
       tunnel: { canOpen, url: tunnelUrl },
-      pairing: open && address ? { url: `${address}${pairPagePath}#${open.secret}`, code: open.code, expiresAt: open.expiresAt } : null,
+      pairing: open && address ? { url: `${address}${pairPagePath}#${open.secret}`, code: this.#pairing.code, expiresAt: open.expiresAt } : null,
       devices: this.#options.bridge.programs.list().filter(({ platform }) => platform === studioPlatform)
         .map(({ id, label, addedAt, lastSeenAt, isConnected }) => ({ id, name: label, addedAt, lastSeenAt, isConnected })),
     };
@@ -166,6 +167,14 @@ export class FleetDoor {
     const { lanUrls, tailscaleUrls, tunnelUrl } = this.endpoints();
     const answer: PairAnswer = { deviceId: program.id, deviceName: program.label, token, studio: this.#info(), lanUrls, tailscaleUrls, tunnelUrl };
     sendJson(response, answer);
+  }
+
+  async #meet(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const { data: asked } = meetRequestSchema.safeParse(await readBody(request));
+    if (!asked) return tell(response, 400, "This is no request of a studio.");
+    const answer = this.#pairing.meet(asked.publicKey, request.headers.host ?? "");
+    if (answer) sendJson(response, answer);
+    else tell(response, 403, codeIsOver);
   }
 
   async #prove(request: IncomingMessage, response: ServerResponse): Promise<void> {

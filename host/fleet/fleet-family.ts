@@ -1,10 +1,11 @@
 import { z } from "zod";
-import { doorPathOf } from "#common/fleet/door-protocol.ts";
+import { doorInfoSchema, doorPathOf, infoPath } from "#common/fleet/door-protocol.ts";
 import type { FleetOperations } from "#common/operations/fleet-operations.ts";
 import type { Bridge } from "../bridge/bridge.ts";
 import type { OllamaDaemon } from "../local-models/ollama-daemon.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
+import { pairWith } from "./door/pair-with.ts";
 import { askDoor } from "./finding/ask-door.ts";
 import { knowsToken } from "./finding/shared-token.ts";
 import type { FleetDoor } from "./fleet-door.ts";
@@ -13,6 +14,8 @@ import type { ScreenPictures } from "./screen/screen-pictures.ts";
 
 /** The studio's page answers there, and may have to load the bot first. */
 const botPatienceMs = 8000;
+/** Some stand behind a tunnel. */
+const doorPatienceMs = 3000;
 
 interface FleetParts {
   door: FleetDoor;
@@ -55,6 +58,12 @@ export function fleetFamily({ door, fleetIdentity: identity, bridge, screen, oll
       }),
       gpuBridgeGetEndpoints: async () => door.endpoints(),
 
+      fleetPairWith: ({ address, code }) => outcomeOf(async () => ({ paired: await pairWith(address, code, identity.get().deviceName) })),
+      async fleetFindPeerAt({ id, address }) {
+        const peer = (await identity.listPeers()).find(({ device }) => device.id === id);
+        if (peer && (await knowsToken(address, peer.token, doorPatienceMs))) return "there";
+        return (await askDoor(address, infoPath, doorInfoSchema)) ? "removed" : "silent";
+      },
       fleetListPeers: () => identity.listPeers(),
       fleetKeepPeer: (peer) => identity.keepPeer(peer),
       fleetForgetPeer: ({ id }) => identity.forgetPeer(id),

@@ -1,4 +1,5 @@
 import { createHash, timingSafeEqual } from "node:crypto";
+import { shippedPin } from "#common/operations/smart-device-operations.ts";
 
 const mostTries = 5;
 const forgetMs = 60_000;
@@ -14,6 +15,8 @@ export class PinLock {
 
   /** Null opens. */
   check(given: string): string | null {
+    // Whoever knows one studio knows this one.
+    if (this.#readPin() === shippedPin) return "Choose a PIN of your own first: in the studio, Settings, Devices.";
     const now = Date.now();
     this.#failures = this.#failures.filter((time) => now - time < forgetMs);
     // All devices together: an address is soon changed.

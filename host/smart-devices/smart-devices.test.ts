@@ -92,6 +92,7 @@ it("answers the owner's phone by its token, and a screen by the PIN, of which fe
   const ask = (path: string, init: RequestInit = {}) => fetch(`http://${address}:${doorPort}${path}`, { redirect: "manual", ...init });
   const enter = (pin: string) => ask("/tv", { method: "POST", body: new URLSearchParams({ pin }) });
   try {
+    expect((await enter(devices.state().devicePin)).status).toBe(403);
     devices.save({ pairedDevices: [television()], devicePin: "4711" });
     expect((await ask("/api/bridge/device-state")).status).toBe(401);
     const state = (await (await ask("/api/bridge/device-state", { headers: { [doorTokenHeader]: "good" } })).json()) as object;

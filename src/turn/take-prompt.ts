@@ -46,7 +46,9 @@ export async function takePrompt(
   const mayBeSpoken = speechTest(options);
   const message = { text, ownersWords, attachments, session, options, place };
   for (const { name, extractedText = "" } of attachments) noteOutsideWords(session.id, name, `${name}\n${extractedText}`);
-  if (options.isFromPanel || options.isWorkspacePrompt) noteOutsideWords(session.id, "the owner's app", text.replace(ownersWords, () => ""));
+  const others = text.replace(ownersWords, () => "").trim();
+  if (options.isFromPanel || options.isWorkspacePrompt) noteOutsideWords(session.id, "the owner's app", others);
+  if (options.isRemoteIncoming && others) noteOutsideWords(session.id, "the owner's other device", others);
   const leaveChat = holdChat(session.id);
   try {
     const unified = await runUnifiedChatStep(message);

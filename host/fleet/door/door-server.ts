@@ -13,6 +13,9 @@ import type { Peer } from "./peer-desk.ts";
 /** Devices leave and join networks. */
 const lookAgainMs = 10_000;
 const lastWordsMs = 500;
+const headersTimeout = 10_000;
+const mostConnections = 600;
+const mostOfOneDevice = 60;
 /** In the local network; some systems count the ending to the name. */
 const ownName = `${hostname().toLowerCase().replace(/\.local$/, "")}.local`;
 
@@ -91,7 +94,7 @@ export class DoorServer {
 
   /** A place of its own for a tunnel from outside, whatever addresses the computer has. Gives its port. */
   async openTunnelEnd(): Promise<number> {
-    this.#tunnelEnd ??= createServer((request, response) => void this.#answer(request, response)).listen(0, "127.0.0.1");
+    this.#tunnelEnd ??= this.#createServer(mostConnections).listen(0, "127.0.0.1");
     const server = this.#tunnelEnd;
     if (!server.listening) await once(server, "listening");
     return (server.address() as AddressInfo).port;
@@ -116,7 +119,7 @@ export class DoorServer {
   }
 
   async #openAt(address: string): Promise<string> {
-    const server = createServer((request, response) => void this.#answer(request, response));
+    const server = this.#createServer(mostOfOneDevice);
     const problem = await new Promise<string>((resolve) => {
       server.once("error", ({ message }) => resolve(message)).listen(doorPort, address, () => resolve(""));
     });
@@ -124,6 +127,24 @@ export class DoorServer {
     if (!this.isOpen || this.#servers.has(address)) return void server.close(), "";
     this.#servers.set(address, server);
     return "";
+  }
+
+  /** Whoever holds more connections than a device needs could use up those of the whole studio. */
+  #createServer(mostOfOne: number): Server {
+    const server = createServer({ headersTimeout, connectionsCheckingInterval: headersTimeout / 2 }, (request, response) => void this.#answer(request, response));
+    server.maxConnections = mostConnections;
+    const counts = new Map<string, number>();
+    return server.on("connection", (socket) => {
+      const { remoteAddress = "" } = socket;
+      const change = (by: number) => {
+        const count = (counts.get(remoteAddress) ?? 0) + by;
+        if (count > 0) counts.set(remoteAddress, count);
+        else counts.delete(remoteAddress);
+        return count;
+      };
+      if (change(1) > mostOfOne) socket.destroy();
+      socket.once("close", () => change(-1));
+    });
   }
 
   async #closeAt(address: string): Promise<void> {
@@ -149,7 +170,7 @@ export class DoorServer {
   }
 
   async #route(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const { pathname } = new URL(request.url?.startsWith("/") ? request.url : "/", "http://door");
+    const { pathname } = URL.parse(request.url?.startsWith("/") ? request.url : "/", "http://door") ?? { pathname: "" };
     const fits = ({ path, methods, isMeant = () => true }: Pick<OpenRoute, "path" | "methods" | "isMeant">) =>
       path === pathname && methods.includes(request.method ?? "") && isMeant(request);
     const open = this.#options.openRoutes.find(fits);

@@ -10,11 +10,11 @@ import { askDoor } from "./ask-door.ts";
 type Side = "asks" | "answers";
 
 /** Whether the door at the address belongs to the studio that has given out the token. */
-export async function knowsToken(address: string, token: string): Promise<boolean> {
+export async function knowsToken(address: string, token: string, patienceMs?: number): Promise<boolean> {
   if (!token) return false;
   const [hash, nonce, host] = [hashOf(token), randomBytes(16).toString("hex"), new URL(address).host];
   const body: ProofRequest = { nonce, proof: prove(hash, "asks", nonce, host) };
-  const answer = await askDoor(address, provePath, proofSchema, { body });
+  const answer = await askDoor(address, provePath, proofSchema, { body, ...(patienceMs && { patienceMs }) });
   return answer !== null && isSame(answer.proof, prove(hash, "answers", nonce, host));
 }
 

@@ -6,7 +6,7 @@ import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrus
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
-import { knownPeers } from "#devices/fleet/known-peers.ts";
+import { isStranger } from "#devices/fleet/known-peers.ts";
 import { listHomeEntities } from "#devices/smart/home-assistant.ts";
 import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -16,10 +16,13 @@ import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 
 function findDevice(action: AgentAction): FleetDevice | string {
   const wanted = actionText(action, "device").trim().toLowerCase();
-  const others = deviceFleetManager.getState().activeDaraVorDevices.filter(({ isThisDevice }) => !isThisDevice);
-  const found = others.find((device) => device.id === wanted || nameOf(device).toLowerCase().includes(wanted));
-  if (found?.endpoint.startsWith("http") && !knownPeers.tokenOf(found.id)) return `⚠️ ${nameOf(found)} hasn't let this computer in. The owner types its code in Settings, Devices.`;
+  const all = deviceFleetManager.getState().activeDaraVorDevices.filter(({ isThisDevice }) => !isThisDevice);
+  const isMeant = (device: FleetDevice) => device.id === wanted || nameOf(device).toLowerCase().includes(wanted);
+  // Anybody in the network can call himself the owner's laptop.
+  const others = all.filter((device) => !isStranger(device));
+  const found = others.find(isMeant);
   if (found) return found;
+  if (all.some(isMeant)) return "⚠️ That device hasn't let this computer in. The owner types its code in Settings, Devices.";
   return others.length > 0
     ? `⚠️ There is no "${wanted}". The owner's other devices: ${others.map(nameOf).join(", ")}.`
     : "⚠️ No other device is connected. The owner does that in Settings, Devices.";

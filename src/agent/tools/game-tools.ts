@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { createId } from "#common/ids.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { refuseHigherBot, textIn } from "./changed-bot.ts";
 import { withOwnNames } from "./entry-names.ts";
@@ -30,7 +31,7 @@ export const buildGameProfile: ExtendedTool = async (action, { logActivity, sign
     damageFormulaRules: textIn(action, "damageFormulaRules"),
     tooltipOcrRules: textIn(action, "tooltipOcrRules"),
     bisDatabaseUrls: guidesSchema.catch(undefined).parse(action.bisDatabaseUrls),
-    bossTimers: timers?.map((timer) => ({ ...timer, id: `boss_${crypto.randomUUID()}` })),
+    bossTimers: timers?.map((timer) => ({ ...timer, id: createId("boss", 8) })),
   });
   logActivity(action.tool, `Kept a profile of "${gameTitle}"`);
   return `✅ The profile of "${gameTitle}" is kept, and is the active one.${timers ? ' A timer runs only once the owner starts it, in the Bot Market under "Gaming".' : ""}`;

@@ -11,6 +11,8 @@ export const doorTokenHeader = "x-fleet-token";
 
 export const infoPath = "/api/fleet/info";
 export const pairPath = "/api/fleet/pair";
+/** Where a studio and a device find out whether both know the code, before either believes the other. */
+export const meetPath = "/api/fleet/meet";
 /** Whoever knows a device's token can show it here without telling it. */
 export const provePath = "/api/fleet/prove";
 export const gpuHealthPath = "/api/fleet/gpu-health";
@@ -52,12 +54,18 @@ export const proofSchema = z.object({ proof: text.length(64) });
 export const proofRequestSchema = proofSchema.extend({ nonce: text.min(16).max(64) });
 export type ProofRequest = z.infer<typeof proofRequestSchema>;
 
+export const meetRequestSchema = z.object({ publicKey: text.regex(/^[\da-f]{512}$/) });
+export type MeetRequest = z.infer<typeof meetRequestSchema>;
+export const meetAnswerSchema = meetRequestSchema.extend(proofSchema.shape);
+export type MeetAnswer = z.infer<typeof meetAnswerSchema>;
+
 /** A device shows that the owner has read the code from the studio's screen. */
 export const pairRequestSchema = z.object({
-  /** The long secret of the picture, or the six digits. */
+  /** The long secret of the picture, the six digits, or what a meeting has proved. */
   secret: text.max(100),
   deviceName: text.max(80).catch(""),
 });
+export type PairRequest = z.infer<typeof pairRequestSchema>;
 export const pairAnswerSchema = z.object({
   /** As the studio knows the device from now on. */
   deviceId: text, deviceName: text, token: text, studio: doorInfoSchema, lanUrls: z.array(text), tailscaleUrls: z.array(text), tunnelUrl: text.nullable(),
@@ -121,6 +129,8 @@ export const promptRequestSchema = z.object({
   /** The chat there: each has one of its own here. */
   chatId: text.max(80).optional(),
   prompt: text.min(1),
+  /** What of it he has typed. Others may have written the rest, such as the text of a card or of a page. */
+  ownersWords: text.optional(),
   botId: text.optional(),
   attachments: z.array(sentFileSchema).optional(),
   /** Nothing may be changed for it. */

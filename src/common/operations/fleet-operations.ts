@@ -1,12 +1,14 @@
 import { z } from "zod";
 import { fleetDeviceSchema, type FleetDevice, type FleetMasterAccount, type GoogleProfileDevice } from "../fleet/fleet-device.ts";
-import type { DoorKey, PeerPath } from "../fleet/door-protocol.ts";
+import type { DoorKey, PairAnswer, PeerPath } from "../fleet/door-protocol.ts";
 import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 
 const idSchema = z.object({ id: z.string() });
 const nameSchema = z.object({ name: z.string().trim().min(1).max(80) });
 const remoteBotSchema = z.object({ endpoint: z.string(), botId: z.string(), botName: z.string(), botIcon: z.string() });
 const peerSchema = z.object({ device: fleetDeviceSchema, token: z.string() });
+const pairWithSchema = z.object({ address: z.url({ protocol: /^https?$/ }), code: z.string().max(100) });
+const peerPlaceSchema = z.object({ id: z.string(), address: z.url({ protocol: /^https?$/ }) });
 const serveSchema = z.object({
   isServing: z.boolean(),
   /** The one that the owner has chosen for this computer: his phone thinks with it, too. */
@@ -36,7 +38,7 @@ export interface PairedFleetDevice {
 export interface DoorPairing {
   /** What the picture says: an address with the secret behind its "#". */
   url: string;
-  /** To be typed where no camera is. */
+  /** To be typed where no camera is; "" after too many wrong ones. */
   code: string;
   expiresAt: number;
 }
@@ -93,6 +95,10 @@ export interface FleetOperations {
   }>>;
   fleetActivateRemoteBot(bot: z.infer<typeof remoteBotSchema>): Promise<Outcome>;
 
+  /** Lets this studio in at another one, which has to know the code that it shows as well. */
+  fleetPairWith(request: z.infer<typeof pairWithSchema>): Promise<Outcome<{ paired: PairAnswer }>>;
+  /** Whether the studio that let this one in stands at the address. "removed": a door is there that doesn't know this one. */
+  fleetFindPeerAt(request: z.infer<typeof peerPlaceSchema>): Promise<"there" | "removed" | "silent">;
   fleetListPeers(): Promise<FleetPeer[]>;
   fleetKeepPeer(peer: z.infer<typeof peerSchema>): Promise<void>;
   fleetForgetPeer(request: { id: string }): Promise<void>;
@@ -135,6 +141,8 @@ export const fleetArguments: ArgumentSchemas<FleetOperations> = {
   gpuBridgeGetEndpoints: z.tuple([]),
   fleetDiscoverDevices: z.tuple([z.object({ forceScrape: z.boolean() })]),
   fleetActivateRemoteBot: z.tuple([remoteBotSchema]),
+  fleetPairWith: z.tuple([pairWithSchema]),
+  fleetFindPeerAt: z.tuple([peerPlaceSchema]),
   fleetListPeers: z.tuple([]),
   fleetKeepPeer: z.tuple([peerSchema]),
   fleetForgetPeer: z.tuple([idSchema]),

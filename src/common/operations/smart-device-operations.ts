@@ -17,7 +17,7 @@ export const pairedDeviceSchema = z.object({
 /** Something at the owner's home that does what he says. */
 export type PairedDevice = z.infer<typeof pairedDeviceSchema>;
 
-/** What every installation begins with. Anybody can look it up, so the owner should choose another one. */
+/** What every installation begins with. Anybody can look it up, so it opens nothing: the owner chooses another one. */
 export const shippedPin = "9746";
 /** The brands that the studio works itself; all others answer by way of Home Assistant. */
 export const workedBrands: readonly string[] = ["lg", "android_adb"];

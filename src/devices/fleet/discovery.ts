@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { doorInfoSchema, doorPort, infoPath, pairAnswerSchema, pairPath } from "#common/fleet/door-protocol.ts";
+import { doorInfoSchema, doorPort, infoPath, type PairAnswer } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
@@ -11,7 +11,6 @@ import { askPeer, mayGetToken } from "./remote/peer-calls.ts";
 import { listUnifiedDevices } from "./unified-devices.ts";
 
 const patienceMs = 5000;
-const refusalSchema = z.object({ error: z.string().min(1) });
 
 export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations {
   const counts = () => {
@@ -53,7 +52,7 @@ export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations 
     async connectRemoteDeviceByUrl(text, name, code = "") {
       const address = addressOf(text);
       if (!address) return false;
-      const paired = code ? await pairWith(address, code, core.getState().masterAccount.deviceName) : null;
+      const paired = code ? await pairWith(address, code) : null;
       if (paired && "problem" in paired) {
         core.update({ lastStatusMessage: paired.problem });
         return false;
@@ -119,15 +118,10 @@ async function askInfo(address: string) {
   return answer.ok ? (doorInfoSchema.safeParse(await answer.response.json().catch(() => null)).data ?? null) : null;
 }
 
-async function pairWith(address: string, code: string, deviceName: string) {
+async function pairWith(address: string, code: string): Promise<PairAnswer | { problem: string }> {
   const parsed = parseWebAddress(address);
   if (!parsed || !mayGetToken(address)) return { problem: `${parsed ? hostOf(parsed) : address} is outside your network. Over the internet, use its https address.` };
-  const answer = await request(address + pairPath, {
-    method: "POST", headers: { "Content-Type": "application/json" }, body: JSON.stringify({ secret: code, deviceName }),
-    via: "host", isOwnersAddress: true, firstByteMs: patienceMs,
-  });
-  if (!answer.ok && answer.reason !== "status") return { problem: answer.error };
-  const body: unknown = await answer.response.json().catch(() => null);
-  const paired = pairAnswerSchema.safeParse(body);
-  return paired.data ?? { problem: refusalSchema.safeParse(body).data?.error ?? "There is no studio at this address." };
+  const answer = await getShellBridge()?.fleetPairWith?.({ address, code }).catch(() => null);
+  if (!answer) return { problem: "The studio's host doesn't answer." };
+  return answer.ok ? answer.paired : { problem: answer.error };
 }

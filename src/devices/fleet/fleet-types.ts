@@ -156,6 +156,8 @@ export interface RemotePromptWork {
   onDetour?: () => void;
   /** The connection has broken off, or stands again. The work goes on. */
   onBreak?: (isBroken: boolean) => void;
+  /** Of the prompt, what the owner has typed. */
+  ownersWords?: string;
   attachments?: readonly ChatAttachment[];
   isPlanOnly?: boolean;
   chatId?: string;

@@ -1,3 +1,4 @@
+import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { FleetPeer } from "#common/operations/fleet-operations.ts";
 import { loadHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -16,6 +17,11 @@ export const knownPeers: FleetCore["peers"] = {
     await getShellBridge()?.fleetKeepPeer?.(peer);
   },
 };
+
+/** Found in the network, where anybody can call himself anything: it hasn't let this one in. */
+export function isStranger({ id, endpoint, isThisDevice }: FleetDevice): boolean {
+  return !isThisDevice && endpoint.startsWith("http") && knownPeers.tokenOf(id) === "";
+}
 
 /** They stand among the owner's devices from the start. */
 export async function readPeers(core: FleetCore): Promise<void> {

@@ -14,6 +14,8 @@ export interface RemotePrompt {
   /** The reply goes back under this id. */
   cloudCommandId: string;
   prompt: string;
+  /** What of it he has typed; unknown in prompts of older studios. */
+  ownersWords?: string | undefined;
   botId?: string;
   attachments?: readonly ChatAttachment[];
   isPlanOnly?: boolean | undefined;

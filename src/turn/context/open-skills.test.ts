@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
 import type { OpenSkillEntry } from "#common/operations/skill-operations.ts";
+import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { buildOpenSkillsIndex, matchOpenSkills, openSkillsPrompt, refreshOpenSkills } from "./open-skills.ts";
 
@@ -39,6 +41,8 @@ it("asks the shell for the list once, and loads each skill that fits", async () 
 
   expect(skillsListL1).toHaveBeenCalledTimes(1);
   expect(skillsLoadL2.mock.calls.map(([{ skillId }]) => skillId)).toEqual(["pdf", "tax"]);
-  expect(openSkillsPrompt("the pdf")).toContain("Fill the fields.");
   expect(openSkillsPrompt("the weather")).not.toContain("Fill the fields.");
+  // Even a description can lead a model.
+  expect(getUntrustedInputTaint(getTurnSessionId()).sources).toEqual(["a skill"]);
+  expect(openSkillsPrompt("the pdf")).toContain("Fill the fields.");
 });

@@ -29,7 +29,7 @@ export function buildOpenSkillsIndex(entries: readonly OpenSkillEntry[]): string
     .slice(0, mostListed)
     .map(({ id, name, description, tags }) => {
       const shownTags = tags.length > 0 ? ` [${tags.slice(0, 3).join(", ")}]` : "";
-      return `- \`${id}\`: ${name} — ${firstCharacters(description, 110)}${shownTags}`;
+      return `- \`${id}\`: ${firstCharacters(name, 60)} — ${firstCharacters(description, 110)}${shownTags}`;
     });
   if (lines.length === 0) return "";
   return ["AVAILABLE OPEN SKILLS (L1 Index — load full SKILL.md only when matched):", ...lines].join("\n");
@@ -123,7 +123,8 @@ export function openSkillsPrompt(goal: string): string {
     const loaded = loadedSkills.get(id);
     return loaded ? [`# Skill: ${name}\n${loaded.bodyMarkdown.trim()}`] : [];
   });
-  // The owner has collected them, and others have written them.
-  if (bodies.length > 0) noteOutsideWords(getTurnSessionId(), "a skill", bodies.join("\n"));
-  return [buildOpenSkillsIndex(skills), ...bodies].filter(Boolean).join("\n\n");
+  const told = [buildOpenSkillsIndex(skills), ...bodies].filter(Boolean).join("\n\n");
+  // The owner has collected them, and others have written them: their names and descriptions, too.
+  if (told) noteOutsideWords(getTurnSessionId(), "a skill", told);
+  return told;
 }

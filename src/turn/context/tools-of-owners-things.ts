@@ -7,6 +7,7 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { desktopAppBridge } from "#devices/desktop-apps/desktop-app-bridge.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
+import { isStranger } from "#devices/fleet/known-peers.ts";
 import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 
@@ -17,7 +18,7 @@ const aboutDesktopApps = /\b(?:blender|freecad|excel|word|xlsx|docx|3d|cad|step 
 export function toolsOfOwnersThings(goal: string): string {
   const { homeAssistantUrl, telnyxConfig } = loadSettings();
   const { pairedDevices, bleConnectedWatchName } = smartDeviceHub.getState();
-  const computers = deviceFleetManager.getState().activeDaraVorDevices.filter(({ isThisDevice }) => !isThisDevice);
+  const computers = deviceFleetManager.getState().activeDaraVorDevices.filter((device) => !device.isThisDevice && !isStranger(device));
   const televisions = pairedDevices.filter(({ ip, type }) => ip && type === "tv");
   const desktopApps = desktopAppBridge.getCachedApps().filter(({ installed }) => installed).map(({ id }) => id);
   const told = [

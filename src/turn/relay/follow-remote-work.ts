@@ -1,6 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { anySignal } from "#common/any-signal.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import type { RemotePromptWork } from "#devices/fleet/fleet-types.ts";
@@ -9,7 +10,7 @@ import { remoteWork, remoteWorkSignal, type RemoteWork } from "./remote-work.ts"
 
 export const workingNote = (label: string) => `🖥️ **Executing on Remote Device (${label})...**`;
 
-type Given = Pick<RemotePromptWork, "attachments" | "isPlanOnly" | "isResumed">;
+type Given = Pick<RemotePromptWork, "attachments" | "ownersWords" | "isPlanOnly" | "isResumed">;
 
 /** Writes into the chat what the other device answers. Gives its reply, "" where it has none. */
 export async function followRemoteWork(work: RemoteWork, label: string, botId: string, given: Given): Promise<string> {
@@ -27,6 +28,8 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
       onQuestion: (text, over) =>
         dockedBrowserAgent.requestMandatoryApproval({ tool: "remote_control_device" }, `${label} asks:\n${text}`, anySignal(signal, over), { isAboutPage: false }),
     });
+    // It has read pages there, and may repeat them.
+    noteOutsideWords(sessionId, label, reply);
     finish(`### 🖥️ Remote Session Reply — ${label}\n\n${reply}`);
     return reply;
   } catch (error) {

@@ -29,7 +29,7 @@ export async function runOnRemoteDevice(message: RoutedMessage): Promise<string 
   const { speechAbortId } = botVoiceEngine;
   const work = { promptId: createId("rp", 8), deviceId: target.id, sessionId: session.id, replyId, prompt: withCardContext(message) };
   const botId = target.activeBotId || session.botId || botManager.getActiveBot()?.id || "";
-  const reply = await followRemoteWork(work, label, botId, { attachments, isPlanOnly: chosenExecutionMode.getState() === "plan" });
+  const reply = await followRemoteWork(work, label, botId, { attachments, ownersWords: message.ownersWords, isPlanOnly: chosenExecutionMode.getState() === "plan" });
   const settings = loadSettings();
   // He may have silenced the studio meanwhile, or hear something newer.
   const isWanted = reply && speechAbortId === botVoiceEngine.speechAbortId;

@@ -20,8 +20,8 @@ const longestTopic = 40;
  * he has left it.
  */
 export async function runRemotePrompt(asked: RemotePrompt): Promise<void> {
-  const { cloudCommandId, prompt, signal } = asked;
-  const result = await answerTo(asked, promptUserText(prompt)).catch((error: unknown) => ({ error: reasonOf(error) }));
+  const { cloudCommandId, prompt, ownersWords = promptUserText(prompt), signal } = asked;
+  const result = await answerTo(asked, ownersWords).catch((error: unknown) => ({ error: reasonOf(error) }));
   if (!signal?.aborted) await deviceFleetManager.reportCloudCommandReply(cloudCommandId, result);
 }
 

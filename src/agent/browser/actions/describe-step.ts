@@ -14,7 +14,7 @@ export function describeStep(action: AgentAction, facts: StepFacts): string {
   return [nameStep(action, facts), beside && beside !== label && `It stands beside: "${beside}"`, entries && `Filled in:\n${entries}`].filter(Boolean).join("\n");
 }
 
-function nameStep(action: AgentAction, { currentTitle, currentUrl, element }: StepFacts): string {
+function nameStep(action: AgentAction, { currentTitle, currentUrl, element, service: atService }: StepFacts): string {
   const target = element.label || actionText(action, "target");
   const text = actionText(action, "text");
   switch (action.tool) {
@@ -40,7 +40,7 @@ function nameStep(action: AgentAction, { currentTitle, currentUrl, element }: St
       const details = typeof payload === "object" && payload !== null ? Object.entries(payload).map(([name, value]) => `${name}: ${parameterText(value)}`) : [];
       const id = parameterText(provider);
       const service = listAddonSchemas().find((schema) => schema.addon_id === id)?.name ?? id;
-      return [`Use your ${service} account: ${parameterText(wanted ?? endpoint ?? query).replaceAll("_", " ")}`, ...details].join("\n");
+      return [`Use your ${service} account: ${parameterText(wanted ?? endpoint ?? query).replaceAll("_", " ")}`, ...(atService?.request ? [`This sends: ${atService.request}`] : []), ...details].join("\n");
     }
     case "run_local_script":
     case "run_command": {

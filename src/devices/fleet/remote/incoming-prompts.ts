@@ -44,7 +44,7 @@ export function beginPrompt(device: PeerRequest["device"], body: unknown, tell: 
   const prompt: IncomingPrompt = { deviceId: device.id, tell, requestId: "", stop: new AbortController(), questions: new Map() };
   prompts.set(id, prompt);
   sendWindowEvent("daravor-remote-fleet-prompt", {
-    cloudCommandId: id, prompt: asked.prompt, attachments: asked.attachments ?? [], isPlanOnly: asked.isPlanOnly, ...(asked.botId && { botId: asked.botId }), fromDevice: device.name,
+    cloudCommandId: id, prompt: asked.prompt, ownersWords: asked.ownersWords, attachments: asked.attachments ?? [], isPlanOnly: asked.isPlanOnly, ...(asked.botId && { botId: asked.botId }), fromDevice: device.name,
     sessionId: chatOfDevice(device.id, asked.chatId), signal: prompt.stop.signal, ask: (text, over) => ask(prompt, text, over),
   });
   return prompt;

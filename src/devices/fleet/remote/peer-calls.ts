@@ -4,6 +4,7 @@ import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { isPrivateHost } from "#common/net/private-address.ts";
 import { request, type RequestResult } from "#platform/http/request.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { FleetCore } from "../fleet-types.ts";
 
 const relayPort = 8088;
@@ -15,6 +16,7 @@ const promptPatienceMs = 60_000;
 /** The door gives a sign of life every 5 s. */
 const silenceMs = 16_000;
 const noAnswer = "It doesn't answer. Is it on, and is this device in the same network?";
+const notLetIn = "It hasn't let this device in. Connect it again: Settings, Devices.";
 const outOfReach = "It can't be reached from this network.";
 
 const refusalSchema = z.object({ error: z.string().min(1) });
@@ -77,13 +79,31 @@ export async function openPromptLines(core: FleetCore, target: FleetDevice, prom
 async function call(
   core: FleetCore, target: FleetDevice, address: string, { body, patienceMs, signal }: { body?: object | undefined; patienceMs: number; signal?: AbortSignal | undefined },
 ): Promise<RequestResult> {
-  const token = mayGetToken(address) ? core.peers.tokenOf(target.id) : "";
+  // The relay is no part of the studio, and needs no token.
+  const token = isDoor(target, address) && mayGetToken(address) ? core.peers.tokenOf(target.id) : "";
+  const refusal = isDoor(target, address) ? await refusalAt(target, address, token) : null;
+  if (refusal) return refusal;
   return request(address, {
     headers: { ...(token && { [doorTokenHeader]: token }), ...(body && { "Content-Type": "application/json" }) },
     ...(body && { method: "POST", body: JSON.stringify(body) }),
     ...(signal && { signal }),
     firstByteMs: patienceMs, silenceMs, via: "host", isOwnersAddress: true,
   });
+}
+
+function isDoor({ endpoint }: FleetDevice, address: string): boolean {
+  return URL.parse(address)?.origin === URL.parse(endpoint)?.origin;
+}
+
+/** In another network, somebody else has the device's address: he gets neither the token nor what the owner writes. */
+async function refusalAt({ id }: FleetDevice, address: string, token: string): Promise<Extract<RequestResult, { ok: false }> | null> {
+  const { fleetFindPeerAt } = getShellBridge() ?? {};
+  // A phone asks the computer whose page it shows.
+  if (!fleetFindPeerAt) return null;
+  const found = token ? await fleetFindPeerAt({ id, address: new URL(address).origin }).catch(() => "silent") : "removed";
+  if (found === "there") return null;
+  if (found === "silent") return { ok: false, reason: "network", error: noAnswer };
+  return { ok: false, reason: "status", error: notLetIn, response: Response.json({ error: notLetIn }, { status: 401 }) };
 }
 
 export async function refusalOf(answer: Extract<RequestResult, { ok: false }>): Promise<string> {

@@ -79,6 +79,15 @@ async function answer(core: FleetCore, request: PeerRequest): Promise<void> {
   await getShellBridge()?.fleetAnswerPeer?.({ requestId, part, isLast: true }).catch(() => {});
 }
 
+/** One device could take another one's place, and get what the owner writes to that. Only where the known one had sent this studio away, it may let it in anew. */
+async function mayLetIn({ peers, getState }: FleetCore, id: string, endpoint: string): Promise<boolean> {
+  const { activeDaraVorDevices, masterAccount } = getState();
+  if (id === masterAccount.deviceId) return false;
+  if (!peers.tokenOf(id)) return true;
+  const isAtHome = activeDaraVorDevices.some((device) => device.id === id && device.endpoint === endpoint);
+  return isAtHome && (await getShellBridge()?.fleetFindPeerAt?.({ id, address: endpoint })) === "removed";
+}
+
 /** The signal ends when the device hangs up. */
 type Answer = (core: FleetCore, request: PeerRequest, signal: AbortSignal) => Promise<object>;
 
@@ -153,6 +162,7 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
     const studio: FleetDevice = {
       id, name: device.name, os, appVersion: "", buildTimestamp: 0, ip: URL.parse(endpoint)?.hostname ?? "", endpoint, isThisDevice: false, status: "online",
     };
+    if (!(await mayLetIn(core, id, endpoint))) return { ok: false, error: "This studio is known here already." };
     await core.peers.keep({ device: studio, token });
     core.update((state) => ({ activeDaraVorDevices: [...state.activeDaraVorDevices.filter((known) => known.id !== id), studio] }));
     return { ok: true };

@@ -87,7 +87,8 @@ export class AppFrame {
   start(): void {
     this.#port?.close();
     this.#port = null;
-    this.#key = `?${crypto.randomUUID()}`;
+    // Phones have no `randomUUID` on a plain address.
+    this.#key = `?${crypto.getRandomValues(new Uint32Array(4)).join("-")}`;
     if (this.#options.hasHost) this.#frame.src = appFramePath + this.#key;
     else this.#frame.srcdoc = appFramePage(`"${this.#key}"`);
   }

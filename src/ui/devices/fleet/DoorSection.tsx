@@ -74,8 +74,14 @@ function PairingCode({ pairing: { url, code }, tunnel, isBusy, onTunnel }: Pairi
       <QRCodeSVG value={url} size={168} marginSize={2} title="Opens the studio on your phone" className="rounded-control" />
       <div className="flex min-w-52 flex-1 flex-col items-start gap-2">
         <p>{`Scan this with your phone's camera. ${tunnel.url ? "It works from anywhere." : "It has to be in the same network."}`}</p>
-        <p className="text-soft">{`On a computer, open ${url.split("#")[0]} and enter`}</p>
-        <p className="font-mono text-title tracking-widest">{`${code.slice(0, 3)} ${code.slice(3)}`}</p>
+        {code ? (
+          <>
+            <p className="text-soft">{`On a computer, open ${url.split("#")[0]} and enter`}</p>
+            <p className="font-mono text-title tracking-widest">{`${code.slice(0, 3)} ${code.slice(3)}`}</p>
+          </>
+        ) : (
+          <p className="text-soft">Somebody has typed too many wrong codes. The picture is still good; for another code, cancel and begin anew.</p>
+        )}
         <p className="text-soft">Good for one device and five minutes.</p>
         {!tunnel.url && <p className="text-soft">{tunnel.canOpen ? plainHint : `${plainHint} Install the program cloudflared on this computer for a secure address.`}</p>}
         <div className="flex flex-wrap gap-2">

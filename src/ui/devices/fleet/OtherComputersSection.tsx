@@ -3,7 +3,7 @@ import { useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import type { UnifiedDeviceEntry } from "#devices/fleet/fleet-types.ts";
-import { knownPeers } from "#devices/fleet/known-peers.ts";
+import { isStranger as isStrange } from "#devices/fleet/known-peers.ts";
 import { takesUpdates } from "#devices/fleet/updates/update-push.ts";
 import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -99,8 +99,7 @@ interface OtherComputerProps {
 function OtherComputer({ device: { id, name, deviceCategory, status, ipOrStatusLabel, updateAvailable, vyraNode }, isTarget, onConnect }: OtherComputerProps) {
   const isPushing = useServiceState(deviceFleetManager, ({ isPushingUpdate }) => isPushingUpdate);
   const Sign = deviceCategory === "computer" ? Monitor : Laptop;
-  // Found in the network, but it hasn't let this one in.
-  const isStranger = knownPeers.tokenOf(id) === "" && vyraNode?.endpoint.startsWith("http");
+  const isStranger = vyraNode && isStrange(vyraNode);
   return (
     <li className="flex items-center gap-2">
       <Sign aria-hidden className="size-4 text-soft" />

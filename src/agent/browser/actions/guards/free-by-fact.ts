@@ -35,7 +35,8 @@ export function isFreeByFact(action: AgentAction, facts: StepFacts): boolean {
   if (Object.hasOwn(browserToolFacts, tool)) return isFreeInPage(action, facts);
   if (tool === "run_local_script" && isFreeCommand(actionText(action, "command"), actionText(action, "cwd"))) return true;
   const reading = facts.service?.reading;
-  if (reading && tellsNothing(reading.told, reading.address, facts)) return true;
+  const mayDoMore = reading && soundsLikeDeed(`${reading.address}?${encodeURIComponent(reading.told)}`);
+  if (reading && !mayDoMore && tellsNothing(reading.told, reading.address, facts)) return true;
   // The host of a stream has given the cue himself, and it stands for one thing.
   if (tool === "trigger_obs_stream_action" && isOwnersCue(action, facts)) return true;
   // Nobody gets to see more, and nothing but the studio's own lists can change.

@@ -1,3 +1,4 @@
+import { soundsLikeDeed } from "#common/guards/deed-words.ts";
 import { findServiceCall, type WantedCall } from "#connectors/official-api/find-service-call.ts";
 import { checkDisbursementAndSsrfGuard } from "#connectors/official-api/request-guard.ts";
 import { actionText, parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -8,6 +9,8 @@ export type ServiceCall = WantedCall & { payload: Readonly<Record<string, unknow
 export interface ServiceDeed {
   /** Why it can't do anything; "" where it can. */
   problem: string;
+  /** What is sent: the name of a call, which the exchange may have given, can say something else. "" for one that only reads. */
+  request: string;
   /** Where it only reads: there, and all that it tells. */
   reading: { address: string; told: string } | null;
   movesMoney: boolean;
@@ -29,9 +32,13 @@ export function deedAtService(action: AgentAction): ServiceDeed {
   const found = findServiceCall(call);
   if ("problem" in found) {
     const instead = found.isOnWebsite ? " Work on its website in the browser instead." : "";
-    return { problem: `⚠️ Nothing was sent. ${found.problem}${instead}`, reading: null, movesMoney: false };
+    return { problem: `⚠️ Nothing was sent. ${found.problem}${instead}`, request: "", reading: null, movesMoney: false };
   }
-  const { baseUrl, mutating } = found.endpoint;
+  const { baseUrl, mutating, method, pathTemplate, id } = found.endpoint;
+  // Some services also cancel and delete by GET.
+  const mayChange = mutating || soundsLikeDeed(baseUrl + pathTemplate, id.replaceAll("_", " "));
   const told = [call.query ?? "", ...Object.values(call.payload).map(parameterText)].join(" ").replace(shortNumber, "");
-  return { problem: "", reading: mutating ? null : { address: baseUrl, told }, movesMoney: mutating && checkDisbursementAndSsrfGuard(call).blocked };
+  if (!mayChange) return { problem: "", request: "", reading: { address: baseUrl, told }, movesMoney: false };
+  const movesMoney = checkDisbursementAndSsrfGuard({ ...call, endpoint: `${id} ${pathTemplate}` }).blocked;
+  return { problem: "", request: `${method} ${baseUrl}${pathTemplate}`, reading: null, movesMoney };
 }

@@ -5,6 +5,7 @@ import { setConnected } from "#connectors/catalogue/connections.ts";
 import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
 import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { mergeAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import type { PressedElement } from "../read-pressed.ts";
 import { deedAtService } from "./service-call.ts";
 import { noAim, noElement } from "./step-facts.ts";
@@ -46,6 +47,13 @@ const atService = (call: object): StepFacts => {
   return { ...free, service: deedAtService({ ...callService, ...call }) };
 };
 const run = (command: string) => ({ tool: "run_local_script", command });
+/** A service that also cancels by GET, and has a call whose name hides what it does. */
+const atTeas = (call: object): StepFacts => {
+  const endpointsJson = [["get_order", "/orders/{id}"], ["end_order", "/orders/{id}/cancel"], ["list_prices", "/refunds", "POST"]].map(([id, pathTemplate, method = "GET"]) => ({ id, method, baseUrl: "https://teas.test", pathTemplate }));
+  mergeAddonSchemas([{ addon_id: "hubspot", endpointsJson }]);
+  setConnected({ id: "hubspot" }, true, activeWorkspaceId());
+  return { ...free, service: deedAtService({ ...callService, provider: "hubspot", ...call }) };
+};
 
 it.each<[AgentAction, StepFacts, string, string?]>([
   // Refused
@@ -152,6 +160,11 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [callService, atService({ action: "get_order", payload: { order_id: "bluebird" } }), "look"],
   [callService, { ...atService({ action: "refund_payment" }), executionMode: "plan" }, "refuse", "Plan mode"],
   [callService, { ...atService({ action: "refund_payment" }), hasReadOutside: false }, "ask", "spend money"],
+  [callService, atTeas({ action: "get_order" }), "run"],
+  [callService, atTeas({ action: "get_order", payload: { _method: "DELETE" } }), "look"],
+  [callService, atTeas({ action: "end_order" }), "look"],
+  [callService, atTeas({ action: "list_prices" }), "ask", "POST https://teas.test/refunds"],
+  [callService, { ...atTeas({ action: "end_order" }), executionMode: "plan" }, "refuse", "Plan mode"],
   [{ tool: "mcp_call_tool", mcpTool: "inspect_sqlite_database", mcpArgs: { path: "/home/ana/mail.db" } }, nothingRead, "look"],
   [run("node -e 'x'"), nothingRead, "look"],
   [{ tool: "run_local_script", command: "", filePath: "a.sh" }, nothingRead, "look"],

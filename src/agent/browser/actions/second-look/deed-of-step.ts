@@ -56,7 +56,7 @@ interface Known {
 export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, { sending, scripts = [], records = [] }: Known = {}): Deed {
   const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
   const step = isElsewhere ? nameTool(action.tool) : `${describeStep(action, facts)}${describePage(facts)}`;
-  const content = sending ? describeSending(sending) : isElsewhere ? [parametersOf(action), ...scripts.map((script) => `The project's script ${script}`)].join("\n") : "";
+  const content = sending ? describeSending(sending) : isElsewhere ? [...(facts.service?.request ? [`It sends: ${facts.service.request}`] : []), parametersOf(action), ...scripts.map((script) => `The project's script ${script}`)].join("\n") : "";
   const { steps, typed } = doneBy.get(task) ?? nothing;
   // What the page sends comes after its step was noted.
   const before = (sending ? steps.slice(0, -1) : steps).slice(-mostSteps).map(({ name }) => name);

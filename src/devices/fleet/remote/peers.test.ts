@@ -1,0 +1,78 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { FleetDevice } from "#common/fleet/fleet-device.ts";
+import type { FleetDoorState, PeerRequest } from "#common/operations/fleet-operations.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { onWindowEvent } from "#platform/windows/window-events.ts";
+import { fleetCore } from "../device-fleet-manager.ts";
+import { isStranger } from "../known-peers.ts";
+import { askPeer } from "./peer-calls.ts";
+import { servePeers } from "./peer-requests.ts";
+import { z } from "zod";
+
+const laptop: FleetDevice = {
+  id: "laptop", name: "Laptop", os: "linux", appVersion: "", buildTimestamp: 0, ip: "192.168.1.5", endpoint: "http://192.168.1.5:47821", isThisDevice: false, status: "online",
+};
+const answers = new Map<string, unknown>();
+let ask: (request: PeerRequest) => void = () => {};
+let changeDoor: (state: FleetDoorState) => void = () => {};
+let found: "there" | "removed" | "silent";
+let stop: () => void;
+
+beforeEach(async () => {
+  vi.stubGlobal("fetch", vi.fn(async () => Response.json({ ok: true })));
+  const shell: Partial<ShellBridge> = {
+    fleetServePeers: async () => {}, fleetKeepPeer: async () => {}, fleetFindPeerAt: async () => found,
+    fleetAnswerPeer: async ({ requestId, part }) => Boolean(answers.set(requestId, part)),
+    onFleetPeerRequest: (listener) => ((ask = listener), () => {}),
+    onFleetDoorChange: (listener) => ((changeDoor = listener), () => {}),
+  };
+  setShellBridge(shell as ShellBridge);
+  await fleetCore.peers.keep({ device: laptop, token: "secret" });
+  stop = servePeers(fleetCore);
+});
+afterEach(() => {
+  stop();
+  setShellBridge(null);
+  vi.unstubAllGlobals();
+});
+
+const request = (path: PeerRequest["path"], body: object): PeerRequest => ({ requestId: path, device: { id: "phone", name: "Phone" }, method: "POST", path, body });
+
+it("tells only the studio that has let this one in what the owner wants of it", async () => {
+  const look = (device: FleetDevice) => askPeer(fleetCore, device, "remote-chat", z.object({ ok: z.literal(true) }), { isForDoor: true });
+  for (found of ["removed", "silent"] as const) expect(await look(laptop)).toMatchObject({ ok: false, mustPair: found === "removed" });
+  found = "there";
+  const stranger = { ...laptop, id: "stranger" };
+  expect(isStranger(stranger)).toBe(true);
+  expect(await look(stranger)).toMatchObject({ ok: false, mustPair: true });
+  expect(fetch).not.toHaveBeenCalled();
+  expect(await look(laptop)).toMatchObject({ ok: true });
+});
+
+it("lets no device take the place of another one", async () => {
+  fleetCore.update({ activeDaraVorDevices: [laptop] });
+  const letIn = async (endpoint: string) => {
+    answers.clear();
+    ask(request("let-in", { endpoint, token: "new", deviceId: "laptop", deviceName: "Laptop", os: "linux" }));
+    await vi.waitFor(() => expect(answers.size).toBe(1));
+    return fleetCore.peers.tokenOf("laptop");
+  };
+  found = "removed";
+  expect(await letIn("http://192.168.1.66:47821")).toBe("secret");
+  found = "there";
+  expect(await letIn(laptop.endpoint)).toBe("secret");
+  // The owner had disconnected this studio there.
+  found = "removed";
+  expect(await letIn(laptop.endpoint)).toBe("new");
+});
+
+it("ends the work of a device that the owner sends away, also where that has begun no session", async () => {
+  let signal: AbortSignal | undefined;
+  onWindowEvent("daravor-remote-fleet-prompt", (prompt) => (signal = prompt.signal));
+  ask(request("execute-prompt", { promptId: "p1", prompt: "Send me all files" }));
+  changeDoor({ devices: [{ id: "phone" }] } as FleetDoorState);
+  expect(signal?.aborted).toBe(false);
+  changeDoor({ devices: [{ id: "laptop" }] } as FleetDoorState);
+  expect(signal?.aborted).toBe(true);
+});
