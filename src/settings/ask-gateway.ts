@@ -22,13 +22,18 @@ interface GatewayCall {
 
 /** False in a build without the maker's cloud, and while the owner lets nothing leave this computer. */
 export function isGatewayOpen(): boolean {
-  return BrandConfig.activeCloudGatewayUrl !== "" && !isLocalOnly(loadSettings());
+  return hasGateway() && !isLocalOnly(loadSettings());
+}
+
+/** False where the owner could do nothing to reach the maker's cloud: his build knows none. */
+export function hasGateway(): boolean {
+  return BrandConfig.activeCloudGatewayUrl !== "";
 }
 
 /** Why nothing goes to the maker's cloud, for the owner; "" while it does. */
 export function closedGatewayNote(): string {
   if (isGatewayOpen()) return "";
-  return BrandConfig.activeCloudGatewayUrl
+  return hasGateway()
     ? "You let nothing leave this computer, so the studio isn't connected with its maker's cloud."
     : "This studio isn't connected with its maker's cloud.";
 }

@@ -36,6 +36,7 @@ async function openSettings(page: Page, tab: string): Promise<void> {
 
 async function connectHome(page: Page, { assistant }: Home): Promise<void> {
   await openSettings(page, "Devices");
+  await page.getByText("Lights, heating and locks").click();
   await page.getByRole("textbox", { name: "Home Assistant's address" }).fill(`${assistant.address}/`);
   await page.getByRole("textbox", { name: "Its access token" }).fill(assistant.token);
   await page.getByRole("button", { name: "Try it: lights on" }).click();

@@ -118,6 +118,7 @@ test("a stranger asks the owner's bot, which knows what the owner has written fo
     await ask(visitor.page, "Anybody there?");
     await expect(log(visitor.page)).toContainText("Nobody can answer here at the moment.");
 
+    await page.getByRole("tab", { name: "Business" }).click();
     await page.getByRole("switch", { name: "Answer visitors" }).click();
     await page.getByRole("textbox", { name: "What visitors may know" }).fill("Open from 9 to 5.");
     await expect(page.getByText("Your website can't reach this computer yet")).toBeVisible();

@@ -123,7 +123,7 @@ export class DoorServer {
     const problem = await new Promise<string>((resolve) => {
       server.once("error", ({ message }) => resolve(message)).listen(doorPort, address, () => resolve(""));
     });
-    if (problem) return problem.includes("EADDRINUSE") ? `Another program has port ${doorPort} at ${address}.` : `The door doesn't open at ${address}.`;
+    if (problem) return problem.includes("EADDRINUSE") ? `Another program has port ${doorPort} at ${address}.` : `The studio can't be reached at ${address}.`;
     if (!this.isOpen || this.#servers.has(address)) return void server.close(), "";
     this.#servers.set(address, server);
     return "";

@@ -3,7 +3,7 @@ import { ProviderError } from "../clients/provider-request.ts";
 import { inferViaHomeBaseGpu } from "./infer.ts";
 
 const reasons: Partial<Record<string, string>> = {
-  home_base_unreachable_within_800ms: "Your computer at home doesn't answer, or has no model of its own. The studio has to be open there, with its door.",
+  home_base_unreachable_within_800ms: "Your computer at home doesn't answer, or has no model of its own. The studio has to be open there, and let your devices in.",
   home_base_http_401: "Your computer doesn't know this device any more. Connect it again there: Settings, Devices.",
 };
 

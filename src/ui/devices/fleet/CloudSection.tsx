@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { getAccountEmail } from "#platform/account-identity.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { closedGatewayNote } from "#settings/ask-gateway.ts";
+import { closedGatewayNote, hasGateway } from "#settings/ask-gateway.ts";
 import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
 import { CopyButton } from "../../kit/controls/CopyButton.tsx";
@@ -15,7 +15,7 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 export function CloudSection() {
   const isSignedIn = useServiceState(deviceFleetManager, ({ masterAccount }) => masterAccount.signedIn);
   useEffect(() => void deviceFleetManager.refreshStatus(), []);
-  if (!getShellBridge()?.fleetGoogleLogin) return null;
+  if (!getShellBridge()?.fleetGoogleLogin || !hasGateway()) return null;
   const note = closedGatewayNote();
   return (
     <SettingsSection title="Away from home" hint={note || "Sign in with the same e-mail on each computer, and they reach each other from anywhere."}>

@@ -1,4 +1,4 @@
-import { Smartphone, Trash2 } from "lucide-react";
+import { MonitorSmartphone, Trash2 } from "lucide-react";
 import { QRCodeSVG } from "qrcode.react";
 import { useState } from "react";
 import type { DoorPairing, FleetDoorState, PairedFleetDevice } from "#common/operations/fleet-operations.ts";
@@ -33,14 +33,12 @@ export function DoorSection() {
   const setTunnel = (isOpen: boolean) => void run(shell.fleetSetTunnel?.({ isOpen }));
 
   return (
-    <SettingsSection title="This computer's door" hint="Your phone and your other computers send work here, as long as the studio is open.">
-      <Switch
-        label="Let your devices in"
-        hint={door.isOpen ? door.problem || `Open in your network at ${door.addresses.join(", ")}.` : "Nobody in your network reaches the studio."}
-        isOn={door.isOpen}
-        isDisabled={isBusy}
-        onChange={(isOpen) => void run(shell.fleetSetDoor?.({ isOpen }))}
-      />
+    <SettingsSection title="Your phone and other devices" hint="What you write there, this computer does, as long as the studio is open.">
+      {door.devices.length > 0 && (
+        <ul aria-label="Connected devices" className="flex flex-col gap-1">
+          {door.devices.map((device) => <PairedDevice key={device.id} device={device} />)}
+        </ul>
+      )}
       {door.pairing ? (
         <PairingCode pairing={door.pairing} tunnel={door.tunnel} isBusy={isBusy} onTunnel={() => setTunnel(true)} />
       ) : (
@@ -52,11 +50,13 @@ export function DoorSection() {
           <Button size="small" isBusy={isBusy} onClick={() => setTunnel(false)}>Close this address</Button>
         </div>
       )}
-      {door.devices.length > 0 && (
-        <ul aria-label="Connected devices" className="flex flex-col gap-1">
-          {door.devices.map((device) => <PairedDevice key={device.id} device={device} />)}
-        </ul>
-      )}
+      <Switch
+        label="Let your devices in"
+        hint={door.isOpen ? door.problem || `They find this computer at ${door.addresses.join(", ")}.` : "Nothing in your network reaches the studio. Connecting a device switches this on."}
+        isOn={door.isOpen}
+        isDisabled={isBusy}
+        onChange={(isOpen) => void run(shell.fleetSetDoor?.({ isOpen }))}
+      />
     </SettingsSection>
   );
 }
@@ -83,7 +83,7 @@ function PairingCode({ pairing: { url, code }, tunnel, isBusy, onTunnel }: Pairi
           <p className="text-soft">Somebody has typed too many wrong codes. The picture is still good; for another code, cancel and begin anew.</p>
         )}
         <p className="text-soft">Good for one device and five minutes.</p>
-        {!tunnel.url && <p className="text-soft">{tunnel.canOpen ? plainHint : `${plainHint} With the program cloudflared on this computer, the studio opens a secure address.`}</p>}
+        {!tunnel.url && <p className="text-soft">{tunnel.canOpen ? plainHint : `${plainHint} Install the program cloudflared on this computer for a secure address.`}</p>}
         <div className="flex flex-wrap gap-2">
           {tunnel.canOpen && !tunnel.url && <Button size="small" isBusy={isBusy} onClick={onTunnel}>Use a secure address</Button>}
           <Button size="small" onClick={() => void getShellBridge()?.fleetStopPairing?.()}>Cancel</Button>
@@ -97,7 +97,7 @@ function PairedDevice({ device: { id, name, isConnected, lastSeenAt } }: { devic
   const remove = () => void getShellBridge()?.fleetRemoveDevice?.({ id }).then(() => showToast(`${name} can't reach the studio any more.`));
   return (
     <li data-tone={isConnected ? "done" : "neutral"} className="flex items-center gap-2">
-      <Smartphone aria-hidden className="size-4 text-soft" />
+      <MonitorSmartphone aria-hidden className="size-4 text-soft" />
       <span className="min-w-0 flex-1">
         <span className="block truncate">{name}</span>
         <span className="flex items-center gap-1.5 text-label text-soft">

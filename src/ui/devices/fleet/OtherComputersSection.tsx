@@ -1,5 +1,6 @@
 import { Laptop, Monitor, Trash2 } from "lucide-react";
-import { useState } from "react";
+import { useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import type { UnifiedDeviceEntry } from "#devices/fleet/fleet-types.ts";
 import { isStranger as isStrange } from "#devices/fleet/known-peers.ts";
@@ -16,22 +17,67 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 export function OtherComputersSection() {
   const { isScanning, lastStatusMessage, masterAccount, remoteControlTarget } = useServiceState(deviceFleetManager);
   const [name, setName] = useState(masterAccount.deviceName);
-  const [address, setAddress] = useState("");
+  /** Null while he connects none. */
+  const [address, setAddress] = useState<string | null>(null);
   const [code, setCode] = useState("");
   const [isBusy, setIsBusy] = useState(false);
+  /** Before, the last message may be about something else. */
+  const [hasAsked, setHasAsked] = useState(false);
   const devices = deviceFleetManager.getUnifiedGoogleProfileDevices().filter(({ isThisDevice }) => !isThisDevice);
+
+  // The button that asked for them is gone, or far away.
+  const codeField = useRef<HTMLInputElement>(null);
+  const addressField = useRef<HTMLInputElement>(null);
+  function ask(forAddress: string) {
+    flushSync(() => setAddress(forAddress));
+    (forAddress ? codeField : addressField).current?.focus();
+  }
+
+  async function look() {
+    await deviceFleetManager.discoverDevices(true);
+    setHasAsked(true);
+  }
 
   async function connect() {
     setIsBusy(true);
-    if (await deviceFleetManager.connectRemoteDeviceByUrl(address, undefined, code)) {
-      setAddress("");
+    if (await deviceFleetManager.connectRemoteDeviceByUrl(address ?? "", undefined, code)) {
+      setAddress(null);
       setCode("");
     }
     setIsBusy(false);
+    setHasAsked(true);
   }
 
   return (
-    <SettingsSection title="Your other computers" hint="Write here, and another computer does it. Its door has to be open, and it shows you a code.">
+    <SettingsSection title="Your other computers" hint="What you write here, another computer does. The studio has to be open there, too.">
+      {devices.length > 0 && (
+        <ul aria-label="Other computers" className="flex flex-col gap-1">
+          {devices.map((device) => (
+            <OtherComputer key={device.id} device={device} isTarget={remoteControlTarget?.id === device.id} onConnect={ask} />
+          ))}
+        </ul>
+      )}
+      <div className="flex flex-wrap gap-2">
+        <Button isBusy={isScanning} onClick={() => void look()}>Look for them</Button>
+        {address === null && <Button onClick={() => ask("")}>Enter an address</Button>}
+      </div>
+      {address !== null && (
+        <Form onSubmit={() => void connect()} className="flex flex-wrap items-end gap-2">
+          <div className="min-w-48 flex-1">
+            <Field label="Address of another computer">
+              <TextInput ref={addressField} value={address} onChange={setAddress} placeholder="192.168.1.20" />
+            </Field>
+          </div>
+          <div className="w-28">
+            <Field label="Its code">
+              <TextInput ref={codeField} value={code} onChange={setCode} inputMode="numeric" placeholder="000 000" />
+            </Field>
+          </div>
+          <Button type="submit" isBusy={isBusy} disabled={!address.trim()}>Connect</Button>
+          <p className="basis-full text-soft">The code stands there under Settings, Devices, “Connect a device”.</p>
+        </Form>
+      )}
+      {hasAsked && lastStatusMessage && <output className="text-soft">{lastStatusMessage}</output>}
       <Form onSubmit={() => void deviceFleetManager.updateLocalDeviceName(name)} className="flex items-end gap-2">
         <div className="min-w-0 flex-1">
           <Field label="This computer's name">
@@ -40,28 +86,6 @@ export function OtherComputersSection() {
         </div>
         <Button type="submit" disabled={!name.trim() || name.trim() === masterAccount.deviceName}>Rename</Button>
       </Form>
-      {devices.length > 0 && (
-        <ul aria-label="Other computers" className="flex flex-col gap-1">
-          {devices.map((device) => (
-            <OtherComputer key={device.id} device={device} isTarget={remoteControlTarget?.id === device.id} onConnect={setAddress} />
-          ))}
-        </ul>
-      )}
-      <Form onSubmit={() => void connect()} className="flex flex-wrap items-end gap-2">
-        <div className="min-w-48 flex-1">
-          <Field label="Address of another computer">
-            <TextInput value={address} onChange={setAddress} placeholder="192.168.1.20" />
-          </Field>
-        </div>
-        <div className="w-28">
-          <Field label="Its code">
-            <TextInput value={code} onChange={setCode} inputMode="numeric" placeholder="000 000" />
-          </Field>
-        </div>
-        <Button type="submit" isBusy={isBusy} disabled={!address.trim()}>Connect</Button>
-        <Button isBusy={isScanning} onClick={() => void deviceFleetManager.discoverDevices(true)}>Look for them</Button>
-      </Form>
-      {lastStatusMessage && <output className="text-soft">{lastStatusMessage}</output>}
     </SettingsSection>
   );
 }

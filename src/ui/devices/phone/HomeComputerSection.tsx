@@ -7,7 +7,7 @@ import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
 const notEncrypted =
-  "The way to your computer isn't encrypted. In a Wi-Fi that you share with strangers, they could read along. Browsers allow no microphone on such a way either.";
+  "This connection isn't encrypted. Others in your network could read along, and the microphone stays off.";
 
 /** What a phone shows of the computer that works for it. */
 export function HomeComputerSection() {

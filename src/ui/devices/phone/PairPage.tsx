@@ -44,8 +44,8 @@ export function PairPage({ onSkip }: { onSkip?: () => void }) {
             {onSkip && <Button onClick={onSkip}>Use it without a computer</Button>}
             {!isSecureContext && (
               <p className="text-soft">
-                This connection isn't encrypted. Others in your network could read along, and the browser keeps the microphone shut. What the studio keeps on
-                this device isn't sealed either.
+                This connection isn't encrypted. Others in your network could read along, and the microphone stays off. What the studio keeps on this
+                device isn't encrypted either.
               </p>
             )}
           </>

@@ -26,7 +26,7 @@ export function HomeAssistantFields() {
 
   return (
     <>
-      <Field label="Home Assistant's address" hint="Lights, heating, locks and whatever else it knows.">
+      <Field label="Home Assistant's address" hint="It runs in your home and works them. Before a lock opens, you are asked.">
         <SavedText value={homeAssistantUrl} onSave={save} inputMode="url" placeholder="http://homeassistant.local:8123" />
       </Field>
       {found?.ip && !homeAssistantUrl && (

@@ -19,11 +19,16 @@ export function ScreensAndPin() {
     else showToast("A PIN has four to eight digits.", { tone: "failed" });
   }
 
+  const hint = devicePin === shippedPin
+    ? "Any television can show what you hand to it. Choose a PIN of your own first: this one opens nothing."
+    : address
+      ? `Any television shows what you hand to it: open ${address}/tv in its browser and enter this PIN.`
+      : "Once you let your devices in, the browser of any television shows what you hand to it.";
+
   return (
     <Field
       label="PIN for screens and watches"
-      hint={address ? `Any television shows what you hand to it: open ${address}/tv in its browser and enter this PIN.` : `With this computer's door open, the browser of any television shows what you hand to it.${devicePin === shippedPin ? " Choose a PIN of your own before: every studio begins with this one." : ""}`}
-      error={address && devicePin === shippedPin ? "Every studio begins with this PIN, so it opens nothing. Choose another one." : null}
+      hint={hint}
     >
       <SavedText value={devicePin} onSave={save} inputMode="decimal" />
     </Field>

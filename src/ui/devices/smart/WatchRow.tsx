@@ -23,6 +23,8 @@ export function WatchRow() {
     return answer.ok ? { ok: true, message: `${answer.name} is connected.` } : { ok: false, message: answer.error };
   };
 
+  // Plain HTTP allows no Bluetooth in any browser.
+  if (!hasBluetooth() && !isSecureContext) return null;
   if (!hasBluetooth()) return <p className="text-soft">A watch needs a browser with Bluetooth: Chrome or Edge.</p>;
   if (!name) return <Button className="self-start" isBusy={isBusy} onClick={() => void run(connect())}>Connect a watch</Button>;
   return (

@@ -39,7 +39,7 @@ export function WebsiteChatSection() {
   return (
     <SettingsSection
       title="Chat on your website"
-      hint="Visitors ask, and one of your bots answers as long as the studio is open. It has no tools, and knows nothing of you but what you write here."
+      hint="One of your bots answers visitors, as long as the studio is open."
     >
       <Switch label="Answer visitors" hint="Each answer costs as much as a short reply in your chat: 300 a day at most." isOn={isOn} onChange={(isNowOn) => change({ isOn: isNowOn, botId: bot.id })} />
       {isOn && (
@@ -47,7 +47,7 @@ export function WebsiteChatSection() {
           <Field label="Who answers">
             <Select options={bots.map(({ id, name }) => ({ value: id, label: name }))} value={bot.id} onChange={(botId) => change({ botId })} />
           </Field>
-          <Field label="What visitors may know" hint="Opening hours, prices, how to reach you. Anybody can get to read it.">
+          <Field label="What visitors may know" hint="Opening hours, prices, how to reach you. The bot knows nothing else of you, and anybody can get to read it.">
             <TextArea value={facts} onChange={(text) => change({ facts: text })} />
           </Field>
           {door?.tunnel.url && <Snippet address={door.tunnel.url} bot={bot} />}

@@ -21,6 +21,12 @@ const primaryCount = settingsIndex.filter(({ group }) => group === "primary").le
 const placeholder = `Search ${primaryCount}+${settingsIndex.length - primaryCount} settings (e.g. Oriwen, Vault, Gemini)...`;
 const searchKeys = /Mac|iP/.test(navigator.platform) ? "⌘ K" : "Ctrl K";
 
+/** Why a tab was found that isn't called so. */
+function foundWord(text: string, label: string, keywords: readonly string[]): string | undefined {
+  const wanted = text.trim().toLowerCase();
+  return label.toLowerCase().includes(wanted) ? undefined : keywords.find((word) => word.includes(wanted));
+}
+
 export function SettingsHeaderBar(props: SettingsHeaderBarProps) {
   const { developerAdvancedEnabled, onToggleDeveloperAdvanced, autoSavedAt, saveError, onJumpToTab, searchField } = props;
   const [text, setText] = useState("");
@@ -60,14 +66,15 @@ export function SettingsHeaderBar(props: SettingsHeaderBarProps) {
             aria-label="Settings found"
             className="absolute inset-x-0 top-full z-2 mt-1 animate-float rounded-control border border-line-strong bg-raised p-1 shadow-menu"
           >
-            {hits.map(({ tabId, label, group }) => (
+            {hits.map(({ tabId, label, group, keywords }) => (
               <li key={tabId}>
                 <button
                   type="button"
                   onClick={() => jump(tabId)}
                   className="flex min-h-row w-full items-center gap-2 rounded-inner px-2 text-left hover:bg-strong/8"
                 >
-                  <span className="flex-1">{label}</span>
+                  <span>{label}</span>
+                  <span className="min-w-0 flex-1 truncate text-soft">{foundWord(text, label, keywords)}</span>
                   <span className="caps">{group}</span>
                 </button>
               </li>

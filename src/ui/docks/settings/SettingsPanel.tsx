@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState, type ComponentType } from "react";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { lastSettingsSave } from "#settings/settings-store.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
@@ -40,8 +41,8 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   assistant: [PersonalitySection],
   voice: [SpeakingSection, BotVoiceMenu, LocalVoiceSection, ListeningSection, VoiceprintSection, NfcSection],
   learning: [LessonsSection, SkillsSection],
-  devices: [DevicesSection, HomeSection, WebsiteChatSection, InstallAppSection],
-  business: [OfficialApiCards, WebhookSection, TelephoneSection, FieldServiceSection],
+  devices: [DevicesSection, HomeSection, InstallAppSection],
+  business: [WebsiteChatSection, TelephoneSection, WebhookSection, OfficialApiCards, FieldServiceSection],
   security: [RecoverySection, AuditSection],
   support: [SupportSection],
   developer: [TestServersSection, ExchangeSection],
@@ -71,17 +72,21 @@ export function SettingsPanel() {
 
   return (
     <div ref={panel} className="group/settings @container flex min-h-0 flex-1 flex-col">
-      <SettingsHeaderBar
-        {...(lastSave !== saveBefore && { autoSavedAt: lastSave.autoSavedAt, saveError: lastSave.error })}
-        developerAdvancedEnabled={developerAdvancedEnabled}
-        onToggleDeveloperAdvanced={(isOn) => settingsView.update((view) => ({ ...view, developerAdvancedEnabled: isOn }))}
-        onJumpToTab={openSettingsTab}
-        searchField={searchField}
-      />
+      {/* A phone has too few for a search. */}
+      {(!isPairedPhone() || lastSave.error) && (
+        <SettingsHeaderBar
+          {...(lastSave !== saveBefore && { autoSavedAt: lastSave.autoSavedAt, saveError: lastSave.error })}
+          developerAdvancedEnabled={developerAdvancedEnabled}
+          onToggleDeveloperAdvanced={(isOn) => settingsView.update((view) => ({ ...view, developerAdvancedEnabled: isOn }))}
+          onJumpToTab={openSettingsTab}
+          searchField={searchField}
+        />
+      )}
       <div className="min-h-0 flex-1">
         <Tabs label="Settings" tabs={tabs.map(({ tabId, label }) => ({ id: tabId, label }))} current={current} onChange={openSettingsTab}>
           <ScrollArea key={current} className="py-3 pr-scroll-4 pl-4">
             <div className="mx-auto flex max-w-[680px] flex-col">
+              <PlainSettings tab={current} isFirst />
               {sections[current]?.map((Section, index) => <Section key={index} />)}
               <PlainSettings tab={current} />
             </div>

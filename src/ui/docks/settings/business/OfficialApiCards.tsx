@@ -10,6 +10,7 @@ import { onVaultChange } from "#platform/vault/credential-vault.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
+import { Fold } from "../../../kit/layout/Fold.tsx";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { Pill } from "../../../kit/signs/Pill.tsx";
 import { SettingsSection } from "../SettingsSection.tsx";
@@ -29,11 +30,19 @@ export function OfficialApiCards() {
     return onVaultChange(read);
   }, []);
 
+  const cardOf = (provider: OfficialApiProvider) => (
+    <ProviderCard key={provider.id} provider={provider} isSaved={saved.has(provider.id)} onSaved={async () => setSaved(await findSavedProviders())} />
+  );
+
   return (
-    <SettingsSection title="Connected services" hint="With a key, the studio asks these services directly: faster than on their websites. Keys stay in the vault of this computer. What the agent may do there, and how to disconnect one, stands in the Bot Market under Connectors.">
+    <SettingsSection title="Connected services" hint="With a key from your account there, the agent asks them directly. Keys stay in this computer's vault.">
       <ul className="flex flex-col divide-y divide-line">
-        {officialApiProviders.map((provider) => <ProviderCard key={provider.id} provider={provider} isSaved={saved.has(provider.id)} onSaved={async () => setSaved(await findSavedProviders())} />)}
+        {officialApiProviders.filter(({ zeroConfigPublic }) => !zeroConfigPublic).map(cardOf)}
       </ul>
+      <Fold label="Services that need no key">
+        <ul className="flex flex-col divide-y divide-line">{officialApiProviders.filter(({ zeroConfigPublic }) => zeroConfigPublic).map(cardOf)}</ul>
+      </Fold>
+      <p className="text-soft">More apps, and what the agent may do in each: Bot Market, Connectors.</p>
     </SettingsSection>
   );
 }

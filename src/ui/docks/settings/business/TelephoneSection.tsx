@@ -33,11 +33,10 @@ export function TelephoneSection() {
   return (
     <SettingsSection
       title="Telephone"
-      hint={`A receptionist answers calls and texts for ${companyName}, and tells you who was urgent.`}
-      aside={<Pill tone={isConnected ? "done" : "neutral"}>{isConnected ? "Connected" : "Not connected"}</Pill>}
+      hint={isConnected ? `A receptionist answers calls and texts for ${companyName}, and tells you who was urgent.` : "Nobody answers yet: this studio isn't connected with a telephone service. What you enter is kept."}
+      aside={!isConnected && <Pill>Not connected</Pill>}
     >
-      {!isConnected && <p className="text-soft">This studio isn't connected with a telephone service, so nobody answers. What you enter here is kept until it is.</p>}
-      <Switch label="Telephone desk" hint="While it is on, the studio looks every minute for what callers have said." isOn={isEnabled} onChange={toggle} />
+      <Switch label="Telephone desk" hint={isConnected ? "While it is on, the studio looks every minute for what callers have said." : undefined} isOn={isEnabled} onChange={toggle} />
       {isEnabled && <Desk key={companyId} companyId={companyId} companyName={companyName} isConnected={isConnected} />}
     </SettingsSection>
   );

@@ -2,7 +2,7 @@ import { useState } from "react";
 import { officialApiProviders } from "#connectors/catalogue/official-providers.ts";
 import { officialApiService } from "#connectors/official-api/official-api-service.ts";
 import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
-import { isGatewayOpen } from "#settings/ask-gateway.ts";
+import { closedGatewayNote, hasGateway, isGatewayOpen } from "#settings/ask-gateway.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { CopyButton } from "../../../kit/controls/CopyButton.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
@@ -34,8 +34,9 @@ export function WebhookSection() {
     if (sender) await choose(sender);
   }
 
-  const hint = "A service can tell the studio of a new order or message by itself. The agent reads it, and tells you in a chat of its own.";
-  if (!isGatewayOpen()) return <SettingsSection title="Messages from services" hint={`${hint} That goes through the maker's cloud, with which this studio isn't connected.`}>{null}</SettingsSection>;
+  const hint = "The agent tells you of new orders and messages in a chat of its own.";
+  if (!hasGateway()) return null;
+  if (!isGatewayOpen()) return <SettingsSection title="Messages from services" hint={closedGatewayNote()}>{null}</SettingsSection>;
   return (
     <SettingsSection title="Messages from services" hint={hint}>
       <Switch

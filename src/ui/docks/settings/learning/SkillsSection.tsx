@@ -17,14 +17,14 @@ export function SkillsSection() {
   return (
     <SettingsSection
       title="Skills"
-      hint={`Ways of working that ${BrandConfig.assistantName} follows when they fit what you ask. Each has a folder of its own, with a SKILL.md that says how.`}
+      hint={`Ways of working that ${BrandConfig.assistantName} follows when they fit what you ask.`}
     >
       <div className="flex flex-wrap items-center gap-2">
         <code className="min-w-0 wrap-anywhere">{found.folder}</code>
         <CopyButton getText={() => found.folder} label="Copy the folder's path" />
         <Button onClick={look}>Look again</Button>
       </div>
-      {found.skills.length === 0 && <p className="text-soft">There are none yet. Put a folder for each into this one.</p>}
+      {found.skills.length === 0 && <p className="text-soft">There are none yet. Each is a folder in this one, with a file SKILL.md that says how to work.</p>}
       {found.skills.length > 0 && (
         <ul aria-label="Skills" className="flex flex-col divide-y divide-line">
           {found.skills.map(({ id, name, description, problem }) => (

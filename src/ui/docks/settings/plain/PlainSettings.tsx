@@ -10,11 +10,11 @@ import type { SettingsTabId } from "../settings-index.ts";
 import { plainSettings, type PlainSetting } from "./plain-settings.ts";
 
 /** The rows of a tab that need no screen of their own. */
-export function PlainSettings({ tab }: { tab: SettingsTabId }) {
-  const rows = plainSettings.filter((setting) => setting.tab === tab);
+export function PlainSettings({ tab, isFirst = false }: { tab: SettingsTabId; isFirst?: boolean }) {
+  const rows = plainSettings.filter((setting) => setting.tab === tab && (setting.isFirst ?? false) === isFirst);
   if (rows.length === 0) return null;
   return (
-    <div className="flex flex-col gap-4 py-5 first:pt-1">
+    <div className="flex flex-col gap-4 border-b border-line py-5 first:pt-1 last:border-none">
       {rows.map((setting) => (
         <PlainRow key={setting.label} setting={setting} />
       ))}

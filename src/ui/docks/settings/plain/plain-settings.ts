@@ -21,6 +21,8 @@ export type PlainSetting = Control & {
   tab: SettingsTabId;
   label: string;
   hint: string;
+  /** Above the tab's sections: most come for it. */
+  isFirst?: boolean;
 };
 
 const { assistantName } = BrandConfig;
@@ -120,6 +122,7 @@ export const plainSettings: readonly PlainSetting[] = [
     hint: "Nothing you write goes to a model in the cloud. Chats then need a model on this computer.",
     kind: "switch",
     field: "strictLocalOnlyMode",
+    isFirst: true,
   },
   {
     tab: "developer",

@@ -45,7 +45,7 @@ export function AuditSection() {
   }
 
   return (
-    <SettingsSection title="Audit log" hint="What you have approved, which devices you let in, where saved passwords and keys went, and what was changed at connected services. Nobody can change an entry unseen.">
+    <SettingsSection title="Audit log" hint="Your approvals, devices, used keys and changes at services. Nobody can change an entry unseen.">
       <div className="flex flex-wrap gap-2">
         <Button onClick={() => void verifyAuditChainNow()}>Check it</Button>
         <Button onClick={() => void toggleAuditEvents()}>{events ? "Hide the entries" : "Show the entries"}</Button>

@@ -72,8 +72,8 @@ export function RecoverySection() {
   }
 
   return (
-    <SettingsSection title="Recovery kit" hint="When this computer dies, this file and your passphrase bring back every saved password and key. Keep them in two places.">
-      <Field label="Passphrase" hint="At least ten characters. Nobody can open the kit without it, nor make you a new one.">
+    <SettingsSection title="Recovery kit" hint="Brings back every saved password and key when this computer dies.">
+      <Field label="Passphrase" hint="At least ten characters. Nobody can open the kit without it, nor make you a new one: keep the two in different places.">
         <SecretInput value={passphrase} onChange={setPassphrase} />
       </Field>
       <div className="flex flex-wrap gap-2">

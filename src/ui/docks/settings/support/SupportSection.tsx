@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { fileTicket, newTicket, readTickets, replyToTicket, usualEmail, type StoredTicket } from "#devices/support/support-tickets.ts";
-import { closedGatewayNote } from "#settings/ask-gateway.ts";
+import { closedGatewayNote, hasGateway } from "#settings/ask-gateway.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
@@ -23,6 +23,7 @@ export function SupportSection() {
   const note = closedGatewayNote();
   return (
     <SettingsSection title="Support" hint={note ? `${note} Nobody there would read what you write.` : "Ask the maker of the studio, or tell what you wish for."}>
+      {!hasGateway() && <p className="text-soft">Without it, services can't send you messages, and away from home your devices need a secure address: Settings, Devices.</p>}
       {!note && <Tickets />}
     </SettingsSection>
   );
