@@ -31,6 +31,7 @@ export const ownersTables: Readonly<Record<string, OwnersTable>> = {
   audit_events: { name: "the audit log", records: ["event"] },
   audit_heads: { name: null },
   audit_waiting: { name: null, records: ["event"] },
+  visitor_questions: { name: "questions of visitors" },
 };
 
 const findTables = "SELECT name FROM pragma_table_list WHERE schema = 'main' AND type = 'table' AND name NOT LIKE 'sqlite_%' AND name <> 'schema_steps'";
