@@ -19,8 +19,9 @@ export interface AppFrameOptions {
 
 /** So long after a press, what the page sends may come of it. */
 const pressCountsMs = 5000;
-/** A signal of the frame takes its own way, and may come a little later than its message. */
-const signalMs = 80;
+/** A signal of the frame takes its own way, and may come later than its message: on a busy machine, by half a second. */
+const longestSignalMs = 800;
+const lookAgainMs = 40;
 const readingMs = 1500;
 const redrawMs = 300;
 const longestRedrawMs = 10_000;
@@ -129,7 +130,8 @@ export class AppFrame {
 
   /** Whether its owner has just pressed something there. Each press is good for one thing. */
   async #usePress(): Promise<boolean> {
-    if (!this.#isPressed()) await new Promise((resolve) => setTimeout(resolve, signalMs));
+    const askedAt = Date.now();
+    while (!this.#isPressed() && Date.now() - askedAt < longestSignalMs) await new Promise((resolve) => setTimeout(resolve, lookAgainMs));
     if (!this.#isPressed()) return false;
     this.#pressedAt = -Infinity;
     return true;
