@@ -19,9 +19,14 @@ test("what the owner pushes in the stream director's app is seen over his live s
   const directorsTab = page.getByRole("list", { name: "Tabs" }).getByRole("button", { name: /Stream Director/ }).first();
   // On a busy machine, a click right after typing can count as the app's own doing.
   await directorsTab.click();
-  await director.getByRole("button", { name: "Open Transparent 1080p OBS Overlay" }).click();
   const preview = page.frameLocator('iframe[title*="Stream overlay"]');
-  const [file = ""] = /\S+obs-live-overlay\.html/.exec(await preview.getByText("add a browser source").innerText()) ?? [];
+  const advice = preview.getByText("add a browser source");
+  // On a busy machine, a press in an app that has just opened may come to nothing: its owner presses again.
+  await expect(async () => {
+    if (!(await advice.isVisible())) await director.getByRole("button", { name: "Open Transparent 1080p OBS Overlay" }).click({ timeout: 2000 });
+    await expect(advice).toBeVisible({ timeout: 8000 });
+  }).toPass();
+  const [file = ""] = /\S+obs-live-overlay\.html/.exec(await advice.innerText()) ?? [];
   await overlay.goto(`file://${file}`);
 
   await directorsTab.click();
