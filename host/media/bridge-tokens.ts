@@ -1,6 +1,7 @@
-import { randomBytes, timingSafeEqual } from "node:crypto";
+import { randomBytes } from "node:crypto";
 import type { IncomingMessage } from "node:http";
 import { bridgeTokenHeader, mediaTokenParameter } from "#common/net/media-bridge.ts";
+import { isSameSecret } from "../vault/same-secret.ts";
 
 /** Prove that a request to the bridge comes from the page itself, and not from an address that something made up. */
 export class BridgeTokens {
@@ -8,15 +9,10 @@ export class BridgeTokens {
   readonly mediaReadToken = randomBytes(24).toString("base64url");
 
   mayAsk(request: IncomingMessage): boolean {
-    return isSame(request.headers[bridgeTokenHeader], this.token);
+    return isSameSecret(String(request.headers[bridgeTokenHeader]), this.token);
   }
 
   mayRead(parameters: URLSearchParams): boolean {
-    return isSame(parameters.get(mediaTokenParameter), this.mediaReadToken);
+    return isSameSecret(String(parameters.get(mediaTokenParameter)), this.mediaReadToken);
   }
-}
-
-function isSame(given: unknown, token: string): boolean {
-  const [one, other] = [Buffer.from(String(given)), Buffer.from(token)];
-  return one.length === other.length && timingSafeEqual(one, other);
 }

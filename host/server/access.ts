@@ -1,7 +1,8 @@
-import { createHash, randomBytes, timingSafeEqual } from "node:crypto";
+import { createHash, randomBytes } from "node:crypto";
 import { readFileSync } from "node:fs";
 import type { IncomingMessage } from "node:http";
 import { writeFileAtomically } from "../data/atomic-file.ts";
+import { isSameSecret } from "../vault/same-secret.ts";
 
 /** The longest that browsers keep a cookie. */
 const cookieSeconds = 400 * 24 * 60 * 60;
@@ -44,12 +45,12 @@ export class Access {
 
   mayAct(request: IncomingMessage, pass: string): boolean {
     const digest = hash(pass);
-    return this.#sessionsOf(request).some((session) => isSame(session.pass, digest));
+    return this.#sessionsOf(request).some((session) => isSameSecret(session.pass, digest));
   }
 
   /** What to give the browser when the key is right, else null. */
   redeem(key: string, request: IncomingMessage): Entry | null {
-    if (this.#isKeyUsed || !isSame(hash(key), hash(this.key))) return null;
+    if (this.#isKeyUsed || !isSameSecret(key, this.key)) return null;
     this.#isKeyUsed = true;
     const pass = newSecret();
     const known = this.#sessionsOf(request);
@@ -62,7 +63,7 @@ export class Access {
 
   #sessionsOf(request: IncomingMessage): Session[] {
     const digest = hash(cookieOf(request));
-    return this.#sessions.filter(({ cookie }) => isSame(cookie, digest));
+    return this.#sessions.filter(({ cookie }) => isSameSecret(cookie, digest));
   }
 }
 
@@ -83,10 +84,6 @@ function newSecret(): string {
 
 function hash(secret: string): string {
   return createHash("sha256").update(secret).digest("hex");
-}
-
-function isSame(one: string, other: string): boolean {
-  return one.length === other.length && timingSafeEqual(Buffer.from(one), Buffer.from(other));
 }
 
 /** Browsers of an older studio have no pass yet: the printed address gives them one. */

@@ -1,5 +1,5 @@
-import { createHash, timingSafeEqual } from "node:crypto";
 import { shippedPin } from "#common/operations/smart-device-operations.ts";
+import { isSameSecret } from "../vault/same-secret.ts";
 
 const mostTries = 5;
 const forgetMs = 60_000;
@@ -21,13 +21,8 @@ export class PinLock {
     this.#failures = this.#failures.filter((time) => now - time < forgetMs);
     // All devices together: an address is soon changed.
     if (this.#failures.length >= mostTries) return "Too many wrong PINs. Try again in a minute.";
-    if (isSame(given.trim(), this.#readPin())) return null;
+    if (isSameSecret(given.trim(), this.#readPin())) return null;
     this.#failures.push(now);
     return "This isn't the PIN that the studio shows in Settings, Devices.";
   }
-}
-
-function isSame(one: string, other: string): boolean {
-  const [first, second] = [one, other].map((text) => createHash("sha256").update(text).digest()) as [Buffer, Buffer];
-  return timingSafeEqual(first, second);
 }

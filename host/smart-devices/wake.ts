@@ -1,5 +1,5 @@
 import { createSocket } from "node:dgram";
-import { networkInterfaces } from "node:os";
+import { ownAddresses } from "../network/own-addresses.ts";
 
 const wakePort = 9;
 
@@ -25,8 +25,7 @@ export async function sendWakePacket(packet: Buffer): Promise<void> {
 
 /** With several networks, the general one reaches only the first of them. */
 function broadcastAddresses(): string[] {
-  const own = Object.values(networkInterfaces()).flatMap((addresses = []) => addresses.filter(({ family, internal }) => family === "IPv4" && !internal));
-  const ofNetwork = own.map(({ address, netmask }) => {
+  const ofNetwork = ownAddresses().map(({ address, netmask }) => {
     const mask = netmask.split(".").map(Number);
     return address.split(".").map((part, index) => Number(part) | (~(mask[index] ?? 255) & 255)).join(".");
   });

@@ -1,11 +1,11 @@
 import { startBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { startDirector } from "#agent/director/start-director.ts";
 import { startIdeBridge } from "#agent/ide-bridge/start-ide-bridge.ts";
-import { startDevices } from "#devices/start-devices.ts";
 import { startBots } from "#bots/start-bots.ts";
 import { startActiveBotVoiceBinding } from "#bots/voices/active-bot-binding.ts";
 import { startConnectors } from "#connectors/start-connectors.ts";
 import { startConversation } from "#conversation/start-conversation.ts";
+import { startDevices } from "#devices/start-devices.ts";
 import { startKnowledge } from "#knowledge/start-knowledge.ts";
 import { startModels } from "#models/start-models.ts";
 import { startPlans } from "#plans/start-plans.ts";

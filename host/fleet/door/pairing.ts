@@ -1,5 +1,6 @@
-import { createHash, randomBytes, randomInt, timingSafeEqual } from "node:crypto";
+import { randomBytes, randomInt } from "node:crypto";
 import type { MeetAnswer } from "#common/fleet/door-protocol.ts";
+import { isSameSecret } from "../../vault/same-secret.ts";
 import { SharedCode } from "./shared-code.ts";
 
 const longestMs = 5 * 60_000;
@@ -63,7 +64,7 @@ export class Pairing {
   redeem(given: string): string | null {
     const pairing = this.#open;
     if (!pairing) return codeIsOver;
-    const isRight = [pairing.secret, ...pairing.proofs].some((secret) => isSame(given, secret)) || (this.code !== "" && isSame(given.replace(/\D/g, ""), this.code));
+    const isRight = [pairing.secret, ...pairing.proofs].some((secret) => isSameSecret(given, secret)) || (this.code !== "" && isSameSecret(given.replace(/\D/g, ""), this.code));
     if (isRight) {
       this.#end();
       return null;
@@ -82,9 +83,4 @@ export class Pairing {
     this.stop();
     this.#onChange();
   }
-}
-
-function isSame(one: string, other: string): boolean {
-  const [first, second] = [one, other].map((text) => createHash("sha256").update(text).digest()) as [Buffer, Buffer];
-  return timingSafeEqual(first, second);
 }

@@ -1,5 +1,6 @@
-import { createHash, createHmac, randomBytes, timingSafeEqual } from "node:crypto";
+import { createHash, createHmac, randomBytes } from "node:crypto";
 import { provePath, proofSchema, type ProofRequest } from "#common/fleet/door-protocol.ts";
+import { isSameSecret } from "../../vault/same-secret.ts";
 import { askDoor } from "./ask-door.ts";
 
 /*
@@ -15,12 +16,12 @@ export async function knowsToken(address: string, token: string, patienceMs?: nu
   const [hash, nonce, host] = [hashOf(token), randomBytes(16).toString("hex"), new URL(address).host];
   const body: ProofRequest = { nonce, proof: prove(hash, "asks", nonce, host) };
   const answer = await askDoor(address, provePath, proofSchema, { body, ...(patienceMs && { patienceMs }) });
-  return answer !== null && isSame(answer.proof, prove(hash, "answers", nonce, host));
+  return answer !== null && isSameSecret(answer.proof, prove(hash, "answers", nonce, host));
 }
 
 /** Null for somebody who knows none of the tokens. */
 export function answerProof({ nonce, proof }: ProofRequest, host: string, tokenHashes: readonly string[]): string | null {
-  const hash = tokenHashes.find((known) => isSame(proof, prove(known, "asks", nonce, host)));
+  const hash = tokenHashes.find((known) => isSameSecret(proof, prove(known, "asks", nonce, host)));
   return hash === undefined ? null : prove(hash, "answers", nonce, host);
 }
 
@@ -30,9 +31,4 @@ function prove(tokenHash: string, side: Side, nonce: string, host: string): stri
 
 function hashOf(token: string): string {
   return createHash("sha256").update(token).digest("hex");
-}
-
-function isSame(one: string, other: string): boolean {
-  const [first, second] = [Buffer.from(one), Buffer.from(other)];
-  return first.length === second.length && timingSafeEqual(first, second);
 }

@@ -1,5 +1,5 @@
 import { createSocket } from "node:dgram";
-import { networkInterfaces } from "node:os";
+import { ownAddresses } from "../../network/own-addresses.ts";
 
 const group = "239.255.255.250";
 const port = 1900;
@@ -15,8 +15,7 @@ export interface NetworkAnswer {
 
 /** Asks all devices in the local networks whether they are one of these kinds (SSDP). */
 export async function askNetwork(kinds: readonly string[], waitMs: number): Promise<NetworkAnswer[]> {
-  const own = Object.values(networkInterfaces()).flatMap((addresses = []) => addresses.filter(({ family, internal }) => family === "IPv4" && !internal));
-  const answers = await Promise.all(own.map(({ address }) => askFrom(address, kinds, waitMs)));
+  const answers = await Promise.all(ownAddresses().map(({ address }) => askFrom(address, kinds, waitMs)));
   return answers.flat();
 }
 

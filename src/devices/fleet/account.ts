@@ -1,4 +1,5 @@
 import { getDeviceInstallId, setAccountEmail } from "#platform/account-identity.ts";
+import { doorPort } from "#common/fleet/door-protocol.ts";
 import type { ShellFleetAccount } from "#common/operations/fleet-operations.ts";
 import { loadHomeBasePairing, saveHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -34,7 +35,7 @@ export function createAccountOperations(core: FleetCore): AccountOperations {
         ...withAccount(account),
         ...withOwnDevice({
           id: account.deviceId, name: ownDeviceName(account.deviceName), os: account.os,
-          ...(lanIp && { ip: lanIp, endpoint: `http://${lanIp}:${endpoints?.port ?? 47821}` }),
+          ...(lanIp && { ip: lanIp, endpoint: `http://${lanIp}:${endpoints?.port ?? doorPort}` }),
           ...(tunnelUrl && { tunnelUrl }),
         }),
         ...(account.discoveredGoogleDevices && { googleAccountDevices: account.discoveredGoogleDevices }),

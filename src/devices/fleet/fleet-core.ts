@@ -1,3 +1,4 @@
+import { doorPort } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { answersElsewhere } from "#models/home-base/answers-elsewhere.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
@@ -55,7 +56,7 @@ export function createFleetState(remoteAuditLog: FleetState["remoteAuditLog"]): 
 function ownDevice(): FleetDevice {
   return {
     id: "daravor_local_pc", name: ownDeviceName("My Desktop PC"), os: "windows", appVersion: resolveAppVersion(), buildTimestamp: 0, ip: "127.0.0.1",
-    endpoint: "http://127.0.0.1:47821", ...usualBot, isThisDevice: true, status: "online",
+    endpoint: `http://127.0.0.1:${doorPort}`, ...usualBot, isThisDevice: true, status: "online",
   };
 }
 

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { asPaired, withFoundDevices } from "#common/devices-at-home.ts";
-import { doorTokenHeader } from "#common/fleet/door-protocol.ts";
+import { doorPort, doorTokenHeader } from "#common/fleet/door-protocol.ts";
 import {
   activeHandoffSchema, escalationAlertSchema, pairedDeviceSchema, shippedPin, type ActiveHandoff, type EscalationAlert, type PairedDevice, type SmartDeviceOperations,
 } from "#common/operations/smart-device-operations.ts";
@@ -33,7 +33,7 @@ const flashPauseMs = 25;
 const patienceMs = 15_000;
 
 const state = observable<SmartDeviceState>({
-  lanIp: "127.0.0.1", lanTvUrl: "http://127.0.0.1:47821/tv", lanWatchUrl: "http://127.0.0.1:47821/api/bridge/watch", tunnelUrl: null,
+  lanIp: "127.0.0.1", lanTvUrl: `http://127.0.0.1:${doorPort}/tv`, lanWatchUrl: `http://127.0.0.1:${doorPort}/api/bridge/watch`, tunnelUrl: null,
   devicePin: shippedPin, pairedDevices: [], biometricState: { sleepState: "awake", updatedAt: Date.now(), sourceDevice: "Owner Profile" },
   activeHandoff: null, escalationAlerts: [], bleConnectedWatchName: undefined,
 });
@@ -154,7 +154,7 @@ export const smartDeviceHub = {
 
   generateWebsiteEmbedSnippet(options: EmbedOptions = {}, baseAddress?: string): string {
     const { tunnelUrl, lanIp } = state.getState();
-    return embedSnippet(options, baseAddress ?? tunnelUrl ?? `http://${lanIp}:47821`);
+    return embedSnippet(options, baseAddress ?? tunnelUrl ?? `http://${lanIp}:${doorPort}`);
   },
 };
 

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { doorPort } from "#common/fleet/door-protocol.ts";
 import { fleetDeviceSchema, googleProfileDeviceSchema } from "#common/fleet/fleet-device.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -79,7 +80,7 @@ async function heartbeatOf(core: FleetCore, reason: string): Promise<object> {
   const bot = remoteControlTarget && localBeforeRemoteBotId ? { activeBotId: localBeforeRemoteBotId } : { activeBotId, activeBotName, activeBotIcon };
   return {
     deviceId, deviceName, os: os || "windows", appVersion: resolveAppVersion(), buildTimestamp: own?.buildTimestamp || Date.now(),
-    lanIp: lanIp ?? own?.ip ?? "127.0.0.1", bridgePort: endpoints?.port ?? 47821,
+    lanIp: lanIp ?? own?.ip ?? "127.0.0.1", bridgePort: endpoints?.port ?? doorPort,
     tunnelUrl: endpoints?.tunnelUrl ?? endpoints?.tailscaleUrls[0] ?? own?.tunnelUrl ?? null,
     ...bot, discoveredGoogleDevices: googleAccountDevices, reason,
   };
