@@ -73,10 +73,6 @@ export function attachPageHands(
     waitNetworkIdle: (timeoutMs, quietWindowMs) => network.waitIdle(timeoutMs, quietWindowMs),
     sending,
     capture: () => capture(session),
-    selectedText: async () => {
-      const reply = await scripts.run({ world: "agent", script: "daravorSelectedText()", timeoutMs: 2000 });
-      return reply.ok && typeof reply.result === "string" ? reply.result : "";
-    },
     onReport: (listener) => reports.subscribe(listener),
   };
 }

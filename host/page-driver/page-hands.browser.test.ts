@@ -349,7 +349,7 @@ describe.concurrent("each in a page of its own:", () => {
     hands.dispatch({ type: "insertText", text: "pasted" });
     await soon(async () => expect(await run("area.value")).toBe("oneonex日本\npasted"));
     press(hands, "Control+a");
-    await soon(async () => expect(await hands.selectedText()).toBe("oneonex日本\npasted"));
+    await soon(async () => expect(await run("area.value.slice(area.selectionStart, area.selectionEnd)")).toBe("oneonex日本\npasted"));
     press(hands, "Control+x");
     press(hands, "Control+z");
     await soon(async () => expect(await run("area.value")).toBe("oneonex日本\npasted"));

@@ -39,6 +39,5 @@ export interface PageHands {
   /** Holds back what the page sends until it is judged. */
   readonly sending: SendingHold;
   capture(): Promise<Outcome<{ dataUrl: string }>>;
-  selectedText(): Promise<string>;
   onReport(listener: (report: PageReport) => void): () => void;
 }

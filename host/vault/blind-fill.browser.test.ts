@@ -8,7 +8,7 @@ import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { openDatabase } from "../data/database.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
 import { DockedViews } from "../views/docked-views.ts";
-import { vaultFamily } from "./vault-family.ts";
+import { openVault } from "./vault-family.ts";
 
 const password = "correct horse 7";
 /** Still being typed when a slow page turns to something else in the middle. */
@@ -87,10 +87,10 @@ afterAll(async () => {
 
 /** What the fields of a page and of its frames hold in the end. */
 async function fill(url: string, fieldKind: "username" | "password" = "password", savedFor = "http://www.bank.test/", saved = password) {
-  const vault = vaultFamily({ path: folder, database }, {
+  const vault = openVault({ path: folder, database }, {
     keyStore: { read: () => Promise.reject(new Error("none")), write: () => Promise.reject(new Error("none")) },
     pages: { find: (id) => views.find(id)?.hands, findInRealChrome: () => undefined },
-  })();
+  }).family();
   const [entry] = await vault.vaultSave({ siteName: "Bank", url: savedFor, username: "ana", password: saved });
   const hands = views.find(webContentsId)?.hands;
   await views.find(webContentsId)?.load(url);

@@ -49,10 +49,6 @@ export interface Vault {
   takeContent(content: VaultContent): Promise<void>;
 }
 
-export function vaultFamily(...given: Parameters<typeof openVault>): VaultFamily {
-  return openVault(...given).family;
-}
-
 export function openVault(
   data: Pick<DataFolder, "path" | "database">,
   { keyStore = systemKeyStore, knownSecrets = new KnownSecrets(), note = () => {}, pages }: VaultSurroundings = {},

@@ -8,7 +8,7 @@ import type { PageHands } from "../page-driver/page-hands.ts";
 import { ProjectRegistry } from "../projects/project-registry.ts";
 import { KnownSecrets, withoutSecretsInAnswers, withoutSecretsInEvents } from "./known-secrets.ts";
 import type { SystemKeyStore } from "./system-key-store.ts";
-import { vaultFamily } from "./vault-family.ts";
+import { openVault } from "./vault-family.ts";
 
 const noKeyStore: SystemKeyStore = {
   read: () => Promise.reject(new Error("none")),
@@ -27,19 +27,19 @@ beforeEach(() => {
 });
 
 /** The vault as a host that has just started sees it. */
-const openVault = (keyStore = noKeyStore) => vaultFamily({ path, database }, { keyStore })();
+const open = (keyStore = noKeyStore) => openVault({ path, database }, { keyStore }).family();
 
 test("a secret is stored sealed, leaves no trace in lists and comes back to its own company after a restart", async () => {
-  const [saved] = await openVault().vaultSave(login);
+  const [saved] = await open().vaultSave(login);
   const { password, ...metadata } = login;
   expect(saved).toEqual({ ...metadata, id: expect.any(String), notes: "", hasPassword: true, updatedAt: expect.any(Number) });
   const stored = JSON.stringify(database.all("SELECT * FROM vault_entries"));
   expect(stored).not.toContain("s3cret");
-  expect(await openVault().vaultGetCredentials({ query: saved?.id ?? "", ...acme })).toEqual({ ...saved, password });
+  expect(await open().vaultGetCredentials({ query: saved?.id ?? "", ...acme })).toEqual({ ...saved, password });
 });
 
 test("a request finds only what its query names in its company", async () => {
-  const vault = openVault();
+  const vault = open();
   await vault.vaultSave(login);
   await vault.vaultSave({ ...login, siteName: "GitHub token", username: "", entryType: "api_key", password: "ghp_1" });
   await vault.vaultSave({ ...login, username: "bob", companyName: "Other", password: "other" });
@@ -66,7 +66,7 @@ test("a request finds only what its query names in its company", async () => {
 });
 
 test("a secret stays back when only its presence is asked for, or when the live page is another site", async () => {
-  const vault = openVault();
+  const vault = open();
   await vault.vaultSave({ ...login, url: "https://shop-a.github.io/admin" });
   const ask = (more: Partial<CredentialRequest>) => vault.vaultGetCredentials({ query: "github", ...acme, ...more });
   expect(await ask({ blindOnly: true })).toMatchObject({ hasPassword: true });
@@ -80,7 +80,7 @@ test("a secret stays back when only its presence is asked for, or when the live 
 });
 
 test("a secret that was saved for an encrypted page stays out of open ones", async () => {
-  const vault = openVault();
+  const vault = open();
   const [saved] = await vault.vaultSave(login);
   for (const id of [saved?.id, undefined]) {
     const [entry] = await vault.vaultSave({ ...login, id, url: "http://github.com/login", password: "" });
@@ -92,7 +92,7 @@ test("a secret that was saved for an encrypted page stays out of open ones", asy
 });
 
 test("a save updates the account that it means and no other", async () => {
-  const vault = openVault();
+  const vault = open();
   const [first] = await vault.vaultSave(login);
   const save = async (change: Partial<VaultEntry>) => {
     const entries = await vault.vaultSave(change);
@@ -117,7 +117,7 @@ test("a save updates the account that it means and no other", async () => {
 });
 
 test("a key goes into the project of its own company", async () => {
-  const vault = openVault();
+  const vault = open();
   const folder = join(path, "projects", "shop");
   mkdirSync(folder, { recursive: true });
   const inject = (vaultQuery: string, projectPath = folder) => vault.vaultInjectSecretToEnv({ projectPath, vaultQuery, envKey: "KEY" });
@@ -137,7 +137,7 @@ test("a key goes into the project of its own company", async () => {
 });
 
 test("a secret that was changed or moved to another entry is not given out", async () => {
-  const vault = openVault();
+  const vault = open();
   const [first] = await vault.vaultSave(login);
   await vault.vaultSave({ ...login, siteName: "GitLab", password: "other" });
   const ask = () => vault.vaultGetCredentials({ query: first?.id ?? "", ...acme });
@@ -151,36 +151,36 @@ test("a secret that was changed or moved to another entry is not given out", asy
 
 test("without a key store the key lies in a file of the owner alone, and is never replaced unasked", async () => {
   const keyFile = join(path, "vault.key");
-  const vault = openVault();
+  const vault = open();
   await Promise.all([vault.vaultSave(login), vault.vaultSave({ ...login, siteName: "GitLab" })]);
   expect(statSync(keyFile).mode & 0o777).toBe(0o600);
   const key = readFileSync(keyFile);
-  const ask = (query: string) => openVault(workingKeyStore()).vaultGetCredentials({ query, ...acme });
+  const ask = (query: string) => open(workingKeyStore()).vaultGetCredentials({ query, ...acme });
   expect(await ask("github")).toHaveProperty("password", login.password);
   expect(await ask("gitlab")).toHaveProperty("password", login.password);
 
   rmSync(keyFile);
   await expect(ask("github")).rejects.toThrow("key file is missing");
-  await expect(openVault(workingKeyStore()).vaultSave(login)).rejects.toThrow("key file is missing");
-  expect(await openVault().vaultList()).toHaveLength(2);
+  await expect(open(workingKeyStore()).vaultSave(login)).rejects.toThrow("key file is missing");
+  expect(await open().vaultList()).toHaveLength(2);
   writeFileSync(keyFile, "file abc");
   await expect(ask("github")).rejects.toThrow("key file is damaged");
   writeFileSync(keyFile, key);
   expect(await ask("github")).toHaveProperty("password", login.password);
 
   writeFileSync(keyFile, "", { mode: 0o644 });
-  await openVault().vaultSave({ ...login, password: "new" });
+  await open().vaultSave({ ...login, password: "new" });
   expect(await ask("github")).toHaveProperty("password", "new");
   expect(statSync(keyFile).mode & 0o777).toBe(0o600);
 });
 
 test("a key in the system's key store is waited for, not replaced", async () => {
   const keyStore = workingKeyStore();
-  const vault = openVault(keyStore);
+  const vault = open(keyStore);
   await vault.vaultSave(login);
   expect(readFileSync(join(path, "vault.key"), "utf8")).toMatch(/^system vault-/);
   let isLocked = true;
-  const later = openVault({ ...keyStore, read: (name) => (isLocked ? noKeyStore.read(name) : keyStore.read(name)) });
+  const later = open({ ...keyStore, read: (name) => (isLocked ? noKeyStore.read(name) : keyStore.read(name)) });
   await expect(later.vaultGetCredentials({ query: "github", ...acme })).rejects.toThrow("Unlock it and try again");
   isLocked = false;
   expect(await later.vaultGetCredentials({ query: "github", ...acme })).toHaveProperty("password", login.password);
@@ -188,15 +188,15 @@ test("a key in the system's key store is waited for, not replaced", async () => 
 
 test("what was stopped while the key store was locked is not typed when it opens", async () => {
   const keyStore = workingKeyStore();
-  const [entry] = await openVault(keyStore).vaultSave(login);
+  const [entry] = await open(keyStore).vaultSave(login);
   let unlock = () => {};
   const unlocked = new Promise<void>((resolve) => (unlock = resolve));
   const stop = new AbortController();
   const hands = { inputSignal: () => stop.signal, perform: vi.fn() } as unknown as PageHands;
-  const vault = vaultFamily({ path, database }, {
+  const vault = openVault({ path, database }, {
     keyStore: { ...keyStore, read: async (name) => unlocked.then(() => keyStore.read(name)) },
     pages: { find: () => hands, findInRealChrome: () => undefined },
-  })();
+  }).family();
   const field = { webContentsId: 1, fieldKind: "password", x: 1, y: 1, submitViaEnter: true } as const;
   const filling = vault.vaultBlindFillField?.({ ...field, vaultRecordId: entry?.id ?? "", query: "" });
   stop.abort();
@@ -206,9 +206,9 @@ test("what was stopped while the key store was locked is not typed when it opens
 });
 
 test("what the vault holds is not read out of pages, also after a restart", async () => {
-  await openVault().vaultSave({ ...login, password: "tea & biscuits 4" });
-  await openVault().vaultSave({ siteName: "Codes", password: "aaaa-1111\nbbbb-2222", entryType: "recovery_code" });
-  await openVault().vaultSave({ siteName: "Shop", password: "sunshine" });
+  await open().vaultSave({ ...login, password: "tea & biscuits 4" });
+  await open().vaultSave({ siteName: "Codes", password: "aaaa-1111\nbbbb-2222", entryType: "recovery_code" });
+  await open().vaultSave({ siteName: "Shop", password: "sunshine" });
   const knownSecrets = new KnownSecrets();
   const answer = { ok: true, result: ["Your password: tea & biscuits 4", { url: "/?p=tea+%26+biscuits+4&q=tea" }, "Use bbbb-2222 in the sunshine"] } as const;
   const family = withoutSecretsInAnswers(() => ({ execInWebviewIsolated777: async () => answer }), knownSecrets);
@@ -216,7 +216,7 @@ test("what the vault holds is not read out of pages, also after a restart", asyn
   const window = { id: "main", sendPicture: () => true, onClosed: () => () => {}, sendEvent: (_: string, detail: unknown) => void sent.push(detail) };
   const read = () => family(window).execInWebviewIsolated777?.({ script: "" });
   expect(await read()).toEqual(answer);
-  vaultFamily({ path, database }, { keyStore: noKeyStore, knownSecrets });
+  openVault({ path, database }, { keyStore: noKeyStore, knownSecrets });
   expect(await read()).toEqual({ ok: true, result: ["Your password: •••", { url: "/?p=•••&q=tea" }, "Use ••• in the sunshine"] });
 
   withoutSecretsInEvents(({ sendEvent }) => {
@@ -228,11 +228,11 @@ test("what the vault holds is not read out of pages, also after a restart", asyn
 });
 
 test("the settings' secrets are sealed, kept one by one and out of reach of credential requests", async () => {
-  const vault = openVault();
+  const vault = open();
   expect(await vault.vaultLoadSettingsSecrets()).toEqual({});
   await vault.vaultSaveSettingsSecrets({ openai: "sk-1", groq: "gsk-1" });
   await vault.vaultSaveSettingsSecrets({ openai: "sk-2", groq: "", gemini: "" });
-  expect(await openVault().vaultLoadSettingsSecrets()).toEqual({ openai: "sk-2" });
+  expect(await open().vaultLoadSettingsSecrets()).toEqual({ openai: "sk-2" });
   expect(JSON.stringify(database.all("SELECT * FROM settings_secrets"))).not.toContain("sk-");
   expect(await vault.vaultGetCredentials({ query: "openai" })).toBeNull();
 });

@@ -28,7 +28,6 @@ function viewOperations(views: DockedViews, window: PageWindow): DockedViewOpera
       views.find(webContentsId)?.dialogs.answer(accept, promptText),
     dockedViewChooseFiles: async ({ webContentsId, files }) => views.find(webContentsId)?.fileChooser.choose(files) ?? closed,
     dockedViewDropFiles: async ({ webContentsId, ...drop }) => views.find(webContentsId)?.fileChooser.drop(drop) ?? closed,
-    dockedViewSelectedText: async ({ webContentsId }) => views.find(webContentsId)?.hands.selectedText() ?? "",
     nativeReleaseDetachedWebview: async (webContentsId) => views.find(webContentsId)?.close(),
   };
 }

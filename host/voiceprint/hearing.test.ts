@@ -7,7 +7,7 @@ import { startModelRepository, type ModelRepository } from "../../tests/world/sp
 import { openDatabase } from "../data/database.ts";
 import { DownloadedModel } from "../speech/downloaded-model.ts";
 import { SpeechModels } from "../speech/speech-models.ts";
-import { vaultFamily } from "../vault/vault-family.ts";
+import { openVault } from "../vault/vault-family.ts";
 import { voiceprintFamily } from "./voiceprint-family.ts";
 
 const root = resolve(import.meta.dirname, "../..");
@@ -60,7 +60,7 @@ test("an enrolled voice is told from others, stands sealed, and can be forgotten
   const noKeyStore = { read: () => Promise.reject(new Error("none")), write: () => Promise.reject(new Error("none")) };
   const locator = new DownloadedModel<Float32Array, number[]>({ models, id: "voiceprint", program: join(builtFolder, "voiceprint-process.js"), missingText: "" });
   await models.download("voiceprint");
-  const open = () => voiceprintFamily(vaultFamily({ path: folder, database }, { keyStore: noKeyStore })(), (samples) => locator.ask(samples))();
+  const open = () => voiceprintFamily(openVault({ path: folder, database }, { keyStore: noKeyStore }).family(), (samples) => locator.ask(samples))();
 
   await expect(open()["bot-voice:voiceprint-match"]({ utterance: hum(300) })).resolves.toMatchObject({ ok: false });
   const mixed = { ownerLabel: "Ann of the tea shop", utterances: [hum(300), hum(3000), hum(6000)] };

@@ -25,6 +25,7 @@ export function completeBotVoiceEngine(): void {
   isComplete = true;
 }
 
+/** One beside the window's own. @internal */
 export function createVoiceEngine(): VoiceEngine {
   return addParts(createSilentEngine());
 }

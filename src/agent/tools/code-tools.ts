@@ -2,7 +2,6 @@ import { unfinishedLines } from "#common/projects/unfinished-lines.ts";
 import type { codeToolFacts } from "#common/tools/code-tools.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { planFileNames } from "#common/projects/new-project-record.ts";
-import { noteOwnFile } from "#conversation/limits/own-files.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -87,7 +86,6 @@ const changeFile = (plan: PlanChange): ExtendedTool => async (action, context) =
   noteKnownLines(task, own);
   noteFileEdit(task, file, content);
   noteChange(task, file);
-  if (!file.text) noteOwnFile(task.sessionId, file.path);
   logActivity(action.tool, logged);
   return told;
 };

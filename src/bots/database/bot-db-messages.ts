@@ -25,7 +25,6 @@ export const botDbBridgeMessageSchema = z.discriminatedUnion("type", [
   }),
   z.object({ type: z.literal("DARAVOR_SET_CELLULAR_RELAY"), ...owner, enable: z.boolean().catch(false) }),
 ]);
-export type BotDbBridgeMessage = z.infer<typeof botDbBridgeMessageSchema>;
 
 type Fields = Record<string, unknown>;
 

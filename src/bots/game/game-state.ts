@@ -50,7 +50,6 @@ export const storedGameFields = {
 const storedGameSchema = z.object(storedGameFields);
 type StoredGameState = z.infer<typeof storedGameSchema>;
 export type GameProfile = z.infer<typeof gameProfileSchema>;
-export type NfcBinding = z.infer<typeof nfcBindingSchema>;
 
 export type BossTimer = GameProfile["bossTimers"][number];
 

@@ -145,8 +145,6 @@ export interface DockedViewOperations {
   dockedViewChooseFiles(request: ChosenFiles): Promise<Outcome>;
   /** Lets go of files over this place of the page, as if they were dragged there. */
   dockedViewDropFiles(request: DroppedFiles): Promise<Outcome>;
-  /** The text selected in the page, for the owner's clipboard. */
-  dockedViewSelectedText(request: DockedViewRequest): Promise<string>;
   /** Closes the view. */
   nativeReleaseDetachedWebview(webContentsId: number): Promise<void>;
 }
@@ -165,7 +163,6 @@ export const dockedViewArguments: ArgumentSchemas<DockedViewOperations> = {
   dockedViewAnswerDialog: z.tuple([dialogAnswerSchema]),
   dockedViewChooseFiles: z.tuple([filesSchema]),
   dockedViewDropFiles: z.tuple([droppedFilesSchema]),
-  dockedViewSelectedText: z.tuple([viewSchema]),
   nativeReleaseDetachedWebview: z.tuple([z.number().int().positive()]),
 };
 

@@ -69,11 +69,6 @@ export function isReadOnlyIntent(goal: string): boolean {
   return readOnlyCue.test(goal) && !writeRequest.test(withoutNegatedClauses(goal));
 }
 
-/** What the owner doesn't want. */
-export function negatedClausesOf(text: string): string {
-  return (text.match(negatedClause) ?? []).join(" ");
-}
-
 /** What the owner does want, without what he doesn't. */
 export function withoutNegatedClauses(text: string): string {
   return text.replace(negatedClause, " ");

@@ -3,6 +3,7 @@ import { buildConnectorCatalog } from "../catalogue/connector-catalog.ts";
 import { isConnectorConnected } from "../catalogue/connections.ts";
 import type { AppConnector } from "../catalogue/connector-types.ts";
 import { findConnectorForTextOrUrl } from "../catalogue/matching.ts";
+import { chooseApiFirstOrBrowser } from "./api-first.ts";
 import { buildConnectedAppsPromptBlock } from "./connected-apps-prompt.ts";
 import { buildPluginBlueprintPrompt } from "./plugin-blueprint.ts";
 
@@ -11,8 +12,19 @@ export function connectedAppsFor(request: string, currentUrl: string, isContinua
   const meant = findConnectorForTextOrUrl(request, currentUrl);
   return [
     buildConnectedAppsPromptBlock((connector) => mayHelp(connector, request, meant)),
+    !isContinuation && meant && apiFirst(meant, request, currentUrl),
     !isContinuation && meant && meant.tier !== "zero_config" && isConnectorConnected(meant) && buildPluginBlueprintPrompt(meant),
   ].filter(Boolean).join("\n\n");
+}
+
+/** A call takes less time than a website, and can't be misread. */
+function apiFirst(connector: AppConnector, userPrompt: string, currentUrl: string): string | null {
+  const service = listAddonSchemas().find(({ addon_id: id }) => id === connector.officialProviderId);
+  const { mode, addonId, preferredAction } = chooseApiFirstOrBrowser({
+    executableAddonId: service?.addon_id, executableEndpoints: service?.endpointsJson ?? [], hasVaultCredential: isConnectorConnected(connector), userPrompt, currentUrl,
+  });
+  const call = JSON.stringify({ tool: "call_official_api", provider: addonId, action: preferredAction });
+  return mode === "api_first" ? `Where one of ${connector.name}'s actions does it, call that before you open its website, such as ${call}` : null;
 }
 
 export function mayNeedApps(request: string, currentUrl = ""): boolean {

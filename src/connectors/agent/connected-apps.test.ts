@@ -2,6 +2,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { setConnected } from "../catalogue/connections.ts";
 import { activeWorkspaceId } from "../official-api/workspace.ts";
+import { chooseApiFirstOrBrowser } from "./api-first.ts";
 import { connectedAppsFor } from "./connected-apps-for.ts";
 import { asServiceCall } from "./service-of-tool.ts";
 
@@ -12,6 +13,8 @@ it.each<[string, string[], string[], string[]]>([
   ["Book a table", [], [], ["ACTIVE CONNECTED APPS"]],
   ["Will the weather hold?", [], ["open_meteo", "forecast(latitude, longitude)"], ["square"]],
   ["Book a table", ["square"], ["refund_payment(payment_id, amount_money, reason?) changes", "AllowedScopes=[read, change]"], ["BLUEPRINT", "scryfall"]],
+  ["List my Stripe customers", ["stripe"], ['before you open its website, such as {"tool":"call_official_api","provider":"stripe","action":"list_'], []],
+  ["List my Stripe customers", [], [], ["before you open its website"]],
   ["Export my Jobber clients", ["jobber"], ["only on its website: https://secure.getjobber.com", "CRITICAL JOBBER EXPORT RULE"], ["jobber_full_account_backup"]],
 ])("tells of what may help: %s with %j", (request, connected, told, untold) => {
   connected.forEach(connect);
@@ -27,4 +30,15 @@ it("takes a tool of that list for the call that it stands for", () => {
   connect("square");
   expect(asServiceCall({ tool: "getOrder" })).toEqual({ tool: "call_official_api", provider: "square", action: "getOrder" });
   expect(asServiceCall({ tool: "unheard_of" })).toEqual({ tool: "unheard_of" });
+});
+
+it.each([
+  ["add a new webhook", "create_hook"],
+  ["turn on the webhook", "list_hooks"],
+  ["what is my address", "create_hook"],
+])('"%s" calls %s', (userPrompt, endpoint) => {
+  const executableEndpoints = [{ id: "list_hooks" }, { id: "create_hook" }];
+  const facts = { executableAddonId: "hooks", executableEndpoints, userPrompt, currentUrl: "" };
+  expect(chooseApiFirstOrBrowser({ ...facts, hasVaultCredential: true }).preferredAction).toBe(endpoint);
+  expect(chooseApiFirstOrBrowser({ ...facts, hasVaultCredential: false }).mode).toBe("browser_fallback");
 });

@@ -224,6 +224,7 @@ export function makeLocalModelHost() {
   return Object.assign(host, operations, makeModelSetup(host), makeOllamaStep(host, operations));
 }
 
+/** @internal */
 export type LocalModelHost = ReturnType<typeof makeLocalModelHost>;
 export const localModelHost = makeLocalModelHost();
 

@@ -46,7 +46,7 @@ const receipts = storedList<StoredReceipt>({
 });
 let handing: Promise<void> | null = null;
 
-/** What the owner has decided, oldest first, as long as the host's audit log doesn't have it. */
+/** What the owner has decided, oldest first, as long as the host's audit log doesn't have it. @internal */
 export const auditReceipts: Observable<readonly StoredReceipt[]> = receipts;
 
 export function addAuditReceipt(receipt: AuditReceipt, companyEntityId: string): void {

@@ -53,7 +53,7 @@ export async function connectShell(): Promise<void> {
   bridge = bridgeOver(connection, await connection.offer);
 }
 
-/** Puts a bridge of the test's own in place of the shell; null takes it away. */
+/** Puts a bridge of the test's own in place of the shell; null takes it away. @internal */
 export function setShellBridge(replacement: ShellBridge | null): void {
   bridge = replacement;
 }

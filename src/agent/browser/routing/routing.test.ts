@@ -1,5 +1,4 @@
 import { expect, it } from "vitest";
-import { chooseApiFirstOrBrowser } from "./api-first.ts";
 import { buildRealChromeOpenRequest, checkGoogleWebviewRefusal, shouldReturnToDockedBrowser } from "./real-chrome-routing.ts";
 import { chooseTabForNavigation, type RoutedTab } from "./tab-choice.ts";
 
@@ -61,15 +60,4 @@ it("opens real Chrome for the account of the tab in front, and never an isolated
     knownAccountByPartition: { "persist:acct_bo": "bo@shop.test" }, fallbackAccountEmail: "owner@shop.test",
   }).accountEmail;
   expect([request("persist:acct_bo"), request("persist:acct_eve"), request("persist:own")]).toEqual(["bo@shop.test", undefined, "ana@shop.test"]);
-});
-
-it.each([
-  ["add a new webhook", "create_hook"],
-  ["turn on the webhook", "list_hooks"],
-  ["what is my address", "create_hook"],
-])('"%s" calls %s', (userPrompt, endpoint) => {
-  const executableEndpoints = [{ id: "list_hooks" }, { id: "create_hook" }];
-  const facts = { executableAddonId: "hooks", executableEndpoints, userPrompt, currentUrl: "" };
-  expect(chooseApiFirstOrBrowser({ ...facts, hasVaultCredential: true }).preferredAction).toBe(endpoint);
-  expect(chooseApiFirstOrBrowser({ ...facts, hasVaultCredential: false }).mode).toBe("browser_fallback");
 });

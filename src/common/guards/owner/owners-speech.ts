@@ -12,7 +12,7 @@ export const agreeing =
   + "ja|jawohl|klar|gerne|genau|oui|d accord|vas y|sí|si|claro|vale|sim|certo|tak|да|так|evet|はい|是|是的|好|好的|可以|네|예";
 export const refusing =
   "no way|no|nope|nah|deny|denied|reject|decline|refuse|stop|nein|non|não|nao|nee|nej|nie|нет|ні|hayır|いいえ|不|不要|아니요";
-/** Outside English, where `negatedClausesOf` reads whole clauses. In Dutch, "pas het aan" changes something. */
+/** Outside English, where `withoutNegatedClauses` reads whole clauses. In Dutch, "pas het aan" changes something. */
 const denying =
   "nicht|nichts?|nie|niemals|kein\\p{L}*|ohne|nada|nunca|jamás|rien|jamais|ne|pas(?![^.!?]{1,80} aan(?!\\p{L}))|non|niente|não|niets|niet|nooit|nic|не|ничего";
 

@@ -1,12 +1,14 @@
 import { useEffect, useState } from "react";
+import { listSwarmMessages } from "#agent/browser/swarm-bus.ts";
 import type { SwarmMessage } from "#common/operations/shared-memory-operations.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
 
 const most = 60;
 
-/** What the bots have told each other since this window is open, newest first. */
+/** What the bots have told each other, newest first. */
 export function useSwarmMessages(): readonly SwarmMessage[] {
-  const [messages, setMessages] = useState<readonly SwarmMessage[]>([]);
+  // A new board begins with two samples, which no bot has written.
+  const [messages, setMessages] = useState(() => listSwarmMessages().filter(({ id }) => !id.startsWith("init_")));
   useEffect(() => onBroadcast("vyra_swarm_bus", (signal) => {
     if (signal.type === "swarm:bridge-message") setMessages((earlier) => [signal.payload, ...earlier].slice(0, most));
   }), []);
@@ -14,7 +16,7 @@ export function useSwarmMessages(): readonly SwarmMessage[] {
 }
 
 export function SwarmFeed({ messages }: { messages: readonly SwarmMessage[] }) {
-  if (messages.length === 0) return <p className="p-3 text-soft">What the bots tell each other from now on stands here.</p>;
+  if (messages.length === 0) return <p className="p-3 text-soft">What the bots tell each other stands here.</p>;
   return (
     <ul className="flex flex-col gap-2 p-3">
       {messages.map(({ id, fromAgent, toAgent, content, timestamp }) => (

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { buildConversationMatchSnippet } from "./match-snippet.ts";
+import { findConversationMatch } from "./match-snippet.ts";
 
 const filler = Array.from({ length: 200 }, (_, index) => String(index % 10)).join("");
 const long = `${filler.slice(0, 100)}Lemon${filler.slice(105)}`;
@@ -16,5 +16,5 @@ it.each<[string, string[], string | null]>([
   ["milk", ["tea", ""], null],
 ])("%j in %j", (query, texts, snippet) => {
   const messages = texts.map((content, index) => ({ id: `m${index}`, role: "user" as const, content, timestamp: index }));
-  expect(buildConversationMatchSnippet({ messages }, query)).toBe(snippet);
+  expect(findConversationMatch({ messages }, query)?.line ?? null).toBe(snippet);
 });

@@ -28,10 +28,6 @@ export function findConversationMatch({ messages }: Pick<ChatSession, "messages"
   return scattered;
 }
 
-export function buildConversationMatchSnippet(session: Pick<ChatSession, "messages">, query: string): string | null {
-  return findConversationMatch(session, query)?.line ?? null;
-}
-
 export function wordsOf(query: string): string[] {
   return query.toLowerCase().split(/\s+/).filter(Boolean);
 }

@@ -5,7 +5,6 @@ import { CopyButton } from "../controls/CopyButton.tsx";
 import { FileButton } from "../controls/FileButton.tsx";
 import { IconButton } from "../controls/IconButton.tsx";
 import { downloadText } from "../download-text.ts";
-import { Separator } from "../layout/Separator.tsx";
 import { showToast } from "../overlays/show-toast.ts";
 import { Row, Sample } from "./Sample.tsx";
 
@@ -65,7 +64,6 @@ export function ButtonSamples() {
           <IconButton icon={Settings} label="Settings" keys="Ctrl ," />
           <IconButton icon={PanelRight} label="Show the dock" kind="secondary" />
           <IconButton icon={Pin} label="Keep on top" isPressed={isPinned} onClick={() => setIsPinned(!isPinned)} />
-          <Separator isUpright />
           <IconButton icon={Trash2} label="Delete" kind="danger" />
           <IconButton icon={Plus} label="Add" kind="primary" />
           <IconButton icon={Settings} label="Settings" disabled />

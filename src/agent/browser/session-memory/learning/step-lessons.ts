@@ -12,11 +12,12 @@ export function makeStepLessons(agent: DockedBrowserAgent): Pick<LearningMethods
     learnFromStep(step) {
       const { tool, urlBefore: url, urlAfter, wasShown } = step;
       try {
-        if (!step.label || agent.isWebviewChallengeScreen() || isAuthOrChallengeWall({ url })) return;
+        if (agent.isWebviewChallengeScreen() || isAuthOrChallengeWall({ url })) return;
         const aim = tool === "click" ? aimToKeep(step.label, url, urlAfter, agent.lastUserPromptText) : { exactText: step.label };
         const label = aim.exactText;
         keepStepsApart(agent.taskMemory);
         recordRouteCandidateStep({ url, urlAfter, wasShown, action: tool, ...aim, description: `${tool} "${label}"` });
+        if (!label) return;
         if (label !== namePlaceholder && isSubTab(step)) captureSubTabCandidate({ tabLabel: label, rawUrl: url });
         if (label !== namePlaceholder) noteRecovery(label, url);
         followLearnedWay(agent, { ...step, label });

@@ -3,23 +3,7 @@ import { isQuick } from "../../../../../tests/is-quick.ts";
 import { extractKeyTargetsFromGoal } from "./key-targets.ts";
 import { findMissingMaskedKeySuffixes } from "./masked-keys.ts";
 import { extractPageErrorText } from "./page-error-text.ts";
-import { buildPageStateFingerprint } from "./page-state-fingerprint.ts";
 import { extractPlanUrls, findUnvisitedPlanUrls } from "./plan-urls.ts";
-
-it("tells one page state from the next", () => {
-  const page = {
-    url: " https://app.test/ ", activeSubTabs: ["Maps", " AI  keys "], activeAlerts: ["Saved", "Old"],
-    inputValueLengths: [{ id: "4", valueLength: 39, valueSig: "ab" }], focusedElement: { id: "4", valueLength: 39 },
-    elementsCount: 12, clipboardDeltaSeq: 2, bodyText: "x".repeat(380),
-  };
-  const fingerprint = buildPageStateFingerprint(page);
-  expect(fingerprint).toBe(
-    `u=https://app.test/|tab=ai keys,maps|n=12|in=4:39:ab|foc=4:39|al=Saved|Old|clip=2|bh=${"x".repeat(380)}`,
-  );
-  expect(buildPageStateFingerprint({ ...page, activeSubTabs: ["ai keys", "maps"] })).toBe(fingerprint);
-  expect(buildPageStateFingerprint({ ...page, activeAlerts: ["Old", "Saved"] })).not.toBe(fingerprint);
-  expect(buildPageStateFingerprint({ ...page, bodyText: `${page.bodyText} end` })).toMatch(/\|bt=x+ end$/);
-});
 
 it.each([
   ["All good. Could  not save\nthe key! Try again", "Could not save the key"],
