@@ -1,11 +1,11 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { networkInterfaces } from "node:os";
 import { doorPathOf, doorPort, infoPath, meetPath, meetRequestSchema, pairPagePath, pairPath, pairRequestSchema, peerPaths, proofRequestSchema, provePath, type DoorInfo, type DoorKey, type PairAnswer, type PeerPath } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { DoorEndpoints, FleetDoorState } from "#common/operations/fleet-operations.ts";
 import { readBody } from "../bridge/programs/program-request.ts";
 import type { Bridge } from "../bridge/bridge.ts";
 import { studioBridgePath, studioDoor, studioPlatform } from "../bridge/studio-door.ts";
+import { ownAddresses } from "../network/own-addresses.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
 import type { PageSource } from "../server/page-source.ts";
 import { DoorServer, sendJson, tell, type DoorRoute, type OpenRoute } from "./door/door-server.ts";
@@ -211,6 +211,5 @@ const isTailscale = (address: string) => /^100\.(?:6[4-9]|[7-9]\d|1[01]\d|12[0-7
 /** Networks that programs make for themselves lead to no other device. */
 function lanAddresses(): string[] {
   const isVirtual = (name: string) => /^(?:docker|br-|veth|virbr|vmnet|vEthernet \((?:WSL|Default Switch)|podman|cni)/i.test(name);
-  return Object.entries(networkInterfaces()).flatMap(([name, addresses = []]) =>
-    isVirtual(name) ? [] : addresses.filter(({ family, internal }) => family === "IPv4" && !internal).map(({ address }) => address));
+  return ownAddresses().filter(({ adapter }) => !isVirtual(adapter)).map(({ address }) => address);
 }

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { toPageScript, type PageScriptAnswer } from "#platform/page-script/to-page-script.ts";
-import { readInbox } from "./inbox-page-script.ts";
+import { readMailPage } from "./mail-page-script.ts";
 
 const foundSchema = z.object({
   found: z.boolean().catch(false), clicked: z.boolean().catch(false), ageMinutes: z.number().catch(1), code: z.string().nullable().catch(null), link: z.string().nullable().catch(null),
@@ -26,7 +26,7 @@ export async function autoVerifyCompanyInbox(
     return { ok: false, senderDomain: "", message: "Scoped Inbox Verifier requires an expected senderDomain (such as telnyx.com, twilio.com, openphone.com, getjobber.com or stripe.com)." };
   }
   const read = async () => {
-    const answer = (await runScript(toPageScript(readInbox, [senderDomain, maxAgeMinutes])).catch(() => null)) as PageScriptAnswer | null;
+    const answer = (await runScript(toPageScript(readMailPage, [senderDomain, maxAgeMinutes])).catch(() => null)) as PageScriptAnswer | null;
     return answer?.ok ? foundSchema.safeParse(answer.value).data : undefined;
   };
   let result = await read();

@@ -3,7 +3,7 @@ import { connectAppConnector, disconnectAppConnector } from "#connectors/catalog
 import { getConnectorScopes, isConnectorConnected, setConnectorScope } from "#connectors/catalogue/connections.ts";
 import { hasCalls } from "#connectors/catalogue/connector-catalog.ts";
 import type { ConnectorHubEntry } from "#connectors/catalogue/connector-types.ts";
-import { removeCustomConnector } from "#connectors/catalogue/custom-connector.ts";
+import { removeCustomConnector } from "#connectors/catalogue/add-custom-connector.ts";
 import { scopeLabels } from "#connectors/catalogue/default-scopes.ts";
 import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
 import { Button } from "../../../kit/controls/Button.tsx";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { generateCustomConnector } from "#connectors/catalogue/custom-connector.ts";
+import { generateCustomConnector } from "#connectors/catalogue/add-custom-connector.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { SecretInput } from "../../../kit/fields/SecretInput.tsx";

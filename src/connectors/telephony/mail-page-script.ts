@@ -1,5 +1,5 @@
 /** Runs in the page of an inbox: looks for what a sender has written there, and opens his newest mail. */
-export function readInbox(domain: string, maxAgeMinutes: number) {
+export function readMailPage(domain: string, maxAgeMinutes: number) {
   const text = document.body.innerText;
   const label = domain.split(".")[0] ?? domain;
   const links = [...document.querySelectorAll<HTMLAnchorElement>("a[href]")].filter(({ href, innerText }) =>
