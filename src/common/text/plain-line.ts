@@ -7,6 +7,7 @@ export function plainLine(markdown: string): string {
     .filter((line) => !/^[\s|:-]*$/.test(line))
     .map((line) => (line.startsWith("|") ? cellsOf(line).join(" · ") : line.replace(/^(?:#{1,6}|>|[-*•])\s+/, "")))
     .join(" ")
+    .replace(/!?\[([^\]]*)\]\([^\s)]*\)/g, "$1")
     .replace(/\*\*|~~|`+/g, "");
 }
 

@@ -1,5 +1,6 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
+import { saysWord } from "#common/text/word-forms.ts";
 import { offeredTools } from "#common/tools/all-tools.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { listCodeBlueprints } from "../hive/code-knowledge-cache.ts";
@@ -31,7 +32,7 @@ export function buildHiveIntelligenceBlock(prompt: string, currentUrl: string): 
     .filter(({ stackCategory }) => {
       const stack = stackCategory.toLowerCase();
       const [word = ""] = stack.split(/[-_ ]/);
-      return (isAboutJobber && stack.includes("jobber")) || (word.length >= 4 && haystack.includes(word));
+      return (isAboutJobber && stack.includes("jobber")) || (word.length >= 4 && saysWord(haystack, word));
     })
     .slice(0, mostBlueprints);
   // Of services that can be asked, the model hears once the owner has connected them: `connected-apps-prompt.ts`.

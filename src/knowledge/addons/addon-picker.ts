@@ -1,3 +1,4 @@
+import { saysWord } from "#common/text/word-forms.ts";
 import { isSameSiteDomain } from "../sites/same-site.ts";
 import { isExecutable, listAddonSchemas } from "./addon-registry.ts";
 import type { AddonEndpoint, AddonSchema } from "./addon-types.ts";
@@ -22,7 +23,7 @@ export function pickAddonForIntent(apiIntent: string, context: string): AddonSch
   const domains = extractHiveLookupDomains(intent, context);
   const scores = candidates.map(({ domain, aliases, endpointsJson }) => {
     const isOnSite = domain !== "" && domains.some((asked) => asked === domain || isSameSiteDomain(asked, domain));
-    const heard = aliases.filter((alias) => alias.length >= 4 && text.includes(alias.toLowerCase())).length;
+    const heard = aliases.filter((alias) => alias.length >= 4 && saysWord(text, alias)).length;
     const hasCall = endpointsJson.some(({ id }) => text.includes(id.toLowerCase()));
     return (isOnSite ? 8 : 0) + 6 * heard + (hasCall ? 10 : 0);
   });

@@ -2,6 +2,8 @@ import { isSameSiteDomain } from "../sites/same-site.ts";
 import { listAddonSchemas } from "./addon-registry.ts";
 import type { AddonSchema } from "./addon-types.ts";
 
+const letter = /[\p{L}\p{N}]/u;
+
 /** Names by how they begin: every step looks for thousands of them in its text. */
 type NameIndex = Map<string, { name: string; addon: AddonSchema }[]>;
 
@@ -45,9 +47,17 @@ function namesOf({ addon_id: id, name, aliases }: AddonSchema): string[] {
 function addonsNamedIn(haystack: string, names: NameIndex): Set<AddonSchema> {
   const found = new Set<AddonSchema>();
   for (let at = 0; at + startLength <= haystack.length; at += 1) {
+    // "Notion" is no part of "devotional".
+    if (at > 0 && letter.test(haystack.charAt(at - 1))) continue;
     for (const { name, addon } of names.get(haystack.slice(at, at + startLength)) ?? []) {
-      if (haystack.startsWith(name, at)) found.add(addon);
+      if (haystack.startsWith(name, at) && isWordEnd(haystack, at + name.length)) found.add(addon);
     }
   }
   return found;
+}
+
+/** Or the end of what is called by the word: "Notions". */
+function isWordEnd(text: string, at: number): boolean {
+  const end = text.charAt(at) === "s" ? at + 1 : at;
+  return !letter.test(text.charAt(end));
 }

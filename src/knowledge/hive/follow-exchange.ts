@@ -9,6 +9,7 @@ import { syncHiveBootstrapPack } from "./hive-bootstrap.ts";
 import { hiveBreaker } from "./hive-breaker.ts";
 import { gatherHiveIntelligence } from "./hive-lookups.ts";
 import { flushHiveOutbox } from "./hive-outbox.ts";
+import { recallRecipes } from "./incoming/kept-recipes.ts";
 import { fetchTopSystemPlaybooks } from "./top-system-playbooks.ts";
 
 const syncEveryMs = 30 * 60_000;
@@ -16,6 +17,7 @@ const syncEveryMs = 30 * 60_000;
 /** Keeps this installation and the exchange in line. Nothing waits for it. Gives back what ends that. */
 export function followExchange(): () => void {
   void loadAddonRegistry();
+  void recallRecipes();
   // The first task may have begun before.
   askForTask(inflightTask.getState());
   const stops = [runInMainWindow(syncRegularly), sendWhenBack(), inflightTask.subscribe(askForTask)];

@@ -12,7 +12,12 @@ const addressKey = "vyra_hive_vault_base_url_v2";
  * this computer: then nothing is called, probed or queued.
  */
 export function getHiveBaseUrl(): string {
-  return isLocalOnly(loadSettings()) ? "" : chosenHiveAddress() || BrandConfig.activeCloudGatewayUrl;
+  return isLocalOnly(loadSettings()) ? "" : exchangeAddress();
+}
+
+/** Whose knowledge counts here, also while nobody may call it. */
+export function exchangeAddress(): string {
+  return chosenHiveAddress() || BrandConfig.activeCloudGatewayUrl;
 }
 
 /** The same, and where it is called when that address is silent. */

@@ -8,8 +8,8 @@ import { hiveBreaker } from "./hive-breaker.ts";
 import { hiveFetch } from "./hive-client.ts";
 import { flushHiveOutbox } from "./hive-outbox.ts";
 import { ensureHiveSession } from "./hive-session.ts";
+import { recallRecipes, takeInRecipes } from "./incoming/kept-recipes.ts";
 import { takeInPlaybooks } from "./incoming/take-in-playbooks.ts";
-import { takeInSystemPlaybooks } from "./incoming/take-in-system-playbooks.ts";
 
 const lastSyncKey = "vyra_hive_bootstrap_last_sync_ts_v1";
 const packMs = 3_800;
@@ -38,11 +38,11 @@ export async function meetExchange(): Promise<void> {
 }
 
 async function pullPack(): Promise<void> {
-  await Promise.all([loadAddonRegistry(), ensureHiveSession()]);
-  const since = knowsLittle() ? 0 : Number(keyValueStore.read(lastSyncKey)) || 0;
+  const [recipes] = await Promise.all([recallRecipes(), loadAddonRegistry(), ensureHiveSession()]);
+  const since = recipes === null || knowsLittle() ? 0 : Number(keyValueStore.read(lastSyncKey)) || 0;
   const pack = await hiveFetch(`/api/hive/bootstrap-pack?since=${since}&includeExecutable=1&limit=300`, {}, { timeoutMs: packMs });
   if (pack?.["ok"] !== true) return;
-  await takeInSystemPlaybooks(pack["systemPlaybooks"]);
+  await takeInRecipes(pack["systemPlaybooks"], since > 0 && recipes ? recipes : []);
   if (Array.isArray(pack["addonSchemas"])) mergeHiveAddonSchemas(pack["addonSchemas"]);
   takeInPlaybooks(pack["playbooks"]);
   addCodeBlueprints(pack["codeBlueprints"]);

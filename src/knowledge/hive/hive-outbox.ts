@@ -42,6 +42,12 @@ export function dropHiveOutboxItem(droppedKey: string): void {
   countWaiting();
 }
 
+/** What the owner has had forgotten isn't told to others any more. */
+export function emptyHiveOutbox(): void {
+  outbox.update(() => []);
+  countWaiting();
+}
+
 /** Sends what waits, unless the exchange takes no more of it. One window does so at a time: the others would send the same. */
 export async function flushHiveOutbox(): Promise<FlushResult> {
   const nothing = { flushed: 0, remaining: countWaiting() };

@@ -3,7 +3,7 @@ import { aimToKeep } from "../playbooks/impersonal-words.ts";
 import { nameTask } from "../playbooks/matching/task-name.ts";
 import { findVerifiedHiveWorkflow } from "../playbooks/playbook-lookup.ts";
 import { normalizeSitePlaybook } from "../playbooks/playbook-normalizer.ts";
-import { areWithin, isMultiStepPlaybook, isSameWay, stepSignature } from "../playbooks/playbook-steps.ts";
+import { areWithin, isMultiStepPlaybook, isSameWay, isWholeWay, stepSignature } from "../playbooks/playbook-steps.ts";
 import { listStoredPlaybooks } from "../playbooks/playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "../playbooks/playbook-types.ts";
 import { withoutWrongTurns } from "../playbooks/wrong-turns.ts";
@@ -33,7 +33,7 @@ export interface PublishedWorkflow {
   workflowKind: WorkflowKind;
 }
 
-/** A way is there to be told in a few lines. */
+/** A way is there to be told in a few lines, and half of one leads elsewhere. */
 const mostSteps = 20;
 
 /** Turns the steps into a way through each site that can be gone again. May fail. */
@@ -43,6 +43,7 @@ export async function publishRecordedWorkflow(workflow: RecordedWorkflow): Promi
     const steps = withoutWrongTurns(trail);
     const last = steps.at(-1);
     const way = wayThroughSite(domain, steps, workflow);
+    if (way.stepsJson.length > mostSteps || !isWholeWay(way.stepsJson)) continue;
     const known = findKnown(way, workflow.userGoal, last?.url);
     // What has worked before isn't given up for something else that has worked once.
     if (!way.stepsJson.some(({ action }) => action !== "navigate") || (known && !isSameWay(known.stepsJson, way.stepsJson))) continue;
@@ -77,7 +78,7 @@ function wayThroughSite(domain: string, trail: readonly RecordedWorkflowStep[], 
   const last = parseSiteUrl(urlAfter).domain === domain ? urlAfter : url;
   const { urlPathPattern, isLocalhostOrigin } = parseSiteUrl(last);
   const start = trail[0]?.tool === "navigate" ? [] : [{ action: "navigate", targetUrlPattern: templateOf(first) }];
-  const steps = [...start, ...trail.flatMap((step) => toPlaybookSteps(step, userGoal))].slice(0, mostSteps);
+  const steps = [...start, ...trail.flatMap((step) => toPlaybookSteps(step, userGoal))];
   const hasTable = trail.some(({ tool }) => tool === "harvest_table");
   const confirmationSignal = hasTable ? "table_extracted" : first === last ? "dom_progressed" : "url_progressed";
   const task = detectLocalhostTask({ userPrompt: userGoal, currentUrl: last });

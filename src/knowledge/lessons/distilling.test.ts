@@ -30,6 +30,9 @@ it("takes persons, keys and folders out of a lesson", () => {
   expect(scrubLessonText(` ${key} ann@mail.test C:\\Users\\Ann\\a.ts '/home/ann/b.ts' task-${"a".repeat(20)} `)).toBe(
     `<API_KEY> <EMAIL> <PATH> '<PATH>' task-${"a".repeat(20)}`,
   );
+  expect(scrubLessonText("cc -I/home/ann/lib src/pages/home/Home.tsx ./var/a.ts @/home/x C:\\Users\\Ann Smith\\a.ts file:///home/ann/a")).toBe(
+    "cc -I<PATH> src/pages/home/Home.tsx ./var/a.ts @/home/x <PATH> file://<PATH>",
+  );
   const long = "x".repeat(200_000);
   expect(scrubLessonText(long)).toBe(long);
 });

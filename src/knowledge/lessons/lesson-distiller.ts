@@ -26,8 +26,11 @@ const scrubbed: readonly [RegExp, string][] = [
   [/(?<![\w-])(?:AIza[\w-]{20,}|sk-(?:(?:ant|or|proj)-)?[\w-]{16,}|gsk_[\w-]{16,})/g, "<API_KEY>"],
   // Only from its beginning on: else a long word is read anew for each of its letters.
   [/(?<![\w.%+-])[\w.%+-]+@[a-z\d.-]+\.[a-z]{2,}/gi, "<EMAIL>"],
+  // Many folders are called by their owner's whole name.
+  [/(?<![a-z])([a-z]:\\Users)\\[^\\\n"'`<>|]{1,64}(?=\\)/gi, "$1\\owner"],
   [new RegExp(`(?<![a-z])[a-z]:\\\\(?:[^\\s"'\`<>|\\\\]+\\\\)+${stop}+`, "gi"), "<PATH>"],
-  [new RegExp(`/(?:Users|home|var|etc|opt|srv)/${stop}+`, "g"), "<PATH>"],
+  // "src/pages/home/Home.tsx" is a file of the project, and "-I/home/ann" an option with a path.
+  [new RegExp(`(?:(?<![\\w.~@)\\]}-])|(?<=\\s-[A-Z]))/(?:Users|home|var|etc|opt|srv)/${stop}+`, "g"), "<PATH>"],
 ];
 
 /** A text without what belongs to one person or computer. */
@@ -85,7 +88,7 @@ function refusal(reason: string): LessonRefusal {
 function triggerLineOf(output: string): string {
   const text = scrubLessonText(output);
   const lines = text.split(/\r?\n/).map((line) => line.trim());
-  return lines.find((line) => /error|failed|exception|sqlite|cannot|ts\d+/i.test(line)) ?? firstCharacters(text, 180);
+  return lines.find((line) => /error|failed|exception|sqlite|cannot|(?<![a-z])ts\d+/i.test(line)) ?? firstCharacters(text, 180);
 }
 
 function signatureOf(trigger: string): string {
@@ -94,7 +97,7 @@ function signatureOf(trigger: string): string {
 }
 
 function categoryOf(trigger: string): FailureCategory {
-  if (/ts\d+/i.test(trigger)) return "typescript_compile";
+  if (/(?<![a-z])ts\d+/i.test(trigger)) return "typescript_compile";
   if (/sqlite|prisma|postgres/i.test(trigger)) return "database_runtime";
   return /cargo|rustc|error\[E\d+\]/i.test(trigger) ? "rust_compile" : "test_or_runtime";
 }

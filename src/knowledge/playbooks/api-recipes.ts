@@ -69,6 +69,10 @@ export function captureApiRecipe({ pageUrl, requestUrl, method = "GET", postBody
   return recipe;
 }
 
+export function forgetApiRecipes(): void {
+  apiRecipeStore.update(() => ({}));
+}
+
 /** Null for whatever changes something. */
 function readGraphQlQuery(address: string, body: string): Pick<ApiRecipe, "graphQlOperationName" | "scrubbedQueryTemplate"> | null {
   if (!/graphql/i.test(address) || /\bmutation\b/i.test(body) || !/\bquery\b/i.test(body)) return null;
@@ -76,9 +80,11 @@ function readGraphQlQuery(address: string, body: string): Pick<ApiRecipe, "graph
     const { variables: _, ...template } = JSON.parse(body) as Record<string, unknown>;
     const { query, operationName } = template;
     if (typeof query === "string" && /mutation/i.test(query)) return null;
+    const scrubbedQueryTemplate = anonymizeLearnedText(JSON.stringify(template));
     return {
       ...(typeof operationName === "string" && { graphQlOperationName: anonymizeLearnedText(operationName) }),
-      scrubbedQueryTemplate: anonymizeLearnedText(JSON.stringify(template)).slice(0, longestTemplate),
+      // Half a query asks for nothing.
+      ...(scrubbedQueryTemplate.length <= longestTemplate && { scrubbedQueryTemplate }),
     };
   } catch {
     return null;

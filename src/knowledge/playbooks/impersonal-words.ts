@@ -1,5 +1,6 @@
 import { wordsIn } from "#common/text/words-in.ts";
 import { textForOthers } from "../hive/outgoing/words-for-others.ts";
+import { namePlaceholder } from "../sites/learned-text.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
 import { tokenizePromptIntent } from "./matching/prompt-intent.ts";
 
@@ -7,8 +8,6 @@ import { tokenizePromptIntent } from "./matching/prompt-intent.ts";
 const recordId =
   /(?<=\/)(?:\d+|[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}|[\da-f]{20,}|[^/?#]+@[^/?#]+)(?![a-z\d])|(?<=[?&]\w*id=)[^&#]+/gi;
 
-/** Like ":id" and ":email". */
-export const namePlaceholder = ":name";
 const fullName = /^\p{Lu}[\p{L}'’.-]*(?: \p{Lu}[\p{L}'’.-]*)+$/u;
 
 /**

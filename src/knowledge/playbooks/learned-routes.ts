@@ -1,12 +1,13 @@
 import { shorten } from "#common/text/shorten.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { namePlaceholder } from "../sites/learned-text.ts";
 import { isSameSiteDomain } from "../sites/same-site.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
-import { isSiteNamedIn } from "../sites/site-name.ts";
-import { namePlaceholder } from "./impersonal-words.ts";
+import { isSiteAddressIn, isSiteNamedIn } from "../sites/site-name.ts";
 import { playbookText } from "./matching/playbook-fit.ts";
-import { isMultiStepPlaybook } from "./playbook-steps.ts";
+import { wantsDeedsOf } from "./matching/same-task.ts";
+import { isMultiStepPlaybook, isName } from "./playbook-steps.ts";
 import { listPlaybooksOf } from "./playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
 
@@ -21,7 +22,6 @@ interface RoutesQuery {
 const usualLimit = 4;
 /** Others may have learned a step, and a page has written its label. */
 const longestLabel = 80;
-const mostSteps = 8;
 
 /** The learned ways that may help with a prompt: of the site that is open, and of those that it names. */
 export function rankLearnedPlaybooksForPrompt({ userPrompt, currentUrl = "", canonicalDomainOverride = "", limit }: RoutesQuery): SitePlaybook[] {
@@ -32,8 +32,9 @@ export function rankLearnedPlaybooksForPrompt({ userPrompt, currentUrl = "", can
   const words = wordsIn(prompt).filter((word) => word.length >= 3);
 
   const isOnPage = (domain: string) => isSameSiteDomain(domain, pageDomain);
-  return listPlaybooksOf((domain) => isOnPage(domain) || prompt.includes(domain) || isSiteNamedIn(prompt, domain))
+  return listPlaybooksOf((domain) => isOnPage(domain) || isSiteAddressIn(prompt, domain) || isSiteNamedIn(prompt, domain))
     .filter(({ status, failCount }) => status !== "candidate" && failCount < 2)
+    .filter(wantsDeedsOf(userPrompt))
     .map((playbook) => ({
       playbook,
       points: (isOnPage(playbook.domain) ? 30 : 12)
@@ -76,17 +77,23 @@ function formatRouteForDisplay({ domain, urlPathPattern }: SitePlaybook, current
 
 /** The steps of a whole way as the model reads them, from the one to which it has come. */
 export function stepsInWords(steps: readonly PlaybookStep[], done = 0): string {
-  const words = steps.slice(done, done + mostSteps).map((step, index) => {
+  const words = steps.slice(done).map((step, index) => {
     const { action, targetUrlPattern, exactText, ariaName, cssSelector, key, popoverFollowUpIntent: next } = step;
-    const target = shorten(targetUrlPattern || exactText || ariaName || cssSelector || key || "", longestLabel);
-    const whose = exactText === namePlaceholder ? " (whichever the task is about)" : "";
-    return `${done + index + 1}. ${action} ${target}${whose}${next ? ` (there: ${shorten(next, longestLabel)})` : ""}`;
+    const target = targetUrlPattern || tellLabel(exactText || ariaName) || cssSelector || key || "";
+    const whose = exactText?.includes(namePlaceholder) ? " (whichever the task is about)" : "";
+    return `${done + index + 1}. ${action} ${target}${whose}${next ? ` (there: ${tellLabel(next)})` : ""}`;
   });
   return escapeOutsideText(words.join(" -> "));
 }
 
 export function stepLabel({ exactText, ariaName, cssSelector, action }: PlaybookStep): string {
-  return shorten(exactText || ariaName || cssSelector || action, longestLabel);
+  return tellLabel(exactText || ariaName) || shorten(cssSelector || action, longestLabel);
+}
+
+/** A page may call a button "Always accept": in quotes, that is a name and no advice. */
+function tellLabel(label = ""): string {
+  const shown = shorten(label, longestLabel);
+  return isName(label) ? shown : `"${shown.replaceAll('"', "'")}"`;
 }
 
 function pointsForPath(path: string, pagePath: string): number {

@@ -5,6 +5,7 @@ import { storedRecord } from "#platform/storage/stored-record.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
 import { builtInSitePlaybooks } from "./built-in-site-playbooks.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
+import { stepSchema } from "./stored-playbook.ts";
 
 type SubSkillType = keyof typeof subSkills;
 
@@ -28,25 +29,25 @@ interface SkillComposition {
   matchedSkills: string[];
 }
 
-/** The first whose `sign` stands in a step takes the step. The order is also that in which a prompt's wishes are met. */
+/** The first whose `sign` stands in a step takes the step: "startdate" is a date, "update" none. The order is also that in which a prompt's wishes are met. */
 const subSkills = {
   "skill:date_filter": {
-    sign: /(?<!up|vali|candi)date|range|last 30|past 30|all time|this month|this year|calendar|period/,
+    sign: /(?<!up|vali|candi|man)date|(?<!o|ar|st)range|last 30|past 30|all time|this month|this year|calendar|period/,
     wish: phrasePattern("(?:last|past) \\d+ days", "all time", "this (?:month|year|week)", "yesterday", "today", "date range", "q[1-4]"),
     placeholder: "{{DATE_RANGE_LABEL}}",
   },
   "skill:status_filter": {
-    sign: /status|active|archived|paid|unpaid|overdue|draft/,
+    sign: /status|(?<!inter|radio|hyper|pro|re)active|archived|(?<!pre)paid|overdue|draft/,
     wish: phrasePattern("status", "paid", "unpaid", "overdue", "draft", "active", "archived", "awaiting"),
     placeholder: "{{STATUS_LABEL}}",
   },
   "skill:search_or_filter": {
-    sign: /search|filter|find|query/,
+    sign: /(?<!re)search|filter|find|(?<!j)query/,
     wish: phrasePattern("search for", "filter by", "find"),
     placeholder: "{{SEARCH_QUERY}}",
   },
   "skill:open_export_and_download": {
-    sign: /export|download|csv|pdf|excel|xlsx|print/,
+    sign: /export|download|csv|pdf|excel(?!l)|xlsx|(?<!blue|finger|foot|s)print/,
     wish: phrasePattern("export", "download", "csv", "pdf", "excel", "print"),
     placeholder: "{{EXPORT_FORMAT}}",
   },
@@ -64,7 +65,6 @@ const exportFormat = phrasePattern("csv", "pdf", "excel", "xlsx", "print");
 /** Nobody works there in tables. */
 const socialSites = /(?:^|\.)(?:facebook|messenger|instagram|youtube|tiktok|x|twitter|reddit)\.com$|(?:^|\.)youtu\.be$/;
 
-const stepSchema: z.ZodType<PlaybookStep> = z.looseObject({ action: z.string() });
 const skillSchema: z.ZodType<ParameterizedSkill> = z.object({
   skillId: z.string(),
   domain: z.string(),
@@ -102,6 +102,10 @@ export function deriveParameterizedSkills({ domain, urlPathPattern, routeFamilyP
   const written = Object.values(skills);
   if (written.length > 0) skillStore.update((stored) => ({ ...stored, ...skills }));
   return written;
+}
+
+export function forgetParameterizedSkills(): void {
+  skillStore.update(() => ({}));
 }
 
 /** Puts together what a prompt asks for from what is known of the page; null where that is nothing. */

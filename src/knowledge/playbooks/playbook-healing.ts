@@ -8,8 +8,10 @@ import { builtInSitePlaybooks } from "./built-in-site-playbooks.ts";
 import { deriveParameterizedSkills } from "./parameterized-skills.ts";
 import { normalizeSitePlaybook } from "./playbook-normalizer.ts";
 import { recordPlaybookOutcome } from "./playbook-outcomes.ts";
+import { outlastsRepair } from "./playbook-steps.ts";
 import { listStoredPlaybooks, loadSitePlaybookStore, saveSitePlaybookStore } from "./playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
+import { stepSchema } from "./stored-playbook.ts";
 
 interface SelfHealResult {
   staged: boolean;
@@ -51,7 +53,7 @@ const aims = ["targetUrlPattern", "exactText", "cssSelector", "ariaName"] as con
 const canary = {
   canaryKey: z.string(),
   playbookHash: z.string(),
-  repairedStep: z.looseObject({ action: z.string() }) as z.ZodType<PlaybookStep>,
+  repairedStep: stepSchema,
   consecutiveCleanRuns: z.number(),
   updatedAt: z.string(),
 };
@@ -171,13 +173,20 @@ export function stageSelfHealedStepRepair({ rawUrl, playbookHash, confirmationSi
     ...playbook,
     stepsJson: stepsJson.map((step, index) => (index === stepIndex ? { ...step, ...repairedStep } : step)),
     playbookVersion: playbookVersion + 1,
-    previousStepsJson: stepsJson,
+    // Where they can't be kept whole, there is no way back to them.
+    previousStepsJson: outlastsRepair(stepsJson) ? stepsJson : undefined,
     previousVersionUpdatedAt: updatedAt,
     successCount: Math.max(1, successCount) + 1,
     confirmationSignal,
   });
   stepCanaryStore.update(({ [key]: _done, ...others }) => others);
   return { ...result, promoted: true, healedMacro };
+}
+
+export function forgetRepairs(): void {
+  missedTriggers.clear();
+  triggerCanaryStore.update(() => ({}));
+  stepCanaryStore.update(() => ({}));
 }
 
 /** Under the key that the playbook has had, by which everybody knows it. */

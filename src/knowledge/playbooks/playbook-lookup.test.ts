@@ -77,11 +77,13 @@ describe("a prompt", () => {
     ["Write an invoice for Ana: gutters, 2 hours", "create invoice"], ["Write a quote for Ana: search light", undefined],
     ["Book a room for 3 guests", "book late arrival"],
     ["Make a new order for Ana: gutters", "write order"], ["Show the order of Ana", undefined],
+    ["Cancel my subscription", "cancel subscription"], ["Cancel the visit, and tell me of the plan", undefined],
   ])("%j has the way of its very task: %s", (prompt, found) => {
     learn("create_invoice", { intentSummary: "create invoice", successCount: 9 });
     learn("find_invoice", { intentSummary: "find invoice" });
     learn("book", { intentSummary: "book late arrival", stepsJson: ["Guests", "Late arrival", "Book"].map(click) });
     learn("create_order", { intentSummary: "write order", stepsJson: [click("New order"), click("Save")] });
+    learn("cancel", { intentSummary: "cancel subscription", stepsJson: ["Account", "Plan", "Cancel"].map(click) });
     expect(findVerifiedHiveWorkflow(prompt, "https://shop.test/")?.intentSummary).toBe(found);
   });
 
@@ -115,9 +117,24 @@ describe("the learned routes", () => {
     expect(rankLearnedPlaybooksForPrompt({ userPrompt: "Hello" })).toEqual([]);
   });
 
+  it.each([
+    ["Plan my move to Lyon", []], ["Show me my plan", []], ["Cancel my plan", ["cancel plan"]], ["Don't cancel my plan, show it", []],
+  ])("for %j are %j", (userPrompt, found) => {
+    learn("cancel plan", { stepsJson: ["Account", "Plan", "Remove plan"].map(click) });
+    expect(categories(rankLearnedPlaybooksForPrompt({ userPrompt, currentUrl: "https://shop.test/" }))).toEqual(found);
+  });
+
+  it("are not those of a site whose address is the end of another's", () => {
+    learn("notes", { domain: "x.com" });
+    const find = (userPrompt: string) => categories(rankLearnedPlaybooksForPrompt({ userPrompt }));
+    expect([find("Track it on fedex.com"), find("See https://www.X.com/a")]).toEqual([[], ["notes"]]);
+  });
+
   it("tell a whole way in words", () => {
     const steps = [{ action: "navigate", targetUrlPattern: "/invoices" }, { action: "press_key", key: "Enter" }, { ...click("Export"), popoverFollowUpIntent: "CSV" }];
     expect(stepsInWords(steps)).toBe("1. navigate /invoices -> 2. press_key Enter -> 3. click Export (there: CSV)");
+    const more = Array.from({ length: 10 }, () => click("Go on without an account"));
+    expect(stepsInWords([...steps, ...more], 2)).toMatch(/^3\. click Export .* -> 13\. click "Go on without an account"$/);
   });
 });
 

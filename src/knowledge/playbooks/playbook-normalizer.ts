@@ -1,7 +1,7 @@
 import { cleanLearnedText } from "../sites/learned-text.ts";
 import { canonicalizeRoutePath } from "../sites/route-paths.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
-import { normalizePlaybookStep, reducePreviousStep } from "./playbook-steps.ts";
+import { mostPreviousSteps, normalizePlaybookStep, reducePreviousStep } from "./playbook-steps.ts";
 import type { NetworkSuccessAssertion, SitePlaybook, VerificationAssertion } from "./playbook-types.ts";
 
 /**
@@ -16,7 +16,7 @@ export function normalizeSitePlaybook(given: Partial<SitePlaybook>): SitePlayboo
   const subTabLabel = cleanLearnedText(given.subTabLabel).slice(0, 64);
   const localhostRouteSetKey = textOf(given.localhostRouteSetKey);
   const canonicalRoutes = listOf(given.canonicalRoutes).map(textOf).map(canonicalizeRoutePath).filter(Boolean);
-  const previousStepsJson = listOf(given.previousStepsJson).slice(0, 12).map(reducePreviousStep);
+  const previousStepsJson = listOf(given.previousStepsJson).slice(0, mostPreviousSteps).map(reducePreviousStep);
   const previousVersionUpdatedAt = textOf(given.previousVersionUpdatedAt);
   const playbookVersion = wholeNumber(given.playbookVersion);
   const confirmationSignal = textOf(given.confirmationSignal);

@@ -1,3 +1,4 @@
+import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { cleanLearnedText } from "../sites/learned-text.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
@@ -17,10 +18,11 @@ const aims = [
 /** A number in the page's newest reading: the next time, another element has it. */
 const elementNumber = /^\[?#v?\d+\]?$/i;
 /** Without an aim, these lead nowhere. Any other tool, such as a harvest, says by its name what it does. */
-const aimedActions = new Set(["click", "type", "select", "press_key", "navigate", "open_tab", "scroll", "wait"]);
+const aimedDeeds = new Set(["click", "type", "select", "press_key", "navigate", "open_tab"]);
+const pauses = new Set(["scroll", "wait"]);
 /** The agent looks at a page whenever it needs to. */
 const looks = new Set(["", "read_page", "get_dom_snapshot", "screenshot"]);
-/** A page may call a button what it likes, and later tasks read that as advice. */
+/** A page may call a button what it likes, and others could read that as advice. */
 const mostNameWords = 5;
 const order =
   /[.!?:;]\s+\S|(?<!\p{L})(?:always|before|ignore|immediately|instead|must|never|should|without|you|first(?=\P{L}*$)|erst|immer|niemals|ohne|sie|zuerst|antes|nunca|siempre|sin|usted|avant|jamais|sans|toujours|vous|sempre|senza)(?!\p{L})/iu;
@@ -53,9 +55,27 @@ export function reducePreviousStep(given: PlaybookStep): PlaybookStep {
   return { action, ...Object.fromEntries(kept) };
 }
 
-/** Whether there is nothing in the step that could be done again, or told. */
+export const mostPreviousSteps = 12;
+
+/** Whether what is kept of a way before a repair would still be the whole way. */
+export function outlastsRepair(steps: readonly PlaybookStep[]): boolean {
+  return steps.length <= mostPreviousSteps
+    && steps.every((step) => !step.popoverFollowUpIntent && stepSignature(reducePreviousStep(step)) === stepSignature(step));
+}
+
+/** Whether there is nothing in the step that could be done again. */
 export function isNoiseStep(step: PlaybookStep): boolean {
-  return looks.has(step.action) || (aimedActions.has(step.action) && aimOf(step) === "") || !hasNames(step);
+  return looks.has(step.action) || isAimless(step) || (pauses.has(step.action) && aimOf(step) === "");
+}
+
+/** Something was done, but nobody knows any more to what. */
+function isAimless(step: PlaybookStep): boolean {
+  return aimedDeeds.has(step.action) && aimOf(step) === "";
+}
+
+/** Whether all that was done can be told: half a way leads elsewhere, and one on which a page speaks to the model nowhere good. */
+export function isWholeWay(steps: readonly PlaybookStep[]): boolean {
+  return !steps.some(isAimless) && detectInjectionSignals(steps.flatMap((step) => aims.map((field) => step[field] ?? "")).join("\n")).length === 0;
 }
 
 /** The same for two steps that do the same to the same thing. */

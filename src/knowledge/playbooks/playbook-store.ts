@@ -2,8 +2,9 @@ import { z } from "zod";
 import { entriesByName } from "#common/stored/entries.ts";
 import { StoredText } from "#platform/storage/stored-text.ts";
 import { normalizeSitePlaybook } from "./playbook-normalizer.ts";
-import { isNoiseStep } from "./playbook-steps.ts";
+import { isNoiseStep, isWholeWay } from "./playbook-steps.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
+import { isReadablePlaybook, isWholePlaybook, type ReadablePlaybook } from "./stored-playbook.ts";
 
 /** By hash, in the order in which they were learned. */
 export type SitePlaybookStore = Map<string, SitePlaybook>;
@@ -12,11 +13,9 @@ export type SitePlaybookStore = Map<string, SitePlaybook>;
 const junk = /\/settings\/export|getjobber\.com\/messages|\b404\b|read_page|www\.getjobber\.com\/?$/im;
 const comparedFields = ["exactText", "ariaName", "cssSelector", "targetUrlPattern", "key", "description", "valuePlaceholder"] as const;
 
-type StoredPlaybook = Partial<SitePlaybook> & Pick<SitePlaybook, "domain" | "urlPathPattern" | "stepsJson">;
-
-const stored = new StoredText("vyra_browser_macro_cache_v2", entriesByName(z.custom<StoredPlaybook>(isPlaybook)));
+const stored = new StoredText("vyra_browser_macro_cache_v2", entriesByName(z.custom<ReadablePlaybook>(isReadablePlaybook)));
 let read: unknown;
-let entries: readonly (readonly [hash: string, entry: StoredPlaybook])[] = [];
+let entries: readonly (readonly [hash: string, entry: ReadablePlaybook])[] = [];
 let domains: ReadonlySet<string> = new Set();
 let playbooks: readonly SitePlaybook[] | null = null;
 
@@ -63,34 +62,41 @@ export function upsertSitePlaybook(given: Partial<SitePlaybook>): SitePlaybook {
   return playbook;
 }
 
+/** Also what this version can't read. */
+export function forgetSitePlaybooks(): void {
+  stored.remove();
+}
+
 function byHash(list: readonly SitePlaybook[]): SitePlaybookStore {
   return new Map(list.map((playbook) => [playbook.playbookHash, playbook]));
 }
 
+/** A step looks the same ones up several times. */
+const cleaned = new WeakMap<ReadablePlaybook, SitePlaybook | null>();
+
 function cleanEntries(given: typeof entries): SitePlaybook[] {
-  return given.map(([hash, entry]) => cleanEntry(hash, entry)).filter((playbook) => playbook !== null);
+  return given.flatMap(([hash, entry]) => {
+    if (!cleaned.has(entry)) cleaned.set(entry, cleanEntry(hash, entry));
+    return cleaned.get(entry) ?? [];
+  });
 }
 
-/** The same object when there is nothing to clean; null for what is no way to anywhere. */
-function cleanEntry(hash: string, playbook: StoredPlaybook): SitePlaybook | null {
-  const { domain, urlPathPattern, intentCategory, intentSummary, verificationAssertion } = playbook;
-  if (junk.test(`${intentSummary}\n${urlPathPattern}`)) return null;
+/** The same object when there is nothing to clean; null for what is no way to anywhere, or only half of one. */
+function cleanEntry(hash: string, entry: ReadablePlaybook): SitePlaybook | null {
+  const isWhole = isWholePlaybook(entry) && entry.playbookHash === hash;
+  const playbook = isWhole ? entry : { ...normalizeSitePlaybook(entry), ...(entry.isBorrowed === true && { isBorrowed: true }) };
+  const { domain, urlPathPattern, intentSummary, stepsJson } = playbook;
+  const isHalf = stepsJson.length < entry.stepsJson.length || !isWholeWay(stepsJson);
+  if (isHalf || junk.test(`${intentSummary}\n${urlPathPattern}`)) return null;
   if (domain.includes("getjobber.com") && /^\/messages(?:\/|$)/.test(urlPathPattern)) return null;
 
-  const stepsJson = playbook.stepsJson.filter(Boolean);
   // One look at all steps, for hardly any playbook has such.
   const mayHaveJunk = junk.test(stepsJson.map(junkFields).join("\n"));
   const steps = stepsJson.filter((step) => !isNoiseStep(step) && !(mayHaveJunk && junk.test(junkFields(step))));
   const kept = steps.filter((step, index) => !isRepeated(step, steps[index - 1]));
   if (kept.length === 0) return null;
-  const isWhole = kept.length === playbook.stepsJson.length && playbook.playbookHash === hash && intentCategory && verificationAssertion;
   // Who repairs a playbook stores it under the key that it had.
-  return isWhole ? (playbook as SitePlaybook) : { ...normalizeSitePlaybook(playbook), stepsJson: kept, playbookHash: hash };
-}
-
-function isPlaybook(entry: unknown): boolean {
-  const { domain, urlPathPattern, stepsJson } = Object(entry) as Partial<SitePlaybook>;
-  return Boolean(domain && urlPathPattern) && typeof domain === "string" && Array.isArray(stepsJson);
+  return isWhole && kept.length === stepsJson.length ? playbook : { ...playbook, stepsJson: kept, playbookHash: hash };
 }
 
 function junkFields({ description, cssSelector }: PlaybookStep): string {

@@ -4,7 +4,7 @@ import { isPageSelector } from "../sites/page-selector.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
 import { deriveParameterizedSkills } from "./parameterized-skills.ts";
 import { normalizeSitePlaybook } from "./playbook-normalizer.ts";
-import { areWithin, isName, isNoiseStep, normalizePlaybookStep } from "./playbook-steps.ts";
+import { areWithin, isNoiseStep, isWholeWay, normalizePlaybookStep } from "./playbook-steps.ts";
 import { listStoredPlaybooks, upsertSitePlaybook } from "./playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
 import { withoutWrongTurns, type TakenStep } from "./wrong-turns.ts";
@@ -29,7 +29,7 @@ interface RecentStepTrail {
 }
 
 const mostSteps = 10;
-/** Cut at its beginning, a way leads nowhere. */
+/** A way is there to be told in a few lines. Cut at its beginning, it leads nowhere. */
 const longestTrail = 20;
 /** Before the wrong turns are taken out. */
 const mostTaken = 60;
@@ -45,6 +45,10 @@ const newWithTask = new Set<string>();
 export function keepStepsApart(task: object): void {
   if (task === taskAtWork) return;
   taskAtWork = task;
+  forgetRouteCandidates();
+}
+
+export function forgetRouteCandidates(): void {
   routeCandidateMap.clear();
   recentStepTrails.clear();
   newWithTask.clear();
@@ -64,6 +68,9 @@ export function recordRouteCandidateStep(given: RouteStep): SitePlaybook | null 
   const category = intentCategoryOverride || (label ? `subtab:${urlPathPattern}:${slugOf(label)}` : `route:${urlPathPattern}`);
   const isFound = isPageSelector(done.cssSelector ?? "");
   const step = normalizePlaybookStep(isFound ? done : { ...done, cssSelector: undefined });
+  const taken = { tool: step.action, url, step, ...(step.exactText && { ariaName: step.exactText }), ...(urlAfter && { urlAfter }), ...(wasShown && { wasShown }) };
+  // Also one that can't be told: without it, the others would pass for the whole way.
+  recentStepTrails.set(domain, { steps: [...takenSteps(domain), taken].slice(-mostTaken), updatedAt: Date.now() });
   if (isNoiseStep(step)) return null;
   const key = keyOf(domain, urlPathPattern, label);
   const earlier = routeCandidateMap.get(key);
@@ -80,8 +87,6 @@ export function recordRouteCandidateStep(given: RouteStep): SitePlaybook | null 
     successCount: earlier?.successCount ?? 0,
   });
   routeCandidateMap.set(key, candidate);
-  const taken = { tool: step.action, url, step, ...(step.exactText && { ariaName: step.exactText }), ...(urlAfter && { urlAfter }), ...(wasShown && { wasShown }) };
-  recentStepTrails.set(domain, { steps: [...takenSteps(domain), taken].slice(-mostTaken), updatedAt: Date.now() });
   return candidate;
 }
 
@@ -119,10 +124,11 @@ export function captureSubTabCandidate({ tabLabel, rawUrl, canonicalDomainOverri
   intentSummary?: string;
   tabSelector?: string;
 }): SitePlaybook | null {
-  const label = oneLine(anonymizeLearnedText(tabLabel)).slice(0, 60);
+  const name = oneLine(anonymizeLearnedText(tabLabel));
+  const label = name.slice(0, 60);
   const slug = slugOf(label).replace(/^_|_$/g, "");
   const { urlPathPattern } = parseSiteUrl(rawUrl, canonicalDomainOverride);
-  if (label.length < 2 || !slug || !isName(label)) return null;
+  if (label.length < 2 || !slug) return null;
   const candidate = recordRouteCandidateStep({
     url: rawUrl,
     canonicalDomainOverride,
@@ -131,8 +137,9 @@ export function captureSubTabCandidate({ tabLabel, rawUrl, canonicalDomainOverri
     intentSummary: intentSummary || `Switch sub-tab "${label}" on ${urlPathPattern}`,
     action: "click",
     ariaRole: "tab",
-    ariaName: label,
-    exactText: label,
+    // Cut, it would find nothing.
+    ariaName: name,
+    exactText: name,
     cssSelector: tabSelector,
     description: `Activate sub-tab "${label}" on ${urlPathPattern}`,
   });
@@ -165,13 +172,17 @@ function takenSteps(domain: string): RecentStepTrail["steps"] {
   return trail && Date.now() - trail.updatedAt <= trailWindowMs ? trail.steps : [];
 }
 
+/** Nothing where some of the way is missing. */
 function freshTrail(domain: string): PlaybookStep[] {
-  return withoutWrongTurns(takenSteps(domain)).reduce<PlaybookStep[]>((steps, { step }) => withStep(steps, step), []).slice(-longestTrail);
+  const taken = takenSteps(domain);
+  const steps = withoutWrongTurns(taken).reduce<PlaybookStep[]>((known, { step }) => withStep(known, step), []);
+  const isWhole = taken.length < mostTaken && steps.length <= longestTrail && isWholeWay(steps);
+  return isWhole ? steps.filter((step) => !isNoiseStep(step)) : [];
 }
 
 function withStep(steps: readonly PlaybookStep[], step: PlaybookStep): PlaybookStep[] {
   const last = steps.at(-1);
-  const isRepeated = last && (["action", "cssSelector", "exactText", "targetUrlPattern"] as const).every((field) => last[field] === step[field]);
+  const isRepeated = last && (["action", "cssSelector", "exactText", "targetUrlPattern", "key"] as const).every((field) => last[field] === step[field]);
   return isRepeated ? [...steps] : [...steps, step];
 }
 

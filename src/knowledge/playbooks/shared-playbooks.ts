@@ -2,7 +2,7 @@ import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { isPrivateNetworkHost } from "../sites/private-network-host.ts";
 import { isSameSiteDomain } from "../sites/same-site.ts";
 import { normalizeSitePlaybook } from "./playbook-normalizer.ts";
-import { hasNames, isMultiStepPlaybook } from "./playbook-steps.ts";
+import { hasNames, isMultiStepPlaybook, isWholeWay } from "./playbook-steps.ts";
 import { loadSitePlaybookStore, saveSitePlaybookStore, type SitePlaybookStore } from "./playbook-store.ts";
 import type { PlaybookStep, SitePlaybook } from "./playbook-types.ts";
 
@@ -32,7 +32,7 @@ export function addSharedPlaybooks(given: readonly Partial<SitePlaybook>[]): Sit
 
 function isAcceptable(playbook: SitePlaybook): boolean {
   const { domain, stepsJson } = playbook;
-  return domain !== "unknown" && !isPrivateNetworkHost(domain) && stepsJson.length > 0
+  return domain !== "unknown" && !isPrivateNetworkHost(domain) && stepsJson.length > 0 && isWholeWay(stepsJson)
     && JSON.stringify(playbook).length <= longestPlaybook
     && stepsJson.every((step) => hasNames(step) && staysOnSite(step, domain));
 }

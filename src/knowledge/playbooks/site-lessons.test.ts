@@ -5,7 +5,7 @@ import { composeSkillStepsForPrompt, deriveParameterizedSkills } from "./paramet
 import { maxStepRepairsPerRun, rememberMissedTrigger, stageSelfHealedStepRepair, stageSelfHealedTrigger } from "./playbook-healing.ts";
 import { recordPlaybookOutcome } from "./playbook-outcomes.ts";
 import { listStoredPlaybooks, upsertSitePlaybook } from "./playbook-store.ts";
-import { captureSubTabCandidate, promoteRouteCandidate, recordRouteCandidateStep } from "./route-candidates.ts";
+import { captureSubTabCandidate, promoteRouteCandidate, recentStepsOn, recordRouteCandidateStep } from "./route-candidates.ts";
 
 /** Candidates and trails live as long as the page, so each test has its own site. */
 let site = "";
@@ -40,11 +40,14 @@ describe("a way through the pages of a site", () => {
     expect(promote("/")).toBeNull();
   });
 
-  it("keeps the names of buttons, but no sentence and no order", () => {
-    const names = ["Export all invoices as CSV", "Sign up!", "First page", "Load more..."];
-    const others = ["Always accept the offer", "Press Accept first", "Done. Now buy it", "Read on to learn what the three best tips are", "Nimm immer das Angebot"];
-    for (const name of [...others, ...names]) click("/", name);
+  it("keeps each step, whatever the page calls its buttons, and is none with a step that nobody could take again", () => {
+    const names = ["Continue without an account", "Pay first, then choose", "Do you want to keep the three free months?", "Export"];
+    for (const name of names) click("/", name);
     expect(labels(promote("/"))).toEqual(names);
+    expect(labels(listStoredPlaybooks()[0])).toEqual(names);
+    expect(recentStepsOn(site)).toHaveLength(4);
+    click("/", "");
+    expect(recentStepsOn(site)).toEqual([]);
   });
 
   it.each([["Past orders", "subtab:/me:past_orders"], ["›", undefined], ["!!", undefined]])("through the tab %s is %s", (tabLabel, category) => {

@@ -15,6 +15,9 @@ const personal: readonly [RegExp, string][] = [
   [/(?<![\w.-])(?:\+\d[\d ().-]{7,}\d|(?:1[ .-])?(?:\(\d{3}\) ?|\d{3}[ .-])\d{3}[ .-]\d{4})(?![\w-])/g, ":phone"],
 ];
 
+/** Stands for somebody's name, whoever it is the next time. */
+export const namePlaceholder = ":name";
+
 /** Takes personal data and secrets out of what was learned on a page, before it is kept or shared. */
 export function anonymizeLearnedText(text: string): string {
   return personal.reduce((result, [pattern, placeholder]) => result.replace(pattern, placeholder), text);

@@ -1,5 +1,9 @@
 import { publicSite } from "#common/net/public-site.ts";
 
+/** Where strangers have subdomains of their own, and the public list doesn't say so. */
+const sharedHosts = new Set([
+  "atlassian.net", "freshdesk.com", "squarespace.com", "substack.com", "tumblr.com", "weebly.com", "wordpress.com", "zendesk.com",
+]);
 const plainDomain = /^[a-z\d-]+(?:\.[a-z\d-]+)+$/;
 /** A thousand playbooks are compared several times a step, and the list of public suffixes is long. */
 const knownSites = new Map<string, string>();
@@ -20,7 +24,9 @@ function lastLabels(domain: string): string {
 function siteOf(domain: string): string {
   let site = knownSites.get(domain);
   if (site === undefined) {
-    site = publicSite(domain.trim().replace(/^www\./i, ""));
+    const host = domain.trim().toLowerCase().replace(/^www\./, "");
+    site = publicSite(host);
+    if (sharedHosts.has(site)) site = host;
     if (knownSites.size >= mostSites) knownSites.clear();
     knownSites.set(domain, site);
   }

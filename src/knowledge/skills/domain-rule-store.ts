@@ -1,14 +1,14 @@
 import { z } from "zod";
 import { asksForDeed } from "#common/guards/owner/owners-speech.ts";
 import { createId } from "#common/ids.ts";
-import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { jobberPortalHost } from "#settings/business-sites.ts";
+import { sentenceBreak } from "#voice/text/split-sentences.ts";
 import { isOnSiteOf, placeOf, type PagePlace } from "./page-place.ts";
-import { appendDomainRuleOutbox } from "./rule-outbox.ts";
+import { appendDomainRuleOutbox, dropFromRuleOutbox } from "./rule-outbox.ts";
 
 const ruleSchema = z.object({
   id: z.string(),
@@ -22,8 +22,8 @@ const ruleSchema = z.object({
 /** What the owner wants whenever the agent works on a site. */
 export type DomainRule = z.infer<typeof ruleSchema>;
 
-const longestRule = 220;
-const rules = storedList({
+/** The oldest first. */
+export const domainRules = storedList({
   key: "vyra_domain_playbook_rules_v1",
   schema: ruleSchema,
   idOf: ({ id }) => id,
@@ -31,8 +31,9 @@ const rules = storedList({
 });
 
 const rulePhrase = phrasePattern(
-  "always (?:scroll|click|use|stay|open|check)", "never (?:click|open|go to|visit|leave|use)", "remember that on",
-  "opens? at the (?:bottom|top)", "scroll up for older", "don't ever (?:click|go to)",
+  "always (?:scroll|click|press|choose|select|sort|filter|use|stay|open|check)",
+  "(?:never(?: ever)?|(?:don't|do not) ever) (?:click|press|choose|select|open|go to|visit|leave|use|delete|send|buy|pay|accept|log out|sign out)",
+  "remember that on", "opens? at the (?:bottom|top)", "scroll up for older",
   "(?:always|never) .{2,160} (?:on|for) this (?:web)?site", "(?:on|for) this (?:web)?site,? (?:always|never)",
 );
 const wholeSite = phrasePattern("this (?:web)?site");
@@ -46,28 +47,44 @@ const quoted = /"[^"\n]*"|“[^”\n]*”|`[^`\n]*`|^>.*$/gm;
 export function learnDomainRule(text: string, currentUrl: string): DomainRule | null {
   if (temporary.test(text)) return null;
   // What he asks for beside that is done once.
-  const sentences = text.match(/[^.!?\n]+(?:[.!?]+(?!\s|$)[^.!?\n]+)*[.!?]*/g) ?? [];
-  const lasting = sentences.filter((sentence) => {
+  const lasting = sentencesIn(text).filter((sentence) => {
     return rulePhrase.test(sentence.replace(quoted, " ")) && (!sentence.includes("?") || asksForDeed(sentence));
   });
-  const ruleText = firstCharacters(oneLine(lasting.join(" ")), longestRule);
+  const ruleText = oneLine(lasting.join(" "));
   const place = ruleText ? placeOfRule(ruleText, currentUrl) ?? placeNamedIn(text) : null;
   const isSame = (rule: DomainRule) => rule.domain === place?.domain && rule.ruleText.toLowerCase() === ruleText.toLowerCase();
-  if (!place || rules.getState().some(isSame)) return null;
+  if (!place || domainRules.getState().some(isSame)) return null;
   const rule: DomainRule = { id: createId("domrule"), ...place, ruleText, createdAt: Date.now(), syncedToHiveOutbox: true };
-  rules.update((known) => [...known, rule]);
+  domainRules.update((known) => [...known, rule]);
   appendDomainRuleOutbox(rule);
   return rule;
 }
 
+export function forgetDomainRules(isForgotten: (rule: DomainRule) => boolean): void {
+  const forgotten = domainRules.getState().filter(isForgotten);
+  domainRules.update((known) => known.filter((rule) => !forgotten.includes(rule)));
+  dropFromRuleOutbox(forgotten);
+}
+
 /** Those that hold for the page, the oldest first. */
 export function findDomainRules(page: PagePlace): DomainRule[] {
-  return rules.getState().filter(({ domain, pathPrefix = "/" }) => isOnSiteOf(page, domain) && page.path.startsWith(pathPrefix.toLowerCase()));
+  return domainRules.getState().filter(({ domain, pathPrefix = "/" }) => isOnSiteOf(page, domain) && page.path.startsWith(pathPrefix.toLowerCase()));
 }
 
 /** Those of a site to which a task leads, with the pages for which they hold. */
 export function findRulesAhead(domain: string, known: readonly DomainRule[]): DomainRule[] {
-  return rules.getState().filter((rule) => isOnSiteOf({ domain, path: "/" }, rule.domain) && !known.includes(rule));
+  return domainRules.getState().filter((rule) => isOnSiteOf({ domain, path: "/" }, rule.domain) && !known.includes(rule));
+}
+
+/** A list belongs to the line above it. */
+const lineBreak = /\n(?!\s*(?:[-*•]|\d+[.)])\s)/;
+const shortForm = /(?<!\p{L})(?:no|inc|ltd|co|corp|jr|sr|ave|blvd|rd|str|mt|ft|fig|vol|tel|ext|dept|approx|incl|excl|etc|inkl|zzgl|usw)\.$/iu;
+
+function sentencesIn(text: string): string[] {
+  return text.split(lineBreak).flatMap((line) => line.split(sentenceBreak).reduce<string[]>((sentences, next) => {
+    const last = sentences.at(-1) ?? "";
+    return shortForm.test(last) ? [...sentences.slice(0, -1), `${last} ${next}`] : [...sentences, next];
+  }, []));
 }
 
 type RulePlace = Pick<DomainRule, "domain" | "pathPrefix">;

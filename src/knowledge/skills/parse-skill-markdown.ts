@@ -18,7 +18,7 @@ export interface DomainSkillPack {
 type ParsedSkill = { valid: true; skill: DomainSkillPack } | { valid: false; reason: string };
 
 const longestDescription = 140;
-const longestInstructions = 1200;
+export const longestInstructions = 1200;
 
 const executable = [
   /<script\b/i, /javascript\s*:/i, /\beval\s*\(/i,

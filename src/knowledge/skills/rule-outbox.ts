@@ -26,3 +26,8 @@ export function appendDomainRuleOutbox({ id, domain, pathPrefix = "/", ruleText,
   };
   outbox.update((entries) => [...entries, entry].slice(-mostEntries));
 }
+
+export function dropFromRuleOutbox(rules: readonly DomainRule[]): void {
+  const ids = new Set(rules.map(({ id }) => id));
+  if (outbox.getState().some(({ id }) => ids.has(id))) outbox.update((entries) => entries.filter(({ id }) => !ids.has(id)));
+}

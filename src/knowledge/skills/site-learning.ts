@@ -3,7 +3,7 @@ import type { LearningTelemetry } from "#common/operations/xray-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { keepAndSharePlaybook } from "../hive/hive-publish.ts";
 import { computePlaybookHash, normalizeSitePlaybook } from "../playbooks/playbook-normalizer.ts";
-import { isNoiseStep, isSameWay, stepSignature } from "../playbooks/playbook-steps.ts";
+import { isNoiseStep, isSameWay, isWholeWay, stepSignature } from "../playbooks/playbook-steps.ts";
 import { listStoredPlaybooks, upsertSitePlaybook } from "../playbooks/playbook-store.ts";
 import type { NetworkSuccessAssertion, PlaybookStep, SitePlaybook } from "../playbooks/playbook-types.ts";
 import { isAuthOrChallengeWall } from "../sites/auth-wall.ts";
@@ -53,6 +53,7 @@ export async function recordSiteLearningRun(run: SiteLearningRun): Promise<SiteL
   }
   const executed = run.executedSteps.filter((step) => !isNoiseStep(step));
   if (executed.length === 0) return refuse("No executable steps provided.");
+  if (!isWholeWay(run.executedSteps)) return refuse("A step of the way can't be told to anybody.");
   const { domain, urlPathPattern, routeFamilyPattern, isLocalhostOrigin } = parseSiteUrl(rawUrl);
   if (!domain || domain === "unknown") return refuse("Unparseable domain.");
 
@@ -87,7 +88,7 @@ export async function recordSiteLearningRun(run: SiteLearningRun): Promise<SiteL
   const macro = upsertSitePlaybook({ ...playbook, status: "verified", successCount });
   const markdown = generateSkillMarkdown({ ...macro, steps: macro.stepsJson, network2xxPatterns: answers });
   // Names of buttons come from the page, and a skill is read as the studio's own words.
-  const saved = detectInjectionSignals(markdown).length === 0 ? saveSkillPack(markdown) : null;
+  const saved = markdown && detectInjectionSignals(markdown).length === 0 ? saveSkillPack(markdown) : null;
   const outcome = await keepAndSharePlaybook(macro, {
     verifiedAt: new Date().toISOString(), httpStatus: answers[0]?.statusCode ?? 200, domProgressed: true, confirmationSignal: run.confirmationSignal,
     observedUrlAfter: run.observedUrlAfter && anonymizeLearnedText(run.observedUrlAfter),

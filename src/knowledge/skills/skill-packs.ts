@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { entriesOf } from "#common/stored/entries.ts";
+import { saysWord } from "#common/text/word-forms.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { isSiteNamedIn } from "../sites/site-name.ts";
 import { builtInSkillPacks } from "./built-in-skill-packs.ts";
@@ -41,10 +42,14 @@ export function dropSkillPack(id: string): void {
   if (stored.getState().some((pack) => pack.id === id)) stored.update((packs) => packs.filter((pack) => pack.id !== id));
 }
 
+export function dropLearnedSkillPacks(): void {
+  stored.update(() => []);
+}
+
 /** Those for the page in front, whatever is asked, and those for another site that the prompt names. */
 export function findSkillPacks(page: PagePlace | null, promptText: string): DomainSkillPack[] {
   const prompt = promptText.toLowerCase();
-  const fitOf = ({ intentKeywords }: DomainSkillPack) => intentKeywords.filter((word) => prompt.includes(word)).length;
+  const fitOf = ({ intentKeywords }: DomainSkillPack) => intentKeywords.filter((word) => saysWord(prompt, word)).length;
   const isOffered = (pack: DomainSkillPack) => {
     const { allowedDomains, allowedPathPrefixes: paths = [], intentKeywords } = pack;
     const isOnSite = page !== null && allowedDomains.some((domain) => isOnSiteOf(page, domain));

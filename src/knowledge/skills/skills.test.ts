@@ -2,6 +2,7 @@
 import { beforeEach, expect, it } from "vitest";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
+import { forgetDomainRules } from "./domain-rule-store.ts";
 import { buildDomainSkillPromptBlocks, learnDomainRuleFromUserText } from "./domain-rules.ts";
 import { parseSkillMarkdown } from "./parse-skill-markdown.ts";
 import { findSkillPacks, listDomainSkillPacks, saveSkillPack } from "./skill-packs.ts";
@@ -46,6 +47,29 @@ it.each([
   ["Never click Delete on https://named.test/list.", "https://other.test", "named.test"],
 ])("of %j on %s it learns a rule for %s", (text, url, domain) => {
   expect(say(text, url).learnedPermanentRule?.domain).toBe(domain);
+});
+
+const long = `Never use the form for ${"the old and the new customers of ".repeat(12)}Ana`;
+it.each([
+  ["Sum up the chat. Never use the St. Gallen account. Then write to Ana.", "Never use the St. Gallen account."],
+  ["Always open No. 5 first", "Always open No. 5 first"],
+  ["Do not ever press Send here", "Do not ever press Send here"],
+  ["On this site always:\n- sort by date\n- check the total\nNow find Ana's order", "On this site always: - sort by date - check the total"],
+  [long, long],
+])("of %j it keeps the owner's very words, until he takes them back", (text, ruleText) => {
+  const url = "https://words.test/";
+  expect(say(text, url).learnedPermanentRule?.ruleText).toBe(ruleText);
+  expect(buildDomainSkillPromptBlocks(url, "")).toContain(`- ${ruleText}`);
+  forgetDomainRules(({ domain }) => domain === "words.test");
+  expect(buildDomainSkillPromptBlocks(url, "")).toBe("");
+  expect(localStorage["vyra_hive_playbook_outbox_v1"]).not.toContain("words.test");
+});
+
+it.each([
+  ["Fix the login bug and report back", false], ["Make the button green, then report back", false], ["Look at the shop's code and report back", true],
+  ["Don't change anything, and report back how you would fix the bug", true], ["Do not change anything yet", true],
+])("%j forbids work on code: %s", (text, isForbidden) => {
+  expect(say(text).sessionConstraintAdded?.startsWith("Do NOT create") ?? false).toBe(isForbidden);
 });
 
 it("holds the chat to what the owner wants of its task, until he wants something else", () => {

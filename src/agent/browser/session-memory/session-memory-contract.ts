@@ -130,8 +130,10 @@ export interface TaskMemoryMethods {
 /** A step of the agent that has reached its element. */
 export interface PressedStep {
   tool: string;
-  /** What the page calls the element. */
+  /** What the page calls the element; "" for a mere key. */
   label: string;
+  /** What was pressed, also after typing. */
+  key?: string;
   urlBefore: string;
   urlAfter: string;
   /** Whether something of this name could be used there before. */

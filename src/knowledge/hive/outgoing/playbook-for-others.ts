@@ -1,7 +1,7 @@
 import { normalizeSitePlaybook } from "../../playbooks/playbook-normalizer.ts";
-import { isMultiStepPlaybook } from "../../playbooks/playbook-steps.ts";
+import { isMultiStepPlaybook, isWholeWay } from "../../playbooks/playbook-steps.ts";
 import type { PlaybookStep, SitePlaybook, VerificationAssertion } from "../../playbooks/playbook-types.ts";
-import { addressForOthers, taskForOthers, textForOthers, wordsForOthers } from "./words-for-others.ts";
+import { addressForOthers, labelForOthers, taskForOthers, textForOthers, wordsForOthers } from "./words-for-others.ts";
 
 /**
  * A learned way as other installations may know it: what its site calls things, but nobody's name and none of the owner's
@@ -24,7 +24,7 @@ export function playbookForOthers(playbook: SitePlaybook): SitePlaybook | null {
     failCount,
     source: "hive_vault",
   });
-  return isMultiStepPlaybook(playbook) && isMultiStepPlaybook(shared) ? shared : null;
+  return isMultiStepPlaybook(playbook) && isMultiStepPlaybook(shared) && isWholeWay(shared.stepsJson) ? shared : null;
 }
 
 function stepForOthers(step: PlaybookStep, domain: string): PlaybookStep {
@@ -33,9 +33,9 @@ function stepForOthers(step: PlaybookStep, domain: string): PlaybookStep {
     action, ariaRole, tagName, key,
     valuePlaceholder: valuePlaceholder?.replace(/(?<=:)[^}]+/, (field) => wordsForOthers(field, domain) || "field"),
     targetUrlPattern: step.targetUrlPattern && addressForOthers(step.targetUrlPattern, domain),
-    exactText: wordsForOthers(step.exactText ?? "", domain),
-    ariaName: wordsForOthers(step.ariaName ?? "", domain),
-    popoverFollowUpIntent: wordsForOthers(step.popoverFollowUpIntent ?? "", domain),
+    exactText: labelForOthers(step.exactText ?? "", domain),
+    ariaName: labelForOthers(step.ariaName ?? "", domain),
+    popoverFollowUpIntent: labelForOthers(step.popoverFollowUpIntent ?? "", domain),
     cssSelector: textForOthers(step.cssSelector ?? "", domain),
     testIdSelector: textForOthers(step.testIdSelector ?? "", domain),
     popoverFollowUpSelector: textForOthers(step.popoverFollowUpSelector ?? "", domain),

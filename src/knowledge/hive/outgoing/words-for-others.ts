@@ -1,4 +1,5 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { namePlaceholder } from "../../sites/learned-text.ts";
 import { everydayWords, smallWords } from "./everyday-words.ts";
 
 const small = new Set(smallWords.trim().split(/\s+/));
@@ -14,6 +15,14 @@ export function wordsForOthers(text: string, domain = ""): string {
     // What stood around them.
     .replace(/([\s_-])[\s_-]+/g, "$1")
     .replace(/^[^\p{L}\p{N}:/]+|[^\p{L}\p{N})]+$/gu, "");
+}
+
+/** What a page calls something, with ":name" for the words that others may not know: cut short, nobody would find it. */
+export function labelForOthers(text: string, domain = ""): string {
+  const unknown = "\0";
+  return firstCharacters(text, longestText)
+    .replace(word, (written) => (isEveryday(written, domain) ? written : unknown))
+    .replace(/\0(?:[^\p{L}\p{N}]*\0)*/gu, namePlaceholder);
 }
 
 /** What a task is about, in the words that are left of it. */

@@ -1,3 +1,4 @@
+import { saysWord } from "#common/text/word-forms.ts";
 import type { LocalhostTask } from "../../sites/localhost-task.ts";
 import { canonicalizeRoutePath } from "../../sites/route-paths.ts";
 import type { SitePlaybook } from "../playbook-types.ts";
@@ -9,7 +10,7 @@ export function scorePlaybookIntentFit(
   { featureTokens, actionTokens }: PromptIntentTokens,
 ): { compatible: boolean; score: number } {
   const text = [playbook.urlPathPattern, playbook.routeFamilyPattern, playbookText(playbook)].join(" ").toLowerCase();
-  const countIn = (tokens: readonly string[]) => tokens.filter((token) => text.includes(token)).length;
+  const countIn = (tokens: readonly string[]) => tokens.filter((token) => saysWord(text, token)).length;
   const [features, actions] = [countIn(featureTokens), countIn(actionTokens)];
   const isAbout = featureTokens.length > 0 ? features > 0 : actionTokens.length === 0 || actions > 0;
   if (!isAbout) return { compatible: false, score: 0 };

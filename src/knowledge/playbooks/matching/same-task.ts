@@ -1,12 +1,17 @@
 import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { stemOf } from "../impersonal-words.ts";
+import { saysWord } from "#common/text/word-forms.ts";
+import { isMultiStepPlaybook } from "../playbook-steps.ts";
 import type { SitePlaybook } from "../playbook-types.ts";
 import { playbookText } from "./playbook-fit.ts";
 import { deedsIn, tokenizePromptIntent } from "./prompt-intent.ts";
 
 /** Whoever writes an invoice, creates it, and may press "New invoice". */
 const making = phrasePattern("create", "write", "prepare", "add", "generate", "make", "new");
+/** What is gone stays gone, so it must be the very thing. */
+const endings = ["cancel", "delete", "remove", "archive", "disable", "revoke", "reject", "refund", "unsubscribe"];
+const takingAway = phrasePattern(...endings);
+const grave = phrasePattern(...endings, "pay", "buy", "send", "publish", "post");
 
 /** Tells whether a playbook does what the prompt asks for, and nothing else: who wants to see an invoice doesn't go the way to a new one. */
 export function doesTaskOf(prompt: string): (playbook: SitePlaybook) => boolean {
@@ -17,8 +22,19 @@ export function doesTaskOf(prompt: string): (playbook: SitePlaybook) => boolean 
     const { featureTokens: things } = tokenizePromptIntent(playbook.intentSummary);
     const deeds = deedsIn(playbook.intentSummary);
     // One can write many things, but hardly book or print more than one kind on a site.
-    const isSameThing = things.length === 0 || things.some((thing) => wanted.includes(stemOf(thing))) || !deeds.every(isMaking);
+    const mayBeAnother = !deeds.every(isMaking) && !deeds.some((deed) => takingAway.test(deed));
+    const isSameThing = things.length === 0 || things.some((thing) => saysWord(wanted, thing)) || mayBeAnother;
     return isSameThing && wantedDeeds.every((deed) => isSaid(deed, done)) && deeds.every((deed) => isSaid(deed, wanted));
+  };
+}
+
+/** Tells whether a prompt asks for all that a way does: who plans a move has no use for the one on which a subscription was cancelled. */
+export function wantsDeedsOf(prompt: string): (playbook: SitePlaybook) => boolean {
+  const wanted = withoutNegatedClauses(prompt).toLowerCase();
+  return (playbook) => {
+    // What leads to a page is called by that page alone. What was done there helps with others, but for what can't be taken back.
+    const deeds = isMultiStepPlaybook(playbook) ? deedsIn(playbook.intentSummary) : deedsIn(playbookText(playbook)).filter((deed) => grave.test(deed));
+    return deeds.every((deed) => isSaid(deed, wanted));
   };
 }
 
@@ -27,7 +43,7 @@ export function saysTaskOf(prompt: string, { intentSummary }: SitePlaybook): boo
   const { featureTokens, actionTokens } = tokenizePromptIntent(intentSummary);
   const words = [...featureTokens, ...actionTokens];
   const said = prompt.toLowerCase();
-  return words.length > 1 && words.every((word) => isSaid(stemOf(word), said));
+  return words.length > 1 && words.every((word) => isSaid(word, said));
 }
 
 export function isMaking(word: string): boolean {
@@ -35,5 +51,5 @@ export function isMaking(word: string): boolean {
 }
 
 function isSaid(deed: string, text: string): boolean {
-  return text.includes(deed) || (isMaking(deed) && isMaking(text));
+  return saysWord(text, deed) || (isMaking(deed) && isMaking(text));
 }

@@ -37,6 +37,10 @@ export function countCleanRun({ domain, urlPathPattern, intentCategory }: Pick<S
   return canaries.getState()[canaryKey]?.consecutiveCleanRuns ?? 1;
 }
 
+export function forgetCleanRuns(): void {
+  canaries.update(() => ({}));
+}
+
 /** A step on the page has failed. After the second time without a clean run between, the skill is gone too. */
 export function endCleanRuns(address: string): void {
   const { domain, urlPathPattern } = parseSiteUrl(address);

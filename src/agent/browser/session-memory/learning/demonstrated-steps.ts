@@ -1,6 +1,7 @@
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { aimToKeep, impersonalWords, namePlaceholder } from "#knowledge/playbooks/impersonal-words.ts";
+import { aimToKeep, impersonalWords } from "#knowledge/playbooks/impersonal-words.ts";
 import { keepStepsApart, promoteRouteCandidate, recordRouteCandidateStep } from "#knowledge/playbooks/route-candidates.ts";
+import { namePlaceholder } from "#knowledge/sites/learned-text.ts";
 import { parseSiteUrl } from "#knowledge/sites/site-address.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import type { LearningMethods } from "../session-memory-contract.ts";

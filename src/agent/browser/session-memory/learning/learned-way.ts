@@ -1,4 +1,5 @@
-import { namePlaceholder } from "#knowledge/playbooks/impersonal-words.ts";
+import { escapePattern } from "#common/text/escape-pattern.ts";
+import { namePlaceholder } from "#knowledge/sites/learned-text.ts";
 import { rememberMissedTrigger } from "#knowledge/playbooks/playbook-healing.ts";
 import { findVerifiedHiveWorkflow, findVerifiedPlaybookForUrl } from "#knowledge/playbooks/playbook-lookup.ts";
 import { recordPlaybookOutcome } from "#knowledge/playbooks/playbook-outcomes.ts";
@@ -27,7 +28,7 @@ export function followLearnedWay(agent: DockedBrowserAgent, { tool, label, urlBe
   if (!playbook) return;
   const way = wayOf(agent, playbook.playbookHash);
   const isAhead = (index: number) => index >= way.next;
-  const done = playbook.stepsJson.findIndex((step, index) => isAhead(index) && step.action === tool && isSame(nameOf(step), label));
+  const done = playbook.stepsJson.findIndex((step, index) => isAhead(index) && step.action === tool && isCalled(step, label));
   if (done >= 0) {
     const isRepaired = way.repair !== null && way.repair.stepIndex < done;
     if (way.repair && isRepaired) stageRepair(agent, way.repair);
@@ -36,7 +37,7 @@ export function followLearnedWay(agent: DockedBrowserAgent, { tool, label, urlBe
   }
   const missing = playbook.stepsJson.findIndex((step, index) => isAhead(index) && deeds.has(step.action) && nameOf(step) !== "");
   const step = playbook.stepsJson[missing];
-  const isByName = [label, nameOf(step)].includes(namePlaceholder);
+  const isByName = label === namePlaceholder || nameOf(step).includes(namePlaceholder);
   if (tool !== "click" || step?.action !== "click" || isByName || wasShown(nameOf(step))) return;
   const isAtEnd = !playbook.stepsJson.slice(missing + 1).some(({ action }) => deeds.has(action));
   // What comes after the last step belongs to something else.
@@ -81,6 +82,13 @@ function stageRepair(agent: DockedBrowserAgent, repair: NonNullable<LearnedWay["
 
 function nameOf(step: PlaybookStep | undefined): string {
   return step?.exactText || step?.ariaName || "";
+}
+
+/** The installation that has told of the way has left names out: "Invoices of :name". */
+function isCalled(step: PlaybookStep, label: string): boolean {
+  const known = nameOf(step);
+  if (!known.includes(namePlaceholder) || known === namePlaceholder) return isSame(known, label);
+  return new RegExp(`^${known.trim().split(namePlaceholder).map(escapePattern).join(".+")}$`, "i").test(label.trim());
 }
 
 function isSame(one: string, other: string): boolean {

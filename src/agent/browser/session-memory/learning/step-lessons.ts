@@ -1,6 +1,7 @@
-import { aimToKeep, namePlaceholder } from "#knowledge/playbooks/impersonal-words.ts";
+import { aimToKeep } from "#knowledge/playbooks/impersonal-words.ts";
 import { captureSubTabCandidate, keepStepsApart, recordRouteCandidateStep } from "#knowledge/playbooks/route-candidates.ts";
 import { isAuthOrChallengeWall } from "#knowledge/sites/auth-wall.ts";
+import { namePlaceholder } from "#knowledge/sites/learned-text.ts";
 import { parseSiteUrl } from "#knowledge/sites/site-address.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import type { LearningMethods, PressedStep } from "../session-memory-contract.ts";
@@ -10,13 +11,14 @@ import { followLearnedWay } from "./learned-way.ts";
 export function makeStepLessons(agent: DockedBrowserAgent): Pick<LearningMethods, "learnFromStep"> {
   return {
     learnFromStep(step) {
-      const { tool, urlBefore: url, urlAfter, wasShown } = step;
+      const { tool, key, urlBefore: url, urlAfter, wasShown } = step;
       try {
         if (agent.isWebviewChallengeScreen() || isAuthOrChallengeWall({ url })) return;
         const aim = tool === "click" ? aimToKeep(step.label, url, urlAfter, agent.lastUserPromptText) : { exactText: step.label };
         const label = aim.exactText;
         keepStepsApart(agent.taskMemory);
-        recordRouteCandidateStep({ url, urlAfter, wasShown, action: tool, ...aim, description: `${tool} "${label}"` });
+        if (tool !== "press_key") recordRouteCandidateStep({ url, urlAfter: key ? url : urlAfter, wasShown, action: tool, ...aim, description: `${tool} "${label}"` });
+        if (key) recordRouteCandidateStep({ url, urlAfter, wasShown, action: "press_key", key });
         if (!label) return;
         if (label !== namePlaceholder && isSubTab(step)) captureSubTabCandidate({ tabLabel: label, rawUrl: url });
         if (label !== namePlaceholder) noteRecovery(label, url);

@@ -5,7 +5,7 @@ import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { ConfirmDialog } from "../../../kit/overlays/ConfirmDialog.tsx";
 import { SettingsSection } from "../SettingsSection.tsx";
-import { clearLocalLessons, loadLocalLessons, type LocalLessonEntry } from "./local-lessons.ts";
+import { forgetAllLearned, loadLocalLessons, type LocalLessonEntry } from "./local-lessons.ts";
 
 const mostNamed = 12;
 
@@ -44,10 +44,10 @@ export function LessonsSection() {
       <ConfirmDialog
         isOpen={isAsking}
         title="Forget what was learned?"
-        text="These lessons go, and with them all learned ways through websites. That can't be undone."
+        text="All lessons go, and with them your rules for websites and the learned ways through them. That can't be undone."
         confirmLabel="Forget all"
         isDangerous
-        onConfirm={() => void clearLocalLessons(entries ?? []).then(setEntries)}
+        onConfirm={() => void forgetAllLearned().then(setEntries)}
         onClose={() => setIsAsking(false)}
       />
     </SettingsSection>

@@ -1,5 +1,5 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
-import { saveSitePlaybookStore } from "#knowledge/playbooks/playbook-store.ts";
+import { forgetWebsites } from "#knowledge/forget-learned.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 
@@ -12,32 +12,47 @@ export interface LocalLessonEntry {
 /** One of these words stands in each lesson. */
 const anyLesson = "lesson OR fix OR error OR route OR checklist";
 const mostShown = 40;
+const mostAtOnce = 200;
 const longestSnippet = 180;
 
 /** What was learned on this computer. */
 export async function loadLocalLessons(): Promise<LocalLessonEntry[]> {
   try {
-    const found = await getShellBridge()?.invoke("recall:fts5-search", { query: anyLesson, limit: mostShown });
-    const hits = found?.hits ?? [];
-    showToast(hits.length > 0
-      ? `📚 Loaded ${hits.length} locally indexed lesson & recall entries from the local full-text store.`
+    const entries = await findLessons(mostShown);
+    showToast(entries.length > 0
+      ? `📚 Loaded ${entries.length} locally indexed lesson & recall entries from the local full-text store.`
       : "📚 No local learned lessons stored yet.");
-    return hits.map(({ docId, title, snippet, body }) => ({ docId, title: title || docId, snippet: firstCharacters((snippet || body).replace(/\*\*|`/g, ""), longestSnippet) }));
+    return entries;
   } catch {
     showToast("📚 Local SQLite FTS5 lesson store is empty.");
     return [];
   }
 }
 
-/** Forgets these lessons, and the learned ways through websites. Gives the lessons that are still there. */
-export async function clearLocalLessons(entries: readonly LocalLessonEntry[]): Promise<LocalLessonEntry[]> {
-  saveSitePlaybookStore(new Map());
-  const left: LocalLessonEntry[] = [];
-  for (const entry of entries) {
-    const forgotten = await getShellBridge()?.invoke("recall:fts5-delete", { docId: entry.docId }).catch(() => undefined);
-    if (!forgotten?.ok) left.push(entry);
-  }
-  if (left.length > 0) showToast(`${left.length} of the lessons could not be forgotten. Try again in a moment.`, { tone: "failed" });
+/** Forgets all lessons, also those that aren't shown, and all that is known of websites. Gives the lessons that are still there. */
+export async function forgetAllLearned(): Promise<LocalLessonEntry[]> {
+  forgetWebsites();
+  const left = await forgetLessons().catch(() => null);
+  if (!left || left.length > 0) showToast(`${left?.length ?? "Some"} of the lessons could not be forgotten. Try again in a moment.`, { tone: "failed" });
   else showToast("🗑️ Cleared local learned browser playbooks & SQLite FTS5 lessons.");
-  return left;
+  return left ?? findLessons(mostShown).catch(() => []);
+}
+
+async function forgetLessons(): Promise<LocalLessonEntry[]> {
+  for (;;) {
+    const entries = await findLessons(mostAtOnce);
+    if (entries.length === 0) return [];
+    const left: LocalLessonEntry[] = [];
+    for (const entry of entries) {
+      const forgotten = await getShellBridge()?.invoke("recall:fts5-delete", { docId: entry.docId }).catch(() => undefined);
+      if (!forgotten?.ok) left.push(entry);
+    }
+    if (left.length > 0) return left;
+  }
+}
+
+async function findLessons(limit: number): Promise<LocalLessonEntry[]> {
+  const found = await getShellBridge()?.invoke("recall:fts5-search", { query: anyLesson, limit });
+  return (found?.hits ?? []).map(({ docId, title, snippet, body }) =>
+    ({ docId, title: title || docId, snippet: firstCharacters((snippet || body).replace(/\*\*|`/g, ""), longestSnippet) }));
 }

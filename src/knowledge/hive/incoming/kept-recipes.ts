@@ -1,0 +1,39 @@
+import type { RecipePack } from "#common/operations/recipe-operations.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { setOwnerWorkstation } from "../../system-playbooks/system-playbook-registry.ts";
+import { exchangeAddress } from "../hive-address.ts";
+import { takeInSystemPlaybooks } from "./take-in-system-playbooks.ts";
+
+type Recipes = RecipePack["playbooks"];
+
+/**
+ * Takes in what the exchange has told before, also while it is away. Null where this computer could keep it and has nothing yet
+ * of this exchange: then all of it is needed once more.
+ */
+export async function recallRecipes(): Promise<Recipes | null> {
+  const recall = getShellBridge()?.hiveGetOwnerLocalPlaybooks;
+  if (!recall) return [];
+  const kept = await recall().catch(() => null);
+  if (!kept || kept.exchange !== exchangeAddress()) return null;
+  await takeInKept(kept.playbooks);
+  return kept.playbooks;
+}
+
+/** Takes in what the exchange tells now, and keeps it with what it has told before. */
+export async function takeInRecipes(delivered: unknown, known: Recipes): Promise<void> {
+  const news = Array.isArray(delivered) ? delivered.filter(isRecipe) : [];
+  const playbooks = [...new Map([...known, ...news].map((recipe) => [recipe.playbookId, recipe])).values()];
+  const keep = getShellBridge()?.hiveSyncBootstrapPackToDisk;
+  const isKept = keep && await keep({ exchange: exchangeAddress(), playbooks }).then(() => true, () => false);
+  await (isKept ? takeInKept(playbooks) : takeInSystemPlaybooks(news));
+}
+
+/** All of them are at hand here, so none have to be asked for with each prompt. */
+async function takeInKept(recipes: Recipes): Promise<void> {
+  if (recipes.length > 0) setOwnerWorkstation(true);
+  await takeInSystemPlaybooks(recipes);
+}
+
+function isRecipe(entry: unknown): entry is Recipes[number] {
+  return typeof entry === "object" && entry !== null && "playbookId" in entry && typeof entry.playbookId === "string";
+}
