@@ -4,6 +4,7 @@ import { recoveryFamily } from "./audit/recovery-family.ts";
 import { assignmentFamily } from "./atlas/assignments/assignment-family.ts";
 import { botFamily } from "./bots/bot-family.ts";
 import { sealedPackageFamily } from "./bots/sealed-packages.ts";
+import { sharedMemoryFamily } from "./bots/shared-memory.ts";
 import { AppTunnel } from "./bridge/app-tunnel.ts";
 import { bridgeFamily } from "./bridge/bridge-family.ts";
 import { RemoteBridge } from "./bridge/remote-bridge.ts";
@@ -13,6 +14,7 @@ import { coderFamily } from "./coder/coder-family.ts";
 import { connectorFamily } from "./connectors/connector-family.ts";
 import { crossBrowserFamily } from "./cross-browser/cross-browser-family.ts";
 import { chatArchiveFamily } from "./data/chat-archive.ts";
+import { chatSearchFamily } from "./data/chat-search.ts";
 import { coldArchiveFamily } from "./data/cold-archive.ts";
 import { dataNoticeFamily } from "./data/data-notice.ts";
 import { pageStoreFamily } from "./data/page-store.ts";
@@ -42,6 +44,7 @@ import { projectAssetFamily } from "./projects/project-asset-family.ts";
 import { projectFileFamily } from "./projects/project-file-family.ts";
 import { realChromeFamily } from "./real-chrome/real-chrome-family.ts";
 import { sectionPlanFamily } from "./section-plans/section-plan-family.ts";
+import { recipeFamily } from "./skills/recipe-family.ts";
 import { skillFamily } from "./skills/skill-family.ts";
 import { smartDeviceFamily } from "./smart-devices/smart-device-family.ts";
 import { speechFamily } from "./speech/speech-family.ts";
@@ -77,6 +80,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
     none: [
       ownersWindows.family,
       chatArchiveFamily(data.database),
+      chatSearchFamily(data.database),
       coldArchiveFamily(data.database),
       recallFamily(data.database),
       pageStoreFamily(data.database, ownersWindows),
@@ -86,6 +90,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       recoveryFamily(parts.openedVault, parts.audit),
       botFamily(data, parts.botFiles, views),
       sealedPackageFamily(vault()),
+      sharedMemoryFamily(data.database, ownersWindows),
       planFamily(data),
       projectFileFamily(data),
       projectAssetFamily(data, downloadsFolder),
@@ -117,6 +122,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       localModelFamily(parts.ollama, parts.engine, parts.heartbeat, parts.gpuSlots),
       systemGuardFamily(parts.guard),
       ideaFamily(data.database, projects),
+      recipeFamily(join(data.path, "recipes.json")),
       missionFamily(projects, new PhonePairing(vault())),
       speechFamily(parts.speechModels, parts.voice, parts.recogniser),
       voiceprintFamily(vault(), (samples) => parts.voiceLocator.ask(samples)),

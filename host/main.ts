@@ -22,6 +22,7 @@ try {
     chromiumFlags: settings["DARAVOR_CHROMIUM_FLAGS"]?.split("\n").filter(Boolean) ?? [],
     doorAddresses: settings["DARAVOR_DOOR_ADDRESSES"]?.split(","),
     modelRepositories: settings["DARAVOR_MODELS"]?.replace(/\/+$/, "") || undefined,
+    onRefused: (address) => console.log(`For the browser that has just asked for the studio:\n${address}`),
     page: settings["DARAVOR_DEV"] ? await developmentPage() : builtPage(resolve(import.meta.dirname, "../page")),
   });
   for (const notice of host.notices) console.warn(notice);

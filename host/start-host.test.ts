@@ -22,10 +22,6 @@ function start(port: number, name = "data") {
   return startHost({ port, dataFolder: join(folder, name), chromiumFlags: [], page: builtPage(folder) });
 }
 
-/** What the page asks a shell for, and this host doesn't have. */
-const missing = [
-  "swarmGetState", "swarmPostBridgeMessage", "recordKnown404Route",
-];
 /** There on computers that have the program for it. */
 const needsProgram = ["bridgeStartAppTunnel", "bridgeStopAppTunnel"];
 
@@ -55,7 +51,7 @@ test("the host offers every operation that it can have", async () => {
 });
 
 function hasAllOperations(names: string[]): boolean {
-  return [...names.filter((name) => !needsProgram.includes(name)), ...missing, ...needsProgram].sort().join() === [...operationArguments.keys()].sort().join();
+  return [...names.filter((name) => !needsProgram.includes(name)), ...needsProgram].sort().join() === [...operationArguments.keys()].sort().join();
 }
 
 test("what a project's programs print is told without the owner's secrets", async () => {

@@ -28,6 +28,8 @@ export interface HostOptions {
   page: PageSource;
   /** Where other devices reach this one; the machine's addresses in its networks where none are given. */
   doorAddresses?: readonly string[] | undefined;
+  /** A browser without access has asked for the studio: this address lets it in. */
+  onRefused?: (openingAddress: string) => void;
 }
 
 export interface RunningHost {
@@ -39,7 +41,7 @@ export interface RunningHost {
 }
 
 /** Rejects with a reason for the owner when the data folder or the port can't be used. */
-export async function startHost({ port, dataFolder, chromiumFlags, modelRepositories = publicModelRepositories, page, doorAddresses }: HostOptions): Promise<RunningHost> {
+export async function startHost({ port, dataFolder, chromiumFlags, modelRepositories = publicModelRepositories, page, doorAddresses, onRefused }: HostOptions): Promise<RunningHost> {
   const running = new RunningParts();
   try {
     running.add(page);
@@ -56,7 +58,11 @@ export async function startHost({ port, dataFolder, chromiumFlags, modelReposito
       port,
       page,
       sessionsFile: join(data.path, "browser-sessions"),
-      families: hostFamilies(parts, () => new URL(server.openingAddress).origin),
+      onRefused,
+      families: [
+        ...hostFamilies(parts, () => new URL(server.openingAddress).origin),
+        () => ({ windowInvite: async () => server.invite() }),
+      ],
       routes: [
         { method: "POST", path: outsideFetchPath, needsPass: true, handle: handleOutsideFetch },
         { method: "GET", path: botAssetPath, handle: botFiles.sendImage },

@@ -31,6 +31,14 @@ function startComputer(path = mkdtempSync(join(tmpdir(), "recovery-")), database
 }
 type Computer = ReturnType<typeof startComputer>;
 
+/** Together with its copy. */
+function spoilKey({ keyFile }: Pick<Computer, "keyFile">, text: string | null): void {
+  for (const file of [keyFile, `${keyFile}.last-good`]) {
+    if (text === null) rmSync(file);
+    else writeFileSync(file, text);
+  }
+}
+
 const passphrase = "green tea at four";
 const companyEntityId = "tea";
 const login = (id: string, password: string) => ({ id, siteName: id, url: `https://${id}.test`, username: "ana", password });
@@ -66,17 +74,17 @@ it("opens a second installation: passwords, provider keys and sealed bots, besid
   expect(await newer.password("bakery")).toBe("own");
 });
 
-it.each<[string, (computer: Computer) => void]>([
-  ["lost", ({ keyFile }) => rmSync(keyFile)],
-  ["damaged", ({ keyFile }) => writeFileSync(keyFile, "file abc")],
-  ["locked away", ({ keyFile }) => writeFileSync(keyFile, "system vault-1")],
-  ["given up", ({ keyFile }) => writeFileSync(keyFile, "")],
-])("brings back what a key has sealed that was %s", async (_, lose) => {
+it.each([
+  ["lost", null],
+  ["damaged", "file abc"],
+  ["locked away", "system vault-1"],
+  ["given up", ""],
+])("brings back what a key has sealed that was %s", async (_, text) => {
   const { old } = await startOldComputer();
   const kit = await old.makeKit();
   await old.vault.vaultSave(login("late", "after the kit"));
   await old.audit.verify(companyEntityId);
-  lose(old);
+  spoilKey(old, text);
   const again = old.restart();
   expect(await again.restore(kit)).toMatchObject({ ok: true });
   expect([await again.password("shop"), await again.password("late")]).toEqual(["sesame", "after the kit"]);
@@ -88,7 +96,7 @@ it("leaves a vault whose key is lost to the kit that fits, and says so", async (
   await foreign.vault.vaultSave(login("shop", "foreign"));
   const kit = await foreign.makeKit();
   const key = readFileSync(old.keyFile);
-  rmSync(old.keyFile);
+  spoilKey(old, null);
   await expect(old.password("shop")).rejects.toThrow("Your recovery kit brings everything back");
   const { ok, error } = await old.restart().restore(kit);
   expect([ok, error]).toEqual([false, expect.stringContaining("made with another vault")]);
@@ -119,7 +127,7 @@ it("finds a changed entry, a missing one, an added one, and a log that was made 
   expect(await spoil("UPDATE audit_heads SET seal = hash")).toContain("another key");
 
   // A later entry must not vouch for it.
-  writeFileSync(keyFile, "");
+  spoilKey({ keyFile }, "");
   const anew = restart();
   anew.audit.note(event("four"));
   expect(await anew.audit.verify(companyEntityId)).toMatchObject({ valid: false, totalEntries: 5, reason: expect.stringContaining("first 3 entries") });

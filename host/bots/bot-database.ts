@@ -17,6 +17,8 @@ export function botDatabaseOperations(database: Database): Pick<BotOperations, "
     readLocalBotDb: () => outcomeOf(async () => {
       const data: BotDbStore = { version: 1, ...noBotDbChanges() };
       for (const { kind, key, entry } of database.all("SELECT kind, key, entry FROM bot_database ORDER BY rowid")) {
+        // Damage may have left another word there.
+        if (kind === "version" || !Object.hasOwn(data, String(kind))) continue;
         data[kind as keyof BotDbChanges][String(key)] = JSON.parse(String(entry));
       }
       return { data };

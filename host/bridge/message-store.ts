@@ -114,19 +114,19 @@ export class MessageStore {
     return entry && { message: entry.message, programId: entry.standing.programId };
   }
 
-  /** A known id changes that message. */
-  post(given: NewBridgeMessage): BridgeMessage {
+  /** A known id changes that message. `programId` is for what comes from the studio of another computer. */
+  post(given: NewBridgeMessage, programId?: string): BridgeMessage {
     let posted: BridgeMessage | undefined;
-    this.#store(() => (posted = this.#post(given)));
+    this.#store(() => (posted = this.#post(given, programId)));
     return posted as BridgeMessage;
   }
 
-  #post(given: NewBridgeMessage): BridgeMessage {
+  #post(given: NewBridgeMessage, programId?: string): BridgeMessage {
     const known = this.#entries.find(({ message }) => message.id === given.id);
     const message = { ...usualMessage(), ...known?.message, ...withoutGaps(given) };
     const isOpen = message.status !== "verified";
     if (known) this.#save(known, { ...known.standing, isDue: known.standing.isDue === true && isOpen, change: this.#change + 1 }, message);
-    else this.#add(message, { isDue: isFromStudio(message) && isOpen });
+    else this.#add(message, { isDue: isFromStudio(message) && isOpen, ...(programId && { programId }) });
     return message;
   }
 
@@ -196,8 +196,8 @@ export class MessageStore {
   }
 
   /** The studio works on the project itself again: nobody begins these tasks any more, and who is at one has to hear of it. */
-  stopWork(isMeant: (message: BridgeMessage) => boolean): void {
-    const stopped = this.#entries.filter(({ message, standing }) => standing.isDue && works.has(message.type) && isMeant(message));
+  stopWork(isMeant: (message: BridgeMessage, programId: string | undefined) => boolean): void {
+    const stopped = this.#entries.filter(({ message, standing }) => standing.isDue && works.has(message.type) && isMeant(message, standing.programId));
     this.#store(() => {
       for (const entry of stopped) this.#move(entry, { isDue: false, stoppedAt: entry.standing.givenTo ? Date.now() : undefined }, "verified");
     });
@@ -206,6 +206,11 @@ export class MessageStore {
   /** Whether a program has a task in work. */
   isWorkedOn(isMeant: (programId: string, task: BridgeMessage) => boolean): boolean {
     return this.#entries.some(({ message, standing: { isDue, givenTo } }) => isDue && givenTo && works.has(message.type) && isMeant(givenTo, message));
+  }
+
+  /** Whether a program has ever been given something of the kind. */
+  wasGiven(programId: string, isMeant: (message: BridgeMessage) => boolean): boolean {
+    return this.#entries.some(({ message, standing }) => standing.givenTo === programId && isMeant(message));
   }
 
   /** The tasks that this program still believes to have. */

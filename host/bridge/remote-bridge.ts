@@ -3,7 +3,7 @@ import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { isPrivateHost } from "#common/net/private-address.ts";
 import type { BridgeMessage, BridgeOperations, NewBridgeMessage } from "#common/operations/bridge-operations.ts";
 import type { VaultOperations } from "#common/operations/vault-operations.ts";
-import { newsSchema, postedSchema, studioBridgePath } from "./studio-door.ts";
+import { newsSchema, postedSchema, refusedOrder, studioBridgePath } from "./studio-door.ts";
 
 type News = Awaited<ReturnType<BridgeOperations["bridgePollRemote"]>>;
 type Secrets = Pick<VaultOperations, "vaultLoadSettingsSecrets" | "vaultSaveSettingsSecrets">;
@@ -13,6 +13,7 @@ const refusals: Partial<Record<number, string>> = {
   401: "The other studio doesn't know this token. Make a new one there, in the tab “Coding”, for another studio.",
   403: "The other studio answers only under its own name. Let the tunnel send 127.0.0.1 as the host.",
   404: "There is no studio at this address.",
+  [refusedOrder]: "The other studio takes this only from its owner, at that computer.",
 };
 
 /** What a window has been told of another studio. */

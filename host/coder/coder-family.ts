@@ -4,7 +4,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { ProjectRegistry } from "../projects/project-registry.ts";
-import { DevServers } from "./dev-servers.ts";
+import { DevServers, NothingToServe } from "./dev-servers.ts";
 import { describeFile } from "./describe-file.ts";
 import { auditGitChanges } from "./git-changes.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
@@ -46,7 +46,7 @@ export function coderFamily({ path, database }: Pick<DataFolder, "path" | "datab
         try {
           return await servers.manage(request, registry.folderWithin(cwd));
         } catch (error) {
-          return { ok: false, cwd, error: reasonOf(error) };
+          return { ok: false, cwd, error: reasonOf(error), ...(error instanceof NothingToServe && { hasNothingToServe: true }) };
         }
       },
     };

@@ -100,7 +100,8 @@ export class DevServers {
     const log = new OutputLog();
     const group = this.#programs.start(program, args, {
       cwd: folder,
-      env: portHint ? { PORT: String(portHint) } : {},
+      // Others in the network have no business in an app that is being made.
+      env: { HOST: "127.0.0.1", ...(portHint && { PORT: String(portHint) }) },
       onOutput: (_source, text) => log.add(text),
     });
     const server: DevServer = { group, log, scriptName, portHint, renewsItself: renewsItsPages(command), upSince: Date.now(), hasEnded: false };
@@ -113,19 +114,23 @@ export class DevServers {
   }
 }
 
+/** The project has no server, so nothing of it is a page. */
+export class NothingToServe extends Error {}
+
 /** Throws, in words for the model, when the folder has no such script. */
 function scriptToRun(folder: string, wanted: string | undefined): { name: string; command: string } {
   let commands: Record<string, string>;
   try {
     commands = packageSchema.parse(JSON.parse(readFileSync(join(folder, "package.json"), "utf8"))).scripts;
   } catch {
-    throw new Error('The folder has no readable package.json, so there is no server to start. For plain pages, write one with a "start" script that serves them');
+    throw new NothingToServe('The folder has no readable package.json, so there is no server to start. For plain pages, write one with a "start" script that serves them');
   }
   const scripts = Object.keys(commands);
   const script = wanted ? scripts.find((name) => name === wanted) : usualScripts.find((name) => scripts.includes(name));
   // On Windows the name goes through a command line.
   if (script && /^\w[\w:.-]*$/.test(script)) return { name: script, command: commands[script] ?? "" };
-  throw new Error(`package.json has no ${wanted ? `script "${wanted}"` : "script that starts a server"}. It has: ${scripts.join(", ") || "none"}`);
+  const Reason = wanted ? Error : NothingToServe;
+  throw new Reason(`package.json has no ${wanted ? `script "${wanted}"` : "script that starts a server"}. It has: ${scripts.join(", ") || "none"}`);
 }
 
 function renewsItsPages(command: string): boolean {

@@ -1,6 +1,6 @@
 import type { Database } from "node-sqlite3-wasm";
 import type {
-  ArchivedChatChange, ArchivedSession, SavedChatOperations, SavedNote, UnknownChat,
+  ArchivedChatChange, ArchivedListEntry, ArchivedSession, SavedChatOperations, SavedNote, UnknownChat,
 } from "#common/operations/chat-archive-operations.ts";
 import { inTransaction } from "./database.ts";
 import { readJsonRecord } from "./read-json-record.ts";
@@ -18,11 +18,11 @@ const removeMessage = "DELETE FROM chat_messages WHERE chat_id = ? AND message_i
 const placesOfChat = "SELECT message_id, position FROM chat_messages WHERE chat_id = ? AND is_cold = 0 ORDER BY position";
 const placeMessage = "UPDATE chat_messages SET position = ? WHERE chat_id = ? AND message_id = ?";
 // A window that closes at the wrong moment doesn't tell how many messages it has moved to the cold archive.
-const loadChats = `
-  SELECT id, chat, (SELECT count(*) FROM chat_messages WHERE chat_id = chats.id AND is_cold = 1) AS coldMessageCount
-  FROM chats ORDER BY updated_at DESC
+const loadChat = `
+  SELECT chat, (SELECT count(*) FROM chat_messages WHERE chat_id = chats.id AND is_cold = 1) AS coldMessageCount
+  FROM chats WHERE id = ?
 `;
-const loadMessages = "SELECT chat_id, message FROM chat_messages WHERE is_cold = 0 ORDER BY chat_id, position, number";
+const loadMessages = "SELECT message FROM chat_messages WHERE chat_id = ? AND is_cold = 0 ORDER BY position, number";
 const saveNote = `
   INSERT INTO saved_notes (window_id, number) VALUES (?, ?)
   ON CONFLICT (window_id) DO UPDATE SET number = max(number, excluded.number)
@@ -30,16 +30,20 @@ const saveNote = `
 
 export function chatArchiveFamily(database: Database): () => SavedChatOperations {
   const operations: SavedChatOperations = {
-    chatArchiveLoadSessions: async () => {
-      const chats = database.all(loadChats) as { id: string; chat: string; coldMessageCount: number }[];
-      const sessions = chats.map(({ id, chat, coldMessageCount }): ArchivedSession =>
-        ({ ...readJsonRecord(chat), id, ...(coldMessageCount > 0 && { coldMessageCount }), messages: [] }));
-      const byId = new Map(sessions.map((session) => [session.id, session]));
-      for (const { chat_id, message } of database.all(loadMessages) as { chat_id: string; message: string }[]) {
-        const readable = readJsonRecord(message) as ArchivedSession["messages"][number] | null;
-        if (readable) byId.get(chat_id)?.messages.push(readable);
-      }
-      return sessions;
+    chatArchiveListSessions: async () => {
+      const chats = database.all("SELECT id, chat FROM chats ORDER BY updated_at DESC") as { id: string; chat: string }[];
+      return chats.map(({ id, chat }): ArchivedListEntry => {
+        // It comes with the messages.
+        const { missionLedger: _, ...known } = readJsonRecord(chat) ?? {};
+        const facts = { ...known, id } as ArchivedListEntry;
+        // With its first message, a chat is newer than it was. To ask for each would take longer than all the rest.
+        const isEmpty = Number(facts["createdAt"]) >= Number(facts.updatedAt) && !database.get("SELECT 1 FROM chat_messages WHERE chat_id = ?", [id]);
+        return { ...facts, ...(isEmpty && { messages: [] }) };
+      });
+    },
+    chatArchiveLoadSessions: async (chatIds) => {
+      const ids = chatIds ?? database.all("SELECT id FROM chats ORDER BY updated_at DESC").map(({ id }) => String(id));
+      return ids.map((id) => readChat(database, id)).filter((chat) => chat !== null);
     },
     chatArchiveSaveSessions: async (changes, notes = []) =>
       inTransaction(database, () => {
@@ -55,9 +59,17 @@ export function chatArchiveFamily(database: Database): () => SavedChatOperations
   return () => operations;
 }
 
+function readChat(database: Database, id: string): ArchivedSession | null {
+  const stored = database.get(loadChat, [id]) as { chat: string; coldMessageCount: number } | null;
+  if (!stored) return null;
+  const { chat, coldMessageCount } = stored;
+  const messages = database.all(loadMessages, [id]).map(({ message }) => readJsonRecord(message)).filter((message) => message !== null);
+  return { ...readJsonRecord(chat), id, ...(coldMessageCount > 0 && { coldMessageCount }), messages: messages as ArchivedSession["messages"] };
+}
+
 /** Gives back the chat when the archive doesn't have it. */
 function saveChange(database: Database, change: ArchivedChatChange): UnknownChat | null {
-  const { messages = [], removedMessageIds = [], messageOrder, isRemoved, ...fields } = change;
+  const { messages = [], removedMessageIds = [], messageOrder, isRemoved, isClosed, ...fields } = change;
   const { id } = fields;
   if (isRemoved) {
     for (const [table, column] of [["chats", "id"], ["chat_messages", "chat_id"], ["cold_capsules", "chat_id"]]) {
@@ -67,7 +79,7 @@ function saveChange(database: Database, change: ArchivedChatChange): UnknownChat
     return null;
   }
   const stored = database.get("SELECT chat FROM chats WHERE id = ?", [id]) as { chat: string } | null;
-  if (!stored && fields.createdAt === undefined) {
+  if (!stored && (fields.createdAt === undefined || (isClosed && messages.length === 0))) {
     return { id, isRemoved: database.get("SELECT id FROM removed_chats WHERE id = ?", [id]) !== null };
   }
   if (!stored) database.run("DELETE FROM removed_chats WHERE id = ?", [id]);

@@ -30,13 +30,13 @@ export class StudioDatabase extends sqlite.Database {
   onStored = (): void => {};
 
   override run(...args: Parameters<Database["run"]>): ReturnType<Database["run"]> {
-    const result = super.run(...args);
+    const result = explainingFullDisk(this, () => super.run(...args));
     if (!this.inTransaction) this.onStored();
     return result;
   }
 
   override exec(sql: string): void {
-    super.exec(sql);
+    explainingFullDisk(this, () => super.exec(sql));
     if (!this.inTransaction) this.onStored();
   }
 }
@@ -76,14 +76,19 @@ export function inTransaction<Result>(database: Database, work: () => Result): R
     return result;
   } catch (error) {
     if (database.inTransaction) database.exec("ROLLBACK");
-    throw isDiskFull(database, error) ? new Error("The disk is full.", { cause: error }) : error;
+    throw error;
   }
 }
 
-/** The library reports it as a fault of the disk. */
-function isDiskFull(database: Database, error: unknown): boolean {
-  const file = String(database.get("PRAGMA database_list")?.["file"] ?? "");
-  return file !== "" && /disk I\/O|is full/.test(reasonOf(error)) && isNearlyFull(file);
+/** The library reports a full disk as a faulty one. */
+function explainingFullDisk<Result>(database: Database, work: () => Result): Result {
+  try {
+    return work();
+  } catch (error) {
+    if (!/disk I\/O|is full/.test(reasonOf(error))) throw error;
+    const file = String(database.get("PRAGMA database_list")?.["file"] ?? "");
+    throw file !== "" && isNearlyFull(file) ? new Error("The disk is full.", { cause: error }) : error;
+  }
 }
 
 function isNearlyFull(path: string): boolean {

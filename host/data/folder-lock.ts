@@ -1,23 +1,55 @@
 import { execFileSync } from "node:child_process";
-import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, rmdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, rmdirSync, watch, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { lockWithSystem } from "./system-lock.ts";
 
 const attempts = 20;
+const lockName = "host.lock";
+/** Whoever deletes the whole folder is through with it by then. */
+const placeAgainMs = 150;
 
 /** Makes this process the only host of a folder and gives back what ends that. Throws when another host has it. */
 export function lockFolder(folder: string): () => void {
-  const clear = placeLock(folder);
+  let clear = placeLock(folder);
   // Somebody may have deleted the other host's lock.
   const unlock = lockWithSystem(folder);
-  if (unlock) {
-    return () => {
-      unlock();
-      clear();
-    };
+  if (!unlock) {
+    clear();
+    throw refusal("Another studio", folder);
   }
-  clear();
-  throw refusal("Another studio", folder);
+  const endWatch = watchLock(folder, () => (clear = placeLock(folder)));
+  return () => {
+    endWatch();
+    unlock();
+    clear();
+  };
+}
+
+/** Not every system has a lock that nobody can delete: this one is placed anew. */
+function watchLock(folder: string, placeAgain: () => void): () => void {
+  let timer: NodeJS.Timeout | undefined;
+  const look = () => {
+    if (!existsSync(folder) || existsSync(join(folder, lockName))) return;
+    try {
+      placeAgain();
+    } catch (error) {
+      console.error("[DaraVor Host] The data folder's lock was deleted.", error);
+    }
+  };
+  try {
+    const watcher = watch(folder, { persistent: false }, (_event, name) => {
+      if (name !== lockName) return;
+      clearTimeout(timer);
+      timer = setTimeout(look, placeAgainMs).unref();
+    });
+    watcher.on("error", () => {});
+    return () => {
+      clearTimeout(timer);
+      watcher.close();
+    };
+  } catch {
+    return () => {};
+  }
 }
 
 /**
@@ -26,9 +58,9 @@ export function lockFolder(folder: string): () => void {
  * host's name, never the lock of a host that was quicker.
  */
 function placeLock(folder: string): () => void {
-  const lock = join(folder, "host.lock");
+  const lock = join(folder, lockName);
   const ownName = nameOfRun(process.pid);
-  const prepared = join(folder, `host.lock-${ownName}`);
+  const prepared = join(folder, `${lockName}-${ownName}`);
   mkdirSync(prepared, { recursive: true });
   writeFileSync(join(prepared, ownName), "");
   let failure: unknown;

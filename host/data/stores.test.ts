@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { chatArchiveFamily } from "./chat-archive.ts";
+import { chatSearchFamily } from "./chat-search.ts";
 import { coldArchiveFamily } from "./cold-archive.ts";
 import { openDatabase } from "./database.ts";
 import { recallFamily } from "./recall-store.ts";
@@ -25,6 +26,37 @@ test("windows change one chat without undoing each other's work", async () => {
     unknownChats: [{ id: "chat", isRemoved: true }, { id: "lost", isRemoved: false }],
   });
   expect((await chats.chatArchiveLoadSessions()).map(({ id }) => id)).toEqual(["old"]);
+});
+
+test("the list of chats leaves their messages where they are found", async () => {
+  const { database } = openDatabase(":memory:");
+  const [chats, search] = [chatArchiveFamily(database)(), chatSearchFamily(database)()];
+  const say = (id: string, content: string, timestamp: number, more = {}) => ({ id, role: "user", content, timestamp, ...more });
+  await chats.chatArchiveSaveSessions([
+    { id: "empty", createdAt: 5, updatedAt: 5, messages: [] },
+    { id: "tea", createdAt: 1, updatedAt: 4, messages: [say("t1", "The user pays for GREEN tea", 1), say("t2", "tea that is green", 2), say("t3", "100% \"Über\" all", 3)] },
+    { id: "trip", createdAt: 1, updatedAt: 1, messages: [say("r1", "Green hills", 7, { planArtifacts: [{ planId: "plan_1" }] })] },
+  ]);
+  expect(await chats.chatArchiveListSessions()).toEqual([
+    { id: "empty", createdAt: 5, updatedAt: 5, messages: [] }, { id: "tea", createdAt: 1, updatedAt: 4 }, { id: "trip", createdAt: 1, updatedAt: 1 },
+  ]);
+  expect(await chats.chatArchiveLoadSessions(["trip", "gone"])).toMatchObject([{ id: "trip", messages: [{ id: "r1" }] }]);
+  // Nobody can make a chat anew without the messages that it had.
+  expect(await chats.chatArchiveSaveSessions([{ id: "lost", createdAt: 1, title: "Lost", isClosed: true }])).toEqual({ unknownChats: [{ id: "lost", isRemoved: false }] });
+
+  for (const [query, found] of [
+    ["green tea", ["t1"]], ["tea green", ["t2"]], ["GREEN", ["r1", "t2"]], ["über", ["t3"]], ['"über" 100%', ["t3"]], ["user", ["t1"]], ["100_", []], [" ", []],
+  ] as const) {
+    const matches = await search.chatArchiveMatchChats({ query });
+    expect([query, matches.map(({ messageId }) => messageId).sort()]).toEqual([query, found]);
+  }
+  expect(await search.chatArchiveMatchChats({ query: "green", chatIds: ["trip"] })).toEqual([{ chatId: "trip", messageId: "r1", line: "Green hills" }]);
+  const find = async (texts: string[], more = {}) =>
+    (await search.chatArchiveFindMessages({ texts, from: 0, to: 100, limit: 9, ...more })).map(({ message }) => message.id);
+  expect(await find(["hills", "green", "tea"])).toEqual(["r1", "t2", "t1"]);
+  expect(await find([], { from: 2, to: 3 })).toEqual(["t3", "t2"]);
+  expect(await find(["green"], { limit: 1 })).toEqual(["r1"]);
+  expect(await search.chatArchiveFindNaming("plan_1")).toEqual(["trip"]);
 });
 
 test("what damage has made unreadable hides nothing else, and can be deleted", async () => {

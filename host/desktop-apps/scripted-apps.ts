@@ -51,6 +51,8 @@ function officeProgram(className: string): ScriptedApp {
 
 function isRegistered(className: string): Promise<boolean> {
   return new Promise((resolve) => {
-    execFile("reg", ["query", `HKCR\\${className}\\CLSID`], { windowsHide: true, timeout: 10_000 }, (error) => resolve(error === null));
+    // Also where the path has been changed: else a program that is there would count as missing.
+    const register = join(process.env["SystemRoot"] ?? "C:\\Windows", "System32", "reg.exe");
+    execFile(register, ["query", `HKCR\\${className}\\CLSID`], { windowsHide: true, timeout: 10_000 }, (error) => resolve(error === null));
   });
 }

@@ -1,5 +1,4 @@
 import { randomBytes } from "node:crypto";
-import { readFileSync } from "node:fs";
 import { hostname } from "node:os";
 import { join } from "node:path";
 import { z } from "zod";
@@ -7,7 +6,7 @@ import { createId } from "#common/ids.ts";
 import { fleetDeviceSchema, type FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { FleetPeer, ShellFleetAccount } from "#common/operations/fleet-operations.ts";
 import type { VaultOperations } from "#common/operations/vault-operations.ts";
-import { writeFileAtomically } from "../data/atomic-file.ts";
+import { readKeptRecord, writeKeptRecord } from "../data/kept-record.ts";
 
 const identitySchema = z.object({
   deviceId: z.string().min(1),
@@ -92,16 +91,12 @@ export class FleetIdentity {
   }
 
   #keep(identity: Identity): Identity {
-    writeFileAtomically(this.#file, JSON.stringify(identity), 0o600);
+    writeKeptRecord(this.#file, identity);
     this.#known = identity;
     return identity;
   }
 }
 
 function read(file: string): Identity | null {
-  try {
-    return identitySchema.parse(JSON.parse(readFileSync(file, "utf8")));
-  } catch {
-    return null;
-  }
+  return identitySchema.safeParse(readKeptRecord(file, "What the studio knows of your other devices")).data ?? null;
 }

@@ -1,15 +1,17 @@
 import { execFile } from "node:child_process";
 import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { findProgram } from "../programs/find-program.ts";
 
 export interface Neighbor extends Record<string, unknown> {
   ip: string;
   mac: string;
 }
 
-/** The devices that this machine has lately spoken with in its own network. */
-export async function listNeighbors(): Promise<Neighbor[]> {
-  const table = process.platform === "linux" ? await readFile("/proc/net/arp", "utf8").catch(() => "") : await runArp();
-  return readNeighbors(table);
+/** The devices that this machine has lately spoken with in its own network. Null where the system doesn't tell. */
+export async function listNeighbors(): Promise<Neighbor[] | null> {
+  const table = process.platform === "linux" ? await readFile("/proc/net/arp", "utf8").catch(() => null) : await runArp();
+  return table === null ? null : readNeighbors(table);
 }
 
 /** Reads the table as Linux keeps it, and as `arp -a` prints it on macOS and Windows. */
@@ -22,8 +24,10 @@ export function readNeighbors(table: string): Neighbor[] {
   });
 }
 
-function runArp(): Promise<string> {
+function runArp(): Promise<string | null> {
+  const program = findProgram(["arp"], ["/usr/sbin/arp", join(process.env["SystemRoot"] ?? "C:\\Windows", "System32", "arp.exe")]);
   return new Promise((resolve) => {
-    execFile("arp", ["-a"], { timeout: 10_000, windowsHide: true }, (_error, output) => resolve(output));
+    if (!program) return resolve(null);
+    execFile(program, ["-a"], { timeout: 10_000, windowsHide: true }, (error, output) => resolve(error && !output ? null : output));
   });
 }

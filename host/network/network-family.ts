@@ -4,7 +4,10 @@ import { listNeighbors } from "./neighbors.ts";
 import { probeMtu } from "./probe-mtu.ts";
 
 const operations: NetworkOperations = {
-  multiwanPollTelemetry: async () => ({ adapters: listAdapters(), neighbors: await listNeighbors() }),
+  async multiwanPollTelemetry() {
+    const neighbors = await listNeighbors();
+    return { adapters: listAdapters(), ...(neighbors && { neighbors }) };
+  },
   multiwanProbeMtu: probeMtu,
 };
 

@@ -5,6 +5,8 @@ import { isIPv6, type LookupFunction } from "node:net";
 import type { Readable } from "node:stream";
 import { createBrotliDecompress, createGunzip, createInflate } from "node:zlib";
 import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts";
+import { hostOf } from "#common/net/address.ts";
+import { isPrivateHost } from "#common/net/private-address.ts";
 import { decodeText } from "../media/decode-text.ts";
 
 export interface FetchedDocument {
@@ -28,13 +30,23 @@ const headers = {
   "accept-encoding": "gzip, deflate, br",
 };
 
+export interface FetchOptions {
+  /** Nothing on this computer, nor in its network: for whoever isn't at it. */
+  isPublicOnly?: boolean;
+}
+
 /** Loads a page's own text as a browser would ask for it, without cookies. Rejects with a reason for the model. */
-export async function fetchDocument(address: string): Promise<FetchedDocument> {
+export async function fetchDocument(address: string, { isPublicOnly = false }: FetchOptions = {}): Promise<FetchedDocument> {
+  const refusalOf = (place: string) => {
+    const isLocal = isPublicOnly && isPrivateHost(hostOf(new URL(place)));
+    return isLocal ? "This page is in the computer's own network. From another device, only public pages are read." : checkNavigationBlocklist(place);
+  };
   const signal = AbortSignal.timeout(limitMs);
   let url = new URL(address);
   for (let redirects = 0; redirects <= mostRedirects; redirects += 1) {
-    refuseBlocked(url.href);
-    const answer = await send(url, signal);
+    const refusal = /^https?:/.test(url.href) ? refusalOf(url.href) : "This is no web address.";
+    if (refusal) throw new Error(refusal);
+    const answer = await send(url, signal, refusalOf);
     const { statusCode: status = 0, headers: { location, "content-type": contentType = "" } } = answer;
     if (status >= 300 && status < 400 && location && URL.canParse(location, url.href)) {
       answer.destroy();
@@ -48,29 +60,25 @@ export async function fetchDocument(address: string): Promise<FetchedDocument> {
   throw new Error(`${new URL(address).host} redirects without end.`);
 }
 
-function refuseBlocked(address: string): void {
-  const refusal = checkNavigationBlocklist(address);
-  if (refusal) throw new Error(refusal);
-  if (!/^https?:/.test(address)) throw new Error("This is no web address.");
-}
+type RefusalOf = (address: string) => string | null;
 
-function send(url: URL, signal: AbortSignal): Promise<IncomingMessage> {
+function send(url: URL, signal: AbortSignal, refusalOf: RefusalOf): Promise<IncomingMessage> {
   const request = url.protocol === "https:" ? requestHttps : requestHttp;
   return new Promise((resolve, reject) => {
     // No kept connection: it would go past the look-up's check.
-    const outgoing = request(url, { headers, signal, agent: false, lookup: lookupAllowed(url) }, resolve);
+    const outgoing = request(url, { headers, signal, agent: false, lookup: lookupAllowed(url, refusalOf) }, resolve);
     outgoing.on("error", (error) => reject(signal.aborted ? new Error(`${url.host} does not answer in time.`) : error));
     outgoing.end();
   });
 }
 
 /** A name may lead to an address that is blocked itself. */
-function lookupAllowed({ protocol, port }: URL): LookupFunction {
+function lookupAllowed({ protocol, port }: URL, refusalOf: RefusalOf): LookupFunction {
   return (name, options, callback) => {
     lookup(name, options, (error, found, family) => {
       const addresses = typeof found === "string" ? [found] : (found ?? []).map(({ address }) => address);
       const refusal = addresses
-        .map((address) => checkNavigationBlocklist(`${protocol}//${isIPv6(address) ? `[${address}]` : address}${port && `:${port}`}/`))
+        .map((address) => refusalOf(`${protocol}//${isIPv6(address) ? `[${address}]` : address}${port && `:${port}`}/`))
         .find(Boolean);
       callback(error ?? (refusal ? new Error(refusal) : null), found, family);
     });

@@ -2,18 +2,18 @@ import { checkChallengeWallPause } from "#common/net/challenge-wall.ts";
 import type { HeadlessFetchResult, PageFetchOperations } from "#common/operations/page-fetch-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
-import { fetchDocument } from "./fetch-document.ts";
+import { fetchDocument, type FetchOptions } from "./fetch-document.ts";
 import { readHtml } from "./read-html.ts";
 
 /** Pages with less to read than this, and with scripts, are made by those. */
 const shortestText = 200;
-const operations: PageFetchOperations = { headlessFetchPage };
+const operations: PageFetchOperations = { headlessFetchPage: (address) => headlessFetchPage(address) };
 
 export const pageFetchFamily: OperationFamily = () => operations;
 
-export async function headlessFetchPage(address: string): Promise<HeadlessFetchResult> {
+export async function headlessFetchPage(address: string, options?: FetchOptions): Promise<HeadlessFetchResult> {
   try {
-    const { url, status, contentType, isGuarded, text: html } = await fetchDocument(address);
+    const { url, status, contentType, isGuarded, text: html } = await fetchDocument(address, options);
     if (!/^(?:text\/|application\/(?:json|xhtml|xml))|^$/i.test(contentType)) return { ok: true, url, needsFullBrowser: true };
     const isHtml = /html|^$/i.test(contentType);
     const page = isHtml ? readHtml(html, url) : { title: "", text: html.slice(0, 20_000), elements: "", hasScripts: false };

@@ -46,6 +46,13 @@ it("refuses a blocked address before it asks for it", async () => {
   expect(await headlessFetchPage("http://169.254.169.254/")).toMatchObject({ ok: false, error: expect.stringContaining("blocked") });
 });
 
+it("reads nothing of this computer's network for another device", async () => {
+  const { port } = server.address() as AddressInfo;
+  for (const host of ["127.0.0.1", "localhost", "[::1]", "192.168.1.1"]) {
+    expect(await headlessFetchPage(`http://${host}:${port}/old`, { isPublicOnly: true }), host).toEqual({ ok: false, error: expect.stringContaining("only public pages") });
+  }
+});
+
 it("reads rows, links and fields, and nothing that isn't shown", () => {
   const { text, elements } = readHtml(
     `<style>p{}</style><script>"<p>no</p>"</script><!-- no --><h1>A &amp; B &#8364;</h1><p title="a > b">1 < 2 <b>b</b>old</p>

@@ -7,9 +7,18 @@ import { realPathOf } from "./path-in-folder.ts";
 /** Below the owner's home these hold sign-ins and keys. */
 const privateFolder = /^(?:\..*|AppData|Library)$/i;
 
+/** With all that lies in them, they belong to the system and its programs. */
+const systemFolders = [
+  "/bin", "/boot", "/dev", "/etc", "/lib", "/lib64", "/proc", "/run/secrets", "/run/user", "/sbin", "/sys", "/usr/bin", "/usr/lib", "/usr/sbin", "/usr/share",
+  "/var/backups", "/var/cache", "/var/db", "/var/lib", "/var/log", "/var/mail", "/var/root", "/var/spool", "/Library", "/System",
+  ...["SystemRoot", "ProgramData", "ProgramFiles", "ProgramFiles(x86)"].flatMap((name) => process.env[name] ?? []),
+];
+/** Projects may well lie in these. */
+const sharedFolders = ["/Applications", "/Users", "/Volumes", "/home", "/media", "/mnt", "/opt", "/private", "/run", "/srv", "/tmp", "/usr", "/usr/local", "/var", "/var/tmp"];
+
 /**
  * The real path of a folder that may become a project's, for everything in it can then be read and written. Throws for
- * what isn't there, and for folders that hold the owner's or the studio's own secrets.
+ * what isn't there, and for folders that hold the owner's, the system's or the studio's own secrets.
  */
 export function openableFolder(path: string, dataFolder: string): string {
   const folder = isAbsolute(path) ? realPathOf(path) : null;
@@ -17,8 +26,11 @@ export function openableFolder(path: string, dataFolder: string): string {
   const studio = realPathOf(dataFolder) ?? dataFolder;
   if (isInside(folder, projectsFolderIn(studio))) return folder;
   const home = realPathOf(homedir()) ?? homedir();
-  const holdsMore = [home, studio].some((place) => place === folder || isInside(place, folder));
+  const holdsMore = sharedFolders.some((place) => realPathOf(place) === folder) || [home, studio].some((place) => isWithin(place, folder));
   if (holdsMore) throw new Error(`"${path}" holds far more than one project, private files too. Choose the project's own folder.`);
+  if (!isInside(folder, home) && systemFolders.some((place) => isWithin(folder, realPathOf(place)))) {
+    throw new Error(`"${path}" belongs to the system and its programs. Choose the project's own folder.`);
+  }
   const [topFolder = ""] = isInside(folder, home) ? relative(home, folder).split(sep) : [];
   if (isInside(folder, studio) || privateFolder.test(topFolder)) {
     throw new Error(`Programs keep sign-ins and keys in "${path}". Choose a folder outside of it.`);
@@ -50,6 +62,10 @@ function projectsFolderIn(dataFolder: string): string {
 function isInside(path: string, folder: string): boolean {
   const way = relative(folder, path);
   return way !== "" && way !== ".." && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+}
+
+function isWithin(path: string, folder: string | null): boolean {
+  return folder !== null && (path === folder || isInside(path, folder));
 }
 
 function slugOf(name: string): string {

@@ -28,8 +28,7 @@ interface Entry {
  * is kept by the page itself, which no other port can read, and whoever wants to do something has to show it.
  */
 export class Access {
-  /** Part of the printed address; good for one browser. */
-  readonly key = newSecret();
+  #key = newSecret();
   #isKeyUsed = false;
   readonly #sessionsFile: string;
   #sessions: Session[];
@@ -37,6 +36,18 @@ export class Access {
   constructor(sessionsFile: string) {
     this.#sessionsFile = sessionsFile;
     this.#sessions = readSessions(sessionsFile);
+  }
+
+  /** Part of the address that the owner opens; good for one browser. */
+  get key(): string {
+    return this.#key;
+  }
+
+  /** For one more browser, once the key has let one in. */
+  renewUsedKey(): void {
+    if (!this.#isKeyUsed) return;
+    this.#key = newSecret();
+    this.#isKeyUsed = false;
   }
 
   isAdmitted(request: IncomingMessage): boolean {
@@ -50,14 +61,19 @@ export class Access {
 
   /** What to give the browser when the key is right, else null. */
   redeem(key: string, request: IncomingMessage): Entry | null {
-    if (this.#isKeyUsed || !isSameSecret(key, this.key)) return null;
+    if (this.#isKeyUsed || !isSameSecret(key, this.#key)) return null;
     this.#isKeyUsed = true;
     const pass = newSecret();
     const known = this.#sessionsOf(request);
     const cookie = known.length > 0 ? cookieOf(request) : newSecret();
     const outdated = known.slice(0, Math.max(0, known.length + 1 - mostPasses));
     this.#sessions = [...this.#sessions.filter((session) => !outdated.includes(session)), { cookie: hash(cookie), pass: hash(pass) }];
-    writeFileAtomically(this.#sessionsFile, this.#sessions.map((session) => `${session.cookie} ${session.pass}\n`).join(""), 0o600);
+    try {
+      writeFileAtomically(this.#sessionsFile, this.#sessions.map((session) => `${session.cookie} ${session.pass}\n`).join(""), 0o600);
+    } catch (error) {
+      // On a full disk, the owner gets in all the same, until the studio ends.
+      console.error("[DaraVor Host] The browser's access could not be saved.", error);
+    }
     return { pass, setCookie: `${cookieName(request)}=${cookie}; Path=/; Max-Age=${cookieSeconds}; HttpOnly; SameSite=Strict` };
   }
 

@@ -15,8 +15,8 @@ export const refusalPage = `<!doctype html>
   <body>
     <main>
       <h1>The studio needs its full address</h1>
-      <p>The terminal in which the studio runs shows it, below “Open the studio at”. It ends in a key that works once.</p>
-      <p>Is the key used up? Stop the studio there with Ctrl+C and start it again: it then shows a new address.</p>
+      <p>The terminal in which the studio runs shows it now, in its last line. Copy it into this browser: it works once.</p>
+      <p>Or take it from a browser that the studio is open in: Settings, Devices, “Another browser”.</p>
     </main>
   </body>
 </html>

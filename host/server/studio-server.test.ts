@@ -18,6 +18,8 @@ let origin: string;
 /** The window that connected last. */
 let pageWindow: PageWindow;
 let answerSlowCall: (text: string) => void;
+/** What the owner gets for browsers that stand before the door. */
+const invitations: string[] = [];
 
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), "daravor-server-"));
@@ -34,6 +36,7 @@ async function startServer(port: number): Promise<void> {
     port,
     sessionsFile: join(folder, "sessions"),
     page: builtPage(join(folder, "page")),
+    onRefused: (address) => invitations.push(address),
     families: [
       (openWindow) => {
         pageWindow = openWindow;
@@ -55,7 +58,8 @@ afterEach(async () => {
 });
 
 test("the printed address lets one browser in and then leads to the clean address", async () => {
-  const opened = await ask(server.openingAddress);
+  const address = server.openingAddress;
+  const opened = await ask(address);
   expect(opened).toMatchObject({ status: 303, headers: { location: expect.stringMatching(new RegExp(`^${origin}/#pass=[\\w-]{43}$`)) } });
   const [setCookie = ""] = opened.headers["set-cookie"] ?? [];
   expect(setCookie).toMatch(/; HttpOnly; SameSite=Strict$/);
@@ -66,10 +70,22 @@ test("the printed address lets one browser in and then leads to the clean addres
   expect(page.body).toContain('<meta name="daravor-host-socket" content="/socket" />');
   expect(readFileSync(join(folder, "sessions"), "utf8")).not.toContain(cookie.split("=")[1]);
 
-  const again = await ask(server.openingAddress);
+  const again = await ask(address);
   expect(again.headers["set-cookie"]).toBeUndefined();
   expect(await ask(origin)).toMatchObject({ status: 403, body: expect.stringContaining("The terminal in which") });
-  expect(await ask(server.openingAddress, { headers: { cookie } })).toMatchObject({ status: 303, headers: { location: `${origin}/` } });
+  expect(await ask(address, { headers: { cookie } })).toMatchObject({ status: 303, headers: { location: `${origin}/` } });
+});
+
+test("a second browser that asks gets an address of its own, which works once; other sites get none", async () => {
+  await signIn();
+  invitations.length = 0;
+  await ask(origin, { headers: { "sec-fetch-site": "cross-site" } });
+  expect(invitations).toEqual([]);
+  await ask(origin);
+  const [address = ""] = invitations;
+  expect(server.invite()).toBe(address);
+  expect((await ask(address)).headers["set-cookie"]).toHaveLength(1);
+  expect((await ask(address)).headers["set-cookie"]).toBeUndefined();
 });
 
 test("another server of this machine, which gets the cookie too, can do nothing with it", async () => {

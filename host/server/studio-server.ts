@@ -37,6 +37,8 @@ export interface StudioServerOptions {
   families: readonly OperationFamily[];
   routes: readonly HostRoute[];
   programRoutes?: readonly ProgramRoute[];
+  /** Gets an address for a browser that stands before the door. */
+  onRefused?: ((openingAddress: string) => void) | undefined;
 }
 
 /** Everything the owner's browser talks to: the page, its socket and the routes, for nobody else. Beside it, a door for programs. */
@@ -73,6 +75,12 @@ export class StudioServer {
   get openingAddress(): string {
     const { port } = this.#server.address() as AddressInfo;
     return `http://${homeHost}:${port}/?key=${this.#access.key}`;
+  }
+
+  /** The same for the next browser, when one has come in by the last address. */
+  invite(): string {
+    this.#access.renewUsedKey();
+    return this.openingAddress;
   }
 
   async close(): Promise<void> {
@@ -117,13 +125,20 @@ export class StudioServer {
       if (entry) url.hash = hostPassMark + entry.pass;
       return redirect(response, url);
     }
-    if (!this.#access.isAdmitted(request) || url.pathname === lockedPath) return refuse(request, response);
+    if (!this.#access.isAdmitted(request) || url.pathname === lockedPath) return this.#refuse(url, request, response);
     const pass = String(request.headers[hostPassHeader]);
     if (url.pathname === passPath) return void response.writeHead(this.#access.mayAct(request, pass) ? 204 : 403).end();
     const route = this.#options.routes.find(({ method, path }) => method === request.method && path === url.pathname);
     if (route?.needsPass && !this.#access.mayAct(request, pass)) return void response.writeHead(403).end("Open the studio anew.");
     if (route) await route.handle(request, response);
     else await this.#options.page.serve(url.pathname, request, response);
+  }
+
+  #refuse({ pathname }: URL, request: IncomingMessage, response: ServerResponse): void {
+    const isDetour = isFromOtherSite(request);
+    response.writeHead(403, { "content-type": "text/html; charset=utf-8" }).end(isDetour ? detourPage : refusalPage);
+    // A browser asks for more than the page that the owner has opened.
+    if (!isDetour && (pathname === "/" || pathname === lockedPath)) this.#options.onRefused?.(this.invite());
   }
 
   #upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
@@ -145,9 +160,4 @@ function addressOf(request: IncomingMessage): URL {
 
 function redirect(response: ServerResponse, target: URL): void {
   response.writeHead(303, { location: target.href }).end();
-}
-
-function refuse(request: IncomingMessage, response: ServerResponse): void {
-  response.writeHead(403, { "content-type": "text/html; charset=utf-8" });
-  response.end(isFromOtherSite(request) ? detourPage : refusalPage);
 }

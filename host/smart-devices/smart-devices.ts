@@ -1,5 +1,4 @@
 import { randomBytes } from "node:crypto";
-import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { z } from "zod";
 import { withFoundDevices } from "#common/devices-at-home.ts";
@@ -13,7 +12,7 @@ import {
 import type { VaultOperations } from "#common/operations/vault-operations.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { writeFileAtomically } from "../data/atomic-file.ts";
+import { readKeptRecord, writeKeptRecord } from "../data/kept-record.ts";
 import { PinLock } from "./device-pin.ts";
 import { findDevices } from "./finding/find-devices.ts";
 import { workAndroidDevice } from "./televisions/android-device.ts";
@@ -75,7 +74,7 @@ export class SmartDevices {
 
   save({ pairedDevices, devicePin = this.#kept.devicePin }: CommandOf<"smartDeviceSaveState">): void {
     this.#kept = { ...this.#kept, pairedDevices, devicePin };
-    writeFileAtomically(this.#file, JSON.stringify(this.#kept), 0o600);
+    writeKeptRecord(this.#file, this.#kept);
   }
 
   /** What it finds, it knows from then on, also when a phone has asked. */
@@ -153,9 +152,6 @@ function safeAddress(text: string): string {
 }
 
 function read(file: string): Kept {
-  try {
-    return keptSchema.parse(JSON.parse(readFileSync(file, "utf8")));
-  } catch {
-    return { pairedDevices: [], devicePin: shippedPin, screenKey: newKey() };
-  }
+  const kept = readKeptRecord(file, "The list of your devices at home");
+  return keptSchema.safeParse(kept).data ?? { pairedDevices: [], devicePin: shippedPin, screenKey: newKey() };
 }

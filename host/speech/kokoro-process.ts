@@ -46,5 +46,6 @@ function readVoice(id: string): Promise<Float32Array> {
   if (known) return known;
   const voice = readFile(join(voicesFolder, `${id}.bin`)).then((file) => new Float32Array(new Uint8Array(file).buffer));
   voices.set(id, voice);
+  voice.catch(() => voices.delete(id));
   return voice;
 }

@@ -2,21 +2,16 @@ import type { LaunchpadCheck, PreDeployLaunchpadReport } from "#common/operation
 import { reasonOf } from "#common/text/reason-of.ts";
 import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 import type { CompilerChecks } from "../coder/checks/compiler-gate.ts";
-import type { RunningPrograms } from "../programs/running-programs.ts";
+import { runGit } from "../coder/run-git.ts";
 import { readProjectFile } from "../projects/project-files.ts";
 import { findLookAlikePackages } from "./look-alike-packages.ts";
-import { hasProjectTool, runProjectTool } from "./project-tools.ts";
-import { scanFolderForSecrets } from "./scan-secrets.ts";
+import { readFilesState, scanFolderForSecrets } from "./scan-secrets.ts";
 
 interface LaunchpadRequest {
-  consoleErrorsCount: number;
+  consoleErrorsCount: number | null;
+  dismissed?: readonly string[] | undefined;
   createRollbackTag: boolean;
   skipTscForFastAudit: boolean;
-}
-
-interface DeployTools {
-  programs: RunningPrograms;
-  checks: CompilerChecks;
 }
 
 type Finding = Pick<LaunchpadCheck, "severity" | "detail">;
@@ -26,15 +21,16 @@ const warn = (detail: string): Finding => ({ severity: "warn", detail });
 const fail = (detail: string): Finding => ({ severity: "fail", detail });
 
 /** Whether a project may go live, by what its folder tells. */
-export async function checkBeforeDeploy({ programs, checks: compiler }: DeployTools, folder: string, request: LaunchpadRequest): Promise<PreDeployLaunchpadReport> {
-  const { consoleErrorsCount, createRollbackTag, skipTscForFastAudit } = request;
+export async function checkBeforeDeploy(compiler: CompilerChecks, folder: string, request: LaunchpadRequest): Promise<PreDeployLaunchpadReport> {
+  const { consoleErrorsCount, dismissed, createRollbackTag, skipTscForFastAudit } = request;
   let rollbackTag: string | null = null;
+  const filesState = await readFilesState(folder);
   const checks = await Promise.all([
-    timed("tsc", "TypeScript Type Check (tsc --noEmit)", true, () => (skipTscForFastAudit ? warn("Left out of this quick check.") : checkTypes({ programs, checks: compiler }, folder))),
+    timed("tsc", "TypeScript Type Check (tsc --noEmit)", true, () => (skipTscForFastAudit ? warn("Left out of this quick check.") : checkTypes(compiler, folder))),
     timed("build_ready", "Production Build Script Readiness", false, () =>
       (hasBuildScript(folder) ? pass('"npm run build" is there.') : warn("package.json names no build script."))),
     timed("security_shield", "Active Security Shield (Secrets & Client Bundle)", true, async () => {
-      const critical = (await scanFolderForSecrets(folder)).filter(({ severity }) => severity === "critical");
+      const critical = (await scanFolderForSecrets(folder, dismissed)).filter(({ severity }) => severity === "critical");
       return critical.length === 0
         ? pass("0 critical secret or VITE_ exposure findings.")
         : fail(`BLOCKED: ${critical.length} critical finding(s): ${critical.slice(0, 3).map(({ source, line }) => (line ? `${source}:${line}` : source)).join(", ")}`);
@@ -43,17 +39,21 @@ export async function checkBeforeDeploy({ programs, checks: compiler }: DeployTo
       const { criticalCount, findings } = await findLookAlikePackages(folder, false);
       return criticalCount === 0 ? pass("0 blocked typosquatted or hallucinated packages detected.") : fail(`BLOCKED: ${findings.map(({ detail }) => detail).join(" ")}`);
     }),
-    timed("live_console", "Live Preview Console & CSP Smoke", true, () => (consoleErrorsCount === 0
-      ? pass("0 uncaught runtime/CSP console errors on live preview.")
-      : fail(`BLOCKED: ${consoleErrorsCount} uncaught console/CSP error(s).`))),
+    timed("live_console", "Live Preview Console & CSP Smoke", true, () => {
+      if (consoleErrorsCount === null) return warn("Not checked: the app isn't open in the browser.");
+      return consoleErrorsCount === 0
+        ? pass("0 uncaught runtime/CSP console errors on live preview.")
+        : fail(`BLOCKED: ${consoleErrorsCount} uncaught console/CSP error(s).`);
+    }),
     timed("rollback_tag", "Instant Rollback Checkpoint", false, async () => {
+      if (!(await isUnderVersionControl(folder))) return warn('Without Git, no checkpoint can be saved. Run "git init" in the project\'s folder.');
       if (!createRollbackTag) return pass("A checkpoint is saved when you deploy.");
       rollbackTag = (await new CheckpointStore(folder).create("pre-deploy", new Date())).tag;
       return pass(`Saved as "${rollbackTag}".`);
     }),
   ]);
   return {
-    ok: true, readyToDeploy: checks.every(({ passed, blocking }) => passed || !blocking), ranAt: Date.now(), workspaceRoot: folder, rollbackTag, checks,
+    ok: true, readyToDeploy: checks.every(({ passed, blocking }) => passed || !blocking), ranAt: Date.now(), workspaceRoot: folder, rollbackTag, checks, filesState,
   };
 }
 
@@ -63,16 +63,15 @@ async function timed(id: string, label: string, blocking: boolean, check: () => 
   return { id, label, blocking, ...found, passed: found.severity !== "fail", durationMs: Date.now() - startedAt };
 }
 
-async function checkTypes({ programs, checks }: DeployTools, folder: string): Promise<Finding> {
-  const settings = readProjectFile(folder, "tsconfig.json");
-  if (settings === null) return pass("The project has no TypeScript.");
-  // The project's own compiler knows its settings best, but of several programs it would look at the first alone.
-  if (hasProjectTool(folder, "tsc") && !/"references"\s*:/.test(settings)) {
-    const { ok, output } = await runProjectTool(programs, folder, "tsc", ["--noEmit"]);
-    return ok ? pass("0 type errors.") : fail(`BLOCKED: ${output.match(/error TS\d+/g)?.length ?? 0} type error(s). ${output.split("\n", 1)[0]}`);
-  }
-  const [first, ...others] = await checks.findTypeErrors(folder);
+/** With the studio's own compiler: what lies in the project's folder would be run unseen. */
+async function checkTypes(compiler: CompilerChecks, folder: string): Promise<Finding> {
+  if (readProjectFile(folder, "tsconfig.json") === null) return pass("The project has no TypeScript.");
+  const [first, ...others] = await compiler.findTypeErrors(folder);
   return first ? fail(`BLOCKED: ${others.length + 1} type error(s). ${first.filePath}:${first.line}: ${first.message}`) : pass("0 type errors.");
+}
+
+function isUnderVersionControl(folder: string): Promise<boolean> {
+  return runGit(folder, ["rev-parse", "--git-dir"]).then(() => true, () => false);
 }
 
 function hasBuildScript(folder: string): boolean {

@@ -7,7 +7,7 @@ import { ProjectRegistry } from "../projects/project-registry.ts";
 import { checkBeforeDeploy } from "./launchpad.ts";
 import { findLookAlikePackages } from "./look-alike-packages.ts";
 import { formatFile } from "./project-tools.ts";
-import { scanFolderForSecrets } from "./scan-secrets.ts";
+import { readFilesState, scanFolderForSecrets } from "./scan-secrets.ts";
 
 interface CheckTools {
   programs: RunningPrograms;
@@ -21,10 +21,12 @@ export function projectCheckFamily({ path, database }: Pick<DataFolder, "path" |
   return () => ({
     studioFormatOrLint: ({ cwd, relPath, tool }) => outcomeOf(async () => formatFile(tools.programs, registry.folderWithin(cwd), relPath, tool)),
 
-    studioSecurityScanWorkspace: ({ cwd }) => outcomeOf(async () => ({ findings: await scanFolderForSecrets(registry.folderWithin(cwd)) })),
+    studioSecurityScanWorkspace: ({ cwd, dismissed }) => outcomeOf(async () => ({ findings: await scanFolderForSecrets(registry.folderWithin(cwd), dismissed) })),
+
+    studioReadFilesState: ({ cwd }) => outcomeOf(async () => ({ filesState: await readFilesState(registry.folderWithin(cwd)) })),
 
     "ide:slopsquatting-scan": ({ workspaceRoot, checkOnlineRegistry }) => findLookAlikePackages(registry.folderWithin(workspaceRoot), checkOnlineRegistry),
 
-    "ide:pre-deploy-launchpad-run": ({ workspaceRoot, ...request }) => checkBeforeDeploy(tools, registry.folderWithin(workspaceRoot), request),
+    "ide:pre-deploy-launchpad-run": ({ workspaceRoot, ...request }) => checkBeforeDeploy(tools.checks, registry.folderWithin(workspaceRoot), request),
   });
 }

@@ -23,17 +23,9 @@ interface ToolRun {
 export async function formatFile(programs: RunningPrograms, folder: string, relPath: string, tool: string): Promise<ToolRun> {
   const argumentsFor = Object.hasOwn(tools, tool) ? tools[tool] : undefined;
   if (!argumentsFor) throw new Error(`"${tool}" is none of the tools that run on a file: ${Object.keys(tools).join(", ")}.`);
-  return runProjectTool(programs, folder, tool, argumentsFor(pathInFolder(folder, relPath)));
-}
-
-export function hasProjectTool(folder: string, tool: string): boolean {
-  return existsSync(pathOfTool(folder, tool));
-}
-
-/** Throws where the project doesn't have it. */
-export async function runProjectTool(programs: RunningPrograms, folder: string, tool: string, args: readonly string[]): Promise<ToolRun> {
-  if (!hasProjectTool(folder, tool)) throw new Error(`Local ${tool} unavailable in workspace.`);
-  return runProgram(programs, folder, pathOfTool(folder, tool), args);
+  const program = join(folder, "node_modules", ".bin", process.platform === "win32" ? `${tool}.cmd` : tool);
+  if (!existsSync(program)) throw new Error(`Local ${tool} unavailable in workspace.`);
+  return runProgram(programs, folder, program, argumentsFor(pathInFolder(folder, relPath)));
 }
 
 async function runProgram(programs: RunningPrograms, folder: string, program: string, args: readonly string[]): Promise<ToolRun> {
@@ -43,8 +35,4 @@ async function runProgram(programs: RunningPrograms, folder: string, program: st
   const exitCode = await group.ended;
   clearTimeout(limit);
   return { ok: exitCode === 0, output: output.text().trim() };
-}
-
-function pathOfTool(folder: string, tool: string): string {
-  return join(folder, "node_modules", ".bin", process.platform === "win32" ? `${tool}.cmd` : tool);
 }

@@ -1,4 +1,5 @@
-import { open } from "node:fs/promises";
+import { createHash } from "node:crypto";
+import { open, stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { SecurityFinding } from "#common/operations/studio-operations.ts";
 import { isEnvFile } from "#common/projects/env-files.ts";
@@ -8,22 +9,43 @@ import { namesIn, runGit } from "../coder/run-git.ts";
 
 const largestFile = 1_000_000;
 const atOnce = 32;
+const secretSetting = /^[ \t]*(?:export[ \t]+)?\w*(?:key|secret|token|password)\w*[ \t]*=[ \t]*(["']?)(.*?)\1[ \t]*(?:#.*)?\r?$/gim;
+const isFilledInLater = /^(?:<.*>|\$\{?[A-Z_][A-Z\d_]*\}?)?$/;
 
 /** What the project's files show to everybody who gets them. Those that git ignores stay on this computer. */
-export async function scanFolderForSecrets(folder: string): Promise<SecurityFinding[]> {
-  const files = await runGit(folder, ["ls-files", "--cached", "--others", "--exclude-standard", "-z"]).then(namesIn, () => listRepoFiles(folder));
+export async function scanFolderForSecrets(folder: string, dismissed: readonly string[] = []): Promise<SecurityFinding[]> {
+  const files = await listProjectFiles(folder);
+  const known = new Set(dismissed);
   const found: SecurityFinding[] = [];
   for (let start = 0; start < files.length; start += atOnce) {
     const some = files.slice(start, start + atOnce);
     const texts = await Promise.all(some.map((file) => readText(join(folder, file))));
-    found.push(...some.flatMap((file, index) => [...scanTextForSecretLeaks(file, texts[index] ?? ""), ...publicEnvFile(file, texts[index] ?? "")]));
+    found.push(...some.flatMap((file, index) => [...scanTextForSecretLeaks(file, texts[index] ?? "", known), ...publicEnvFile(file, texts[index] ?? "")]));
   }
-  return found;
+  return found.filter(({ id }) => !known.has(id));
+}
+
+/** Another text as soon as one of the same files has changed. */
+export async function readFilesState(folder: string): Promise<string> {
+  const state = createHash("sha256");
+  const files = await listProjectFiles(folder);
+  for (let start = 0; start < files.length; start += atOnce) {
+    const some = files.slice(start, start + atOnce);
+    const facts = await Promise.all(some.map((file) => stat(join(folder, file)).catch(() => null)));
+    some.forEach((file, index) => state.update(`${file}\0${facts[index]?.size}\0${facts[index]?.mtimeMs}\0`));
+  }
+  return state.digest("base64url");
+}
+
+function listProjectFiles(folder: string): Promise<string[]> {
+  return runGit(folder, ["ls-files", "--cached", "--others", "--exclude-standard", "-z"]).then(namesIn, () => listRepoFiles(folder));
 }
 
 /** Git would publish it with the next push. */
 function publicEnvFile(file: string, text: string): SecurityFinding[] {
-  if (!isEnvFile(file) || /\.(?:example|sample|template|dist)$/i.test(file) || !/^\s*(?:export\s+)?\w*(?:key|secret|token|password)\w*\s*=\s*\S/im.test(text)) return [];
+  if (!isEnvFile(file) || /\.(?:example|sample|template|dist)$/i.test(file)) return [];
+  const values = Array.from(text.matchAll(secretSetting), ([, , value = ""]) => value);
+  if (values.every((value) => isFilledInLater.test(value))) return [];
   return [{
     id: `sec_public_env_file_${file}`, category: "client_secret_leak", severity: "critical", title: "Environment File Not Ignored By Git",
     detail: `${file} holds keys, and git would publish it.`, source: file, remediation: `Add ${file} to .gitignore. If it was pushed already, replace the keys in it.`,

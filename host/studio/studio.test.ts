@@ -72,7 +72,7 @@ test("what a kill interrupts is finished with the next start, but not over newer
 });
 
 test("a project with a leaked key or a look-alike package may not go live", async () => {
-  const { "ide:pre-deploy-launchpad-run": check } = projectCheckFamily(data, { programs: new RunningPrograms(join(home, "programs")), checks })({} as PageWindow);
+  const { "ide:pre-deploy-launchpad-run": check, studioSecurityScanWorkspace: scan } = projectCheckFamily(data, { programs: new RunningPrograms(join(home, "programs")), checks })({} as PageWindow);
   const key = `ghp_${"a1".repeat(12)}`;
   writeFileSync(join(cwd, "app.js"), `const key = "${key}";`);
   writeFileSync(join(cwd, ".env"), `GITHUB_TOKEN=${key}`);
@@ -82,6 +82,12 @@ test("a project with a leaked key or a look-alike package may not go live", asyn
   expect(failed.map(({ id }) => id)).toEqual(["security_shield", "slopsquatting"]);
   expect(failed[0]?.detail).toContain("3 critical");
   expect(failed[1]?.detail).toContain('"express"');
+
+  const found = await scan?.({ cwd });
+  const dismissed = (found?.ok ? found.findings : []).map(({ mark, id }) => mark ?? id);
+  writeFileSync(join(cwd, "app.js"), `// Moved\nconst key = "${key}";`);
+  const again = await check?.({ ...request, consoleErrorsCount: null, dismissed });
+  expect(again?.checks.filter(({ severity }) => severity !== "pass").map(({ id }) => id)).toEqual(["slopsquatting", "live_console"]);
 });
 
 test("changed lines stand beside each other, and the same ones stay in line", () => {

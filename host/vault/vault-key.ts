@@ -1,7 +1,7 @@
 import { randomBytes, randomUUID } from "node:crypto";
-import { readFileSync } from "node:fs";
 import { join } from "node:path";
-import { writeFileAtomically } from "../data/atomic-file.ts";
+import { crc32 } from "node:zlib";
+import { keptCopyOf, putRight, readIfThere, writeWithCopy } from "../data/kept-record.ts";
 import { keyBytes } from "./sealed-text.ts";
 import type { SystemKeyStore } from "./system-key-store.ts";
 
@@ -21,9 +21,10 @@ export interface VaultKey {
 
 /**
  * Gives the vault's key, made at the first use. The file "vault.key" says where it is: "system" and the name of its
- * entry in the system's key store, or "file" and the key itself where there is no such store.
+ * entry in the system's key store, or "file" and the key itself where there is no such store. Both end with a checksum,
+ * and a copy of the file stands beside it.
  *
- * A key that can't be had is said and never replaced unasked: an empty file asks for a new one.
+ * A key that can't be had is said and never replaced unasked: an empty file then asks for a new one.
  */
 export function vaultKey(options: VaultKeyOptions): VaultKey {
   let key: Promise<Buffer> | null = null;
@@ -39,19 +40,30 @@ export function vaultKey(options: VaultKeyOptions): VaultKey {
 
 async function findKey({ folder, keyStore, hasSealedSecrets }: VaultKeyOptions): Promise<Buffer> {
   const path = join(folder, "vault.key");
-  const written = readIfThere(path);
+  const texts = [path, keptCopyOf(path)].map((file) => readIfThere(file)?.trim() ?? null);
+  const [written = null] = texts;
+  for (const text of texts) {
+    const key = text ? await readKey(text, keyStore) : null;
+    if (!text || !key) continue;
+    if (texts.some((other) => other !== text)) putRight(path, text);
+    return key;
+  }
   if (written === null && hasSealedSecrets()) {
     throw new Error(`The vault's key file is missing. ${wayOut} Without a kit, put back ${path}, or an empty file to begin again without the saved passwords.`);
   }
   if (!written) return keepKey(randomBytes(keyBytes), path, keyStore);
-  const [place, value = ""] = written.split(" ");
-  const isInSystem = place === "system";
-  const secret = isInSystem ? await keyStore.read(value).catch(() => null) : value;
-  const key = Buffer.from(secret ?? "", "base64");
-  if (key.length === keyBytes) return key;
-  throw new Error(isInSystem
+  throw new Error(written.startsWith("system ")
     ? `The system's key store does not give the vault's key. Unlock it and try again. ${wayOut} Without a kit, empty ${path} to begin again without the saved passwords.`
     : `The vault's key file is damaged. ${wayOut} Without a kit, put back a copy of ${path}, or empty it to begin again without the saved passwords.`);
+}
+
+async function readKey(text: string, keyStore: SystemKeyStore): Promise<Buffer | null> {
+  const [place = "", value = "", sum] = text.split(" ");
+  // Older studios wrote none.
+  if (sum !== undefined && sum !== sumOf(`${place} ${value}`)) return null;
+  const secret = place === "system" ? await keyStore.read(value).catch(() => null) : value;
+  const key = Buffer.from(secret ?? "", "base64");
+  return key.length === keyBytes ? key : null;
 }
 
 async function keepKey(key: Buffer, path: string, keyStore: SystemKeyStore): Promise<Buffer> {
@@ -60,15 +72,11 @@ async function keepKey(key: Buffer, path: string, keyStore: SystemKeyStore): Pro
   const isInSystem = await keyStore.write(entry, secret)
     .then(async () => (await keyStore.read(entry)) === secret)
     .catch(() => false);
-  writeFileAtomically(path, isInSystem ? `system ${entry}` : `file ${secret}`, 0o600);
+  const text = isInSystem ? `system ${entry}` : `file ${secret}`;
+  writeWithCopy(path, `${text} ${sumOf(text)}`);
   return key;
 }
 
-function readIfThere(path: string): string | null {
-  try {
-    return readFileSync(path, "utf8").trim();
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return null;
-    throw error;
-  }
+function sumOf(text: string): string {
+  return crc32(text).toString(16);
 }

@@ -159,6 +159,19 @@ test("without a key store the key lies in a file of the owner alone, and is neve
   expect(await ask("github")).toHaveProperty("password", login.password);
   expect(await ask("gitlab")).toHaveProperty("password", login.password);
 
+  // One of the file and its copy is enough.
+  const copy = `${keyFile}.last-good`;
+  const other = key.toString().replace(/^file ./, (start) => (start === "file A" ? "file B" : "file A"));
+  for (const file of [keyFile, copy]) {
+    for (const text of [null, "", "file abc", other]) {
+      if (text === null) rmSync(file);
+      else writeFileSync(file, text);
+      expect(await ask("github")).toHaveProperty("password", login.password);
+      expect(readFileSync(file)).toEqual(key);
+    }
+  }
+
+  rmSync(copy);
   rmSync(keyFile);
   await expect(ask("github")).rejects.toThrow("key file is missing");
   await expect(open(workingKeyStore()).vaultSave(login)).rejects.toThrow("key file is missing");
@@ -168,7 +181,7 @@ test("without a key store the key lies in a file of the owner alone, and is neve
   writeFileSync(keyFile, key);
   expect(await ask("github")).toHaveProperty("password", login.password);
 
-  writeFileSync(keyFile, "", { mode: 0o644 });
+  for (const file of [keyFile, copy]) writeFileSync(file, "", { mode: 0o644 });
   await open().vaultSave({ ...login, password: "new" });
   expect(await ask("github")).toHaveProperty("password", "new");
   expect(statSync(keyFile).mode & 0o777).toBe(0o600);

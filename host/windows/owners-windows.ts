@@ -11,7 +11,7 @@ export class OwnersWindows {
     return [...this.#descriptions.values()].some((window) => window.browserId === browserId);
   }
 
-  readonly family = (window: PageWindow): OtherBrowserOperations => {
+  readonly family = (window: PageWindow): Omit<OtherBrowserOperations, "windowInvite"> => {
     window.sendEvent("onWindowUnknown", null);
     window.onClosed(() => {
       if (this.#descriptions.delete(window)) this.#tellChatsAtWork();
@@ -26,6 +26,14 @@ export class OwnersWindows {
       },
     };
   };
+
+  /** Every window, or those of the other browsers than `from`. */
+  tell(broadcast: { channel: string; message: unknown }, from?: PageWindow): void {
+    const sender = from && this.#descriptions.get(from)?.browserId;
+    for (const [window, { browserId }] of this.#descriptions) {
+      if (window !== from && browserId !== sender) window.sendEvent("onBroadcastElsewhere", broadcast);
+    }
+  }
 
   #tellChatsAtWork(): void {
     for (const [window, { browserId }] of this.#descriptions) {

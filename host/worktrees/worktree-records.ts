@@ -1,5 +1,6 @@
 import type { Database } from "node-sqlite3-wasm";
 import type { SectionWorktree } from "#common/operations/section-operations.ts";
+import { readJsonRecord } from "../data/read-json-record.ts";
 
 /** With what the host alone needs. */
 export interface WorktreeRecord extends SectionWorktree {
@@ -47,8 +48,14 @@ export class WorktreeRecords {
   }
 
   #read(query: string, values: string[]): WorktreeRecord[] {
-    return (this.#database.all(query, values) as { record: string }[]).map(({ record }) => JSON.parse(record) as WorktreeRecord);
+    return this.#database.all(query, values).flatMap(({ record }) => readWorktree(record));
   }
+}
+
+/** One that damage has left without its folders takes no other along, nor the studio's start. */
+function readWorktree(text: unknown): WorktreeRecord[] {
+  const record = readJsonRecord(text) as WorktreeRecord | null;
+  return record && [record.project, record.root, record.path].every((folder) => typeof folder === "string") ? [record] : [];
 }
 
 export function toldWorktree({ id, botId, botName, sectionId, sectionRoute, branchName, path, status, createdAt }: WorktreeRecord): SectionWorktree {

@@ -3,6 +3,9 @@ import { StdioServerTransport } from "@modelcontextprotocol/sdk/server/stdio.js"
 import { z } from "zod";
 import { shorten } from "#common/text/shorten.ts";
 import { analysisTools } from "./analysis/analysis-tools.ts";
+import { reportTool } from "./analysis/program-report.ts";
+import { readAppArchive } from "./programs/app-archive.ts";
+import { inspectProgram } from "./programs/inspect-program.ts";
 
 /** A hostile file's names can be as long as the file. */
 const longestText = 50_000;
@@ -18,4 +21,8 @@ for (const { name, description, describe } of analysisTools) {
     return { content: [{ type: "text", text: shorten(await describe(path), longestText) }] };
   });
 }
+server.registerTool(reportTool, { inputSchema: { path: z.string(), isArchive: z.boolean() } }, async ({ path, isArchive }) => {
+  const reports = isArchive ? { asarReport: await readAppArchive(path) } : await inspectProgram(path);
+  return { content: [{ type: "text", text: JSON.stringify(reports) }] };
+});
 await server.connect(new StdioServerTransport());

@@ -6,13 +6,12 @@ import type { OperationFamily } from "../operations/operation-family.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
 import type { AnalysisServer } from "./analysis/analysis-server.ts";
 import { findTools } from "./analysis/find-tools.ts";
+import { reportAppArchive, reportProgram, reportTool } from "./analysis/program-report.ts";
 import { reportOf, type Inspected } from "./latest-report.ts";
 import { inspectPage } from "./pages/inspect-page.ts";
 import type { InspectedView } from "./pages/inspected-view.ts";
 import { readTelemetry } from "./pages/read-telemetry.ts";
-import { readAppArchive } from "./programs/app-archive.ts";
 import { findInstalledProgram } from "./programs/find-installed-program.ts";
-import { inspectProgram } from "./programs/inspect-program.ts";
 
 export interface InspectedViews {
   readonly isAvailable: boolean;
@@ -67,12 +66,12 @@ export function xrayFamily(views: InspectedViews, server: AnalysisServer): Opera
       }
     },
     xrayInspectDesktopBinary: ({ targetPath }) => outcomeOf(async () => {
-      const program = await inspectProgram(targetPath);
+      const program = await reportProgram(server, targetPath);
       note({ program });
       return { targetPath, ...program };
     }),
     xrayInspectAsar: ({ asarPath }) => outcomeOf(async () => {
-      const asarReport = await readAppArchive(asarPath);
+      const asarReport = await reportAppArchive(server, asarPath);
       note({ program: { asarReport } });
       return asarReport;
     }),
@@ -97,6 +96,7 @@ export function xrayFamily(views: InspectedViews, server: AnalysisServer): Opera
     }),
     mcpCallTool: ({ toolName, toolArgs, modeOverride }) => outcomeOf(async () => {
       const start = performance.now();
+      if (toolName.trim() === reportTool) throw new Error(`Tool ${reportTool} not found`);
       const { path } = toolArgs;
       // A link may have a harmless name.
       const realPath = typeof path === "string" ? await realpath(path).catch(() => path) : path;

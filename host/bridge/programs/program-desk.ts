@@ -4,6 +4,7 @@ import type { MessageFromProgram } from "./message-from-program.ts";
 import { deliveries, isFromStudio, type Delivery, type MessageStore } from "../message-store.ts";
 import type { ProgramStore } from "./program-store.ts";
 import type { HideSecrets, ProjectFinder } from "../projects/project-finder.ts";
+import { studioPlatform } from "../studio-door.ts";
 
 /** The workbench also keeps whole pages and pictures. */
 const longestNote = 4000;
@@ -39,8 +40,8 @@ export class ProgramDesk {
     this.#parts = parts;
   }
 
-  /** From the studio or its owner, to whichever program it is for. */
-  post(given: NewBridgeMessage): BridgeMessage {
+  /** From the studio or its owner, to whichever program it is for. `studioId` is that of another computer's studio, if it comes from there. */
+  post(given: NewBridgeMessage, studioId?: string): BridgeMessage {
     const { messages, listPrograms, projects, onChange } = this.#parts;
     const isNew = !given.id || !messages.find(given.id);
     // A task that names no project belongs to the owner's active one, where a program works on it.
@@ -51,8 +52,9 @@ export class ProgramDesk {
     const isStopped = given.targetPlatform
       ? ({ type, targetPlatform }: BridgeMessage) => type === ownersWords && targetPlatform === given.targetPlatform
       : (task: BridgeMessage) => !projectPath || !task.projectPath || projects.isSame(task.projectPath, projectPath);
-    if (isStop) messages.stopWork(isStopped);
-    const message = messages.post({ ...given, projectPath, ...(isStop && { status: "verified" }) });
+    // Another studio takes back only what it has given out itself.
+    if (isStop) messages.stopWork((task, giver) => isStopped(task) && (!studioId || giver === studioId));
+    const message = messages.post({ ...given, projectPath, ...(isStop && { status: "verified" }) }, studioId);
     this.wake();
     onChange();
     return message;
@@ -137,11 +139,12 @@ export class ProgramDesk {
     this.#parts.onProject(this.#programOf(caller));
   }
 
-  /** Null for a folder that isn't a project of the studio. */
+  /** The project that the owner is at, or one that the program has a task for. Null for any other folder, whatever it says to have open. */
   async readProject(caller: Caller): Promise<object | null> {
-    const { projects, hideSecrets, readWorkbench } = this.#parts;
+    const { messages, projects, hideSecrets, readWorkbench } = this.#parts;
     const project = await projects.inspect(this.#programOf(caller).projectPath);
-    if (!project) return null;
+    const isProject = (folder = "") => projects.isSame(folder, project?.projectPath ?? "");
+    if (!project || !(isProject(projects.activeFolder()) || messages.wasGiven(caller.programId, ({ projectPath }) => isProject(projectPath)))) return null;
     const seen = readWorkbench((folder) => projects.isSame(folder, project.projectPath));
     const workbench = mapTexts(await hideSecrets(seen), (text) => (text.startsWith("data:") ? "" : text.slice(0, longestNote)));
     return { ...project, workbench };
@@ -165,7 +168,8 @@ export class ProgramDesk {
     const { messages, programs, projects } = this.#parts;
     if (targetPlatform && targetPlatform !== program.platform) return false;
     const asker = inReplyToId ? messages.find(inReplyToId)?.programId : null;
-    if (asker && programs.find(asker)) return asker === program.id;
+    const askedBy = asker ? programs.find(asker) : undefined;
+    if (askedBy && askedBy.platform !== studioPlatform) return askedBy.id === program.id;
     return !projectPath || !program.projectPath || projects.isSame(projectPath, program.projectPath);
   }
 

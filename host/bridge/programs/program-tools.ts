@@ -64,7 +64,7 @@ export function offerTools(server: McpServer, { desk, caller, learnFolder }: Sur
   }, async ({ folder: named }, context) => {
     await arrive(context, named);
     const project = await desk.readProject(caller);
-    const text = project ? JSON.stringify(project, null, 1) : "The studio doesn't have this folder as a project. Its owner can open it there.";
+    const text = project ? JSON.stringify(project, null, 1) : "The studio tells of the project that its owner has open there, and of those that you have a task for. This folder is neither.";
     return { content: [{ type: "text", text: describeStop(desk.tellStopped(caller)) + text }] };
   });
 

@@ -23,6 +23,7 @@ export const ownersTables: Readonly<Record<string, OwnersTable>> = {
   page_store: { name: "settings" },
   bridge_messages: { name: "messages with coding programs", records: ["message", "standing"] },
   bot_database: { name: "records of bots", records: ["entry"] },
+  bot_notes: { name: null, records: ["note"] },
   bridge_programs: { name: "connections to coding programs" },
   ideas: { name: "ideas", records: ["record"] },
   section_assignments: { name: "bots' parts of your apps", records: ["record"] },

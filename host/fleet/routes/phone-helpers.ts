@@ -12,7 +12,7 @@ export function phoneHelperRoutes(voice: Pick<LocalVoice, "synthesize" | "forget
       async handle(request, response) {
         const { data: asked } = bridgeFetchSchema.safeParse(await readBody(request));
         if (!asked) return tell(response, 400, "This is no web address.");
-        sendJson(response, await headlessFetchPage(asked.url));
+        sendJson(response, await headlessFetchPage(asked.url, { isPublicOnly: true }));
       },
     },
     {

@@ -27,7 +27,7 @@ export async function findDevices(): Promise<FoundDevice[]> {
   const [answers, services, connected] = await Promise.all([
     askNetwork([lgKind, castKind], waitMs).then(describeAll), listenForServices(), listAndroidDevices(),
   ]);
-  const neighbors = await listNeighbors();
+  const neighbors = await listNeighbors() ?? [];
   const byAddress = new Map<string, FoundDevice>();
   const isLg = ({ brand }: FoundDevice) => brand === "lg";
   for (const device of [...connected, ...services, ...answers.filter(isLg), ...answers]) {

@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Client } from "@modelcontextprotocol/sdk/client/index.js";
 import type { Tool } from "@modelcontextprotocol/sdk/types.js";
+import { reportTool } from "./program-report.ts";
 
 interface ServerOptions {
   /** The built server. */
@@ -103,7 +104,8 @@ export class AnalysisServer {
     };
     await client.connect(transport);
     const { tools } = await client.listTools();
-    return { client, pid: transport.pid, version: client.getServerVersion()?.version ?? "", tools };
+    const offered = tools.filter(({ name }) => name !== reportTool);
+    return { client, pid: transport.pid, version: client.getServerVersion()?.version ?? "", tools: offered };
   }
 
   /** Another one may run by now. */

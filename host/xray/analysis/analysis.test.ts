@@ -110,6 +110,7 @@ test("what can't be read and what is forbidden gives its reason", async () => {
     [await call("inspect_zip_package", at("gone.zip")), "There is no file"],
     [await call("binary_overview", letter, {}), "Invalid arguments"],
     [await call("dump_everything", letter), "not found"],
+    [await call("studio_program_report", letter), "not found"],
     [await call("frida_attach", letter), "permanently disabled"],
     [await call("inspect_app_archive", at("pages.asar")), "CLEAN-ROOM WALL"],
     [await call("inspect_app_archive", at("harmless.txt")), "CLEAN-ROOM WALL"],
@@ -130,6 +131,22 @@ test("each window keeps to what it has inspected, and a new one goes on with the
   expect(await operations.xrayGetLatestReport()).toEqual({ desktopPe: expect.objectContaining({ importDllCount: expect.any(Number) }) });
   expect(await other.xrayGetLatestReport()).toEqual(ofOther);
   expect(await (family(window) as XRayOperations).xrayGetLatestReport()).toEqual(ofOther);
+});
+
+test("a hostile archive keeps only the analysis busy", async () => {
+  const code = Buffer.alloc(19_000_000, "ipcMain ");
+  const list = JSON.stringify({ files: Object.fromEntries(Array.from({ length: 10 }, (_, index) => [`${index}.js`, { size: code.length, offset: "0" }])) });
+  const head = Buffer.alloc(16);
+  [4, list.length + 8, list.length + 4, list.length].forEach((number, index) => head.writeUInt32LE(number, index * 4));
+  writeFileSync(at("hostile.asar"), Buffer.concat([head, Buffer.from(list), code]));
+  let [longestMs, last] = [0, performance.now()];
+  const pulse = setInterval(() => {
+    longestMs = Math.max(longestMs, performance.now() - last);
+    last = performance.now();
+  }, 5);
+  for (const inspect of [operations.xrayInspectAsar({ asarPath: at("hostile.asar") }), operations.xrayInspectDesktopBinary({ targetPath: at("hostile.asar") })]) await inspect;
+  clearInterval(pulse);
+  expect(longestMs).toBeLessThan(300);
 });
 
 test("a server that dies during a call is started again for the next one", async () => {

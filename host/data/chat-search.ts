@@ -1,0 +1,89 @@
+import type { Database } from "node-sqlite3-wasm";
+import type { ChatSearchOperations, FoundMessage } from "#common/operations/chat-archive-operations.ts";
+import { findConversationMatch, wordsOf } from "#common/search/conversation-match.ts";
+import { readJsonRecord } from "./read-json-record.ts";
+
+/** So long a search keeps the host from its other work at a time. */
+const longestStretchMs = 15;
+const messagesAtOnce = 1_000;
+const inStretch = "number > ? AND number <= ? AND is_cold = 0";
+const holds = "message LIKE ? ESCAPE '!'";
+/** Of each chat one message: that with the words as they were typed, else the newest with all of them. */
+const newestMatches = (wordCount: number) => `
+  SELECT chat_id, message, max((${holds}) * 1000000000000 + position) FROM chat_messages
+  WHERE ${inStretch} ${`AND ${holds} `.repeat(wordCount)}
+    ${"AND CASE WHEN json_valid(message) THEN json_extract(message, '$.content') END LIKE ? ESCAPE '!' ".repeat(wordCount)}
+  GROUP BY chat_id
+`;
+
+/** Searches what the chats have in view, which the windows don't: the messages of most chats stay here. */
+export function chatSearchFamily(database: Database): () => ChatSearchOperations {
+  const operations: ChatSearchOperations = {
+    async chatArchiveMatchChats({ query, chatIds }) {
+      const words = wordsOf(query).map(likePattern);
+      if (words.length === 0) return [];
+      const isMeant = chatIds && new Set(chatIds);
+      const found = new Map<string, { id: string; content: string }[]>();
+      for await (const stretch of newestFirst(database)) {
+        for (const { chat_id, message } of database.all(newestMatches(words.length), [likePattern(query.trim()), ...stretch, ...words, ...words])) {
+          const [chatId, match] = [String(chat_id), readJsonRecord(message) as { id: string; content: string } | null];
+          if (match && (!isMeant || isMeant.has(chatId))) found.set(chatId, [...(found.get(chatId) ?? []), match]);
+        }
+      }
+      return [...found].flatMap(([chatId, messages]) => {
+        const match = findConversationMatch(messages, query);
+        return match ? { chatId, ...match } : [];
+      });
+    },
+
+    async chatArchiveFindMessages({ texts, from, to, chatIds, limit }) {
+      const wanted = texts.map((text) => text.toLowerCase());
+      const isMeant = chatIds && new Set(chatIds);
+      const holding = wanted.length > 0 ? `AND (${wanted.map(() => holds).join(" OR ")})` : "";
+      let found: (FoundMessage & { count: number })[] = [];
+      const statement = `SELECT chat_id, message FROM chat_messages WHERE ${inStretch} ${holding} ORDER BY number DESC`;
+      for await (const stretch of newestFirst(database)) {
+        for (const { chat_id, message: stored } of database.all(statement, [...stretch, ...wanted.map(likePattern)])) {
+          const message = readJsonRecord(stored) as FoundMessage["message"] | null;
+          const chatId = String(chat_id);
+          if (!message || message.timestamp < from || message.timestamp > to || (isMeant && !isMeant.has(chatId))) continue;
+          const content = String(message.content).toLowerCase();
+          const count = wanted.filter((text) => content.includes(text)).length;
+          if (count > 0 || wanted.length === 0) found.push({ chatId, message, count });
+        }
+        // Sorting keeps the newest first among equals.
+        found = found.toSorted((one, other) => other.count - one.count).slice(0, limit);
+        if (found.length === limit && found.every(({ count }) => count === wanted.length)) break;
+      }
+      return found.map(({ chatId, message }) => ({ chatId, message }));
+    },
+
+    async chatArchiveFindNaming(text) {
+      const ids = new Set<string>();
+      const statement = `SELECT DISTINCT chat_id FROM chat_messages WHERE ${inStretch} AND ${holds}`;
+      for await (const stretch of newestFirst(database)) {
+        for (const { chat_id } of database.all(statement, [...stretch, likePattern(text)])) ids.add(String(chat_id));
+      }
+      return [...ids];
+    },
+  };
+  return () => operations;
+}
+
+/** Goes through all messages, and lets others have their turn once it has worked for a while. */
+async function* newestFirst(database: Database): AsyncGenerator<[after: number, upTo: number]> {
+  let last = Number(database.get("SELECT max(number) AS last FROM chat_messages")?.["last"] ?? 0);
+  let since = performance.now();
+  for (; last > 0; last -= messagesAtOnce) {
+    if (performance.now() - since > longestStretchMs) {
+      await new Promise((resolve) => setImmediate(resolve));
+      since = performance.now();
+    }
+    yield [last - messagesAtOnce, last];
+  }
+}
+
+/** Finds at least all records that hold the text: the database knows capital letters of English only, and records write some signs in another way. */
+function likePattern(text: string): string {
+  return `%${text.replace(/[!%_]/g, "!$&").replace(/[^\x20-\x7e]+|["\\]/g, "%")}%`;
+}
