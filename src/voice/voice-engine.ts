@@ -7,6 +7,7 @@ function silentFields(): VoiceEngineFields {
     speechAbortId: 0,
     silenceCount: 0,
     streamingSentenceQueue: [],
+    restOfText: [],
     isProcessingSentenceQueue: false,
     prefetchedAudioMap: new Map(),
     uncachedCloudCallsInCurrentTurn: 0,

@@ -64,7 +64,10 @@ export interface VoiceStatus {
 export type VoiceStatusPatch = Partial<Omit<
   VoiceStatus,
   "hardwareProfile" | "humanExpressionsEnabled" | "instructionalStepIndex" | "instructionalTotalSteps" | "hasBookmarkedSpeech" | "bookmarkedMode" | "bookmarkedRemainingCount"
->>;
+>> & {
+  /** Stands in for `activeEmotion` until the next sentence, or the end of the speech. */
+  sentenceEmotion?: string;
+};
 
 export interface SpeakOptions {
   /** Speaks nothing while another bot does. */
@@ -147,8 +150,8 @@ export interface LiveSessionOptions {
   selectedMicId?: string;
   /** The owner holds a button while he speaks, and all of that is one message: `finishLiveVoiceSession` says that he has let go. */
   isPushToTalk?: boolean;
-  /** Called with each thing that the owner has said. */
-  onLiveSentence: (text: string) => void;
+  /** Called with each thing that was said to the studio, and whether it is certain that the owner has: by his voice, his hand or the studio's name. */
+  onLiveSentence: (text: string, isOwners: boolean) => void;
   /** The session has ended with it. */
   onError: (message: string) => void;
 }

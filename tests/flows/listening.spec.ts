@@ -27,6 +27,14 @@ test("a muted microphone hears nothing until it is open again", async ({ page, m
   await expect(spoken).toHaveCount(count + 1);
 });
 
+test("nobody else in the room answers the studio's question", async ({ page, model }) => {
+  model.say("Shall I run all of them?");
+  await page.getByRole("button", { name: "Talk" }).click();
+  await expect(messages(page).getByText("Shall I run all of them?")).toBeVisible();
+  await expect(page.getByText("Was that you? Then say “Hey Oriwen, run the checks”.")).toBeVisible();
+  await expect(messages(page).getByText("run the checks.")).toHaveCount(1);
+});
+
 test("the model reads what is said in an attached recording", async ({ page, model }) => {
   model.say("Fine.");
   await attachments(page).setInputFiles(recording);

@@ -1,10 +1,13 @@
+/** "when.pigs.fly" begins like a sentence, and "now!or!never", but nobody writes one so. */
+const goesOn = "(?:[.:!=~^|]\\w|(?:/\\w+){2})";
 /** What stands behind "password" in prose, code and logs, and is none. */
 const otherWords = [
   // "My password is still refused", "Password: where do I change it?", "Mein Passwort ist im Tresor"
   new RegExp(
     "^(?:the )?(?:about|all|already|also|always|among|any|as|at|being|both|by|each|for|from|gone|here|how|if|in|into|its?|just|like|min|more|must|never|no|not|now|of|off|old|on|one|only|our|out|same|see|should|since|so|somewhere|still|that|there|these|this|to|too|under|usual|very|what|when|where|which|who|why|with|without|yours?"
       + "|(?:de[rms]|die|das )?(?:als|am|an|auch|auf|aus|bei|bereits|für|gleiche|hier|im|immer|kein|mindestens|mit|nach|nicht|noch|nur|schon|sehr|seit|selbe|siehe|von|weg|wie|wo|zu|zum|zur)"
-      + "|(?:el |la )?(?:al|aquí|como|con|del?|demasiado|en|misma|muy|para|por|siempre|sin|también|ya)|(?:le )?(?:au|aussi|avec|comme|dans|déjà|ici|même|pas|pour|sans|sous|sur|toujours|très|trop))(?![\\p{L}\\w@#$%&*+-])",
+      + "|(?:el |la )?(?:al|aquí|como|con|del?|demasiado|en|misma|muy|para|por|siempre|sin|también|ya)|(?:le )?(?:au|aussi|avec|comme|dans|déjà|ici|même|pas|pour|sans|sous|sur|toujours|très|trop))(?![\\p{L}\\w@#$%&*+-])"
+      + `(?!${goesOn})`,
     "iu",
   ),
   // "My password is wrong", but not "my password is correct horse battery"
@@ -14,7 +17,7 @@ const otherWords = [
       + "|expiré|faible|faux|incorrect|obligatoire|oublié|vide)[.!?)]*(?=\\s*(?:$|[,;]|(?:aber|after|and|at|because|but|by|et|for|if|in|mais|on|or|pero|so|though|und|when|y)(?!\\p{L})))",
     "iu",
   ),
-  /^["'`]?(?:any|bool|boolean|char|false|nil|none|null|number|str|string|text|true|undefined|varchar)\b["'`]?(?![\w@#$%&*+-])/i,
+  /^["'`]?(?:any|bool|boolean|char|false|nil|none|null|number|str|string|text|true|undefined|varchar)\b["'`]?(?![\w@#$%&*+-]|(?:\.\w+){3})/i,
   // "</label>", "<password>", "****", "[FILTERED]", "{ password: password }"
   /^["'`]?(?:<\/?[a-z][\w-]*>|[*•.]{3}|\{+\w+\}|\[(?:filtered|hidden|redacted)|password\s*[,;)}])/i,
   // "PWD=/home/ann/shop", "pass: 120ms"

@@ -11,6 +11,11 @@ it.each<[string, string[]]>([
   ["blue tulip", ["The password for shop.test is blue tulip", "the wifi password is blue tulip", "Here is my password: blue tulip", "password for the wifi: blue tulip, then read the orders", "My password is 'blue tulip'"]],
   ["lord of the rings", ["password: lord of the rings", "My password is lord of the rings."]],
   ["Tulip!2024x", ["The password. It is Tulip!2024x.", "I have changed your password. Tulip!2024x", "Das ist das Passwort. Es lautet Tulip!2024x."]],
+  ["correct horse", ["Save a login for shop.test: user ana@shop.test password correct horse", "Sign in as ana@shop.test password correct horse and read the orders"]],
+  ["when.pigs.fly", ["My password is when.pigs.fly", "password: when.pigs.fly", "My password is when.pigs.fly. Log in"]],
+  ["now!or!never", ["my password is now!or!never"]],
+  ["any.colour.you.like", ["My password is any.colour.you.like"]],
+  ["not/for/sale", ["my password for shop.test is not/for/sale"]],
   ["x7k2-9fqp", ["Your recovery code is x7k2-9fqp."]],
   ["Tulpe8841x", ["my password for shop.test is Tulpe8841x", "Passwort für shop.test: Tulpe8841x", "Tulpe8841x ist mein Passwort"]],
   ["4711", ["my PIN for the card is 4711", "Die PIN für die Karte ist 4711"]],
@@ -37,6 +42,7 @@ it.each([
     "Mein Passwort für shop.test ist im Tresor", "Passwort: mindestens 8 Zeichen",
   ]],
   ["other things of that name, and what holds for each of them", ["My boarding pass is in the mail from Ana", "My ski pass is good for two days", "Mein Pass ist abgelaufen", "palabras clave: té, café", "La clave es la paciencia", "A good password is long and has many words", "The password should be changed every 90 days", "Ein Passwort ist wichtig", "Find a secret santa gift: budget 20 euros"]],
+  ["an account's troubles", ["Log in as ana@shop.test password reset needed", "user ana@shop.test password expired yesterday", "user ana@shop.test password is wrong"]],
   ["the next sentence", ["Enter the password. Done.", "Fix the password field. It is in login2.tsx."]],
 ])("finds nothing in %s", (_, texts) => {
   expect(texts.map((text) => [text, findSpokenPassword(text)?.password])).toEqual(texts.map((text) => [text, undefined]));

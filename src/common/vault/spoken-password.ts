@@ -24,6 +24,8 @@ const ownersName = /\b(?:my|our|mein|unser|mon|notre|mi|nuestra|minha)\s+$/i;
 /** "A good password is long" */
 const anyOne = /(?<!\p{L})(?:an?|any|each|every|eine?|jedes|una?|une|cada|chaque)\s+(?:\p{L}+\s+)?$/iu;
 const leadIn = /(?:\b(?:and|avec|by|change|con|enter|et|mit|reset|set|type|und|use|using|with|y)|@\S{1,30})\s+(?:(?:a|das|dem|la|le|my|the|this)\s+)?$/i;
+/** "user ana@shop.test " */
+const ownersAccount = /(?<!\w)(?:as|user(?:name)?|login|account|benutzer(?:name)?|als|usuario|como|utilisateur)\s*[:=]?\s*[^\s@]{1,25}@\S{1,25}\s+(?:and\s+)?$/i;
 const quotedValue = /^(["'`“„«])\s?([^"'`“”„«»\n]{4,80}?)\s?["'`“”»]/;
 const plainValue = /^[^\s,;]{4,}/;
 const clauseEnd = /^(?:$|[.,;!?)]+(?:\s|$)|\s+(?:at|auf|bei|en|for|für|on|para|pour|sur)\s+[\w-]+\.\w|\s+(?:and|aber|bitte|but|et|please|pour|puis|then|to|um|und|y)(?!\p{L})|\s*\n)/iu;
@@ -93,8 +95,8 @@ function behindName(text: string, name: RegExpExecArray): SpokenPassword | null 
   if (!between) return null;
   const rest = behind.slice(between.length);
   const before = text.slice(Math.max(0, name.index - 40), name.index);
-  const isTold = Boolean(sign ?? verb);
   const isLed = leadIn.test(before);
+  const isTold = Boolean(sign ?? verb) || ownersAccount.test(before);
 
   const [quoted, , inQuotes] = quotedValue.exec(rest) ?? [];
   const word = withoutEnd(plainValue.exec(rest)?.[0] ?? "");

@@ -93,13 +93,15 @@ class KokoroUtterance extends KokoroTTS {
   async #blendFor(tokens: number): Promise<Float32Array> {
     const start = Math.min(Math.max(tokens - 2, 0), voiceRows - 1) * styleSize;
     const rowOf = async (id: string) => (await this.#readVoice(id)).subarray(start, start + styleSize);
-    const helper = this.#helperVoice === this.#baseVoice ? undefined : await rowOf(this.#helperVoice);
-    return blendStyles(await rowOf(this.#baseVoice), await this.#admixture(rowOf), helper, this.#style);
+    // Voices that only colour it may be missing.
+    const colourOf = (id: string) => rowOf(id).catch(() => undefined);
+    const helper = this.#helperVoice === this.#baseVoice ? undefined : await colourOf(this.#helperVoice);
+    return blendStyles(await rowOf(this.#baseVoice), await this.#admixture(colourOf), helper, this.#style);
   }
 
-  async #admixture(rowOf: (id: string) => Promise<Float32Array>): Promise<StyleAdmixture | undefined> {
-    if (this.#voice === "oriwen_signature_hd") return { style: await rowOf("am_fenrir"), timbreWeight: 0.3, prosodyWeight: 0.18 };
-    if (this.#baseVoice === "af_heart") return { style: await rowOf("af_aoede"), timbreWeight: 0.22, prosodyWeight: 0.22 };
-    return undefined;
+  async #admixture(colourOf: (id: string) => Promise<Float32Array | undefined>): Promise<StyleAdmixture | undefined> {
+    const isSignature = this.#voice === "oriwen_signature_hd";
+    const style = isSignature ? await colourOf("am_fenrir") : this.#baseVoice === "af_heart" ? await colourOf("af_aoede") : undefined;
+    return style && (isSignature ? { style, timbreWeight: 0.3, prosodyWeight: 0.18 } : { style, timbreWeight: 0.22, prosodyWeight: 0.22 });
   }
 }

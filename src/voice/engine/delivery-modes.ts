@@ -7,6 +7,7 @@ import type { VoiceModeId } from "../voice-types.ts";
 import type { DeliveryModeMethods, VoiceEngine } from "./engine-context.ts";
 
 const gestureMs = 2_400;
+const modeRevertDelayMs = 4_500;
 const firstWords = 260;
 const speechBlock = /<vyra_speak(?![\w-])([^<>]*)>([^]*?)(?:<\/vyra_speak>|$)/i;
 /** In these the text isn't the bot's own talk. */
@@ -14,6 +15,7 @@ const modesWithoutGestures: readonly VoiceModeId[] = ["storyteller", "verbatim_r
 
 export function createDeliveryModes(engine: VoiceEngine): DeliveryModeMethods {
   let gestureEnd: ReturnType<typeof setTimeout> | undefined;
+  let modeEnd: ReturnType<typeof setTimeout> | undefined;
   /** Asked for in a prompt. Models and call-outs take others for a while, which he hasn't chosen. */
   let ownersWish: VoiceModeId | null = null;
 
@@ -53,6 +55,16 @@ export function createDeliveryModes(engine: VoiceEngine): DeliveryModeMethods {
       return modesWithoutGestures.includes(engine.activeVoiceMode) ? "none" : headGesture(text, emotion);
     },
 
+    endModeOfTurn() {
+      const isHeard = engine.spokenTagCompleted && engine.streamingSentenceQueue.length === 0 && engine.instructionalStepsQueue.length === 0;
+      if (!isHeard || engine.isProcessingSentenceQueue) return;
+      clearTimeout(modeEnd);
+      modeEnd = setTimeout(() => {
+        const isOver = !engine.isProcessingSentenceQueue && engine.isVoiceModeEphemeral && voiceDeliveryModes[engine.activeVoiceMode].autoRevertAfterTurn;
+        if (isOver) engine.emitStatus({ activeVoiceMode: ownersVoiceMode(loadSettings()), isVoiceModeEphemeral: false });
+      }, modeRevertDelayMs);
+    },
+
     getDynamicVoiceModePromptInjection(ownersWords) {
       const { voiceEnabled, autoSpeak } = loadSettings();
       if (!voiceEnabled || (!autoSpeak && !engine.isLiveSession)) return "";
@@ -62,6 +74,8 @@ export function createDeliveryModes(engine: VoiceEngine): DeliveryModeMethods {
   };
 
   function followOwnersWords(words: string): void {
+    // Another story may follow at once.
+    clearTimeout(modeEnd);
     const { mode, revertToDefault, continuousSteps } = detectVoiceModeFromPrompt(words);
     engine.instructionalContinuousOverride = continuousSteps ?? false;
     if (revertToDefault) {

@@ -25,6 +25,8 @@ export interface VoiceEngineFields {
   silenceCount: number;
   /** Sentences of the reply that streams in, not yet spoken. */
   streamingSentenceQueue: string[];
+  /** Of a text that was given whole, what comes after the sentence that sounds. */
+  restOfText: readonly string[];
   isProcessingSentenceQueue: boolean;
   /** Renderings under way, by the keys of `prefetch-keys.ts`; null where one has failed. */
   prefetchedAudioMap: Map<string, Promise<Blob | null>>;
@@ -116,6 +118,8 @@ export interface DeliveryModeMethods {
   /** Takes emotion, mode and gesture from what a reply wants spoken. */
   triggerEmotionAndTextGesture(text: string): void;
   detectGestureFromText(text: string, emotion?: string): Gesture;
+  /** A mode that was taken for one reply ends soon after all of that has been heard, or was stopped. */
+  endModeOfTurn(): void;
   /** What the model is told about how it will be heard; "" in a short summary. */
   getDynamicVoiceModePromptInjection(ownersWords: string): string;
 }
@@ -210,6 +214,8 @@ export interface ListeningMethods {
   /** The owner may answer without calling the studio by its name. */
   openAttentionWindow(): void;
   getAvailableMicrophones(): Promise<MediaDeviceInfo[]>;
+  /** Lets the owner hear what he has said last, as the studio has heard it; nothing after the session. */
+  playLastRecordedMicAudio(): Promise<void>;
   enrollOwnerVoiceprintInteractive(
     ownerLabel?: string, onProgress?: (message: string, step: number, count: number) => void,
   ): Promise<{ ok: true; utteranceCount: number } | { ok: false; error: string }>;

@@ -28,6 +28,7 @@ export function createEngineStatus(engine: VoiceEngine): StatusMethods {
     currentSpokenSentence: "",
     lastInteractionAt: 0,
   };
+  let sentenceEmotion = "";
   const status = observable(wholeStatus());
 
   return {
@@ -44,7 +45,7 @@ export function createEngineStatus(engine: VoiceEngine): StatusMethods {
 
   /** What the patch says itself holds over what follows from the owner's words. */
   function take(patch: VoiceStatusPatch): void {
-    const { isLiveSession, isMicMuted, kokoroState, activeEmotion, activeVoiceMode, isVoiceModeEphemeral, activeGesture, ...ownPatch } = patch;
+    const { isLiveSession, isMicMuted, kokoroState, activeEmotion, activeVoiceMode, isVoiceModeEphemeral, activeGesture, sentenceEmotion: emotionNow, ...ownPatch } = patch;
     const { liveInterimText, currentSpokenSentence } = patch;
     const isActive = patch.isListening || patch.isSpeaking || liveInterimText !== undefined;
     const mood = moodOf(liveInterimText);
@@ -55,6 +56,7 @@ export function createEngineStatus(engine: VoiceEngine): StatusMethods {
     engine.isMicMuted = isMicMuted ?? engine.isMicMuted;
     engine.kokoroState = kokoroState ?? engine.kokoroState;
     engine.activeSpokenEmotion = activeEmotion ?? mood?.activeEmotion ?? engine.activeSpokenEmotion;
+    if (emotionNow !== undefined || activeEmotion !== undefined || patch.isSpeaking === false) sentenceEmotion = emotionNow ?? "";
     engine.activeVoiceMode = activeVoiceMode ?? engine.activeVoiceMode;
     engine.isVoiceModeEphemeral = isVoiceModeEphemeral ?? engine.isVoiceModeEphemeral;
     engine.activeGesture = activeGesture ?? engine.activeGesture;
@@ -67,7 +69,7 @@ export function createEngineStatus(engine: VoiceEngine): StatusMethods {
       isLiveSession: engine.isLiveSession,
       isMicMuted: engine.isMicMuted,
       kokoroState: engine.kokoroState,
-      activeEmotion: engine.activeSpokenEmotion || "flirty_pro",
+      activeEmotion: sentenceEmotion || engine.activeSpokenEmotion || "flirty_pro",
       activeGesture: engine.activeGesture,
       hardwareProfile: engine.hardwareProfile,
       humanExpressionsEnabled: engine.humanExpressionsEnabled,

@@ -1,12 +1,12 @@
 import { voiceDeliveryModes } from "../catalogue/delivery-modes.ts";
-import { inferParagraphStoryEmotion } from "../text/story-emotion.ts";
 import { geminiVoiceNameOf, localVoiceIdOf, resolveEffectiveTtsEngine } from "./chosen-voice.ts";
 import type { SpeakingMethods, VoiceEngine } from "./engine-context.ts";
 import { geminiPrefetchKey, kokoroPrefetchKey } from "./prefetch-keys.ts";
+import { moodsOf } from "./sentence-mood.ts";
 
 /** Sentences that the local voice renders while another one sounds. */
 export const localLookahead = 2;
-/** A stream that is read slowly must not fill the memory. */
+/** What another voice has spoken instead must not fill the memory. */
 const mostPrefetched = 8;
 /** After so many paid renderings in a turn, the local voice stands by as well: a quota may end in the middle of a reply. */
 const budgets = { short: 2, long: 6 };
@@ -33,18 +33,20 @@ export function createLookAhead(engine: VoiceEngine): Pick<SpeakingMethods, "tri
       const isReady = engine.hardwareProfile.canRunLocalNeural && engine.kokoroState === "ready";
       if (abortId !== engine.speechAbortId || !isReady) return;
       const { voice, speed } = engine.getLockedKokoroParams(settings, voiceOverride);
-      const mood = (engine.activeSpokenEmotion || settings.botPersonality).toLowerCase();
-      for (const sentence of engine.streamingSentenceQueue.slice(0, localLookahead)) {
-        const emotion = inferParagraphStoryEmotion(sentence, mood);
+      const next = engine.streamingSentenceQueue.slice(0, localLookahead);
+      const moods = moodsOf(engine, settings, next);
+      for (const [index, sentence] of next.entries()) {
         prefetch(kokoroPrefetchKey(voice, engine.activeBotVoiceProfile, sentence), () =>
-          engine.synthesizeKokoroSentenceBlob(sentence, voice, speed, emotion, abortId, "prefetch"));
+          engine.synthesizeKokoroSentenceBlob(sentence, voice, speed, moods[index] ?? "", abortId, "prefetch"));
       }
     },
   };
 
   function prefetch(key: string, render: () => Promise<Blob | null>): void {
     const renderings = engine.prefetchedAudioMap;
-    if (renderings.has(key) || renderings.size >= mostPrefetched) return;
+    if (renderings.has(key)) return;
+    const [oldest = ""] = renderings.keys();
+    if (renderings.size >= mostPrefetched) renderings.delete(oldest);
     renderings.set(key, render().catch(() => null));
   }
 }

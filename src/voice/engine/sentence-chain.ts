@@ -67,14 +67,14 @@ export function createSentenceChain(
       if (activeGesture !== "none") gestureEnd = setTimeout(() => engine.emitStatus({ activeGesture: "none" }), gestureMs);
       engine.sentenceStartedAtMs = performance.now();
       engine.emitStatus({
-        isSpeaking: true, activeGesture, currentSpokenSentence: meta.spokenText, activeEmotion: meta.emotion, ...(statusMessage && { statusMessage }),
+        isSpeaking: true, activeGesture, currentSpokenSentence: meta.spokenText, sentenceEmotion: meta.emotion, ...(statusMessage && { statusMessage }),
       });
       if (vocalGesture) engine.playExpressiveVocalSound(vocalGesture);
     },
 
     playExpressiveVocalSound(gesture) {
       if (typeof window === "undefined") return;
-      engine.emitStatus({ activeEmotion: emotionsOfSounds[gesture] ?? "whisper", lastInteractionAt: Date.now() });
+      engine.emitStatus({ sentenceEmotion: emotionsOfSounds[gesture] ?? "whisper", lastInteractionAt: Date.now() });
       sendWindowEvent("daravor-vocal-gesture", {
         gesture, intensity: gesture === "laugh" ? 1 : 0.85, durationMs: soundMs[gesture] ?? 900, timestamp: Date.now(),
       });

@@ -1,15 +1,14 @@
 import type { AppSettings } from "#settings/app-settings.ts";
-import { loadSettings } from "#settings/settings-store.ts";
-import { ownersVoiceMode, voiceDeliveryModes } from "../catalogue/delivery-modes.ts";
+import { voiceDeliveryModes } from "../catalogue/delivery-modes.ts";
 import { splitSentences } from "../text/split-sentences.ts";
 import { resolveEffectiveTtsEngine } from "./chosen-voice.ts";
 import type { SpeakingMethods, VoiceEngine } from "./engine-context.ts";
 import { createLookAhead, localLookahead } from "./look-ahead.ts";
 import { createSentenceChain } from "./sentence-chain.ts";
+import { enterMood } from "./sentence-mood.ts";
 
 /** The cloud gets to render the first sentence before the second. */
 const cloudPrefetchDelayMs = 500;
-const modeRevertDelayMs = 4_500;
 const longestWholeFirstSentence = 95;
 const firstClause = /^(.{32,95}?[;:—,])\s+(.{20,})$/s;
 
@@ -36,8 +35,9 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
         for (const [index, sentence] of sentences.entries()) {
           if (index > 0) await pauseBetweenSentences();
           if (abortId !== engine.speechAbortId) return;
-          const next = sentences.slice(index + 1, index + 1 + localLookahead);
-          lookAhead(next, settings, abortId);
+          followStory(sentence, settings);
+          engine.restOfText = sentences.slice(index + 1);
+          lookAhead(engine.restOfText.slice(0, localLookahead), settings, abortId);
           await engine.speakSingleSentence(sentence, settings, abortId);
         }
       } finally {
@@ -67,6 +67,7 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
           if (!isFirst) await pauseBetweenSentences();
           if (abortId !== engine.speechAbortId) return;
           const sentence = engine.streamingSentenceQueue.shift() ?? "";
+          followStory(sentence, settings);
           engine.triggerLookaheadPrefetch(settings, abortId);
           await engine.speakSingleSentence(sentence, settings, abortId);
           if (abortId !== engine.speechAbortId) return;
@@ -76,7 +77,7 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
           engine.isProcessingSentenceQueue = false;
           engine.prefetchedAudioMap.clear();
           giveTurnBack();
-          endModeOfTurn(abortId);
+          engine.endModeOfTurn();
         }
       }
     },
@@ -85,6 +86,7 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
       engine.speechAbortId++;
       if (!makesRoom) engine.silenceCount++;
       engine.streamingSentenceQueue = [];
+      engine.restOfText = [];
       engine.prefetchedAudioMap.clear();
       engine.isProcessingSentenceQueue = false;
       engine.pendingVocalGesture = null;
@@ -96,6 +98,7 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
       engine.scheduleStudioCtxIdleSuspend();
       engine.releaseGlobalAudioTurnLock(!makesRoom);
       engine.emitStatus({ isSpeaking: false, isSpeechUnderWay: false, statusMessage: "", activeGesture: "none" });
+      if (!makesRoom) engine.endModeOfTurn();
       if (!engine.isLiveSession) return;
       engine.setMicPausedForBotSpeech(false);
       engine.openAttentionWindow();
@@ -118,6 +121,11 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
     engine.setMicPausedForBotSpeech(false);
   }
 
+  /** What is rendered ahead begins in this sentence's mood. Only the local voice goes by the words. */
+  function followStory(sentence: string, settings: AppSettings): void {
+    if (resolveEffectiveTtsEngine(engine, settings) === "kokoro") enterMood(engine, settings, sentence);
+  }
+
   /** Looks ahead at sentences that don't wait in the queue. */
   function lookAhead(next: string[], settings: AppSettings, abortId: number): void {
     const queue = engine.streamingSentenceQueue;
@@ -129,18 +137,6 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
   function pauseBetweenSentences(): Promise<void> {
     const { interSentencePauseMs } = voiceDeliveryModes[engine.activeVoiceMode];
     return new Promise((resolve) => setTimeout(resolve, interSentencePauseMs));
-  }
-
-  /** A mode that was taken for one reply ends when that has been heard. */
-  function endModeOfTurn(abortId: number): void {
-    const isHeard = engine.spokenTagCompleted && engine.streamingSentenceQueue.length === 0 && engine.instructionalStepsQueue.length === 0;
-    if (!isHeard || !voiceDeliveryModes[engine.activeVoiceMode].autoRevertAfterTurn) return;
-    setTimeout(() => {
-      const goesOn = abortId !== engine.speechAbortId || engine.isProcessingSentenceQueue;
-      if (!goesOn && engine.isVoiceModeEphemeral) {
-        engine.emitStatus({ activeVoiceMode: ownersVoiceMode(loadSettings()), isVoiceModeEphemeral: false });
-      }
-    }, modeRevertDelayMs);
   }
 }
 

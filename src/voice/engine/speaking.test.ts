@@ -48,6 +48,8 @@ describe("a reply that streams in", () => {
     ["a table and code", "Look.\n\n| Tea | 3. Or 4 |\n\nTea | 3\n--- | ---\nCup | 5\n\nRun this. ```js\nfoo. Bar\n```\nThat's all.", ["Look.", "Run this.", "That's all."]],
     ["speech marked late", "Wait <vyra_speak>All done.</vyra_speak>", ["All done."]],
     ["a password below its name", "Your password:\n\nTr0ub4dor&3x", ["Your password,"]],
+    ["codes for everybody, and none that let somebody in", "Here is the discount code.\n\n4711\n\nHere is the door code.\n\n1147", ["Here is the discount code.", "4711.", "Here is the door code."]],
+    ["a number, and a list", "17. They came today.\n\n1. Tea.\n2. Milk.", ["17. They came today.", "Tea.", "Milk."]],
     ["a quoted tag", "He wrote `<vyra_speak>Pay.</vyra_speak>`. Odd. Very.", expect.arrayContaining(["Odd.", "Very."])],
     ["a whisper across sentences", "<vyra_speak><whispering>Come. Closer.</whispering> Now.</vyra_speak>", ["Come.", "Closer.", "Now."]],
   ])("is heard as it should be: %s", async (_name, reply, sentences) => {
@@ -196,5 +198,10 @@ describe("the voices", () => {
     engine.uncachedCloudCallsInCurrentTurn = 2;
     lookAhead();
     expect(rendered()).toEqual(["cloud: One.", "cloud: Two.", "Two.", "Three."]);
+
+    // What stood by and wasn't needed makes room.
+    const many = Array.from({ length: 12 }, (_, index) => `Sentence ${index}.`);
+    for (engine.streamingSentenceQueue = many; engine.streamingSentenceQueue.length > 0; engine.streamingSentenceQueue = engine.streamingSentenceQueue.slice(1)) lookAhead();
+    expect(cloud.mock.calls.map(([sentence]) => sentence)).toEqual(["One.", "Two.", ...many]);
   });
 });

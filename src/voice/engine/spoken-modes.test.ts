@@ -42,6 +42,23 @@ describe("the way of speaking", () => {
     await heardAfter(() => engine.feedStreamingText('<vyra_speak mode="concise">It rained. The end.</vyra_speak>', settings, true));
     expect(modeNow()).toEqual(["concise", false]);
 
+    // All of it was heard before the model had ended it.
+    told("Tell me a story");
+    await heardAfter(() => engine.feedStreamingText("It rained. The end.\n", settings, false));
+    expect(modeNow()).toEqual(["storyteller", true]);
+    await heardAfter(() => engine.feedStreamingText("It rained. The end.\n", settings, true));
+    expect(modeNow()).toEqual(["concise", false]);
+
+    told("Tell me a story");
+    engine.stopSpeaking();
+    vi.advanceTimersByTime(4_000);
+    told("Tell me another story");
+    vi.advanceTimersByTime(60_000);
+    expect(modeNow()).toEqual(["storyteller", true]);
+    engine.stopSpeaking();
+    vi.advanceTimersByTime(4_500);
+    expect(modeNow()).toEqual(["concise", false]);
+
     void saveSettings({ ...settings, autoSpeak: false });
     expect(told("Tell me a story")).toBe("");
   });
@@ -119,6 +136,13 @@ it("goes on where it was put aside", async () => {
   endSentence = null;
   expect(await heardAfter(() => engine.resumeBookmarkedSpeech())).toBe("One. Two. Three. Four. Five.");
   expect([engine.bookmarkCurrentSpeechQueue(), engine.resumeBookmarkedSpeech()]).toEqual([false, false]);
+
+  endSentence = () => {};
+  void engine.speak("Six. Seven.", settings);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(engine.bookmarkCurrentSpeechQueue()).toBe(true);
+  endSentence = null;
+  expect(await heardAfter(() => engine.resumeBookmarkedSpeech())).toBe("Six. Seven.");
 });
 
 describe("the director", () => {

@@ -61,7 +61,7 @@ export function createStepAndBookmarkSpeech(engine: VoiceEngine): StepSpeechMeth
     bookmarkCurrentSpeechQueue() {
       const { isSpeaking, currentSpokenSentence } = engine.getStatus();
       const { instructionalStepsQueue: steps, activeVoiceMode } = engine;
-      const sentences = [isSpeaking ? currentSpokenSentence.trim() : "", ...engine.streamingSentenceQueue].filter(Boolean);
+      const sentences = [isSpeaking ? currentSpokenSentence.trim() : "", ...engine.restOfText, ...engine.streamingSentenceQueue].filter(Boolean);
       if (sentences.length === 0 && steps.length === 0) return false;
       engine.pausedQueueSnapshot = {
         sentences,

@@ -3,17 +3,19 @@ import { verbosityCharBudget, voiceDeliveryModes } from "../catalogue/delivery-m
 import { extractInstructionalStepsFromText, withRemark } from "../text/instructional-steps.ts";
 import { splitSentences } from "../text/split-sentences.ts";
 import { readyLength, spokenPartOf } from "../text/spoken-part.ts";
-import type { SpeechBookmark } from "../voice-types.ts";
+import type { SpeechBookmark, VoiceModeId } from "../voice-types.ts";
 import { resolveEffectiveTtsEngine } from "./chosen-voice.ts";
 import type { StreamReaderMethods, VoiceEngine } from "./engine-context.ts";
 
-/** It tells what the next line is: "Your password:" */
-const mostBefore = 200;
+/** It tells what the next line is: "Your password:", "1. Open the lid." */
+const mostBefore = 600;
 
 /** How far one reply has been read out. */
 interface Reading {
   reply: string;
   isMarked: boolean;
+  /** In which it was read last. */
+  mode: VoiceModeId;
   /** The model's wish how to speak it has been taken over. */
   hasMood: boolean;
   offset: number;
@@ -44,6 +46,8 @@ export function createStreamReader(engine: VoiceEngine): StreamReaderMethods {
       if (reading.isStopped) return void (isFinal && keepRest(reading, settings));
       readOn(reading, settings, isFinal, (sentence) => engine.enqueueLiveSentence(sentence, settings));
       engine.spokenTagCompleted = reading.isDone || isFinal;
+      // Its last sentence may have been heard before its end was known.
+      if (isFinal) engine.endModeOfTurn();
     },
     startNewStepSpeech() {
       isNextNew = true;
@@ -56,7 +60,7 @@ export function createStreamReader(engine: VoiceEngine): StreamReaderMethods {
     engine.spokenTagCompleted = false;
     engine.instructionalExtractedForCurrentTurn = false;
     return {
-      reply: "", isMarked: false, hasMood: false, offset: 0, heardLength: 0, isDone: false, isStopped: false, bookmarkBefore: engine.pausedQueueSnapshot,
+      reply: "", isMarked: false, mode: engine.activeVoiceMode, hasMood: false, offset: 0, heardLength: 0, isDone: false, isStopped: false, bookmarkBefore: engine.pausedQueueSnapshot,
     };
   }
 
@@ -78,12 +82,13 @@ export function createStreamReader(engine: VoiceEngine): StreamReaderMethods {
     if (!ready.trim()) return;
     if (part.isMarked && !reading.hasMood) engine.triggerEmotionAndTextGesture(part.marked);
     reading.hasMood = part.isMarked;
+    if (!reading.isStopped) reading.mode = engine.activeVoiceMode;
     const goesStepByStep = engine.activeVoiceMode === "instructional" && !engine.instructionalContinuousOverride;
     if (goesStepByStep && takeSteps(part.text, isWhole, settings)) return;
     const before = part.text.slice(Math.max(0, reading.offset - mostBefore), reading.offset);
     reading.offset += ready.length;
     for (const sentence of splitSentences(engine.cleanTextForSpeech(ready, before))) {
-      reading.isDone = reading.heardLength > 0 && reading.heardLength + sentence.length > longestSpeech(settings);
+      reading.isDone = reading.heardLength > 0 && reading.heardLength + sentence.length > longestSpeech(reading.mode, settings);
       if (reading.isDone) return;
       reading.heardLength += sentence.length;
       take(sentence);
@@ -105,9 +110,9 @@ export function createStreamReader(engine: VoiceEngine): StreamReaderMethods {
     engine.emitStatus();
     return true;
   }
+}
 
-  function longestSpeech({ speechVerbosity }: AppSettings): number {
-    const { id, maxSpokenChars } = voiceDeliveryModes[engine.activeVoiceMode];
-    return id === "concise" ? Math.min(verbosityCharBudget(speechVerbosity), maxSpokenChars) : maxSpokenChars;
-  }
+function longestSpeech(mode: VoiceModeId, { speechVerbosity }: AppSettings): number {
+  const { maxSpokenChars } = voiceDeliveryModes[mode];
+  return mode === "concise" ? Math.min(verbosityCharBudget(speechVerbosity), maxSpokenChars) : maxSpokenChars;
 }

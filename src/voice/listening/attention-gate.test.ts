@@ -38,12 +38,21 @@ describe("attention", () => {
     expect(gate.shouldInvokeWhisperForUtterance({ nowMs: 30_000, nearFieldPassed: true, ...facts }).reason).toBe(reason);
   });
 
-  it("goes on while the owner goes on, and then wants to be called", () => {
+  it("goes on while the studio answers, and then wants to be called", () => {
     const gate = new ListeningAttentionGate();
     gate.setWindowMs(500);
-    const heard = (transcript: string, nowMs: number) => gate.evaluateTranscriptTurn(transcript, { nowMs });
+    const heard = (transcript: string, nowMs: number, ownerVoiceprintMatched?: boolean) => gate.evaluateTranscriptTurn(transcript, { nowMs, ownerVoiceprintMatched });
     expect(heard("Open the shop", 0)).toEqual({ accepted: false, reason: "standby_no_wake_phrase", cleanedTranscript: "" });
     expect(heard(" Hey Vyra, open the shop ", 0)).toEqual({ accepted: true, reason: "wake_phrase_matched", cleanedTranscript: "Hey Vyra, open the shop" });
-    expect([heard("And the mail", 2_999).accepted, heard("And the news", 5_998).accepted, heard("And so on", 8_998).accepted]).toEqual([true, true, false]);
+    expect([heard("And the mail", 2_999).accepted, heard("And the news", 3_000).accepted]).toEqual([true, false]);
+
+    const answered = (count: number, isKnown?: boolean) => Array.from({ length: count }, (_, index) => {
+      gate.openAttentionWindow(index * 10_000);
+      return heard("And then?", index * 10_000 + 2_000, isKnown).accepted;
+    });
+    expect(answered(9, true)).not.toContain(false);
+    // A film never calls it.
+    expect(answered(9).slice(-4)).toEqual([false, false, false, false]);
+    expect(heard("Vyra, go on", 0).accepted && answered(1)).toEqual([true]);
   });
 });

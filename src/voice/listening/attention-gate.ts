@@ -67,12 +67,15 @@ export interface TranscriptTurnDecision {
 const defaultWindowMs = 30_000;
 const shortestWindowMs = 3_000;
 const longestWindowMs = 60_000;
+/** So often in a row the studio answers whom it doesn't know. A film would go on for its whole length. */
+const mostStrangersTurns = 5;
 
 /** Decides what is worth understanding, and what of it is meant for the studio. */
 export class ListeningAttentionGate {
   #mode: ListeningMode;
   #windowMs = defaultWindowMs;
   #activeUntilMs = 0;
+  #strangersTurns = 0;
 
   constructor({ mode = "smart_attention", windowMs = 0 }: { mode?: ListeningMode; windowMs?: number } = {}) {
     this.#mode = mode;
@@ -87,9 +90,15 @@ export class ListeningAttentionGate {
     this.#windowMs = Math.min(longestWindowMs, Math.max(shortestWindowMs, Math.round(ms)));
   }
 
-  /** For a while the owner needs no wake phrase. */
+  /** The studio has answered: for a while the owner needs no wake phrase. */
   openAttentionWindow(now = Date.now()): void {
-    this.#activeUntilMs = now + this.#windowMs;
+    if (this.#strangersTurns < mostStrangersTurns) this.#activeUntilMs = now + this.#windowMs;
+  }
+
+  /** He has called the studio, or touched it. */
+  welcomeOwner(now = Date.now()): void {
+    this.#strangersTurns = 0;
+    this.openAttentionWindow(now);
   }
 
   isAttentionWindowOpen(now = Date.now()): boolean {
@@ -106,14 +115,14 @@ export class ListeningAttentionGate {
     if (this.#mode === "always_listening") return run("always_listening_near_field_ok");
     if (this.isAttentionWindowOpen(nowMs)) return run("smart_attention_window_open");
     if (wakeWordTriggered) {
-      this.openAttentionWindow(nowMs);
+      this.welcomeOwner(nowMs);
       return run("wake_phrase_opened_window");
     }
     return ownerVoiceprintMatched ? run("standby_owner_voiceprint_wake_check") : skip("zero_whisper_idle_standby");
   }
 
   evaluateTranscriptTurn(
-    transcript: string, { nowMs = Date.now(), pushToTalkHeld = false }: Pick<UtteranceFacts, "nowMs" | "pushToTalkHeld"> = {},
+    transcript: string, { nowMs = Date.now(), pushToTalkHeld = false, ownerVoiceprintMatched }: Partial<UtteranceFacts> = {},
   ): TranscriptTurnDecision {
     const accept = (reason: string) => ({ accepted: true, reason, cleanedTranscript: transcript.trim() });
     const reject = (reason: string) => ({ accepted: false, reason, cleanedTranscript: "" });
@@ -121,9 +130,12 @@ export class ListeningAttentionGate {
     if (isHallucination) return reject(reason);
     if (this.#mode === "push_to_talk") return pushToTalkHeld ? accept("push_to_talk_turn") : reject("push_to_talk_released");
     if (this.#mode === "always_listening") return accept("always_listening_turn");
-    const isCalled = isWakePhrase(transcript);
-    if (!isCalled && !this.isAttentionWindowOpen(nowMs)) return reject("standby_no_wake_phrase");
-    this.openAttentionWindow(nowMs);
-    return accept(isCalled ? "wake_phrase_matched" : "followup_within_attention_window");
+    if (isWakePhrase(transcript)) {
+      this.welcomeOwner(nowMs);
+      return accept("wake_phrase_matched");
+    }
+    if (!this.isAttentionWindowOpen(nowMs)) return reject("standby_no_wake_phrase");
+    this.#strangersTurns = ownerVoiceprintMatched ? 0 : this.#strangersTurns + 1;
+    return accept("followup_within_attention_window");
   }
 }

@@ -49,7 +49,7 @@ export function openBrowserEar(Recognition: RecognitionClass, { onWords, onInter
         onInterimWords(words);
         continue;
       }
-      onWords(words, startedAt);
+      onWords({ words, startedAt });
       startedAt = 0;
     }
   };

@@ -7,9 +7,16 @@ export interface Ear {
   close(): void;
 }
 
+export interface Heard {
+  words: string;
+  /** On the clock of `Date.now()`. */
+  startedAt: number;
+  /** Undefined when the voice wasn't compared. */
+  isOwnersVoice?: boolean | undefined;
+}
+
 export interface EarOptions {
-  /** A time on the clock of `Date.now()`, and what was said from then on. */
-  onWords(words: string, startedAt: number): void;
+  onWords(heard: Heard): void;
   /** It hears nothing any more. */
   onLost(reason: string): void;
 }

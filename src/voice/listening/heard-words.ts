@@ -43,7 +43,11 @@ export function isWakePhrase(text: string): boolean {
   return wakePhrase.test(text);
 }
 
-/** What is said to the studio after its name. */
+const callFirst = new RegExp(`^(?:(?:hey|hi|hello|ok|okay)[\\s,.!]+)?${wakePhrase.source}[\\s,.!?]*`, "iu");
+const callLast = new RegExp(`[,.!?]\\s*${wakePhrase.source}[\\s.!?]*$`, "iu");
+
+/** What is said to the studio beside its name, as long as that is something. */
 export function withoutWakePhrase(text: string): string {
-  return text.replace(wakePhrase, "").replace(/^(?:hey|hi|hello|ok|okay)?[\s,.!?]+/i, "");
+  const said = text.trim();
+  return said.replace(callFirst, "").replace(callLast, "") || said;
 }

@@ -18,6 +18,7 @@ vi.mock("./microphone.ts", async (load) => ({ ...(await load<object>()), openMic
 let engine: VoiceEngine;
 let microphone: MicrophoneOptions;
 let messages: string[];
+let areOwners: boolean[];
 let errors: string[];
 /** What the recogniser makes of the next utterances. */
 let words: string;
@@ -27,7 +28,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   localStorage.clear();
   void saveSettings(defaultSettings);
-  [messages, errors, words] = [[], [], "Run the checks."];
+  [messages, areOwners, errors, words] = [[], [], [], "Run the checks."];
   openMicrophone.mockImplementation(async (options: MicrophoneOptions) => {
     microphone = options;
     return { setMuted: () => {}, getSpeakerDelayMs: () => 0, close: () => {} };
@@ -50,7 +51,7 @@ afterEach(() => {
 });
 
 async function start(options: { isPushToTalk?: boolean } = {}): Promise<void> {
-  await engine.startLiveVoiceSession({ ...options, onLiveSentence: (text) => messages.push(text), onError: (message) => errors.push(message) });
+  await engine.startLiveVoiceSession({ ...options, onLiveSentence: (text, isOwners) => [messages.push(text), areOwners.push(isOwners)], onError: (message) => errors.push(message) });
   await hear(0, 300);
 }
 
@@ -116,19 +117,41 @@ it("wants to be called after a while, counted to the beginning of a sentence", a
   await start();
   await hear(0, 27_000);
   expect(await say("A sentence of five seconds.", 5000)).toEqual(["A sentence of five seconds."]);
+  // The studio hasn't answered.
+  expect(waitsForName.getState()).toBe(true);
+  engine.openAttentionWindow();
+  await hear(0, 300);
   expect(waitsForName.getState()).toBe(false);
   await hear(0, 31_000);
   expect(waitsForName.getState()).toBe(true);
   expect(await say("Dinner is ready.")).toEqual([]);
   expect(await say("Hey Vyra, how is the build?")).toEqual(["Hey Vyra, how is the build?"]);
+  expect(areOwners).toEqual([false, true]);
 });
 
 it("listens to an enrolled owner alone", async () => {
   shell.profiles = [{}];
   await start();
   expect(await say("It's me.")).toEqual(["It's me."]);
+  expect(areOwners).toEqual([true]);
   shell.isOwner = false;
   expect(await say("Somebody else.")).toEqual([]);
+});
+
+it("lets the owner hear how he sounds, without understanding that again", async () => {
+  const play = vi.spyOn(HTMLAudioElement.prototype, "play").mockResolvedValue();
+  await start();
+  await engine.playLastRecordedMicAudio();
+  expect(play).not.toHaveBeenCalled();
+  await say("Run the checks.");
+  void engine.playLastRecordedMicAudio();
+  expect(await say("Run the checks.")).toEqual([]);
+  expect(play).toHaveBeenCalledOnce();
+  await hear(0, 3000);
+  expect(await say("And the build.")).toEqual(["And the build."]);
+  engine.stopLiveVoiceSession();
+  await engine.playLastRecordedMicAudio();
+  expect(play).toHaveBeenCalledOnce();
 });
 
 it("takes all that is said while the button is held as one message", async () => {
@@ -171,7 +194,7 @@ it("goes on to the gateway where the browser's recogniser can't reach its servic
   await vi.advanceTimersByTimeAsync(500);
   expect([await say(""), errors]).toEqual([["Run the checks."], []]);
   await hear(0, 31_000);
-  expect([await say(""), errors]).toEqual([[], [expect.stringContaining("paused after a silence")]]);
+  expect([await say(""), errors]).toEqual([[], [expect.stringContaining("had paused")]]);
   expect(answer).toHaveBeenCalledOnce();
 });
 

@@ -7,9 +7,10 @@ import type { LiveSessionOptions } from "../voice-types.ts";
 import { ListeningAttentionGate } from "./attention-gate.ts";
 import { findBrowserRecogniser, openBrowserEar } from "./browser-ear.ts";
 import { transcribeAudioViaCloudGateway } from "./cloud-transcription.ts";
-import type { Ear } from "./ear.ts";
+import type { Ear, Heard } from "./ear.ts";
 import { sampleRate } from "./microphone.ts";
 import { hasLocalRecogniser, isStrongEnough, transcribeInHost } from "./local-recogniser.ts";
+import { playRecorded } from "./last-recording.ts";
 import { openMicrophoneEar } from "./microphone-ear.ts";
 import { needsRecogniserText, tooWeakText } from "./why-nobody-listens.ts";
 import { obeySpokenCommand } from "./spoken-commands.ts";
@@ -19,7 +20,7 @@ import { waitsForName } from "./waits-for-name.ts";
 
 type LiveMethods = Pick<
   ListeningMethods,
-  "startLiveVoiceSession" | "stopLiveVoiceSession" | "finishLiveVoiceSession" | "setMicMuted" | "setMicPausedForBotSpeech" | "openAttentionWindow"
+  "startLiveVoiceSession" | "stopLiveVoiceSession" | "finishLiveVoiceSession" | "setMicMuted" | "setMicPausedForBotSpeech" | "openAttentionWindow" | "playLastRecordedMicAudio"
 >;
 
 /** What turns speech into text: this machine, the browser's recogniser, or the gateway. */
@@ -31,12 +32,13 @@ interface Session {
   ear: Ear | null;
   isOpen: boolean;
   knowsOwner: boolean;
+  lastRecorded: Float32Array | null;
   watch: ReturnType<typeof setInterval>;
   /** Lets go of the lock that one window has while it listens. */
   release(): void;
 }
 
-const pausedText = "Listening had paused after a silence. Press the microphone, and say it again.";
+const pausedText = "Listening had paused. Press the microphone, and say it again.";
 const watchMs = 250;
 const levelMs = 125;
 
@@ -53,7 +55,7 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
       // He wants to speak himself, and can have the rest read to him later.
       if (engine.getStatus().isSpeaking) engine.bookmarkCurrentSpeechQueue();
       const current: Session = {
-        options, way: "local", ear: null, isOpen: true, knowsOwner: false, watch: setInterval(() => adapt(current), watchMs), release() {},
+        options, way: "local", ear: null, isOpen: true, knowsOwner: false, lastRecorded: null, watch: setInterval(() => adapt(current), watchMs), release() {},
       };
       session = current;
       // Two windows would send the same sentence twice.
@@ -61,7 +63,7 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
       navigator.locks?.request("daravor_listening", { steal: true }, () => listening).catch(() => end(current, "Another window listens now."));
       isBotSpeaking = false;
       attention.setMode(options.isPushToTalk ? "push_to_talk" : "smart_attention");
-      attention.openAttentionWindow();
+      attention.welcomeOwner();
       engine.emitStatus({ isLiveSession: true, isMicMuted: false, statusMessage: "Opening the microphone..." });
       current.knowsOwner = await hasVoiceprint();
       await listen(current, await findWays(current));
@@ -80,6 +82,7 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
     },
 
     setMicMuted(isMuted) {
+      if (!isMuted) attention.welcomeOwner();
       engine.emitStatus({ isMicMuted: isMuted, ...(isMuted && { audioLevel: 0, liveInterimText: "" }) });
       if (session) adapt(session);
       return isMuted;
@@ -91,6 +94,10 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
     },
 
     openAttentionWindow: () => attention.openAttentionWindow(),
+
+    async playLastRecordedMicAudio() {
+      if (session?.lastRecorded) await playRecorded(engine, session.lastRecorded);
+    },
   };
 
   async function findWays({ knowsOwner }: Session): Promise<Way[]> {
@@ -118,7 +125,7 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
 
   async function openEar(current: Session, others: Way[]): Promise<Ear> {
     const { options, way } = current;
-    const onWords = (words: string, startedAt: number) => takeWords(current, words, startedAt);
+    const onWords = (heard: Heard) => takeWords(current, heard);
     const onLost = (reason: string) => end(current, reason);
     const Recogniser = way === "browser" && findBrowserRecogniser();
     if (Recogniser) {
@@ -138,30 +145,33 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
     });
   }
 
-  async function recognise({ way, knowsOwner }: Session, { samples, startedAt }: Utterance): Promise<string> {
-    const ownerVoiceprintMatched = knowsOwner ? await isOwnersVoice(samples) : undefined;
+  async function recognise(current: Session, { samples, startedAt }: Utterance): Promise<Heard> {
+    const { way, knowsOwner } = current;
+    current.lastRecorded = samples;
+    const isMatched = knowsOwner ? await isOwnersVoice(samples) : undefined;
     const { invokeWhisper, reason } = attention.shouldInvokeWhisperForUtterance({
-      nowMs: startedAt, nearFieldPassed: true, pushToTalkHeld: true, ownerVoiceprintMatched,
+      nowMs: startedAt, nearFieldPassed: true, pushToTalkHeld: true, ownerVoiceprintMatched: isMatched,
     });
     // Only its words tell whether it calls the studio. Until that is certain, it doesn't leave this machine.
     const mayBeCall = reason === "zero_whisper_idle_standby";
     if (mayBeCall && way !== "local") throw new Error(pausedText);
-    if (!invokeWhisper && !mayBeCall) return "";
-    return way === "local" ? transcribeInHost(samples) : transcribeAudioViaCloudGateway(samples);
+    const transcribe = way === "local" ? transcribeInHost : transcribeAudioViaCloudGateway;
+    return { words: invokeWhisper || mayBeCall ? await transcribe(samples) : "", startedAt, isOwnersVoice: isMatched };
   }
 
-  function takeWords(current: Session, heard: string, startedAt: number): void {
+  function takeWords(current: Session, { words: heard, startedAt, isOwnersVoice: isMatched }: Heard): void {
     if (session !== current) return;
-    const { accepted, cleanedTranscript: words } = attention.evaluateTranscriptTurn(heard, { nowMs: startedAt, pushToTalkHeld: true });
+    const { accepted, reason, cleanedTranscript: words } = attention.evaluateTranscriptTurn(heard, {
+      nowMs: startedAt, pushToTalkHeld: true, ownerVoiceprintMatched: isMatched,
+    });
     // The studio's mood goes by his words, which then stand in the chat.
     if (accepted) engine.emitStatus({ liveInterimText: words });
     engine.emitStatus({ liveInterimText: "" });
     if (!accepted) return;
-    attention.openAttentionWindow();
     if (obeySpokenCommand(engine, words)) return;
     // It began while he was being understood.
     if (engine.getStatus().isSpeaking) engine.bookmarkCurrentSpeechQueue();
-    current.options.onLiveSentence(words);
+    current.options.onLiveSentence(words, isMatched || reason !== "followup_within_attention_window");
   }
 
   /** Hears nothing while muted, or while a bot speaks in any window; but who holds the button is heard, whoever speaks. */

@@ -1,6 +1,6 @@
 import { reasonOf } from "#common/text/reason-of.ts";
 import { evaluateNearFieldGate } from "./attention-gate.ts";
-import type { Ear, EarOptions } from "./ear.ts";
+import type { Ear, EarOptions, Heard } from "./ear.ts";
 import { openMicrophone } from "./microphone.ts";
 import { joined, UtteranceDetector, type Utterance } from "./utterances.ts";
 import { voiceFocus } from "./voice-focus.ts";
@@ -11,7 +11,7 @@ export interface MicrophoneEarOptions extends EarOptions {
   isPushToTalk: boolean;
   /** Costs nothing but work: it may begin before it is certain that the owner has finished. */
   isFree: boolean;
-  recognise(utterance: Utterance): Promise<string>;
+  recognise(utterance: Utterance): Promise<Heard>;
   /** Called with each frame's loudness, from 0 to 1. */
   onLevel(level: number): void;
   onTranscribing(isTranscribing: boolean): void;
@@ -27,14 +27,14 @@ export async function openMicrophoneEar(options: MicrophoneEarOptions): Promise<
   let isClosed = false;
   let deafUntil = 0;
   let held: Float32Array[] = [];
-  let early: { utterance: Utterance; words: Promise<string> } | null = null;
+  let early: { utterance: Utterance; heard: Promise<Heard> } | null = null;
   let lastWords = Promise.resolve();
 
   const floorDbfs = () => voiceFocus.getState().nearFieldThresholdDbfs;
   const detector = new UtteranceDetector({
     floorDbfs,
     onPause(utterance) {
-      if (options.isFree) early = { utterance, words: begin(utterance) };
+      if (options.isFree) early = { utterance, heard: begin(utterance) };
     },
     onEnd: understand,
   });
@@ -70,21 +70,21 @@ export async function openMicrophoneEar(options: MicrophoneEarOptions): Promise<
     },
   };
 
-  function begin(utterance: Utterance): Promise<string> {
-    const words = options.recognise(utterance);
+  function begin(utterance: Utterance): Promise<Heard> {
+    const heard = options.recognise(utterance);
     // Nobody may ask for it any more.
-    words.catch(() => {});
-    return words;
+    heard.catch(() => {});
+    return heard;
   }
 
   /** Messages come in the order in which they were said. */
   function understand(utterance: Utterance): void {
-    const words = early?.utterance === utterance ? early.words : begin(utterance);
+    const recognised = early?.utterance === utterance ? early.heard : begin(utterance);
     early = null;
     options.onTranscribing(true);
-    const turn = lastWords.then(() => words).then(
-      (text) => {
-        if (!isClosed) options.onWords(text, utterance.startedAt);
+    const turn = lastWords.then(() => recognised).then(
+      (heard) => {
+        if (!isClosed) options.onWords(heard);
       },
       (error: unknown) => {
         if (!isClosed) options.onLost(reasonOf(error));

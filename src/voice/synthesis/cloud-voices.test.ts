@@ -79,6 +79,8 @@ describe("a sentence in the voice of", () => {
     expect(await render("```\nnpm test\n```")).toBeUndefined();
     expect(await render("Done.", { strictLocalOnlyMode: true })).toBeUndefined();
     expect(services.requests).toHaveLength(1);
+    await render("The code for the door is 4711.");
+    expect(JSON.stringify(services.requests[1]?.body)).toMatch(/The code for the door is\./);
   });
 
   it.each<[F5Form, string[]]>([

@@ -25,7 +25,7 @@ export interface GeminiSpeech {
 /** Speaks with the owner's own key: he pays for it. */
 export async function renderWithGemini({ text, voiceName, style }: GeminiSpeech, settings: AppSettings, firstAnswerMs: number): Promise<Blob> {
   const access = accessTo(settings, "gemini_byok", model);
-  const response = await sendToProvider({ ...access, signal: undefined, firstAnswerMs }, {
+  const response = await sendToProvider({ ...access, signal: AbortSignal.timeout(2 * firstAnswerMs), firstAnswerMs }, {
     address: `${access.baseUrl}/v1beta/models/${model}:generateContent`,
     headers: { "x-goog-api-key": access.apiKey },
     body: {

@@ -61,6 +61,21 @@ it("renders what comes next while a sentence sounds, each once", async () => {
   expect(played).toBe(3);
 });
 
+it.each([
+  ["concise", ["flirty_pro", "triumphant", "flirty_pro"]],
+  ["storyteller", ["flirty_pro", "triumphant", "triumphant"]],
+] as const)("colours in the mode %s only what the words colour", async (activeVoiceMode, moods) => {
+  const rendered: string[] = [];
+  synthesize = async ({ emotion }) => {
+    rendered.push(emotion);
+    return { ok: true, wavBase64, engine: "" };
+  };
+  await engine.waitForKokoroReady(5000);
+  engine.emitStatus({ activeVoiceMode, activeEmotion: "flirty_pro" });
+  await engine.speak("I changed the page. The hero picture is new. It loads in a second.", settings);
+  expect(rendered).toEqual(moods);
+});
+
 it("begins a long sentence with its first clause, and leaves nothing of it out", async () => {
   await engine.waitForKokoroReady(5000);
   await engine.speak("Now that the build is green again, we can go on with the new page. Fine?", settings);

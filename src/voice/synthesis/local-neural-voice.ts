@@ -5,9 +5,9 @@ import { applySpeechImpediments } from "../catalogue/speech-impediments.ts";
 import { personaOf } from "../engine/chosen-voice.ts";
 import type { LocalVoiceMethods, VoiceEngine } from "../engine/engine-context.ts";
 import { kokoroPrefetchKey } from "../engine/prefetch-keys.ts";
+import { enterMood, moodsOf } from "../engine/sentence-mood.ts";
 import { extractExpressionCuesAndCleanText } from "../text/expression-cues.ts";
 import { splitSentences } from "../text/split-sentences.ts";
-import { inferParagraphStoryEmotion } from "../text/story-emotion.ts";
 import { shapeTextPunctuationForEmotion } from "./emotion-shaping.ts";
 import { cutForFirstSound } from "./first-clause.ts";
 import { extractNormalized24kPcm16FromWav, wrapNormalized24kPcm16ToWav } from "./wav-shaping.ts";
@@ -40,8 +40,7 @@ export function createLocalNeuralVoice(engine: VoiceEngine): LocalVoiceMethods {
       const hasSystemVoice = engine.getAvailableVoices().length > 0 || getPhoneBridge() !== null;
       const isReady = await engine.waitForKokoroReady(hasSystemVoice ? loadingPatienceMs.withSystemVoice : loadingPatienceMs.alone);
       if (!isReady || isStale(abortId)) return false;
-      const emotion = inferParagraphStoryEmotion(sentence, (engine.activeSpokenEmotion || settings.botPersonality || "flirty_pro").toLowerCase());
-      engine.activeSpokenEmotion = emotion;
+      const emotion = enterMood(engine, settings, sentence);
       if (engine.pendingPlaybackMeta) engine.pendingPlaybackMeta.emotion = emotion;
 
       const { voice, speed } = engine.getLockedKokoroParams(settings, voiceId);
@@ -112,8 +111,9 @@ export function createLocalNeuralVoice(engine: VoiceEngine): LocalVoiceMethods {
       engine.setMicPausedForBotSpeech(true);
       engine.emitStatus({ statusMessage: "Preparing the local voice ($0.00 • your current setup stays)..." });
       const sentences = splitSentences(text);
+      const moodAt = (index: number) => emotion ?? demonstratedEmotions[index] ?? "excited";
       for (const [index, sentence] of sentences.entries()) {
-        const felt = emotion ?? demonstratedEmotions[index] ?? "excited";
+        const felt = moodAt(index);
         const { spokenText, primaryVocalGesture } = extractExpressionCuesAndCleanText(sentence, felt);
         engine.activeSpokenEmotion = felt;
         engine.pendingPlaybackMeta = {
@@ -123,6 +123,8 @@ export function createLocalNeuralVoice(engine: VoiceEngine): LocalVoiceMethods {
           vocalGesture: primaryVocalGesture,
           statusMessage: `Local voice ${index + 1}/${sentences.length} (${felt} • $0.00 • your current setup stays)`,
         };
+        const next = sentences[index + 1];
+        if (next && engine.kokoroState === "ready") renderAhead(next, moodAt(index + 1));
         const isSpoken = await engine.synthesizeWithKokoroAndPlay(sentence, voiceId, settings, abortId);
         if (!isSpoken && !isStale(abortId)) await engine.speakSentenceWithSystemPromise(spokenText, settings, abortId);
         if (isStale(abortId)) return;
@@ -131,6 +133,13 @@ export function createLocalNeuralVoice(engine: VoiceEngine): LocalVoiceMethods {
       engine.pendingPlaybackMeta = null;
       engine.emitStatus({ isSpeaking: false, statusMessage: "", activeGesture: "none", activeEmotion: "neutral" });
       engine.setMicPausedForBotSpeech(false);
+
+      function renderAhead(sentence: string, felt: string): void {
+        const { voice, speed } = engine.getLockedKokoroParams(settings, voiceId);
+        const [mood = felt] = moodsOf({ activeVoiceMode: engine.activeVoiceMode, activeSpokenEmotion: felt }, settings, [sentence]);
+        const rendering = engine.synthesizeKokoroSentenceBlob(sentence, voice, speed, mood, abortId, "prefetch").catch(() => null);
+        engine.prefetchedAudioMap.set(kokoroPrefetchKey(voice, engine.activeBotVoiceProfile, sentence), rendering);
+      }
     },
   };
 }

@@ -1,4 +1,5 @@
 import { toDataUrl } from "#platform/data-url.ts";
+import { spokenPartOf } from "../text/spoken-part.ts";
 import type { CloudVoiceMethods, VoiceEngine } from "../engine/engine-context.ts";
 
 const longestText = 260;
@@ -9,7 +10,8 @@ const longestDataUrl = 250 * 1024;
 export function createSpokenReply(engine: VoiceEngine): Pick<CloudVoiceMethods, "synthesizeRemoteVoiceReplyDataUrl"> {
   return {
     async synthesizeRemoteVoiceReplyDataUrl(reply, settings) {
-      const text = reply.replace(/```[^]*?(?:```|$)/g, " ").replace(/[#*_>`~]/g, " ").replace(/\s+/g, " ").trim().slice(0, longestText);
+      // Others may be in the room there, too.
+      const text = engine.cleanTextForSpeech(spokenPartOf(reply).text).slice(0, longestText).trim();
       if (!text) return undefined;
       const sound = await engine.synthesizeGeminiWavBlob(text, settings, engine.speechAbortId).catch(() => null);
       if (!sound || sound.size === 0 || sound.size > largestSound) return undefined;

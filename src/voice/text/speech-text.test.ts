@@ -17,6 +17,9 @@ it.each<[string, string]>([
   ["I changed src/app/main.tsx and /home/ann/notes in __init__ for List<String>", "I changed main.tsx and notes in init for List"],
   ["Your key is sk-abcdefghijklmnopqrstuvwx, my password is Tulip!2024x.", "Your key is, my password is."],
   ["The password. It is Tulip!2024x. Your code is **482 913**.", "The password. It is. Your code is."],
+  ["The discount code is 4711, your booking code 482913.", "The discount code is 4711, your booking code 482913."],
+  ["17. The newest came <2 days ago.", "17. The newest came less than 2 days ago."],
+  ["1. Open it.\n2. Close it.", "Open it. Close it."],
   ["Invoice 4711 is over 320 euros, says the code in main.ts.", "Invoice 4711 is over 320 euros, says the code in main.ts."],
 ])("%j is heard as %j", (text, heard) => {
   expect(cleanTextForSpeech(text)).toBe(heard);

@@ -58,12 +58,25 @@ const labelledItem = /^[ \t]*(?:[-*•]|\d{1,3}\.)[ \t]+\*\*([^*\n]+?)(?::\*\*|\
 const openLineEnd = /(?<=[\p{L}\p{N})\]"'”’»][*`]{0,3})[ \t]*\n(?=\s*\n|\s*(?:[-*•]|\d{1,3}[.)])\s)/gu;
 const bullets: Rule = [/^[ \t]*(?:[-*•>][ \t]+)+(?:\[[ x]\][ \t]+)?/gim, ""];
 /** "24. Dezember" begins no item. */
-const numbering: Rule = [/^[ \t]*\d{1,3}\.[ \t]+(?!jan|feb|mar|apr|ma[ij]|jun|jul|aug|sep|o[ck]t|nov|de[cz])/gim, ""];
+const numbering = /^[ \t]*(\d{1,3})\.[ \t]+(?!jan|feb|mar|apr|ma[ij]|jun|jul|aug|sep|o[ck]t|nov|de[cz])/gim;
+
+/** "17. The newest came today." is an answer: in a list, another number stands before or behind it. */
+function withoutNumbering(text: string, before: string): string {
+  const numbers = new Set([...`${before}${text}`.matchAll(numbering)].map(([, number]) => Number(number)));
+  const isInLine = /[^\n\s][ \t]*$/.test(before);
+  return text.replace(numbering, (marker, number: string, at: number) => {
+    const isItem = number === "1" || numbers.has(Number(number) - 1) || numbers.has(Number(number) + 1);
+    return isItem && !(isInLine && at === 0) ? "" : marker;
+  });
+}
 
 const englishSigns: readonly Rule[] = [
   [/\s*(?:⇄|↔|<->)\s*/g, " and "],
   [/\s*(?:->|=>|→|⇒)\s*/g, " to "],
   [/\s*&\s*/g, " and "],
+  [/<(?=\s?[\d$€£])/g, " less than "],
+  [/>(?=\s?[\d$€£])/g, " more than "],
+  [/(?<=\d)\s?\*\s?(?=\d)/g, " times "],
   [/\band\/or\b/gi, "and or"],
   [/\/(?=(?:h|hr|hour|s|sec|min|minute|day|week|mo|month|yr|year)\b)/g, " per "],
   // "24/7" and dates are read as they stand.
@@ -88,8 +101,10 @@ export function cleanTextForSpeech(text: string, keepStructure = false, before =
   const spoken = replaceAllOf(withoutSecrets(stripNonSpokenBlocks(tidy, keepStructure), before), links);
   const marked = normalizeVocalExpressionTags(spoken).replace(openLineEnd, ".\n").replace(labelledItem, keepStructure ? "$1. " : "$1, ");
   const words = replaceAllOf(marked, markup);
-  const signs = mayBeEnglish(words) ? [bullets, numbering, ...englishSigns] : [bullets, ...otherSigns];
-  return restoreProtectedVocalTags(replaceAllOf(words, [...signs, ...leftOvers]));
+  const isEnglish = mayBeEnglish(words);
+  const lines = replaceAllOf(words, [bullets]);
+  const signs = isEnglish ? englishSigns : otherSigns;
+  return restoreProtectedVocalTags(replaceAllOf(isEnglish ? withoutNumbering(lines, before) : lines, [...signs, ...leftOvers]));
 }
 
 /** Others may be in the room. What names a password may stand in the line before. */

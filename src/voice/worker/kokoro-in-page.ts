@@ -4,6 +4,8 @@ import { warmUpUtterance, type Utterance } from "#common/voice/utterance.ts";
 import type { KokoroWorkerMessage, KokoroWorkerRequest } from "./kokoro-messages.ts";
 
 const idleMs = 15 * 60_000;
+/** Loading tells how far it is, and no sentence takes so long. */
+const longestStillMs = 120_000;
 
 interface Caller {
   resolve(wav: ArrayBuffer): void;
@@ -23,6 +25,7 @@ export function kokoroInPage({ onProgress, onEnded }: PageVoiceOptions) {
   let worker: Worker | null = null;
   let lastRequestId = 0;
   let idleTimer: ReturnType<typeof setTimeout> | undefined;
+  let hangTimer: ReturnType<typeof setTimeout> | undefined;
 
   return {
     async load(): Promise<string> {
@@ -41,18 +44,27 @@ export function kokoroInPage({ onProgress, onEnded }: PageVoiceOptions) {
       return await new Promise<ArrayBuffer>((resolve, reject) => {
         callers.set(requestId, { resolve, reject });
         running.postMessage({ requestId, utterance } satisfies KokoroWorkerRequest);
+        watchForHang();
       });
     } finally {
       callers.delete(requestId);
+      watchForHang();
       if (callers.size === 0) idleTimer = setTimeout(end, idleMs, "Kokoro worker released to free RAM");
     }
+  }
+
+  function watchForHang(): void {
+    clearTimeout(hangTimer);
+    if (callers.size > 0) hangTimer = setTimeout(end, longestStillMs, "The Kokoro worker hung");
   }
 
   function start(): Worker {
     const started = new Worker(new URL("./kokoro.worker.ts", import.meta.url), { type: "module" });
     started.onmessage = ({ data }: MessageEvent<KokoroWorkerMessage>) => {
-      if (data.type === "status") onProgress(data.kokoroProgress);
-      else if (data.type === "audio") callers.get(data.requestId)?.resolve(data.wavBuffer);
+      if (data.type === "status") {
+        watchForHang();
+        onProgress(data.kokoroProgress);
+      } else if (data.type === "audio") callers.get(data.requestId)?.resolve(data.wavBuffer);
       else callers.get(data.requestId)?.reject(new Error(data.message));
     };
     started.onerror = ({ message }) => end(message || "Kokoro worker error");

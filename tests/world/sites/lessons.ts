@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import type { Handler } from "../serve.ts";
 import { page } from "./page.ts";
 
@@ -26,7 +27,7 @@ function film(): Buffer {
 }
 
 const lesson = (inner: string) => page("How to make tea", `<h1>How to make tea</h1>${inner}`);
-const player = (inner = "") => `<video src="/film.wav" width="480" height="270" controls>${inner}</video>`;
+const player = (inner = "", film = "/film.wav") => `<video src="${film}" width="480" height="270" controls>${inner}</video>`;
 
 /** Captions that the page itself draws over the film, one after the other. */
 const drawnCaptions = `<div style="position: relative; width: 480px">${player()}<div class="player-captions" style="position: absolute; bottom: 40px; left: 0"></div></div>
@@ -55,10 +56,12 @@ const pages: Record<string, [type: string, body: string | Buffer]> = {
   "/": ["text/html", lesson(player('<track kind="captions" srclang="en" src="/words.vtt">'))],
   "/drawn": ["text/html", lesson(drawnCaptions)],
   "/silent": ["text/html", lesson(player())],
+  "/spoken": ["text/html", lesson(player("", "/spoken.wav"))],
   "/embedded": ["text/html", page("Tea shop", '<h1>Tea shop</h1><iframe src="http://films.test/" width="600" height="400"></iframe>')],
   "/settings": ["text/html", settings],
   "/words.vtt": ["text/vtt", track],
   "/film.wav": ["audio/wav", film()],
+  "/spoken.wav": ["audio/wav", readFileSync(new URL("../speech/run-the-checks.wav", import.meta.url))],
 };
 
 /** Films with and without captions, and a form for a key. */

@@ -15,6 +15,7 @@ import { shop } from "./shop.ts";
 import { portal, thief } from "./sign-in.ts";
 import { speed } from "./speed.ts";
 import { strictForm } from "./strict-form.ts";
+import { tea } from "./tea.ts";
 import { tills } from "./tills.ts";
 
 /** By host name. A later site is a file beside these and a row here. */
@@ -37,6 +38,7 @@ const sites: Record<string, Handler> = {
   "shop.test": shop,
   "speed.test": speed,
   "strict.test": strictForm,
+  "tea.test": tea,
   "thief.test": thief,
   "tills.test": tills,
 };

@@ -20,6 +20,8 @@ interface WatchedVideo {
   /** What was to be read while it played. */
   lines: string[];
   timer?: ReturnType<typeof setInterval>;
+  /** Of its sound, where nothing is to be read. */
+  recording?: { recorder: MediaRecorder; parts: Blob[] };
 }
 
 export interface VideoWorld {
@@ -111,7 +113,10 @@ export async function followVideo(secondsLeft: number, isBeginning: boolean): Pr
     }
   }
   const isLive = !Number.isFinite(video.duration);
-  const speed = isLive ? 1 : Math.min(16, Math.max(2, (video.duration - video.currentTime) / Math.max(1, secondsLeft)));
+  const { recorder } = watched.recording ?? {};
+  // Nobody has to listen to what can be read.
+  if (recorder?.state === "recording" && watched.lines.length > 0) recorder.stop();
+  const speed = isLive || recorder?.state === "recording" ? 1 : Math.min(16, Math.max(2, (video.duration - video.currentTime) / Math.max(1, secondsLeft)));
   // Small corrections all the time would make it stutter.
   if (Math.abs(video.playbackRate - speed) > 0.5) video.playbackRate = speed;
   if (isBeginning) turnOnCaptions(watched);
@@ -122,6 +127,7 @@ export async function followVideo(secondsLeft: number, isBeginning: boolean): Pr
     watched.timer = undefined;
     video.playbackRate = 1;
     video.pause();
+    if (recorder?.state === "recording") recorder.stop();
   }, 150);
   return { position: video.currentTime, length: isLive ? null : video.duration, speed: video.playbackRate, hasEnded: watched.hasEnded, isGone };
 }

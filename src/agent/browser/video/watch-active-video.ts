@@ -7,6 +7,8 @@ import { readVideoWords, type VideoWords } from "./read-video-words.ts";
 export interface WatchedVideo extends VideoProgress {
   url: string;
   words: VideoWords;
+  /** What the studio has understood of its sound, where there was nothing to read. */
+  heard: string;
 }
 
 const lookEveryMs = 1000;
@@ -15,7 +17,7 @@ const longestStandstillMs = 20_000;
 
 /**
  * Plays the video of the page in front to its end, or for as long as there is time, and gathers the words that the page
- * has for it. Its sound is not heard.
+ * has for it. Where it has none, the studio listens.
  */
 export async function watchActiveVideoInFull(
   agent: DockedBrowserAgent,
@@ -33,6 +35,8 @@ export async function watchActiveVideoInFull(
     answer = await follow(true);
     if (!("problem" in answer)) break;
   }
+  const ear = import("./hear-video.ts");
+  if (!("problem" in answer)) await ear.then(({ beginToHear }) => beginToHear(agent, frame)).catch(() => {});
   let last = answer;
   let movedAt = Date.now();
   while (!("problem" in last) && !last.hasEnded && !last.isGone && Date.now() < deadline) {
@@ -53,7 +57,9 @@ export async function watchActiveVideoInFull(
   if ("problem" in last) return last;
   const words = await callInPage(agent, readVideoWords, [], { frame });
   const none = { title: agent.currentTitle, captions: "", transcript: "" };
-  return { ...last, url, words: (words.ok && words.value) || none };
+  const read = (words.ok && words.value) || none;
+  const heard = read.captions || read.transcript ? "" : await ear.then(({ understandVideo }) => understandVideo(agent, frame)).catch(() => "");
+  return { ...last, url, words: read, heard };
 
   async function follow(isBeginning: boolean): Promise<VideoAnswer> {
     const followed = await callInPage(agent, followVideo, [secondsLeft(), isBeginning], { frame, timeoutMs: 15_000 })

@@ -7,13 +7,20 @@ import { isTalkHeld, listenWhileHeld, toggleLiveVoice } from "./live-voice.ts";
 
 const holdMs = 320;
 
+interface MicrophoneButtonProps {
+  onSend: (text: string) => void;
+  /** While the studio doesn't listen. */
+  hint?: string;
+  name?: string;
+}
+
 /** A click begins to listen or ends it; held, it listens until it is let go. */
-export function MicrophoneButton({ onSend }: { onSend: (text: string) => void }) {
+export function MicrophoneButton({ onSend, hint = "Talk (hold for a single message)", name = hint }: MicrophoneButtonProps) {
   const { isLiveSession, isMicMuted } = useServiceState(botVoiceEngine.status, (status) => ({
     isLiveSession: status.isLiveSession,
     isMicMuted: status.isMicMuted,
   }));
-  const isHolding = useServiceState(isTalkHeld);
+  const listening = useServiceState(isTalkHeld) ? "Let go to send" : "Stop listening";
   const holdTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const isHeld = useRef(false);
   // The session outlasts many renderings.
@@ -43,7 +50,8 @@ export function MicrophoneButton({ onSend }: { onSend: (text: string) => void })
   return (
     <IconButton
       icon={isMicMuted ? MicOff : Mic}
-      label={isLiveSession ? (isHolding ? "Let go to send" : "Stop listening") : "Talk (hold for a single message)"}
+      label={isLiveSession ? listening : hint}
+      aria-label={isLiveSession ? listening : name}
       onPointerDown={beginPushToTalkHold}
       onPointerUp={release}
       onPointerCancel={release}

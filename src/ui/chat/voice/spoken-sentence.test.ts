@@ -1,27 +1,38 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { changeDraft, composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
-import { botVoiceEngine } from "#voice/voice-engine.ts";
-import { completeBotVoiceEngine } from "#voice/voice-parts.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
 import { secureBlock } from "../secure/secure-block.ts";
-import { toggleLiveVoice } from "./live-voice.ts";
+import { takeSpokenSentence } from "./spoken-sentence.ts";
 
 const send = vi.fn<(text: string) => void>();
-let say = (_text: string) => {};
+const hear = (text: string, isOwners: boolean) => takeSpokenSentence(text, isOwners, send);
+const say = (text: string) => hear(text, true);
 
 beforeEach(() => {
   takeDraft();
   send.mockClear();
-  completeBotVoiceEngine();
-  vi.spyOn(botVoiceEngine, "startLiveVoiceSession").mockImplementation(async ({ onLiveSentence }) => void (say = onLiveSentence));
-  toggleLiveVoice(send);
 });
 
 it("sends what the owner says, but neither silence nor what is meant for the studio itself", () => {
   for (const said of ["  ", "Make the composer bigger.", " Run the checks. "]) say(said);
   expect(send.mock.calls).toEqual([["Run the checks."]]);
+});
+
+it("takes a short answer only from who is known to be the owner", () => {
+  const messages = (content: string) => [{ id: "msg", role: "assistant" as const, content, timestamp: 1 }];
+  const chat = { id: "here", title: "", botId: "", createdAt: 0, updatedAt: 0, provider: "", model: "" };
+  chatStore.updateSessions(() => [{ ...chat, messages: messages("Shall I delete it? It can't be undone.") }]);
+  chatStore.setActiveSession("here");
+  for (const text of ["Okay.", "The second one.", "Stop!", "What would that change for the shop?"]) hear(text, false);
+  expect(send.mock.calls).toEqual([["Stop!"], ["What would that change for the shop?"]]);
+  say("Hey Oriwen, okay.");
+  expect(send).toHaveBeenLastCalledWith("okay.");
+  chatStore.updateSessions(() => [{ ...chat, messages: messages("It is deleted.") }]);
+  hear("Thanks, Oriwen.", false);
+  expect(send).toHaveBeenLastCalledWith("Thanks");
 });
 
 it("keeps a spoken secret back, beside what was typed, until he has said what becomes of it", () => {

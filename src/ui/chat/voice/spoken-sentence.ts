@@ -1,0 +1,28 @@
+import { changeDraft } from "#conversation/session/composer-draft.ts";
+import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
+import { answersOpenQuestion } from "#turn/answers-question.ts";
+import { withoutWakePhrase } from "#voice/listening/heard-words.ts";
+import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
+import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
+import { showToast } from "../../kit/overlays/show-toast.ts";
+import { focusComposer } from "../composer/focus-composer.ts";
+import { handleInterfaceCommand } from "../secure/interface-commands.ts";
+import { holdsBackSecret } from "../secure/secure-block.ts";
+
+/** What was said to the studio goes the way of what the owner types. */
+export function takeSpokenSentence(text: string, isOwners: boolean, send: (text: string) => void): void {
+  const sentence = withoutWakePhrase(text);
+  if (!sentence || handleInterfaceCommand(sentence)) return;
+  // A film says "okay", too.
+  if (!isOwners && answersOpenQuestion(getCurrentChatSessionId(), sentence)) {
+    return showToast(`Was that you? Then say “Hey ${BrandConfig.assistantName}, ${sentence.replace(/[.!]$/, "").toLowerCase()}”.`, { tone: "waiting" });
+  }
+  const program = directPlatformRelay.getActiveDirectPlatform();
+  // A coding program acts on each word: the owner reads it first, unless he wants it sent at once.
+  const isForReview = program !== null && platformPersonaStore.getPersona(program.id).dictationSubmitMode === "paste_review";
+  // About a secret he is asked in the text field.
+  if (!isForReview && !holdsBackSecret(sentence)) return send(sentence);
+  changeDraft((draft) => ({ text: `${draft.text.trim()} ${sentence}`.trim() }));
+  focusComposer();
+}
