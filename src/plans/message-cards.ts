@@ -1,4 +1,5 @@
-import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { openChat } from "#conversation/saving/open-chats.ts";
+import { chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 
 type CardKind = "planArtifacts" | "architectReviews";
@@ -9,9 +10,16 @@ interface CardPlace {
   messageId: string;
 }
 
+/** At once where the chat's messages are here, else as soon as they are. */
+export function inOpenChat(sessionId: string, change: () => void): void {
+  const chat = findSession(sessionId);
+  if (chat && !chat.messages) void openChat(chat).then(change);
+  else change();
+}
+
 /** Where a new card belongs: under the newest reply of the chat. */
 export function newestReplyIn(sessionId: string): CardPlace | undefined {
-  const reply = findSession(sessionId)?.messages.findLast(({ role }) => role === "assistant");
+  const reply = messagesIn(sessionId).findLast(({ role }) => role === "assistant");
   return reply && { sessionId, messageId: reply.id };
 }
 
@@ -19,15 +27,15 @@ export function newestReplyIn(sessionId: string): CardPlace | undefined {
 export function addCard<Kind extends CardKind>(
   kind: Kind, { sessionId, messageId }: CardPlace, card: CardOf<Kind>, isOlder: (other: CardOf<Kind>) => boolean = () => false,
 ): void {
-  const cards: readonly CardOf<Kind>[] = findSession(sessionId)?.messages.find(({ id }) => id === messageId)?.[kind] ?? [];
+  const cards: readonly CardOf<Kind>[] = messagesIn(sessionId).find(({ id }) => id === messageId)?.[kind] ?? [];
   chatStore.patchMessage(sessionId, messageId, { [kind]: [...cards.filter((other) => !isOlder(other)), card] });
 }
 
-/** Puts other cards in the place of those that are meant, in whichever chats they stand. Gives back where that was. */
+/** Puts other cards in the place of those that are meant, in whichever open chats they stand. Gives back where that was. */
 export function replaceCards<Kind extends CardKind>(
   kind: Kind, isMeant: (card: CardOf<Kind>) => boolean, replacement: readonly CardOf<Kind>[],
 ): CardPlace[] {
-  return chatStore.getState().sessions.flatMap(({ id: sessionId, messages }) => messages.flatMap((message) => {
+  return chatStore.getState().sessions.flatMap(({ id: sessionId }) => messagesIn(sessionId).flatMap((message) => {
     const cards: readonly CardOf<Kind>[] = message[kind] ?? [];
     if (!cards.some(isMeant)) return [];
     const changed = cards.flatMap((card) => (isMeant(card) ? replacement : [card]));

@@ -6,6 +6,7 @@ import { followOtherWindows } from "./store/change-plan.ts";
 import { fetchPlanArtifact } from "./store/fetch-plan.ts";
 import { followMissions } from "./store/missions/follow-missions.ts";
 import { companyOfProject } from "./store/plan-company.ts";
+import { refreshCardsOnOpening } from "./store/plan-display.ts";
 import {
   askForPlanView, followUnlockedCompanies, getPlansWorkspaceSnapshot, isOpenPlan, selectPlan, setPlansCompany,
 } from "./store/plan-store.ts";
@@ -13,7 +14,7 @@ import {
 /** Shows the plans and reviews of the company that the studio works for, and keeps them in line with the work. Gives back what ends that. */
 export function startPlans(): () => void {
   const stops = [
-    followUnlockedCompanies(), followOtherWindows(), followMissions(), startReviews(), followCompany(),
+    followUnlockedCompanies(), followOtherWindows(), followMissions(), startReviews(), followCompany(), refreshCardsOnOpening(),
     onWindowEvent("daravor-plan-show-diff", ({ planId }) => askForPlanView(planId, "diff")),
     onWindowEvent("daravor-run-plan-review-council", async (request) => {
       const { runPlanReviewCouncil } = await import("./council/run-plan-review-council.ts");

@@ -7,6 +7,7 @@ import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { bridgePlan, markBacklogMilestoneInProgress } from "#projects/coder/bridge-plan-state.ts";
 import { startDirectorDirective } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { isSameFolder } from "#projects/hub/project-names.ts";
 import type { DockedBrowserAgent, WritableAgent } from "../browser/core/contract.ts";
 import { dropDirectorQaSession } from "../director/director-mode.ts";
 import type { BridgeFields } from "./bridge-fields.ts";
@@ -58,16 +59,19 @@ async function post(agent: DockedBrowserAgent, message: NewBridgeMessage, remote
 }
 
 /** Gives a coding program its next task, and with it the turn to write in the project. Throws when the task doesn't get through. */
-export async function directZerudoravozTask(agent: DockedBrowserAgent, givenTitle: string, payload: string, url = ""): Promise<void> {
+export async function directZerudoravozTask(
+  agent: DockedBrowserAgent, givenTitle: string, payload: string, url = "", project = projectForTask(agent),
+): Promise<void> {
   if (!hasCodingProgram(agent)) throw new Error("No coding program is connected. The owner connects one in the dock's tab “Coding”.");
   const title = givenTitle.trim() || usualTask;
-  const project = projectForTask(agent);
   const ofProject = project && { projectId: project.id };
+  const synced = !project || isSameFolder(project.path, agent.projectInfo?.projectPath ?? "") ? agent.projectInfo : null;
+  const ofItsApp = synced?.targetUrl || project?.targetUrl;
   await projectHub.acquireTurnBatonForCodingAgent({ ...ofProject, milestoneTitle: title, summary: title, fullPayload: payload });
   try {
     const [posted] = await postBridgeMessage(agent, {
       sender: "daravor", type: "task_directive", title, content: withFolder(withNextTasks(title, payload)), status: "open",
-      url: url || agent.projectInfo?.targetUrl || project?.targetUrl || agent.currentUrl,
+      url: url || ofItsApp || agent.currentUrl, ...(project?.path && { projectPath: project.path }),
     });
     if (posted) startDirectorDirective(agent.projectInfo, { id: posted.id, title });
     markBacklogMilestoneInProgress(title);
@@ -127,7 +131,7 @@ type OpenedProject = Awaited<ReturnType<BridgeOperations["bridgeOpenProject"]>>;
 /** Opens a project, by its folder or name, in the coding program. */
 export async function openProjectInZerudoravoz(agent: DockedBrowserAgent, query: string, instructions?: string): Promise<OpenedProject> {
   const open = getShellBridge()?.bridgeOpenProject;
-  if (!open) return { ok: false, error: "Opening a project in a coding program needs Vyra Bot Desktop." };
+  if (!open) return { ok: false, error: "Opening a project in a coding program needs the studio's program on this computer." };
   try {
     const opened = await open({ query, instructions, launchInIde: true, ...remoteOf(agent) });
     if (opened.ok && opened.message) takeBridgeUpdate(agent, { messages: [opened.message] });
@@ -164,7 +168,7 @@ export function tunnelTarget({ projectInfo }: Pick<DockedBrowserAgent, "projectI
 /** Makes the app under development public. */
 export async function startAppTunnel(agent: DockedBrowserAgent, address?: string): Promise<StartedTunnel> {
   const start = getShellBridge()?.bridgeStartAppTunnel;
-  if (!start) return { ok: false, error: "A public address for the app needs Vyra Bot Desktop and the program cloudflared on this computer." };
+  if (!start) return { ok: false, error: "A public address for the app needs the studio's program and the program cloudflared on this computer." };
   const started = await start(tunnelTarget(agent, address));
   if (started.ok) showTunnel(agent, started.url);
   return started;

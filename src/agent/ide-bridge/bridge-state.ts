@@ -3,7 +3,7 @@ import type { BridgeMessage, BridgeUpdate, SyncedProjectInfo } from "#common/ope
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { normalizeProjectPath } from "#projects/hub/project-names.ts";
+import { isSameFolder, normalizeProjectPath } from "#projects/hub/project-names.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import type { DockedBrowserAgent, WritableAgent } from "../browser/core/contract.ts";
 import type { BridgeFields } from "./bridge-fields.ts";
@@ -78,14 +78,9 @@ export function projectForTask({ projectInfo }: Pick<DockedBrowserAgent, "projec
 }
 
 export function projectInFolder(folder = ""): ProjectRecord | null {
+  // Those of companies without software have none.
+  if (!folder) return null;
   const { projects } = projectHub.getState();
   const isWhole = ({ path }: ProjectRecord) => normalizeProjectPath(path) === normalizeProjectPath(folder);
   return projects.find(isWhole) ?? projects.find(({ path }) => isSameFolder(path, folder)) ?? null;
-}
-
-/** A program may have only a part of the project open, or the folder around it. */
-export function isSameFolder(one: string, other: string): boolean {
-  if (!one || !other) return false;
-  const [first = "", second = ""] = [one, other].map((path) => `${normalizeProjectPath(path)}/`);
-  return first.startsWith(second) || second.startsWith(first);
 }

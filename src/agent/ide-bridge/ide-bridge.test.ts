@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { BridgeMessage, BridgeProgram, BridgeUpdate, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { updateSettings } from "#settings/settings-store.ts";
 import { createDockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
 import { directZerudoravozTask, onZerudoravozFixReady, setRemoteBridgeUrl } from "./bridge-methods.ts";
 import { startIdeBridge } from "./start-ide-bridge.ts";
@@ -125,6 +126,17 @@ it("leaves the project to a program that is at what the owner wrote to it, until
   giveBack.mockClear();
   expect(await isAtWork("br_3", "verified", message("br_4", { type: "fix_ready", inReplyToId: "br_3", projectPath: "/work/shop" }))).toBe(false);
   expect(giveBack).toHaveBeenCalledOnce();
+});
+
+it("names for each project who gets its tasks: the program that has it open, else the one that the owner writes code in", async () => {
+  const { id } = await projectHub.upsertProjectFromIdentityLock({ projectName: "Teas", projectPath: "/work/teas" }) ?? { id: "" };
+  const platform = () => projectHub.findProject(id)?.workspaceState.codingPlatform;
+  await openStudio();
+  expect(platform()).toBe("cursor");
+  await updateSettings((settings) => ({ ...settings, preferredIde: "windsurf" }));
+  tell({ messages: [], programs: [{ ...program, projectPath: "/work/books" }] });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(platform()).toBe("windsurf");
 });
 
 it("lets no program decide that a project goes live by itself", async () => {

@@ -7,6 +7,7 @@ import type { BridgeFields } from "./bridge-fields.ts";
 import { checkPendingOpenBridgeFixOnStartup } from "./bridge-intake.ts";
 import { stopCodingProgram } from "./bridge-methods.ts";
 import { takeBridgeUpdate } from "./bridge-state.ts";
+import { followCodingPlatforms } from "./coding-platforms.ts";
 import { followOwnersTalk } from "./owners-talk.ts";
 import { pollRemoteBridge, remoteBridge } from "./remote-bridge.ts";
 
@@ -30,6 +31,7 @@ export function startIdeBridge(agent: WritableAgent<BridgeFields> = dockedBrowse
     runInMainWindow(() => pollRemoteBridge(agent)),
     runInMainWindow(() => checkPendingOpenBridgeFixOnStartup(agent)),
     runInMainWindow(() => followOwnersTalk(agent)),
+    runInMainWindow(() => followCodingPlatforms(agent)),
   ];
   return () => stops.forEach((stop) => stop?.());
 }

@@ -1,5 +1,5 @@
 import { createId } from "#common/ids.ts";
-import { chatStore, findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { chatStore, findSession, getCurrentChatSessionId, messagesIn } from "#conversation/session/chat-store.ts";
 import { holdChat } from "#conversation/session/chats-at-work.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { chosenModel } from "#settings/chosen-model.ts";
@@ -41,7 +41,7 @@ export function openCouncilMessage(begun: CouncilRun): CouncilMessage {
       chatStore.patchMessage(sessionId, id, { planReviewCouncil: run });
     },
     keptFindingIds() {
-      const notes = findSession(sessionId)?.messages.find((message) => message.id === id)?.councilNotes;
+      const notes = messagesIn(sessionId).find((message) => message.id === id)?.councilNotes;
       return keptFindings(run, notes).map((finding) => finding.id);
     },
     end(content) {

@@ -1,6 +1,6 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
-import { findSession } from "#conversation/session/chat-store.ts";
+import { messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import type { CouncilFinding, CouncilNotes, CouncilRun } from "./council-types.ts";
 import { findingLines } from "./papers/council-archive.ts";
@@ -16,7 +16,7 @@ export function keptFindings({ findings }: Pick<CouncilRun, "findings">, notes: 
 
 /** Whether the agent knows the findings of this review: it is told of a chat's last one only. */
 export function isLastReview(sessionId: string, messageId: string): boolean {
-  return findSession(sessionId)?.messages.findLast(isReview)?.id === messageId;
+  return messagesIn(sessionId).findLast(isReview)?.id === messageId;
 }
 
 function isReview({ planReviewCouncil: run }: ChatMessage): boolean {
@@ -25,7 +25,7 @@ function isReview({ planReviewCouncil: run }: ChatMessage): boolean {
 
 /** What the agent is told of a chat's last review, as long as the owner may speak of it; "" for nothing. */
 export function buildKeptFindingsBlock(sessionId: string, prompt: string): string {
-  const messages = findSession(sessionId)?.messages ?? [];
+  const messages = messagesIn(sessionId);
   const place = messages.findLastIndex(isReview);
   const { planReviewCouncil: run, councilNotes } = messages[place] ?? {};
   if (!run || (place < messages.length - newestMessages && !/\b(?:review|finding)/i.test(prompt))) return "";

@@ -9,7 +9,8 @@ import { openCouncilMessage, type CouncilMessage } from "./council-message.ts";
 import type { CouncilLeg, CouncilRun, CouncilRunRequest } from "./council-types.ts";
 import { mergeReviews } from "./merge-reviews.ts";
 import { councilFileName, renderCouncilArchive } from "./papers/council-archive.ts";
-import { sendIdeHandoff } from "./papers/ide-handoff.ts";
+import { describeReader, sendIdeHandoff } from "./papers/ide-handoff.ts";
+import { keepCouncilAsReview } from "./papers/keep-as-review.ts";
 import { changesSince, findPreviousRun, readGroundTruth } from "./seats/plan-context.ts";
 import { runSeat } from "./seats/run-seat.ts";
 import { writeExecutiveBrief } from "./write-brief.ts";
@@ -24,7 +25,7 @@ export async function runPlanReviewCouncil(request: CouncilRunRequest): Promise<
   // A second click means the same review.
   if (targets.length === 0 || underReview.has(key)) return;
   underReview.add(key);
-  const previous = findPreviousRun(request);
+  const previous = await findPreviousRun(request);
   const work = beginReviewWork();
   const stopped = new Promise<void>((resolve) => work.signal.addEventListener("abort", () => resolve(), { once: true }));
   const message = openCouncilMessage(newRun(request, previous));
@@ -37,7 +38,7 @@ export async function runPlanReviewCouncil(request: CouncilRunRequest): Promise<
   }
   work.end();
   underReview.delete(key);
-  message.end(work.signal.aborted ? "" : await keepOnDisk(message, autoSendToIde));
+  message.end(work.signal.aborted ? "" : await keepResults(message, autoSendToIde));
 }
 
 function newRun(
@@ -95,16 +96,17 @@ async function review(
 }
 
 /** Gives what the chat says of the run. */
-async function keepOnDisk({ getRun, keptFindingIds }: CouncilMessage, autoSendToIde: boolean): Promise<string> {
+async function keepResults({ sessionId, getRun, keptFindingIds }: CouncilMessage, autoSendToIde: boolean): Promise<string> {
   const run = getRun();
   const { status, planTitle, verdict, readinessScore, projectPath = "" } = run;
   if (status !== "done") return `No reviewer of "${planTitle}" gave an answer.`;
   const archive = await saveReviewFile(projectPath, councilFileName("council", run), renderCouncilArchive(run));
+  keepCouncilAsReview(run, { sessionId, savedFilePath: archive.ok ? archive.path : undefined });
   const handoff = autoSendToIde && (await sendIdeHandoff({ run, checkedIds: keptFindingIds() }));
   return [
     `The reviewers are through with "${planTitle}": ${verdict}${readinessScore === undefined ? "" : `, ${readinessScore} of 100`}.`,
     archive.ok && `The whole review lies in \`${archive.path}\`.`,
-    handoff && (handoff.ok ? `The hand-off for your coding program lies in \`${handoff.path}\`.` : handoff.error),
+    handoff && (handoff.ok ? `The hand-off for your coding program lies in \`${handoff.path}\`. ${describeReader(handoff.reader)}` : handoff.error),
   ].filter(Boolean).join(" ");
 }
 

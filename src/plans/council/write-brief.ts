@@ -1,4 +1,4 @@
-import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
+import { stripThinkBlocks } from "#conversation/protocol/tagged-blocks.ts";
 import type { CouncilRun, CouncilTarget } from "./council-types.ts";
 import { askSeat } from "./seats/ask-seat.ts";
 import { findSynthesizer } from "./targets/council-cost.ts";

@@ -5,7 +5,7 @@ import { jsonInReply } from "#common/text/json-in-reply.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { buildPinnedLedgerBlock } from "#conversation/ledger/ledger-prompt.ts";
-import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
+import { stripThinkBlocks } from "#conversation/protocol/tagged-blocks.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { findLastGenuineUserGoal } from "#conversation/session/turn-goal.ts";
 import { publishVerifiedPlaybook } from "#knowledge/hive/hive-publish.ts";

@@ -1,6 +1,7 @@
 import type { SavedPlan } from "#common/operations/plan-operations.ts";
 import type { PlanArtifact, PlanKey } from "#common/plans/plan-record.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { openChatsNaming } from "#conversation/saving/open-chats.ts";
 import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
 import { planArchive } from "./archive/plan-archive.ts";
 import { planAfterSave, savedPlanOf } from "./archive/saved-plan.ts";
@@ -49,6 +50,7 @@ export function removePlan({ companyEntityId, planId }: PlanKey): Promise<PlanDe
     await planArchive.plansDelete(key);
     forgetPlan(key);
     unlistPlan(key);
+    await openChatsNaming(`"planId":"${planId}"`);
     const putCardsBack = takeOffPlanCards(key);
     sendBroadcast("daravor_plans", { type: "plan_remove", from: windowId, ...key });
     const restore = async (): Promise<PlanChangeResult> => {

@@ -1,6 +1,6 @@
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { observable } from "#platform/state/observable.ts";
-import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
+import { companyIdentityOf } from "#projects/hub/company-of-project.ts";
 
 /** The company whose plans this window shows. */
 export const companyOnScreen = observable<string>(companyOfProject(null));
@@ -11,10 +11,6 @@ export function companyKeyOf(companyEntityId?: string): string {
 }
 
 /** The company that a project's plans belong to; the studio's own without a project. */
-export function companyOfProject(project: Pick<ProjectRecord, "name" | "companyName" | "path"> | null): string {
-  return resolveCompanyWorkspaceIdentity({
-    companyName: project ? companyNameOf(project) : undefined,
-    projectName: project?.name,
-    projectPath: project?.path,
-  }).companyEntityId;
+export function companyOfProject(project: Parameters<typeof companyIdentityOf>[0]): string {
+  return companyIdentityOf(project).companyEntityId;
 }

@@ -1,10 +1,11 @@
 import type { PlanKey, PlanSummary } from "#common/plans/plan-record.ts";
+import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { addCard, newestReplyIn, replaceCards } from "../message-cards.ts";
 import { companyOnScreen } from "./plan-company.ts";
 import { isSamePlan } from "./plan-key.ts";
-import { countUnreadPlan, selectPlan } from "./plan-store.ts";
+import { countUnreadPlan, loadPlansForCompany, plansOf, selectPlan } from "./plan-store.ts";
 import type { PlanDisplayPolicy } from "./plan-types.ts";
 
 export function resolvePlanDisplayPolicy(
@@ -14,9 +15,28 @@ export function resolvePlanDisplayPolicy(
   return { incrementUnreadBadge: isQuiet, attachInlineChatPointer: displayMode !== "dock", autoOpenRightDock: !isQuiet };
 }
 
-/** Brings the cards of a plan up to date, in whichever chat they stand. */
+/**
+ * Brings the cards of a plan up to date, in whichever open chat they stand; `refreshCardsOnOpening` does it for the others.
+ */
 export function refreshPlanCards(summary: PlanSummary): void {
   replaceCards("planArtifacts", (card) => isSamePlan(card, summary), [summary]);
+}
+
+/** Plans go on while the chats in which their cards stand are closed. Gives back what ends it. */
+export function refreshCardsOnOpening(): () => void {
+  const refreshed = new Set<string>();
+  return chatStore.subscribe(({ activeSessionId }) => {
+    const messages = findSession(activeSessionId)?.messages;
+    if (!messages || refreshed.has(activeSessionId)) return;
+    refreshed.add(activeSessionId);
+    const cards = messages.flatMap(({ planArtifacts = [] }) => planArtifacts);
+    for (const company of new Set(cards.map(({ companyEntityId }) => companyEntityId))) {
+      void loadPlansForCompany(company).then(() => {
+        const isOlder = (plan: PlanSummary) => cards.some((card) => isSamePlan(card, plan) && card.updatedAt < plan.updatedAt);
+        plansOf(company).filter(isOlder).forEach(refreshPlanCards);
+      });
+    }
+  });
 }
 
 /** For a plan that is deleted. Gives back what puts its cards where they stood. */

@@ -46,6 +46,7 @@ export function withNewRevision(
   const isKnown = plan?.requiresApproval === false
     && (revision.source === "user_edit" || rewritePlanCheckboxes(headOf(plan)?.markdown, checklist) === text);
   const requiresApproval = gate.requiresApproval && !isKnown;
+  const isApproved = revision.explicitlyApproved || (plan?.requiresApproval === false && !plan.neededNoApproval);
   const now = Date.now();
   const version = (headOf(plan)?.version ?? 0) + 1;
   const head: PlanRevision = {
@@ -71,6 +72,7 @@ export function withNewRevision(
     topBullets: parsed.topBullets,
     riskTier: gate.riskTier,
     requiresApproval,
+    ...(!requiresApproval && !isApproved && { neededNoApproval: true }),
     status: requiresApproval ? "pending_approval" : progressOf(checklist),
     createdAt: plan?.createdAt ?? now,
     pinnedInvariants,

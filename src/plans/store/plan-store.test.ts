@@ -191,7 +191,7 @@ it("hands plans made without a host over to it, without their secrets", async ()
 });
 
 it("shows a plan's card under the newest reply, up to date, until the plan is deleted", async () => {
-  const cards = () => findSession("chat")?.messages[0]?.planArtifacts;
+  const cards = () => findSession("chat")?.messages?.[0]?.planArtifacts;
   const { summary: { planId } } = await save({ displayMode: "inline" });
   expect([cards()?.length, plansState.getState().unreadCount > 0]).toEqual([1, true]);
   await togglePlanStep({ planId, stepId: "plan_step_1" });

@@ -67,6 +67,12 @@ export function plansOfChat(sessionId: string): PlanSummary[] {
   return list.summaries.filter((plan) => plan.sessionId === sessionId);
 }
 
+/** Of the plan that the chat carries out; undefined while the owner hasn't approved any. */
+export function progressOfChatsPlan(sessionId: string): { completedCount: number; totalActionableCount: number } | undefined {
+  const plan = plansOfChat(sessionId).find((some) => isOpenPlan(some) && !some.requiresApproval && some.status !== "draft");
+  return plan && { completedCount: plan.completedSteps, totalActionableCount: plan.totalSteps };
+}
+
 /** The one on which nothing is done before the owner has said yes; of several, the one changed last. */
 export function findWaitingPlan({ plans }: Pick<PlansWorkspaceSnapshot, "plans"> = getPlansWorkspaceSnapshot()): PlanSummary | undefined {
   return plans.find((plan) => plan.requiresApproval && isOpenPlan(plan));

@@ -17,6 +17,7 @@ export function compactPlanSummary(plan: PlanHead, sessionId = plan.sessionId): 
     status: plan.status,
     riskTier: plan.riskTier,
     requiresApproval: plan.requiresApproval,
+    ...(plan.neededNoApproval && { neededNoApproval: true as const }),
     topBullets: bulletsOf(plan, 3, 130),
     totalSteps: plan.totalSteps,
     completedSteps: plan.completedSteps,

@@ -21,7 +21,7 @@ beforeEach(() => localStorage.clear());
 
 it("brings no version back as approved that the owner has never approved", async () => {
   const { planId } = await save("# Pay\n\n- [ ] Run the payroll\n", { createNewSeparatePlan: true });
-  expect(await save("# Pay\n\n- [ ] Ask Dana\n", { planId })).toMatchObject({ version: 2, requiresApproval: false });
+  expect(await save("# Pay\n\n- [ ] Ask Dana\n", { planId })).toMatchObject({ version: 2, requiresApproval: false, neededNoApproval: true });
   expect(await undoPlanRevision({ planId })).toMatchObject({ summary: { version: 1, requiresApproval: true, status: "pending_approval" } });
   await approvePlanArtifact({ planId });
   await redoPlanRevision({ planId });

@@ -4,7 +4,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 
 type AnswerOf<Name extends keyof CodeEditOperations> = Awaited<ReturnType<CodeEditOperations[Name]>>;
 
-const needsDesktop = (what: string) => ({ ok: false as const, error: `${what} needs Vyra Bot Desktop.` });
+const needsDesktop = (what: string) => ({ ok: false as const, error: `${what} needs the studio's program on this computer.` });
 
 /** Undefined for a file that may be read. */
 function refusalOf(filePath: string): { ok: false; error: string } | undefined {

@@ -1,5 +1,5 @@
 import type { Outcome } from "#common/operations/operation-types.ts";
-import type { NewProject } from "#common/operations/project-file-operations.ts";
+import type { NewProject, StoredProject, StoredProjectHub } from "#common/operations/project-file-operations.ts";
 import { newProjectName, newProjectRecord, projectSlug } from "#common/projects/new-project-record.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import {
@@ -12,25 +12,25 @@ const creationFailed = "Could not create project on disk";
 
 export function makeCreationMethods(store: ProjectStore) {
   return {
-    /** The new project becomes the active one, unless it is a draft beside an active one. */
-    async createNewProject(input: NewProject): Promise<Outcome<{ project: ProjectRecord }>> {
+    /**
+     * The new project becomes the active one, unless it is a draft beside an active one. One that a task begins keeps the
+     * company at work: the owner's sign-ins are there.
+     */
+    async createNewProject(input: NewProject, worksFor?: ProjectRecord["worksFor"]): Promise<Outcome<{ project: ProjectRecord }>> {
       const createInShell = getShellBridge()?.projectsCreate;
-      if (!createInShell) return { ok: true, project: createInPage(store, input) };
+      if (!createInShell) return { ok: true, project: createInPage(store, input, worksFor) };
       const created = await createInShell(input).catch(() => null);
       if (!created?.ok) return { ok: false, error: created?.error || creationFailed };
-      store.takeFromShell(created.hub.projects);
-      if (created.hub.activeProjectId) store.activate(created.hub.activeProjectId);
-      return { ok: true, project: normalizeProjectRecord(created.project) };
+      return { ok: true, project: await takeNew(store, created, worksFor) };
     },
 
-    /** Takes a folder that the owner has, which becomes the active project. */
-    async openProjectFolder(path: string): Promise<Outcome<{ project: ProjectRecord }>> {
+    /** Takes a folder that the owner has, which becomes the active project; for a new one, see `createNewProject`. */
+    async openProjectFolder(path: string, worksFor?: ProjectRecord["worksFor"]): Promise<Outcome<{ project: ProjectRecord }>> {
       const opened = await getShellBridge()?.projectsOpenFolder?.({ path });
       if (!opened) return { ok: false, error: "Folders open with the studio's program on this computer." };
       if (!opened.ok) return opened;
-      store.takeFromShell(opened.hub.projects);
-      store.activate(opened.project.id);
-      return { ok: true, project: normalizeProjectRecord(opened.project) };
+      const hub = { ...opened.hub, activeProjectId: opened.project.id };
+      return { ok: true, project: await takeNew(store, { ...opened, hub }, store.find(opened.project.id) ? undefined : worksFor) };
     },
 
     /** Turns to the project that is meant, and makes it if there is none. The active one when nothing names any. */
@@ -46,10 +46,22 @@ export function makeCreationMethods(store: ProjectStore) {
   };
 }
 
-function createInPage(store: ProjectStore, input: NewProject): ProjectRecord {
+/** Its company is known before it becomes active: the browser turns to that at once. */
+async function takeNew(
+  store: ProjectStore, { hub, project }: { hub: StoredProjectHub; project: StoredProject }, worksFor: ProjectRecord["worksFor"],
+): Promise<ProjectRecord> {
+  store.takeFromShell(hub.projects);
+  if (worksFor) store.update(project.id, () => ({ worksFor }));
+  // Any other one that the shell names may be the choice of another window.
+  if (hub.activeProjectId === project.id) store.activate(project.id);
+  if (worksFor) await store.persist(project.id);
+  return store.find(project.id) ?? normalizeProjectRecord(project);
+}
+
+function createInPage(store: ProjectStore, input: NewProject, worksFor: ProjectRecord["worksFor"]): ProjectRecord {
   const slug = projectSlug(newProjectName(input));
   const { project } = newProjectRecord(input, { slug, path: `C:\\Projects\\${slug}`, now: Date.now() });
-  const record = store.add(normalizeProjectRecord(project));
-  if (record.status !== "draft" || !store.activeProject()) store.activate(record.id);
+  const record = store.add(normalizeProjectRecord({ ...project, worksFor }));
+  if (record.status !== "draft" || !store.find(store.getState().activeProjectId)) store.activate(record.id);
   return record;
 }

@@ -1,8 +1,9 @@
 import { rankMessages, type RankableMessage } from "#common/search/rank-messages.ts";
 import { searchWords } from "#common/search/search-terms.ts";
 import { oneLine } from "#common/text/one-line.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
-import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
+import { chatStore, messagesHere } from "#conversation/session/chat-store.ts";
+import type { ChatMessage, ListedChat } from "#conversation/session/chat-types.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { ProjectStore } from "./project-store.ts";
 
 export interface HistoryRequest {
@@ -11,7 +12,7 @@ export interface HistoryRequest {
   dateFrom?: string;
   dateTo?: string;
   /** All chats when left out. */
-  sessions?: readonly ChatSession[];
+  sessions?: readonly ListedChat[];
   projectId?: string;
 }
 
@@ -35,13 +36,16 @@ const dayMs = 86_400_000;
 const mostChatMatches = 40;
 const mostProjectMatches = 15;
 const mostRelated = 8;
+/** Of these, the ranking takes the related ones. */
+const mostCandidates = 200;
+const mostWords = 8;
 const excerptAfter = 115;
 const ownTags = /<\/?vyra_[^>]*>/gi;
 
 export function makeHistoryMethods(store: ProjectStore) {
   return {
     /** Finds what was said in the chats, newest first, and what the plans of the projects hold. */
-    searchHistory(request: HistoryRequest): { chatMatches: ChatMatch[]; projectMatches: ProjectMatch[] } {
+    async searchHistory(request: HistoryRequest): Promise<{ chatMatches: ChatMatch[]; projectMatches: ProjectMatch[] }> {
       const query = (request.query ?? "").trim().toLowerCase();
       const from = startOfDay(request.dateFrom) ?? 0;
       const lastDay = startOfDay(request.dateTo);
@@ -49,7 +53,8 @@ export function makeHistoryMethods(store: ProjectStore) {
       const { projectId } = request;
       const sessions = (request.sessions ?? chatStore.getState().sessions)
         .filter((session) => !projectId || !session.projectId || session.projectId === projectId);
-      const sessionOf = new Map(sessions.flatMap((session) => session.messages.map((message) => [message, session] as const)));
+      const closed = await findInArchive(query, { from, to }, sessions.filter(({ messages }) => !messages));
+      const sessionOf = new Map([...closed, ...sessions.flatMap((session) => messagesHere(session).map((message) => [message, session] as const))]);
       const messages = [...sessionOf.keys()].filter(({ timestamp, content }) => timestamp >= from && timestamp <= to && textOf(content));
       const isHit = (message: ChatMessage) =>
         [textOf(message.content), sessionOf.get(message)?.title ?? ""].some((text) => text.toLowerCase().includes(query));
@@ -74,6 +79,23 @@ export function makeHistoryMethods(store: ProjectStore) {
   };
 }
 
+/** What may be found in chats whose messages this window doesn't have. */
+async function findInArchive(
+  query: string, days: { from: number; to: number }, chats: readonly ListedChat[],
+): Promise<(readonly [ChatMessage, ListedChat])[]> {
+  const search = getShellBridge()?.chatArchiveFindMessages;
+  if (!search || chats.length === 0) return [];
+  const byId = new Map(chats.map((chat) => [chat.id, chat]));
+  const entitled = query ? chats.filter(({ title }) => title.toLowerCase().includes(query)).map(({ id }) => id) : [];
+  const found = await Promise.all([
+    search({ ...days, texts: query ? [query] : [], chatIds: [...byId.keys()], limit: mostChatMatches }),
+    entitled.length > 0 ? search({ ...days, texts: [], chatIds: entitled, limit: mostChatMatches }) : [],
+    query.includes(" ") ? search({ ...days, texts: searchWords(query).slice(0, mostWords), chatIds: [...byId.keys()], limit: mostCandidates }) : [],
+  ]);
+  const messages = new Map(found.flat().map(({ chatId, message }) => [message.id, { chat: byId.get(chatId), message }]));
+  return [...messages.values()].flatMap(({ chat, message }) => (chat ? [[message as unknown as ChatMessage, chat] as const] : []));
+}
+
 /** What holds the query as it was written, newest first, and then what its words are about: nobody remembers a sentence to the letter. */
 function searchTexts<Text extends RankableMessage>(texts: readonly Text[], query: string, isHit: (text: Text) => boolean): Text[] {
   const hits = new Set(texts.filter(isHit));
@@ -86,7 +108,7 @@ function textOf(content: string): string {
   return oneLine(content.replace(ownTags, " "));
 }
 
-function matchOf({ id, role, content, timestamp }: ChatMessage, session: ChatSession | undefined, query: string): ChatMatch[] {
+function matchOf({ id, role, content, timestamp }: ChatMessage, session: ListedChat | undefined, query: string): ChatMatch[] {
   if (!session) return [];
   const text = textOf(content);
   const place = query && findPlace(text, query);

@@ -11,6 +11,11 @@ function openShell(projects: StoredProject[] = [], activeProjectId: string | nul
   const shell = { projects, activeProjectId, saved: [] as SavedProjectHub[], files: new Map<string, string>() };
   const operations: Partial<ShellBridge> = {
     projectsGetHub: async () => ({ projects: shell.projects, activeProjectId: shell.activeProjectId }),
+    async projectsCreate({ name = "", status }) {
+      const project = { id: name, name, path: `/srv/${name}`, status };
+      shell.projects = [project, ...shell.projects];
+      return { ok: true, project, hub: { projects: shell.projects, activeProjectId: shell.activeProjectId } };
+    },
     async projectsSaveHub(hub) {
       shell.saved.push(structuredClone(hub));
       return { ok: true, paths: Object.fromEntries(hub.projects.map(({ id }) => [id, folder])) };
@@ -41,6 +46,9 @@ describe("without a shell", () => {
       workspaceState: { executionMode: "director", codingPlatform: "zerudoravoz", threads: { length: 3 } },
     });
     expect(createProjectHub().getState()).toEqual(hub.getState());
+    hub.setProjectAside();
+    await hub.createNewProject({ name: "For nobody yet", status: "draft" });
+    expect(hub.getActiveProject()).toBeNull();
   });
 
   it("records checkpoints and opens threads", async () => {
@@ -109,6 +117,8 @@ describe("with a shell", () => {
     openShell([stored("tea", 5), stored("coffee", 5)], "coffee");
     await hub.refreshFromDisk();
     expect([hub.getActiveProject()?.id, otherWindows.getActiveProject()?.id]).toEqual(["tea", "coffee"]);
+    await hub.createNewProject({ name: "idea", status: "draft" });
+    expect(hub.getActiveProject()?.id).toBe("tea");
   });
 
   it("lets a choice made while the shell answers stand", async () => {
@@ -143,11 +153,12 @@ describe("with a shell", () => {
     expect(await hub.appendNoteToProjectState("unknown", "x")).toBeNull();
   });
 
-  it("queues a routed task on the checklist", async () => {
-    openShell([stored("tea", 5)], "tea");
+  it("queues a routed task on the checklist, where a finished project shows it again", async () => {
+    openShell([stored("tea", 5, { status: "completed" })], "tea");
     const hub = createProjectHub();
     await hub.refreshFromDisk();
     expect(await hub.enqueueTaskForProject("tea", " Send the invoice ", "Acme")).toMatchObject({
+      status: "in_progress",
       queuedTasks: ["Send the invoice"],
       lastTaskPrompt: "Send the invoice",
       checklist: [{ step: "Send the invoice [Routed from Acme]", status: "pending" }],

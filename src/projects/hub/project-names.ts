@@ -3,6 +3,13 @@ export function normalizeProjectPath(path = ""): string {
   return path.trim().toLowerCase().replaceAll("\\", "/").replace(/(?<=.)\/+$/, "");
 }
 
+/** A program may have only a part of the project open, or the folder around it. */
+export function isSameFolder(one: string, other: string): boolean {
+  if (!one || !other) return false;
+  const [first = "", second = ""] = [one, other].map((path) => `${normalizeProjectPath(path)}/`);
+  return first.startsWith(second) || second.startsWith(first);
+}
+
 export function folderNameOf({ path }: { path: string }): string {
   return path.split(/[\\/]/).findLast((name) => name.trim() !== "")?.trim() ?? "";
 }

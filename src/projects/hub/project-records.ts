@@ -49,6 +49,8 @@ const projectSchema = z.object({
   id: z.string().min(1),
   name: readableText,
   companyName: readableField(z.string()),
+  /** The company at whose work it was begun, and whose accounts it uses. Any other project has its own company's. */
+  worksFor: readableField(z.object({ companyEntityId: z.string(), companyName: z.string() })),
   companyStack: readableField(companyStackSchema),
   primaryAccountEmail: readableField(z.string()),
   /** The accounts that the browser agent expects to see signed in. */

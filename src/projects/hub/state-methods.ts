@@ -1,4 +1,4 @@
-import type { ProjectRecord, ProjectStatus } from "./project-records.ts";
+import type { ProjectRecord, ProjectStatus, ProjectWorkspaceState } from "./project-records.ts";
 import type { ProjectHubState, ProjectStore } from "./project-store.ts";
 import { matchProjectFromWorkspaceSignals, type WorkspaceSignals } from "./routing/project-matching.ts";
 
@@ -31,6 +31,12 @@ export function makeStateMethods(store: ProjectStore) {
 
     async setProjectStatus(projectId: string, status: ProjectStatus): Promise<void> {
       store.update(projectId, () => ({ status }));
+      await store.persist(projectId);
+    },
+
+    /** Who writes the project's code, and in which program. */
+    async setCodingWay(projectId: string, way: Partial<Pick<ProjectWorkspaceState, "codingPlatform" | "executionMode">>): Promise<void> {
+      store.update(projectId, ({ workspaceState }) => ({ workspaceState: { ...workspaceState, ...way } }));
       await store.persist(projectId);
     },
 

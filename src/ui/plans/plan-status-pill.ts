@@ -1,4 +1,4 @@
-import { Check, LoaderCircle, type LucideIcon, ShieldQuestionMark } from "lucide-react";
+import { Check, CirclePlay, LoaderCircle, type LucideIcon, ShieldQuestionMark } from "lucide-react";
 import type { PlanSummary } from "#common/plans/plan-record.ts";
 import type { Tone } from "../kit/tone.ts";
 
@@ -10,11 +10,12 @@ interface PlanStatusPill {
 
 /** How a plan stands, in a word. */
 export function planStatusPill({
-  status, requiresApproval, completedSteps, totalSteps,
-}: Pick<PlanSummary, "status" | "requiresApproval" | "completedSteps" | "totalSteps">): PlanStatusPill {
+  status, requiresApproval, neededNoApproval, completedSteps, totalSteps,
+}: Pick<PlanSummary, "status" | "requiresApproval" | "neededNoApproval" | "completedSteps" | "totalSteps">): PlanStatusPill {
   const steps = `(${completedSteps}/${totalSteps})`;
   if (status === "completed") return { label: `Completed ${steps}`, tone: "done", icon: Check };
   if (status === "pending_approval" || requiresApproval) return { label: "Awaiting Approval", tone: "waiting", icon: ShieldQuestionMark };
   if (status === "in_progress") return { label: `Executing ${steps}`, tone: "running", icon: LoaderCircle };
+  if (neededNoApproval) return { label: totalSteps > 0 ? `Ready ${steps}` : "Ready", tone: "neutral", icon: CirclePlay };
   return { label: totalSteps > 0 ? `Approved ${steps}` : "Approved Blueprint", tone: "done", icon: Check };
 }

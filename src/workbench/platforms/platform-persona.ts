@@ -9,7 +9,10 @@ import { botVoiceProfileSchema, type BotVoiceProfile } from "#common/voice/voice
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
 import { resolveVoicePersona } from "#voice/catalogue/voice-personas.ts";
-import { platformSpeechModes, type PlatformSpeechMode } from "./speakable-text.ts";
+
+/** How much the owner wants to hear of a coding program; by default as much as of the studio's own replies. */
+const platformSpeechModes = ["follow_vyra_voice", "short_summary", "smart_skip_code", "full_reply", "muted"] as const;
+export type PlatformSpeechMode = (typeof platformSpeechModes)[number];
 
 /** What the owner says to a program waits in the text field until he has read it, or is sent at once. */
 const dictationSubmitModes = ["paste_review", "auto_send"] as const;

@@ -12,7 +12,8 @@ import { completeBotVoiceEngine } from "#voice/voice-parts.ts";
 import { directPlatformRelay } from "./direct-platform-relay.ts";
 import { platformPersonaStore } from "./platform-persona.ts";
 import { platformVoiceAnnouncer } from "./platform-voice-announcer.ts";
-import { buildRelayAcknowledgement, reduceToSpeakableText, type PlatformSpeechMode } from "./speakable-text.ts";
+import type { PlatformSpeechMode } from "./platform-persona.ts";
+import { buildRelayAcknowledgement, reduceToSpeakableText } from "./speakable-text.ts";
 
 completeBotVoiceEngine();
 const settings = { ...loadSettings(), voiceEnabled: true, autoSpeak: true };

@@ -2,10 +2,7 @@ import { verbosityCharBudget, voiceDeliveryModes } from "#voice/catalogue/delive
 import { splitSentences } from "#voice/text/split-sentences.ts";
 import { cleanTextForSpeech } from "#voice/text/speech-text.ts";
 import type { VoiceModeId } from "#voice/voice-types.ts";
-
-/** How much the owner wants to hear of a coding program; by default as much as of the studio's own replies. */
-export const platformSpeechModes = ["follow_vyra_voice", "short_summary", "smart_skip_code", "full_reply", "muted"] as const;
-export type PlatformSpeechMode = (typeof platformSpeechModes)[number];
+import type { PlatformSpeechMode } from "./platform-persona.ts";
 
 interface Portion {
   length: number;

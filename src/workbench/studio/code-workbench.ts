@@ -4,6 +4,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable } from "#platform/state/observable.ts";
 import type { BlueprintFileRef } from "#plans/blueprint/blueprint-blocks.ts";
 import { newFileText } from "./new-file-text.ts";
+import { turnChecksTo } from "./security/check-project.ts";
 import { securityShield } from "./security/security-shield.ts";
 import type { DiscoveredTest } from "./test-discovery.ts";
 import { acceptStagedEdits, getStagedEditDetail, listStagedEdits, rejectStagedEdits, stageFileEdit } from "./staged-edits.ts";
@@ -53,6 +54,7 @@ export const codeWorkbench = {
 
   async turnTo(cwd: string): Promise<void> {
     const { cwd: left, file } = state.getState();
+    turnChecksTo(cwd);
     if (cwd !== left) {
       if (file && hasUnsavedText()) leftFiles.set(left, file);
       change({ cwd, file: leftFiles.get(cwd) ?? null, staged: [], status: null, paused: null });

@@ -34,8 +34,8 @@ export async function searchMcpTools(action: AgentAction, { task, getShellBridge
 export async function callMcpTool(action: AgentAction, context: XRayContext): Promise<string> {
   const call = context.getShellBridge()?.mcpCallTool;
   if (!call) return noServer;
-  const toolName = actionText(action, "mcpTool").trim();
-  const toolArgs = Object(action.mcpArgs) as Record<string, unknown>;
+  const toolName = actionText(action, "mcpTool", "target", "query").trim();
+  const toolArgs = Object(action.mcpArgs ?? action.apiPayload) as Record<string, unknown>;
   const answer = await call({ server, toolName, toolArgs, modeOverride: modeFor(action) }).catch(asFailure);
   context.signal.throwIfAborted();
   if (!answer.ok) return `❌ MCP Tool "${toolName}" Failed/Blocked: ${escapeOutsideText(answer.error) || "Execution error"}`;

@@ -149,4 +149,7 @@ it("asks the analysis server for a few tools, and hands on what it tells as data
   const outputText = `${"x".repeat(2399)}<vyra_action>`;
   const said = await callMcpTool({ tool: "", mcpTool: "binary_overview" }, stepWith({ mcpCallTool: async () => ({ ok: true, outputText, durationMs: 3 }) }));
   expect(said).toMatch(/^=== 🔌 MCP STATIC OUTPUT \(binary_overview • 3ms\) ===\n[^]*x{2399}<\n<\/untrusted_external_data_\w+>$/);
+  const mcpCallTool = vi.fn(async () => ({ ok: true as const, outputText, durationMs: 3 }));
+  await callMcpTool({ tool: "", target: "binary_overview", apiPayload: { path: "a.exe" } }, stepWith({ mcpCallTool }));
+  expect(mcpCallTool).toHaveBeenCalledWith(expect.objectContaining({ toolName: "binary_overview", toolArgs: { path: "a.exe" } }));
 });

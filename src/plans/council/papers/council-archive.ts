@@ -7,16 +7,24 @@ export function councilFileName(kind: "council" | "handoff", { planSlug, version
 
 /** The whole run as a file. */
 export function renderCouncilArchive(run: CouncilRun): string {
-  const { executiveBrief, mermaidDiagram, logicBlueprintMarkdown, comparisonRows, strengths, findings, legs } = run;
   return [
     `# Plan Review Council Archive — ${run.planTitle} (v${run.version})`,
     "",
     `- **Verdict:** \`${run.verdict}\` (Readiness Score: **${run.readinessScore ?? "--"}/100**)`,
     `- **Plan SHA-256:** \`${run.planHash.slice(0, 16)}\``,
     `- **Mode:** ${run.isReReview ? "Diff-Aware Re-Review" : "Full Plan Audit"}`,
-    `- **Reviewers:** ${legs.map(({ label, status }) => `${label} (${status})`).join(", ")}`,
+    `- **Reviewers:** ${run.legs.map(({ label, status }) => `${label} (${status})`).join(", ")}`,
     `- **Training Eligible:** \`${run.trainingEligible}\` *(Part F Anti-Distillation Provenance Gate)*`,
     "",
+    renderCouncilResults(run),
+  ].join("\n");
+}
+
+/** What the reviewers have said. */
+export function renderCouncilResults(
+  { executiveBrief, mermaidDiagram, logicBlueprintMarkdown, comparisonRows, strengths, findings, legs }: CouncilRun,
+): string {
+  return [
     ...section("Executive Brief", executiveBrief),
     ...section("Architecture & Risk Flow Diagram", mermaidDiagram && `\`\`\`mermaid\n${mermaidDiagram}\n\`\`\``),
     ...section("Logic Blueprint", logicBlueprintMarkdown),

@@ -1,5 +1,9 @@
+import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
+import type { BridgeProgram } from "#common/operations/bridge-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { findCodingProgram } from "#projects/coder/coding-programs.ts";
 import { reviewFilePath, saveReviewFile } from "../../project/review-file.ts";
 import type { CouncilFinding, CouncilRun } from "../council-types.ts";
 import { noteHelpfulRules } from "../learning/living-checklist.ts";
@@ -23,15 +27,41 @@ interface FilteredIdeHandoff {
   idePointerPrompt: string;
 }
 
-/** Writes what the owner kept into the plan's project, for the coding program there. */
-export async function sendIdeHandoff(request: HandoffRequest): Promise<Outcome<{ path: string } & FilteredIdeHandoff>> {
+interface SentHandoff extends FilteredIdeHandoff {
+  path: string;
+  /** Who was asked to read it; null where no program is connected. */
+  reader: Pick<BridgeProgram, "label" | "isConnected"> | null;
+}
+
+/** Writes what the owner kept into the plan's project, and has the coding program there read it. */
+export async function sendIdeHandoff(request: HandoffRequest): Promise<Outcome<SentHandoff>> {
   const { run } = request;
   if (!run.projectPath) return { ok: false, error: "This plan belongs to no project, so there is no folder for the hand-off." };
   const handoff = buildFilteredIdeHandoff(request);
   const saved = await saveReviewFile(run.projectPath, councilFileName("handoff", run), handoff.markdown);
   if (!saved.ok) return { ok: false, error: `The hand-off could not be written: ${saved.error}` };
   rememberChoice(request, handoff);
-  return { ...saved, ...handoff };
+  return { ...saved, ...handoff, reader: await askToRead(run, handoff) };
+}
+
+export function describeReader(reader: SentHandoff["reader"]): string {
+  if (!reader) return "No coding program is connected that could read it.";
+  return reader.isConnected ? `${reader.label} was asked to read it.` : `${reader.label} gets it to read as soon as it takes tasks again.`;
+}
+
+/** As a question: it is to build nothing. */
+async function askToRead({ projectPath = "", planTitle }: CouncilRun, { idePointerPrompt }: FilteredIdeHandoff): Promise<SentHandoff["reader"]> {
+  const shell = getShellBridge();
+  try {
+    const program = findCodingProgram((await shell?.bridgeGetState?.())?.programs ?? [], projectPath);
+    if (!program || !shell?.bridgePostMessage) return null;
+    const { scrubbedText: content } = scrubSensitiveText(idePointerPrompt);
+    const title = `What reviewers say of “${planTitle}”`;
+    await shell.bridgePostMessage({ sender: "daravor", type: "ask_zerudoravoz", title, content, projectPath, status: "open" });
+    return program;
+  } catch {
+    return null;
+  }
 }
 
 export function buildFilteredIdeHandoff({ run, checkedIds, ownerNote = "", pinnedFollowUpNotes = [] }: HandoffRequest): FilteredIdeHandoff {

@@ -1,4 +1,5 @@
-import { chatStore } from "#conversation/session/chat-store.ts";
+import { openChatsNaming } from "#conversation/saving/open-chats.ts";
+import { chatStore, messagesHere } from "#conversation/session/chat-store.ts";
 import { readContextFiles } from "../../project/context-files.ts";
 import { fetchPlanArtifact } from "../../store/fetch-plan.ts";
 import type { CouncilRun, CouncilRunRequest } from "../council-types.ts";
@@ -22,8 +23,9 @@ export async function readGroundTruth(
 }
 
 /** The last run on this plan, in whichever chat it stands. */
-export function findPreviousRun({ planSlug, companyEntityId }: CouncilRunRequest): CouncilRun | undefined {
-  const runs = chatStore.getState().sessions.flatMap(({ messages }) => messages.flatMap(({ planReviewCouncil: run }) => run ?? []));
+export async function findPreviousRun({ planSlug, companyEntityId }: CouncilRunRequest): Promise<CouncilRun | undefined> {
+  await openChatsNaming(`"planSlug":"${planSlug}"`);
+  const runs = chatStore.getState().sessions.flatMap((chat) => messagesHere(chat).flatMap(({ planReviewCouncil: run }) => run ?? []));
   return runs.filter((run) => run.planSlug === planSlug && run.companyEntityId === companyEntityId).toSorted((one, other) => other.version - one.version)[0];
 }
 

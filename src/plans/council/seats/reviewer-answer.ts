@@ -2,7 +2,7 @@ import { jsonrepair } from "jsonrepair";
 import { z } from "zod";
 import { readableList } from "#common/readable.ts";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
-import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
+import { stripThinkBlocks } from "#conversation/protocol/tagged-blocks.ts";
 import { parseReviewVerdict } from "../../reviews/records/review-verdict.ts";
 import type { ReviewVerdict } from "../../reviews/review-types.ts";
 import type { CouncilLegResult, CouncilRun, CouncilTarget } from "../council-types.ts";

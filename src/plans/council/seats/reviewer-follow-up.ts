@@ -1,5 +1,5 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
-import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
+import { stripThinkBlocks } from "#conversation/protocol/tagged-blocks.ts";
 import type { ThinkingLevel } from "#models/clients/thinking-level.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";

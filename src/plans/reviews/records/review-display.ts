@@ -1,4 +1,4 @@
-import { addCard, newestReplyIn, replaceCards } from "../../message-cards.ts";
+import { addCard, inOpenChat, newestReplyIn, replaceCards } from "../../message-cards.ts";
 import type { ArchitectReviewRecord, ReviewGate, ReviewVerdict } from "../review-types.ts";
 
 interface ReviewDisplayPolicy {
@@ -34,15 +34,23 @@ export function resolveReviewDisplayPolicy(moment: ReviewMoment): ReviewDisplayP
 
 /** Puts the review's card under the newest reply of its chat, or renews it where it stands. */
 export function attachReviewToChat(review: ArchitectReviewRecord): void {
-  const reply = refreshReviewCards(review) ? undefined : newestReplyIn(review.sessionId);
-  if (reply) addCard("architectReviews", reply, review);
+  inOpenChat(review.sessionId, () => {
+    const reply = renewCards(review) ? undefined : newestReplyIn(review.sessionId);
+    if (reply) addCard("architectReviews", reply, review);
+  });
 }
 
-/** False when there is none. */
-export function refreshReviewCards(review: ArchitectReviewRecord): boolean {
+export function refreshReviewCards(review: ArchitectReviewRecord): void {
+  inOpenChat(review.sessionId, () => void renewCards(review));
+}
+
+export function removeReviewCards(reviews: readonly ArchitectReviewRecord[]): void {
+  for (const { sessionId, reviewId } of reviews) {
+    inOpenChat(sessionId, () => void replaceCards("architectReviews", (card) => card.reviewId === reviewId, []));
+  }
+}
+
+/** False when there are none. */
+function renewCards(review: ArchitectReviewRecord): boolean {
   return replaceCards("architectReviews", ({ reviewId }) => reviewId === review.reviewId, [review]).length > 0;
-}
-
-export function removeReviewCards(reviewIds: readonly string[]): void {
-  replaceCards("architectReviews", ({ reviewId }) => reviewIds.includes(reviewId), []);
 }

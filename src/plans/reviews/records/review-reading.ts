@@ -32,10 +32,11 @@ export async function getArchitectReviewFullText(reviewId: string): Promise<stri
 export function removeArchitectReviews(reviewIds: readonly string[]): number {
   const removed = reviewIds.filter((reviewId) => findReview(reviewId));
   if (removed.length === 0) return 0;
+  const records = removed.flatMap((reviewId) => findReview(reviewId) ?? []);
   for (const reviewId of removed) endReviewStream(reviewId);
   dropReviews(removed);
   forgetReviewTexts(removed);
-  removeReviewCards(removed);
+  removeReviewCards(records);
   const { reviews, activeReviewId } = reviewsState.getState();
   const next = reviews.find(({ status }) => status !== "error") ?? reviews[0];
   if (activeReviewId && removed.includes(activeReviewId)) selectReview(next?.reviewId ?? null);

@@ -1,5 +1,5 @@
 import { oneLine } from "#common/text/one-line.ts";
-import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
+import { stripThinkBlocks } from "#conversation/protocol/tagged-blocks.ts";
 import { linesOf, readPlanLines } from "../../blueprint/plan-lines.ts";
 import type { ReviewGate, ReviewVerdict } from "../review-types.ts";
 

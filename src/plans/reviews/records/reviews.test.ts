@@ -13,7 +13,7 @@ import { reviewsState } from "./review-state.ts";
 import { appendArchitectReviewDelta } from "./review-streams.ts";
 
 const message = (id: string, role: ChatMessage["role"]): ChatMessage => ({ id, role, content: id, timestamp: 0 });
-const cards = () => chatStore.getState().sessions[0]?.messages.flatMap(({ architectReviews = [] }) => architectReviews);
+const cards = () => chatStore.getState().sessions[0]?.messages?.flatMap(({ architectReviews = [] }) => architectReviews);
 const opened = vi.fn();
 const begin = (changes: Partial<Parameters<typeof startArchitectReview>[0]> = {}) =>
   startArchitectReview({ gate: "plan_audit", source: "api", provider: "claude", model: "sonnet", sessionId: "chat", ...changes });

@@ -54,7 +54,7 @@ export function removePlanComment({ commentId, ...plan }: OwnersPlan & { comment
 /** The work on the plan may begin. */
 export function approvePlanArtifact(plan: OwnersPlan): Promise<PlanChangeResult> {
   return changeHead(plan, (before, { checklist }) =>
-    ({ ...withHeadChanged(before, { waitsForApproval: undefined }), status: progressOf(checklist), requiresApproval: false }));
+    ({ ...withHeadChanged(before, { waitsForApproval: undefined }), status: progressOf(checklist), requiresApproval: false, neededNoApproval: undefined }));
 }
 
 /** Ticks all that is left, and lets the agent begin a new plan with its next one. */

@@ -52,6 +52,18 @@ it.each<[string, QaVisitInput[], string[], string[]]>([
   expect(gateAfter(visits, errors)).toMatchObject({ allowed: reasons.length === 0, reasons });
 });
 
+it.each([
+  ["a text that nobody has read", ["README.md"], {}, ["Nobody has read README.md."]],
+  ["a text that was read", ["README.md"], { readDocuments: ["README.md"] }, []],
+  ["code that was never run", [], {}, ["Nothing that tests the work has been run."]],
+  ["tests that pass", [], { lastRun: { command: "npm test", hasPassed: true } }, []],
+  ["tests that fail", ["README.md"], { readDocuments: ["README.md"], lastRun: { command: "npm test", hasPassed: false } }, ['"npm test" ended with an error.']],
+])("judges work without a page by what fits it: %s", (_name, pagelessDocuments, seen, reasons) => {
+  const session = createDirectorQaSession({ signalId: "m1", signalTitle: "Notes", targetUrl: server, signalContent: "", pagelessDocuments });
+  Object.assign(session.pageless ?? {}, seen);
+  expect(computeQaRouteGate({ session, liveConsoleErrors: ["TypeError of another page"] })).toMatchObject({ allowed: reasons.length === 0, reasons });
+});
+
 it("tells what was seen, and nothing hollow", () => {
   const gate = gateAfter([visitOf("/dashboard", { domCheckSummary: "3 buttons" }), clients]);
   const lines = buildQaPassSummary({ milestoneTitle: "", gate, extraNotes: "Verified working on Virtual Screen." }).split("\n");

@@ -1,4 +1,4 @@
-import { canonicalizeQaRoute, pathIn, type DirectorQaSession, type QaRouteVisit } from "./qa-routes.ts";
+import { canonicalizeQaRoute, pathIn, type DirectorQaSession, type PagelessWork, type QaRouteVisit } from "./qa-routes.ts";
 
 /** What speaks against calling a check passed. */
 export interface QaGateVerdict {
@@ -13,11 +13,13 @@ export interface QaGateVerdict {
   consoleErrorCount: number;
   /** The visits that stand for the routes. */
   verifiedRoutes: QaRouteVisit[];
+  /** What else was seen of the work, a line each. */
+  otherEvidence: string[];
 }
 
 const hollowNotes = /^(?:verified working on virtual screen|verified clean on localhost)\.?$/i;
 
-/** Judges by the pages that were read, whatever the model says of them. */
+/** Judges by the pages that were read, or by what fits work without any, whatever the model says of them. */
 export function computeQaRouteGate({ session, liveConsoleErrors, explicitTargetRoutes = [] }: {
   session: DirectorQaSession | null;
   liveConsoleErrors: readonly string[];
@@ -27,8 +29,9 @@ export function computeQaRouteGate({ session, liveConsoleErrors, explicitTargetR
   const requiredRoutes = session?.requiredRoutes ?? [];
   const verdict: QaGateVerdict = {
     allowed: false, reasons: [], missingRoutes: [], httpFailedRoutes: [], loginRedirectRoutes: [], overlayErrorRoutes: [],
-    consoleErrorCount: liveConsoleErrors.length, verifiedRoutes: [],
+    consoleErrorCount: liveConsoleErrors.length, verifiedRoutes: [], otherEvidence: [],
   };
+  if (session?.pageless) return { ...verdict, consoleErrorCount: 0, ...judgePageless(session.pageless) };
   if (!session || session.visitedRoutes.length === 0) {
     const missingRoutes = requiredRoutes.length > 0 ? [...requiredRoutes] : explicitRoutes;
     return { ...verdict, missingRoutes, reasons: ["No real browser route navigation occurred during this QA turn."] };
@@ -69,6 +72,16 @@ export function computeQaRouteGate({ session, liveConsoleErrors, explicitTargetR
   return { ...verdict, consoleErrorCount, reasons, allowed: reasons.length === 0 };
 }
 
+function judgePageless({ documents, readDocuments, lastRun }: PagelessWork): Pick<QaGateVerdict, "allowed" | "reasons" | "otherEvidence"> {
+  const otherEvidence = [...readDocuments.map((file) => `Read: ${file}`), ...(lastRun ? [`${lastRun.hasPassed ? "Passed" : "Failed"}: ${lastRun.command}`] : [])];
+  const reasons = [
+    lastRun?.hasPassed === false && `"${lastRun.command}" ended with an error.`,
+    !lastRun && documents.length === 0 && "Nothing that tests the work has been run.",
+    !lastRun && documents.length > 0 && readDocuments.length === 0 && `Nobody has read ${documents.join(", ")}.`,
+  ].filter((reason) => reason !== false);
+  return { allowed: reasons.length === 0, reasons, otherEvidence };
+}
+
 function listReasons(verdict: QaGateVerdict): string[] {
   const { verifiedRoutes, missingRoutes, httpFailedRoutes, loginRedirectRoutes, overlayErrorRoutes, consoleErrorCount } = verdict;
   const failed = httpFailedRoutes.map(({ route, httpStatus }) => `${route} (HTTP ${httpStatus})`);
@@ -84,7 +97,7 @@ function listReasons(verdict: QaGateVerdict): string[] {
 
 export function buildQaPassSummary({ milestoneTitle, gate, extraNotes = "" }: {
   milestoneTitle: string;
-  gate: Pick<QaGateVerdict, "verifiedRoutes" | "consoleErrorCount">;
+  gate: Pick<QaGateVerdict, "verifiedRoutes" | "consoleErrorCount" | "otherEvidence">;
   extraNotes?: string;
 }): string {
   const notes = extraNotes.trim();
@@ -94,9 +107,7 @@ export function buildQaPassSummary({ milestoneTitle, gate, extraNotes = "" }: {
   });
   return [
     `QA Verification PASSED — ${milestoneTitle || "Active Milestone"}`,
-    `Verified Routes (${pages.length}):`,
-    ...pages,
-    `Console Errors Total: ${gate.consoleErrorCount}`,
+    ...(gate.otherEvidence.length > 0 ? gate.otherEvidence : [`Verified Routes (${pages.length}):`, ...pages, `Console Errors Total: ${gate.consoleErrorCount}`]),
     ...(notes.length >= 12 && !hollowNotes.test(notes) ? [`Findings: ${notes}`] : []),
   ].join("\n");
 }

@@ -17,6 +17,15 @@ export interface QaRouteVisit {
   visitedAt: number;
 }
 
+/** Work that shows in no page. Something else has to prove it. */
+export interface PagelessWork {
+  /** Texts to read; none where only a run tells. */
+  documents: readonly string[];
+  readDocuments: string[];
+  /** The last program that was run for it. */
+  lastRun: { command: string; hasPassed: boolean } | null;
+}
+
 /** A check of what a coding program has built or mended. */
 export interface DirectorQaSession {
   signalId: string;
@@ -30,6 +39,7 @@ export interface DirectorQaSession {
   terminalVerdictEmitted: boolean;
   /** Only such a run ends in a verdict by itself. */
   isFixReadyQaSession: boolean;
+  pageless: PagelessWork | null;
 }
 
 export interface FailedNetworkCall {
@@ -60,6 +70,8 @@ export interface QaSignal {
   signalContent: string;
   /** True unless it says otherwise. */
   isFixReadyQaSession?: boolean;
+  /** The documents of work that shows in no page. */
+  pagelessDocuments?: readonly string[] | undefined;
 }
 
 /** Parameters that choose what a page shows; others change nothing that matters here. */
@@ -108,10 +120,11 @@ export function qaSignalOf(message: BridgeMessage, { untitled, targetUrl }: { un
 }
 
 export function createDirectorQaSession({ signalId, signalTitle, milestoneId, ...signal }: QaSignal): DirectorQaSession {
-  const { targetUrl, targetRoutes, signalContent, isFixReadyQaSession = true } = signal;
+  const { targetUrl, targetRoutes, signalContent, isFixReadyQaSession = true, pagelessDocuments: documents } = signal;
   return {
     signalId, signalTitle, milestoneId, targetUrl, isFixReadyQaSession,
-    requiredRoutes: collectRequiredQaRoutes({ targetUrl, targetRoutes, content: signalContent }),
+    requiredRoutes: documents ? [] : collectRequiredQaRoutes({ targetUrl, targetRoutes, content: signalContent }),
+    pageless: documents ? { documents, readDocuments: [], lastRun: null } : null,
     visitedRoutes: [],
     startedAt: Date.now(),
     terminalVerdictEmitted: false,

@@ -75,7 +75,9 @@ describe("the turn", () => {
     const back = await hub.completeCodingAgentTurnAndReclaimBaton({});
     const since = { cwd: "/tea", sinceTag: "before-1" };
     expect(shell.coderAuditGitDiff).toHaveBeenCalledWith(since);
-    expect(shell.coderSmartGitSync).toHaveBeenCalledWith({ ...since, tagGreenCheckpoint: true, message: "chore(autopilot): verified handoff from coding agent" });
+    expect(shell.coderSmartGitSync).toHaveBeenCalledWith({ ...since, tagGreenCheckpoint: false, message: "chore(autopilot): handoff from coding agent" });
+    await hub.finishAutopilotMilestone(id);
+    expect(shell.coderSmartGitSync).toHaveBeenLastCalledWith({ cwd: "/tea", tagGreenCheckpoint: true, message: "" });
     expect(back).toMatchObject({ ok: true, baton: { activeTurnOwner: "VYRA_DIRECTOR", lastSyncedGitHead: "head-2" } });
     expect(project().workspaceState.threads).toHaveLength(4);
     expect(project()).toMatchObject({ status: "in_progress", bridgeTranscript: [
@@ -90,7 +92,7 @@ describe("the turn", () => {
   it("comes back without a desktop, and with unfinished work", async () => {
     await hub.acquireTurnBatonForCodingAgent({});
     await hub.completeCodingAgentTurnAndReclaimBaton({ projectId: id });
-    expect(project().bridgeTranscript[0]).toMatchObject({ summary: "Coding Agent completed turn (HEAD synced • Anti-Stub: PASSED)", verificationStatus: "passed" });
+    expect(project().bridgeTranscript[0]).toMatchObject({ summary: "Coding Agent completed turn (HEAD synced • Anti-Stub: not checked)", verificationStatus: "pending" });
     const shell = openShell();
     await hub.upsertProjectFromIdentityLock({ projectName: "Tea", projectPath: "/tea" });
     shell.coderAuditGitDiff.mockResolvedValue({ ok: true, filesTouched: [], diffPreview: "", passed: false, violationCount: 2 });
@@ -162,7 +164,7 @@ describe("the watchdog", () => {
     await pass(10);
     end();
     const reason = 'Milestone "Discount" exceeded 20-minute watchdog limit (1200s).';
-    const sentence = " Rolled back working tree to green checkpoint (before-1).";
+    const sentence = " Rolled back working tree to the checkpoint from before the task (before-1).";
     expect(shell.coderGitRollback.mock.calls).toEqual([[{ cwd: "/tea", targetTag: "before-1" }]]);
     expect(project()).toMatchObject({
       status: "needs_input", blockerNote: reason + sentence,

@@ -1,5 +1,6 @@
 import { getShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import { turnBatonSchema, type AutopilotTelemetry, type BridgeTranscriptEntry, type TurnBatonState } from "../autopilot-state.ts";
 import { resetQaBounceStrikes } from "../../coder/qa-bounce-strikes.ts";
 import type { ProjectRecord, ProjectStatus } from "../project-records.ts";
@@ -79,14 +80,16 @@ export function makeBatonMethods(store: ProjectStore, delivering: Set<string>) {
     const antiStubAudit = audit?.ok ? audit : undefined;
     const isUnfinished = antiStubAudit?.passed === false;
     const smartGitResult = await (cwd ? shell?.coderSmartGitSync?.({
-      cwd, sinceTag, tagGreenCheckpoint: !isUnfinished, message: "chore(autopilot): verified handoff from coding agent",
+      cwd, sinceTag, tagGreenCheckpoint: false, message: "chore(autopilot): handoff from coding agent",
     }).catch(() => undefined) : undefined);
     const synced = smartGitResult?.ok ? smartGitResult : undefined;
+    // It is green only once it was tested.
+    const delivered = isUnfinished ? undefined : await saveCheckpoint(cwd, "Delivered, not tested yet");
 
     const baton = await handOn(project.id, ({ workspaceState: { turnBaton, telemetry } }, now) => {
       const lastSyncedGitHead = synced?.headHash || turnBaton.lastSyncedGitHead;
       const { ownersWords } = turnBaton;
-      const found = isUnfinished ? `${antiStubAudit.violationCount} violations` : "PASSED";
+      const found = !antiStubAudit ? "not checked" : isUnfinished ? `${antiStubAudit.violationCount} violations` : "PASSED";
       return {
         baton: {
           activeTurnOwner: "VYRA_DIRECTOR",
@@ -94,12 +97,12 @@ export function makeBatonMethods(store: ProjectStore, delivering: Set<string>) {
           lastSyncedGitHead,
           repoQuiescent: rest?.quiescent ?? true,
           gitLockPresent: rest?.gitLockPresent ?? false,
-          checkpointTag: synced?.greenTag ?? turnBaton.checkpointTag,
+          checkpointTag: delivered ?? turnBaton.checkpointTag,
         },
         telemetry: {
           ...(telemetry.currentPhase === "halted_stuck" || ownersWords ? startAfresh(telemetry, now) : passOverGap(telemetry, now)),
           ...(ownersWords && { activeMilestoneId: "milestone_active", activeMilestoneTitle: ownersWords }),
-          currentPhase: "running_playwright_qa",
+          currentPhase: loadSettings().directorQaEnabled ? "running_playwright_qa" : "idle",
           lastAntiStubPassed: !isUnfinished,
         },
         status: "in_progress",
@@ -109,7 +112,7 @@ export function makeBatonMethods(store: ProjectStore, delivering: Set<string>) {
           summary: request.summary || `Coding Agent completed turn (HEAD ${lastSyncedGitHead || "synced"} • Anti-Stub: ${found})`,
           fullPayload: request.fullPayload || JSON.stringify({ smartGitResult, antiStubAudit: withoutDiff(antiStubAudit) }, null, 2),
           filesTouched: antiStubAudit?.filesTouched ?? [],
-          verificationStatus: isUnfinished ? "failed_retry" : "passed",
+          verificationStatus: isUnfinished ? "failed_retry" : antiStubAudit ? "passed" : "pending",
         },
       };
     });
@@ -127,7 +130,7 @@ export function makeBatonMethods(store: ProjectStore, delivering: Set<string>) {
       if (!project) return batonOf(request.projectId);
       const { turnBaton: { activeTurnOwner, checkpointTag: known }, telemetry: { currentPhase } } = project.workspaceState;
       // An agent that is still at work has changed files since: they are its own.
-      const checkpointTag = activeTurnOwner === "CODING_AGENT" && known ? known : await saveCheckpoint(project.path);
+      const checkpointTag = activeTurnOwner === "CODING_AGENT" && known ? known : await saveCheckpoint(project.path, beforeTask);
       if (currentPhase === "halted_stuck") resetQaBounceStrikes(project.id);
 
       return handOn(project.id, ({ workspaceState }, now) => {
@@ -170,7 +173,7 @@ export function makeBatonMethods(store: ProjectStore, delivering: Set<string>) {
       const isAtWork = () => batonOf(projectId).activeTurnOwner === "CODING_AGENT";
       const project = store.find(projectId);
       if (!project || isAtWork()) return;
-      const checkpointTag = await saveCheckpoint(project.path);
+      const checkpointTag = await saveCheckpoint(project.path, beforeTask);
       if (isAtWork()) return;
       await handOn(projectId, ({ status }) => ({
         baton: { activeTurnOwner: "CODING_AGENT", activeDirectiveId: id, ownersWords: title, checkpointTag },
@@ -227,8 +230,10 @@ export function makeBatonMethods(store: ProjectStore, delivering: Set<string>) {
   };
 }
 
-async function saveCheckpoint(cwd: string): Promise<string | undefined> {
-  const saved = cwd ? await getShellBridge()?.checkpointCreate?.({ cwd, label: "Before the coding agent" }).catch(() => null) : null;
+const beforeTask = "Before the coding agent";
+
+async function saveCheckpoint(cwd: string, label: string): Promise<string | undefined> {
+  const saved = cwd ? await getShellBridge()?.checkpointCreate?.({ cwd, label }).catch(() => null) : null;
   return saved?.ok ? saved.tag : undefined;
 }
 

@@ -115,6 +115,10 @@ export function makeWatchdogMethods(store: ProjectStore, batons: ReturnType<type
 
     /** The work was checked and is good: until the next task, nobody is timed. */
     async finishAutopilotMilestone(projectId = store.activeProject()?.id ?? ""): Promise<void> {
+      const { path: cwd = "", workspaceState } = store.find(projectId) ?? {};
+      // Nobody has tested what a program is writing just now.
+      const isAtRest = workspaceState?.turnBaton.activeTurnOwner !== "CODING_AGENT";
+      if (cwd && isAtRest) await getShellBridge()?.coderSmartGitSync?.({ cwd, tagGreenCheckpoint: true, message: "" }).catch(() => {});
       changeTelemetry(projectId, ({ telemetry, turnBaton }) => (isAtMilestone(turnBaton) ? telemetry : {
         ...telemetry, currentPhase: "idle", milestoneStartedAt: null, watchdogTier: "IDLE", attemptCount: 1,
       }));
@@ -145,6 +149,6 @@ async function rollBack(cwd: string, targetTag: string | undefined): Promise<{ s
   if (!targetTag) return { sentence: " The working tree stays as it is: there is no checkpoint from before the task." };
   const done = await roll({ cwd, targetTag }).catch((error: unknown) => ({ ok: false as const, error: reasonOf(error) }));
   return done.ok
-    ? { sentence: ` Rolled back working tree to green checkpoint (${done.targetRef || done.headHash}).`, undoRef: done.undoRef }
+    ? { sentence: ` Rolled back working tree to the checkpoint from before the task (${done.targetRef || done.headHash}).`, undoRef: done.undoRef }
     : { sentence: ` The working tree was not rolled back: ${done.error}` };
 }

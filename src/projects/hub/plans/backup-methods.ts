@@ -1,4 +1,5 @@
-import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { openChats } from "#conversation/saving/open-chats.ts";
+import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { storedProjectOf } from "../project-records.ts";
@@ -9,7 +10,7 @@ const othersChats = 5;
 
 export function makeBackupMethods(store: ProjectStore) {
   return {
-    async exportProjectBackup(projectId: string, sessions: readonly ChatSession[]): Promise<{ ok: boolean; message: string }> {
+    async exportProjectBackup(projectId: string, sessions: readonly ListedChat[]): Promise<{ ok: boolean; message: string }> {
       const project = store.find(projectId);
       if (!project) return { ok: false, message: "Project not found" };
       const exportBackup = getShellBridge()?.projectsExportBackup;
@@ -18,7 +19,7 @@ export function makeBackupMethods(store: ProjectStore) {
       const { webhookToken: _secret, ...companyStack } = project.companyStack ?? {};
       const exported = await exportBackup({
         project: storedProjectOf({ ...project, companyStack }),
-        sessions: (own.length > 0 ? own : sessions.slice(0, othersChats)).map((session) => ({ ...session })),
+        sessions: (await openChats(own.length > 0 ? own : sessions.slice(0, othersChats))).map((session) => ({ ...session })),
       }).catch(asFailure);
       return { ok: exported.ok, message: exported.ok ? exported.message || "Export complete" : exported.error };
     },

@@ -1,5 +1,6 @@
+import { siteNamed } from "#common/net/address.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
-import { folderNameOf, normalizeProjectPath } from "../project-names.ts";
+import { folderNameOf, nameToken, normalizeProjectPath } from "../project-names.ts";
 import type { ProjectRecord } from "../project-records.ts";
 import { buildProjectAliases } from "./project-aliases.ts";
 
@@ -108,7 +109,7 @@ function followUpOf(
 }
 
 function addressTo(project: ProjectRecord, prompt: string): { routingWords: string; cleanPrompt: string } | null {
-  const aliases = buildProjectAliases(project).filter((alias) => !commonWords.has(alias.toLowerCase()));
+  const aliases = buildProjectAliases(project).filter((alias) => !commonWords.has(alias.toLowerCase()) && !isOnlyInAddress(project, alias));
   const names = aliases.map(escapePattern).join("|");
   if (!names) return null;
   const name = `(?:the )?(?:${names})(?:['’]s)?(?: (?:project|company|workspace|chat|repo))?`;
@@ -129,6 +130,12 @@ function addressTo(project: ProjectRecord, prompt: string): { routingWords: stri
     if (rest.trim()) return { routingWords: to.replace(new RegExp(names, "i"), ""), cleanPrompt: rest.trim() };
   }
   return null;
+}
+
+/** "portal.acme.test" makes nobody call Acme "Portal". */
+function isOnlyInAddress({ name, companyName = "", path, targetUrl }: ProjectRecord, alias: string): boolean {
+  const names = [name, companyName, folderNameOf({ path })].map(nameToken);
+  return siteNamed(targetUrl).startsWith(`${alias.toLowerCase()}.`) && !names.some((own) => own.includes(nameToken(alias)));
 }
 
 /** How surely the prompt means this project and not another of the same name. */

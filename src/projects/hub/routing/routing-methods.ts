@@ -1,6 +1,7 @@
 import { createId } from "#common/ids.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
-import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { openChat } from "#conversation/saving/open-chats.ts";
+import type { ListedChat } from "#conversation/session/chat-types.ts";
 import type { makeCreationMethods } from "../creation-methods.ts";
 import type { makeChecklistMethods } from "#projects/hub/plans/checklist-methods.ts";
 import type { PlanFiles } from "#projects/hub/plans/plan-files.ts";
@@ -9,7 +10,7 @@ import { isSameName } from "../project-names.ts";
 import type { ProjectRecord } from "../project-records.ts";
 import type { ProjectStore } from "../project-store.ts";
 import { classifyCrossCompanyIntent, findReferencedProject, type CrossProjectRouteDecision, type PreviousRoute } from "./cross-company-intent.ts";
-import { buildReadOnlyProjectReferenceSummary } from "./reference-summary.ts";
+import { buildReadOnlyProjectReferenceSummary, chatsOfProject } from "./reference-summary.ts";
 
 interface RoutedNote {
   targetProjectName: string;
@@ -66,8 +67,14 @@ export function makeRoutingMethods(store: ProjectStore, { createNewProject, addC
       return classifyCrossCompanyIntent({ prompt, projects, activeProjectId, lastRoute, now: Date.now() });
     },
 
+    /** Fetches what `describeReferencedProject` tells of its chats: what was said there last. */
+    async openReferencedChat(prompt: string, activeProjectId: string | null, sessions: readonly ListedChat[]): Promise<void> {
+      const project = findReferencedProject(prompt, store.getState().projects, activeProjectId);
+      if (project) await openChat(chatsOfProject(project, sessions)[0]);
+    },
+
     /** What the agent may know of the other project that a prompt names. "" when it names none. */
-    describeReferencedProject(prompt: string, activeProjectId: string | null, sessions: readonly ChatSession[]): string {
+    describeReferencedProject(prompt: string, activeProjectId: string | null, sessions: readonly ListedChat[]): string {
       const project = findReferencedProject(prompt, store.getState().projects, activeProjectId);
       return project ? buildReadOnlyProjectReferenceSummary(project, sessions) : "";
     },
@@ -94,7 +101,9 @@ export function makeRoutingMethods(store: ProjectStore, { createNewProject, addC
         verification: "Pending execution in company workspace",
         status: "pending" as const,
       };
-      store.update(projectId, ({ queuedTasks, checklist }) => ({
+      store.update(projectId, ({ queuedTasks, checklist, status }) => ({
+        // Nobody looks for a task that waits among those that are done.
+        status: status === "completed" ? "in_progress" : status,
         queuedTasks: [...queuedTasks, text],
         checklist: [...checklist, step],
         lastTaskPrompt: text,

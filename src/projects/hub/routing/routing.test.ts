@@ -13,8 +13,9 @@ const tea = project("tea", "Web Store", "Tea Shop", "C:\\code\\tea-shop", "https
 const note = project("note", "Blue Note", "Blue Note", "/srv/blue-note", "http://localhost:3000");
 const site = project("acme_site", "Acme Site", "Acme", "/srv/acme-site");
 const app = project("acme_app", "Acme App", "Acme", "/srv/acme-site/app");
+const yard = project("yard", "Brewery", "Hop Yard", "/srv/hops", "https://portal.hopyard.test");
 const studio = project("vyra_bot", "vyra-bot", "", "/srv/vyra-bot");
-const projects = [tea, note, site, app, studio];
+const projects = [tea, note, site, app, yard, studio];
 
 it("knows what the owner may call a project", () => {
   expect(buildProjectAliases(tea)).toEqual(["teashop.test", "Web Store", "Tea Shop", "WebStore", "tea-shop", "TeaShop"]);
@@ -58,6 +59,13 @@ it("tells of another project what was last said there, and nothing that acts", (
   expect(summary).toContain("- Master Plan Excerpt: # Tea Green.\n- Recent Reference Messages:\n- [USER]: 2\n- [USER]: 4 x\n- [USER]: 5\n- [USER]: 6");
 });
 
+it("quotes the newest of several chats", () => {
+  const chat = (id: string, timestamp: number) =>
+    ({ id, title: "", messages: [1, 2, 3, 4].map((number) => ({ id: `${id}${number}`, role: "user", content: `${id} ${number}`, timestamp })), createdAt: 1, updatedAt: timestamp }) as unknown as ChatSession;
+  const summary = buildReadOnlyProjectReferenceSummary({ ...tea, sessionIds: ["new", "old"] }, [chat("new", 9), chat("old", 1)]);
+  expect(summary.match(/\[USER\]: \w+/g)).toEqual(Array.from({ length: 4 }, () => "[USER]: new"));
+});
+
 it("learns a company's services from tabs and logins, and keeps what it knows", () => {
   expect(detectCompanyStack({}, ["https://app.qbo.intuit.com/"])).toEqual({ stack: { accountingProvider: "quickbooks", payrollProvider: "quickbooks_payroll" }, isDetected: true });
   expect(detectCompanyStack({ telephonyProvider: "telnyx" }, ["Twilio https://twilio.com", "https://openphone.com"])).toEqual({ stack: { telephonyProvider: "telnyx" }, isDetected: false });
@@ -87,6 +95,7 @@ describe("a prompt written while working on Blue Note", () => {
     "Tea Shop, our best customer, wants a discount",
     "Blue Note: fix the menu",
     "Acme: fix the menu",
+    "Portal: add a login",
     "Hey Vyra Bot: open the bank",
     "For tea shops: a list of suppliers",
     "Fix the menu",

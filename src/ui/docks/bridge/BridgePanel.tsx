@@ -13,12 +13,14 @@ import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Panel } from "../../kit/layout/Panel.tsx";
 import { dockState } from "../right-dock/dock-state.ts";
 import { ConnectDialog } from "./ConnectDialog.tsx";
+import { DirectorQaButtons } from "./DirectorQaButtons.tsx";
 import { GoingLive } from "./GoingLive.tsx";
 import { Messages } from "./Messages.tsx";
 import { OtherWays } from "./OtherWays.tsx";
 import { Programs } from "./Programs.tsx";
 import { WaitingForOwner } from "./WaitingForOwner.tsx";
 import { WhoIsAtWork } from "./WhoIsAtWork.tsx";
+import { WhoWritesCode } from "./WhoWritesCode.tsx";
 
 /** The owner's coding programs: who is at work on his project, and what they and the studio tell each other. */
 export function BridgePanel() {
@@ -38,6 +40,8 @@ export function BridgePanel() {
           {project && <WaitingForOwner project={project} />}
           <Programs />
           <Messages projectPath={project?.path ?? ""} />
+          {project && <WhoWritesCode project={project} />}
+          {project && <DirectorQaButtons />}
           {project && <GoingLive />}
         </>
       ) : (

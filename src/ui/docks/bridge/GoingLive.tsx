@@ -9,6 +9,7 @@ import { Switch } from "../../kit/fields/Switch.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { ConfirmDialog } from "../../kit/overlays/ConfirmDialog.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
+import { useReleaseStanding } from "./use-release-standing.ts";
 
 /** How a tested version comes to the customers. Only the owner's own hand can do that: no script, and no word in the chat. */
 export function GoingLive() {
@@ -16,6 +17,7 @@ export function GoingLive() {
   const mode = useBrowserAgent(() => getOrCreateDirectorProjectRecord(agent.projectInfo).releaseMode);
   const isOwnersHand = useRef(false);
   const [isAsked, setIsAsked] = useState(false);
+  const standing = useReleaseStanding(project?.projectPath ?? "", isAsked);
   const { liveServerUrl } = resolveProjectServerTargets(project);
   const origin = () => ({ source: "host_ui" as const, userGestureTrusted: isOwnersHand.current });
 
@@ -45,8 +47,9 @@ export function GoingLive() {
       <ConfirmDialog
         isOpen={isAsked}
         title="Put this version online?"
-        text={`Your coding program puts the project as it stands on ${liveServerUrl || "its live server"}, where your customers see it.`}
+        text={`Your coding program puts the project as it stands on ${liveServerUrl || "its live server"}, where your customers see it. ${standing.text}`}
         confirmLabel="Push live"
+        isDangerous={standing.isBlocked}
         onConfirm={() => void goLive()}
         onClose={() => setIsAsked(false)}
       />

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { isSameFolder } from "#agent/ide-bridge/bridge-state.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { isSameFolder } from "#projects/hub/project-names.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { shortMoment } from "../../kit/dates.ts";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";

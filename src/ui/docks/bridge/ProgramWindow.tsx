@@ -30,12 +30,11 @@ import { describeTalk, senderOfMessage } from "./bridge-words.ts";
 const mostShown = 80;
 const drawnMs = 30;
 
-/** A window of its own for the talk with one coding program. */
-export function ProgramWindow({ platformId }: { platformId: string }) {
+/** The talk with one coding program, in a window of its own or in the dock. */
+export function ProgramWindow({ platformId, isDocked = false }: { platformId: string; isDocked?: boolean }) {
   const program = useBrowserAgent(({ bridgePrograms }) => bridgePrograms.find(({ platform }) => platform === platformId));
   const all = useBrowserAgent(({ bridgeMessages }) => bridgeMessages);
   const messages = all.filter(isBetween(platformId)).slice(0, mostShown).toReversed();
-  const newest = messages.at(-1);
   const [openedAt] = useState(Date.now);
   const [question] = openQuestions(all).filter(({ sender }) => sender === platformId);
   const standing = describeTalk(all.filter(isBetween(platformId)), program?.isConnected ?? false);
@@ -47,8 +46,8 @@ export function ProgramWindow({ platformId }: { platformId: string }) {
   const platform = platformOf({ platform: platformId, label: name });
 
   useEffect(() => {
-    document.title = `${name} — ${BrandConfig.appName}`;
-  }, [name]);
+    if (!isDocked) document.title = `${name} — ${BrandConfig.appName}`;
+  }, [name, isDocked]);
   useEffect(() => {
     // Of a long answer, the beginning.
     const timer = setTimeout(() => talk.current?.lastElementChild?.scrollIntoView({ block: "nearest" }), drawnMs);
@@ -60,8 +59,9 @@ export function ProgramWindow({ platformId }: { platformId: string }) {
     return () => removeEventListener("focus", hear);
   }, [platformId]);
   useEffect(() => {
-    if (newest && asksStudio(newest) && newest.timestamp > openedAt) void hearWithoutStudio(newest);
-  }, [newest, openedAt]);
+    const news = all.filter((message) => message.sender === platformId && asksStudio(message) && message.timestamp > openedAt);
+    if (news.length > 0) void hearWithoutStudio(news.toReversed());
+  }, [all, platformId, openedAt]);
 
   /** False when the text has to stay in its field. */
   async function write(text: string, inReplyToId?: string): Promise<boolean> {
@@ -113,8 +113,9 @@ export function ProgramWindow({ platformId }: { platformId: string }) {
 }
 
 /** Otherwise the studio's window speaks. */
-async function hearWithoutStudio(message: BridgeMessage): Promise<void> {
-  if (!(await isStudioOpen())) hearProgram(message, true);
+async function hearWithoutStudio(news: readonly BridgeMessage[]): Promise<void> {
+  if (await isStudioOpen()) return;
+  for (const message of news) hearProgram(message, true);
 }
 
 function Words({ message }: { message: BridgeMessage }) {

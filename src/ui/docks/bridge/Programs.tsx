@@ -1,7 +1,8 @@
-import { Ellipsis, MessageSquare, Smile, SquareArrowOutUpRight, Unplug } from "lucide-react";
+import { Columns2, Ellipsis, MessageSquare, Smile, SquareArrowOutUpRight, Unplug } from "lucide-react";
 import { useState } from "react";
 import type { BridgeProgram } from "#common/operations/bridge-operations.ts";
 import { fileName } from "#common/text/file-name.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { listPlatforms, platformOf, type DirectPlatform } from "#workbench/platforms/direct-platform-relay.ts";
 import { personaId } from "#workbench/platforms/platform-persona.ts";
@@ -63,6 +64,7 @@ export function Programs() {
                 entries={[
                   ...(program.platform === "daravor" ? [] : [
                     { label: "Face and voice…", icon: Smile, onSelect: () => setInStudio(platform) },
+                    { label: "Open beside the browser", icon: Columns2, onSelect: () => openInDock(platform) },
                     { label: "Open in its own window", icon: SquareArrowOutUpRight, onSelect: () => openProgramWindow(platform.id) },
                     "line" as const,
                   ]),
@@ -85,6 +87,10 @@ export function Programs() {
       />
     </section>
   );
+}
+
+function openInDock({ id }: DirectPlatform): void {
+  sendWindowEvent("daravor-open-right-dock", { tab: "platform", platformId: id, forceSplit: true });
 }
 
 function hear({ id }: DirectPlatform): Promise<boolean> {

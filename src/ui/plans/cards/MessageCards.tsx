@@ -23,5 +23,5 @@ export function MessageCards({ message }: { message: ChatMessage }) {
 
 function sessionOf(messageId: string): string {
   const { sessions, activeSessionId } = chatStore.getState();
-  return sessions.find(({ messages }) => messages.some(({ id }) => id === messageId))?.id ?? activeSessionId;
+  return sessions.find(({ messages }) => messages?.some(({ id }) => id === messageId))?.id ?? activeSessionId;
 }

@@ -74,8 +74,8 @@ export function ReviewCouncilStudio({ plan, onReview, onClose }: ReviewCouncilSt
         <OwnServers targets={seats} />
       </Fold>
       <Switch
-        label="Write the IDE hand-off by itself"
-        hint="As soon as a review is done, and with all its findings."
+        label="Send the IDE hand-off by itself"
+        hint="Your coding program reads all findings as soon as a review is done."
         isOn={prefs.autoSendToIde}
         onChange={(autoSendToIde) => councilPrefs.update((current) => ({ ...current, autoSendToIde }))}
       />

@@ -34,6 +34,7 @@ it.each<[Parameters<typeof planStatusPill>[0], string]>([
   [{ ...steps, status: "in_progress", requiresApproval: true }, "Awaiting Approval"],
   [{ ...steps, status: "in_progress" }, "Executing (1/3)"],
   [{ ...steps, status: "approved" }, "Approved (1/3)"],
+  [{ ...steps, status: "approved", neededNoApproval: true }, "Ready (1/3)"],
   [{ ...steps, status: "approved", totalSteps: 0 }, "Approved Blueprint"],
 ])("%o reads %s", (plan, label) => expect(planStatusPill(plan).label).toBe(label));
 

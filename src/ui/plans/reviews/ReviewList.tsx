@@ -59,7 +59,7 @@ function ReviewRow({ review, isSelected }: { review: ArchitectReviewRecord; isSe
         >
           {gate === "stuck_dom_rescue" && <LifeBuoy aria-hidden className="size-3.5 shrink-0 text-soft" />}
           <span className="min-w-0 flex-1 truncate font-medium">{hasFailed ? "Error" : describeReviewGate(gate)}</span>
-          <span className="text-label text-soft tabular-nums">{source === "web_ai" ? "$0" : `$${costUsd.toFixed(3)}`}</span>
+          <span className="text-label text-soft tabular-nums">{priceOf(source, costUsd)}</span>
         </button>
         {subject && <p className="truncate text-label" title={subject}>{subject}</p>}
         <p className="flex gap-2 text-label text-soft">
@@ -78,6 +78,12 @@ function ReviewRow({ review, isSelected }: { review: ArchitectReviewRecord; isSe
       )}
     </li>
   );
+}
+
+/** What the seats of a council cost together, nobody has counted. */
+function priceOf(source: string, costUsd: number): string {
+  if (source === "council") return "";
+  return source === "web_ai" ? "$0" : `$${costUsd.toFixed(3)}`;
 }
 
 function appliedBadge(review: ArchitectReviewRecord): string {

@@ -1,17 +1,21 @@
 import { SendHorizontal } from "lucide-react";
 import { useState } from "react";
+import { hasCodingProgram, programForTask } from "#agent/ide-bridge/bridge-programs.ts";
+import { projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { planKeyText } from "#plans/store/plan-key.ts";
 import { headOf, sectionNotesOf } from "#plans/store/plan-revision.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { plansUnderWay } from "#turn/execute-approved-plan.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { Form, submitOnEnter } from "../../kit/fields/Form.tsx";
 import { TextArea } from "../../kit/fields/TextArea.tsx";
+import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useSurroundingOverlay } from "../../kit/overlays/overlay-layer.ts";
-import { approveAndWatch } from "../approve-and-watch.ts";
+import { approveAndWatch, letBuildAndWatch } from "../approve-and-watch.ts";
 import { askForRevision } from "./ask-for-revision.ts";
 import { changePlanScreen, usePlanScreen } from "./screen-state/plan-screen.ts";
 import { useShownRevision } from "./screen-state/use-shown-revision.ts";
@@ -24,6 +28,8 @@ export function PlanActions({ plan }: { plan: PlanArtifact }) {
   const isChatBusy = useServiceState(chatStore, ({ busySessionId }) => busySessionId === plan.sessionId);
   const isUnderWay = useServiceState(plansUnderWay, (keys) => keys.includes(planKeyText(plan)));
   // A new version that waits for approval may come in the midst of the work.
+  const program = useBrowserAgent((agent) => hasCodingProgram(agent) && programForTask(agent, plan.projectPath).name);
+  const isProgramAtWork = useServiceState(projectHub, () => projectHub.isVyraWriteBlockedByTurnBaton(projectInFolder(plan.projectPath)?.id));
   const isAtWork = (isChatBusy && plan.status === "in_progress") || (isUnderWay && !plan.requiresApproval);
   const head = headOf(plan);
   const isNewest = useShownRevision(plan) === head;
@@ -38,9 +44,9 @@ export function PlanActions({ plan }: { plan: PlanArtifact }) {
     uncoverChat?.();
   }
 
-  async function approve() {
+  async function approve(begin: typeof approveAndWatch) {
     setIsApproving(true);
-    const isApproved = await approveAndWatch(plan);
+    const isApproved = await begin(plan);
     setIsApproving(false);
     if (isApproved) uncoverChat?.();
   }
@@ -60,13 +66,18 @@ export function PlanActions({ plan }: { plan: PlanArtifact }) {
       </Form>
       <div className="flex flex-wrap justify-end gap-2">
         <SubmitForReview plan={plan} />
+        {plan.status !== "completed" && program && (
+          <Button disabled={!isNewest || isApproving || isAtWork || isProgramAtWork} onClick={() => void approve(letBuildAndWatch)}>
+            {isProgramAtWork ? `${program} is at work` : `Let ${program} build it`}
+          </Button>
+        )}
         {plan.status !== "completed" && (
           <Button
             kind="primary"
             title={isNewest ? undefined : "Only the newest version can be carried out"}
             disabled={!isNewest}
             isBusy={isApproving || isAtWork}
-            onClick={() => void approve()}
+            onClick={() => void approve(approveAndWatch)}
           >
             {plan.requiresApproval ? "Approve & Execute" : "Execute"}
           </Button>

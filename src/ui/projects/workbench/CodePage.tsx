@@ -11,6 +11,7 @@ import { lazyPart } from "../../kit/lazy-part.ts";
 import { Menu } from "../../kit/overlays/Menu.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import { FileFinder } from "./FileFinder.tsx";
+import { FileList } from "./FileList.tsx";
 
 const CodeEditorPanel = lazyPart(() => import("../editor/CodeEditorPanel.tsx").then((module) => module.CodeEditorPanel));
 
@@ -69,7 +70,7 @@ export function CodePage() {
           />
         </Suspense>
       ) : (
-        <p className="m-auto p-6 text-center text-soft">Choose a file above, or click one in the chat.</p>
+        <FileList cwd={cwd} />
       )}
     </div>
   );

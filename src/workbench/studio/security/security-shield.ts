@@ -1,7 +1,11 @@
+import { z } from "zod";
 import type { SecurityFinding, SlopsquattingReport } from "#common/operations/studio-operations.ts";
+import { entriesByName, entriesOf } from "#common/stored/entries.ts";
 import { scanTextForSecretLeaks } from "#common/security/secret-leaks.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
 import { observable } from "#platform/state/observable.ts";
+import { normalizeProjectPath } from "#projects/hub/project-names.ts";
 import { auditResponseHeaders } from "./header-audit.ts";
 
 export interface SecurityShieldSnapshot {
@@ -17,8 +21,14 @@ export interface SecurityShieldSnapshot {
 const severities = ["critical", "warning", "info"] as const;
 const mostTold = 20;
 
-/** What leaks secrets of the owner's projects, or leaves their apps open. */
+/** By the project's folder, the marks of what the owner doesn't want to hear of again. */
+const dismissals = storedRecord({
+  key: "daravor_dismissed_findings_v1", schema: entriesByName(entriesOf(z.string())), initial: {},
+});
+
+/** What leaks secrets of the project that was looked at last, or leaves its app open. */
 export class SecurityShieldStore {
+  #folder = "";
   #findings = new Map<string, SecurityFinding>();
   readonly #snapshot = observable<SecurityShieldSnapshot>({
     status: "green", criticalCount: 0, warningCount: 0, findings: [], lastScannedAt: null, lastScannedTarget: "",
@@ -28,28 +38,63 @@ export class SecurityShieldStore {
   getState = this.#snapshot.getState;
   subscribe = this.#snapshot.subscribe;
 
+  /** What was found in another project doesn't belong to this one. */
+  turnTo(folder: string): void {
+    if (this.isAt(folder)) return;
+    this.#folder = folder;
+    if (this.#findings.size > 0) this.clearAll();
+  }
+
+  isAt(folder: string): boolean {
+    return normalizeProjectPath(folder) === normalizeProjectPath(this.#folder);
+  }
+
   ingestFileScan(filePath: string, text: string): SecurityFinding[] {
-    return this.#replace(filePath.replaceAll("\\", "/"), scanTextForSecretLeaks(filePath, text));
+    return this.#replace(filePath.replaceAll("\\", "/"), scanTextForSecretLeaks(filePath, text, new Set(this.dismissedIn(this.#folder))));
   }
 
   ingestHeaderAudit(url: string, headers: Parameters<typeof auditResponseHeaders>[1]): SecurityFinding[] {
     return this.#replace(url, auditResponseHeaders(url, headers));
   }
 
+  /** What the running app's answer left open, once nobody answers there any more. */
+  forgetSource(source: string): void {
+    this.#replace(source, []);
+  }
+
+  /** What was found in files before and isn't there any more has been mended. */
   async scanWorkspaceViaDesktopShell(cwd: string): Promise<SecurityShieldSnapshot> {
-    const scan = await getShellBridge()?.studioSecurityScanWorkspace?.({ cwd }).catch(() => null);
-    if (scan?.ok) {
-      for (const finding of scan.findings) this.#findings.set(finding.id, finding);
+    this.turnTo(cwd);
+    const scan = await getShellBridge()?.studioSecurityScanWorkspace?.({ cwd, dismissed: this.dismissedIn(cwd) }).catch(() => null);
+    if (scan?.ok && this.isAt(cwd)) {
+      const ofTheApp = [...this.#findings.values()].filter(({ source }) => /^https?:/i.test(source));
+      this.#findings = new Map([...ofTheApp, ...scan.findings].map((finding) => [finding.id, finding]));
       this.#tell(cwd || "workspace");
     }
     return this.getSnapshot();
   }
 
+  dismissedIn(folder: string): string[] {
+    return folder ? dismissals.getState()[normalizeProjectPath(folder)] ?? [] : [];
+  }
+
+  /** For good, until the line changes. Another secret may stand behind it in the same file, which only a new scan finds. */
   dismissFinding(id: string): void {
     const finding = this.#findings.get(id);
     if (!finding) return;
     this.#findings.set(id, { ...finding, resolved: true });
     this.#tell();
+    if (!this.#folder) return;
+    const folder = normalizeProjectPath(this.#folder);
+    dismissals.update((all) => ({ ...all, [folder]: [...new Set([...(all[folder] ?? []), finding.mark ?? id])] }));
+    void this.scanWorkspaceViaDesktopShell(this.#folder);
+  }
+
+  /** The owner wants to see again what he has dismissed in the project. */
+  async recallDismissed(): Promise<void> {
+    const folder = normalizeProjectPath(this.#folder);
+    dismissals.update(({ [folder]: _recalled, ...others }) => others);
+    await this.scanWorkspaceViaDesktopShell(this.#folder);
   }
 
   clearAll(): void {
@@ -57,7 +102,9 @@ export class SecurityShieldStore {
     this.#tell(this.getSnapshot().lastScannedTarget);
   }
 
-  #replace(source: string, found: SecurityFinding[]): SecurityFinding[] {
+  #replace(source: string, all: SecurityFinding[]): SecurityFinding[] {
+    const dismissed = this.dismissedIn(this.#folder);
+    const found = all.filter(({ id }) => !dismissed.includes(id));
     const others = [...this.#findings].filter(([, finding]) => finding.source !== source);
     this.#findings = new Map([...others, ...found.map((finding) => [finding.id, finding] as const)]);
     this.#tell(source);

@@ -1,4 +1,7 @@
+// @vitest-environment happy-dom
 import { beforeEach, expect, it } from "vitest";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { checkProject, describeReleaseStanding, followCheckedFiles } from "./check-project.ts";
 import { auditResponseHeaders } from "./header-audit.ts";
 import { runPreDeployLaunchpad } from "./launchpad.ts";
 import { securityShield } from "./security-shield.ts";
@@ -21,6 +24,7 @@ it.each([
 beforeEach(() => securityShield.clearAll());
 
 it("keeps the findings of a source until it is scanned again or the owner dismisses them", async () => {
+  securityShield.turnTo("/lamps");
   const leak = `const key = "ghp_${"a1".repeat(12)}";`;
   const [finding] = securityShield.ingestFileScan("a.ts", leak);
   securityShield.ingestHeaderAudit("http://localhost:3000/", {});
@@ -31,8 +35,34 @@ it("keeps the findings of a source until it is scanned again or the owner dismis
   expect((await runPreDeployLaunchpad({})).readyToDeploy).toBe(true);
   expect((await runPreDeployLaunchpad({ consoleErrorsCount: 2 })).readyToDeploy).toBe(false);
 
-  securityShield.ingestFileScan("a.ts", leak);
+  securityShield.ingestFileScan("a.ts", `\n${leak}`);
+  expect(securityShield.getSnapshot()).toMatchObject({ criticalCount: 0 });
+  securityShield.ingestFileScan("a.ts", `${leak}\nconst other = "ghp_${"b2".repeat(12)}";`);
+  expect(securityShield.getSnapshot()).toMatchObject({ criticalCount: 1, findings: [{ line: 2 }, {}, {}, {}] });
   securityShield.ingestFileScan("a.ts", "");
   securityShield.ingestHeaderAudit("http://localhost:3000/", strict);
   expect(securityShield.getSnapshot()).toMatchObject({ status: "green", findings: [], lastScannedTarget: "http://localhost:3000/" });
+});
+
+it("calls no project ready by what was found in another one, or before its files changed", async () => {
+  const finding = { id: "sec_x", category: "client_secret_leak", severity: "critical", title: "", detail: "", source: "a.ts", remediation: "", detectedAt: 1 } as const;
+  let filesState = "1";
+  const check = { id: "tsc", label: "", passed: true, blocking: true, severity: "pass", detail: "", durationMs: 0 } as const;
+  setShellBridge({
+    studioSecurityScanWorkspace: async ({ cwd }: { cwd: string }) => ({ ok: true, findings: cwd === "/tea" ? [] : [finding] }),
+    studioReadFilesState: async () => ({ ok: true, filesState }),
+    invoke: async (channel: string) => (channel === "ide:pre-deploy-launchpad-run"
+      ? { ok: true, readyToDeploy: true, filesState, checks: [check, { ...check, id: "security_shield" }] }
+      : { ok: true, blockedForDeploy: false, findings: [] }),
+  } as unknown as ShellBridge);
+  const request = { address: "", consoleErrorsCount: null };
+  await checkProject({ cwd: "/coffee", ...request });
+  expect(describeReleaseStanding("/coffee")).toMatchObject({ isBlocked: true, text: expect.stringContaining("keys and passwords") });
+  expect(describeReleaseStanding("/tea").text).toBe("This version has not been checked.");
+  await checkProject({ cwd: "/tea", ...request });
+  expect(securityShield.getSnapshot().findings).toEqual([]);
+  expect(describeReleaseStanding("/tea").isReady).toBe(true);
+  filesState = "2";
+  await followCheckedFiles();
+  expect(describeReleaseStanding("/tea").isReady).toBe(false);
 });

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import type { CouncilRun } from "#plans/council/council-types.ts";
 import { keptFindings } from "#plans/council/kept-findings.ts";
-import { sendIdeHandoff } from "#plans/council/papers/ide-handoff.ts";
+import { describeReader, sendIdeHandoff } from "#plans/council/papers/ide-handoff.ts";
 import { SavedText } from "../../../docks/settings/SavedText.tsx";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { useCopyFeedback } from "../../../kit/controls/use-copy-feedback.ts";
@@ -18,7 +18,7 @@ interface HandoffFormProps {
 export function HandoffForm({ place, run }: HandoffFormProps) {
   const councilNotes = useCouncilNotes(place);
   const [isWriting, setIsWriting] = useState(false);
-  const [handoff, setHandoff] = useState<{ path: string; idePointerPrompt: string } | null>(null);
+  const [handoff, setHandoff] = useState<Extract<Awaited<ReturnType<typeof sendIdeHandoff>>, { ok: true }> | null>(null);
   const { hasCopied, copy } = useCopyFeedback();
   const keptCount = keptFindings(run, councilNotes).length;
 
@@ -41,14 +41,14 @@ export function HandoffForm({ place, run }: HandoffFormProps) {
         onSave={(text) => changeCouncilNotes(place, () => ({ ownerNote: text }))}
       />
       <Button className="self-end" isBusy={isWriting} onClick={() => void write()}>
-        {`Write IDE Handoff (${keptCount}/${run.findings.length})`}
+        {`Send IDE Handoff (${keptCount}/${run.findings.length})`}
       </Button>
       {handoff && (
         <div className="flex items-center gap-3">
           <p className="min-w-0 flex-1 wrap-anywhere">
-            It lies in <code className="font-mono text-code">{handoff.path}</code>. Paste its prompt into your coding program.
+            It lies in <code className="font-mono text-code">{handoff.path}</code>. {describeReader(handoff.reader)}
           </p>
-          <Button onClick={() => void copy(handoff.idePointerPrompt)}>{hasCopied ? "Copied" : "Copy prompt"}</Button>
+          {!handoff.reader && <Button onClick={() => void copy(handoff.idePointerPrompt)}>{hasCopied ? "Copied" : "Copy prompt"}</Button>}
         </div>
       )}
     </div>

@@ -1,4 +1,4 @@
-import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import type { CouncilNotes } from "#plans/council/council-types.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 
@@ -15,7 +15,7 @@ export function useCouncilNotes(place: CouncilPlace): CouncilNotes {
 }
 
 export function getCouncilNotes({ sessionId, messageId }: CouncilPlace): CouncilNotes {
-  return findSession(sessionId)?.messages.findLast(({ id }) => id === messageId)?.councilNotes ?? nothingNoted;
+  return messagesIn(sessionId).findLast(({ id }) => id === messageId)?.councilNotes ?? nothingNoted;
 }
 
 export function changeCouncilNotes(place: CouncilPlace, change: (notes: CouncilNotes) => Partial<CouncilNotes>): void {
