@@ -1,6 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { readApprovalAnswer } from "#common/guards/approvals/approval-answer.ts";
-import { findSession } from "#conversation/session/chat-store.ts";
+import { messagesIn } from "#conversation/session/chat-store.ts";
 import { approvePlan } from "./execute-approved-plan.ts";
 
 /**
@@ -17,7 +17,7 @@ export function answerApproval(text: string): boolean {
 
 /** A yes right beneath a plan that waits means its button. False when the owner says something else, or it isn't clear to what. */
 export async function answerPlanGate(sessionId: string, text: string): Promise<boolean> {
-  const cards = findSession(sessionId)?.messages.at(-1)?.planArtifacts ?? [];
+  const cards = messagesIn(sessionId).at(-1)?.planArtifacts ?? [];
   const [plan, other] = cards.filter(({ requiresApproval }) => requiresApproval);
   // The plan's title is the model's: no word of it may count as a yes.
   if (!plan || other || readApprovalAnswer(text, "Approve the plan") !== true) return false;

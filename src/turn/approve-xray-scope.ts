@@ -1,9 +1,10 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { withAttachedContext } from "#conversation/reply/pill-block.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
+import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { isSameName } from "#projects/hub/project-names.ts";
@@ -61,8 +62,8 @@ function markAsApproved(approval: XRayScopeApproval): XRayProposal | undefined {
 
 function changeProposal(messageId: string, change: (proposal: XRayProposal) => XRayProposal): XRayProposal | undefined {
   let changed: XRayProposal | undefined;
-  for (const { id, messages } of chatStore.getState().sessions) {
-    const proposal = messages.find((message) => message.id === messageId)?.xrayScopeProposal;
+  for (const { id } of chatStore.getState().sessions) {
+    const proposal = messagesIn(id).find((message) => message.id === messageId)?.xrayScopeProposal;
     if (!proposal) continue;
     changed = change(proposal);
     chatStore.patchMessage(id, messageId, { xrayScopeProposal: changed });
@@ -83,7 +84,8 @@ async function openDestination(approval: XRayScopeApproval, proposal: XRayPropos
   if (destinationPath !== proposal?.suggestedNewProjectPath) {
     return projectHub.upsertProjectFromIdentityLock({ projectName: name, projectPath: destinationPath });
   }
-  const created = await projectHub.createNewProject({ name });
+  const { companyEntityId, companyName } = dockedBrowserAgent.getActiveProjectIdentityLock();
+  const created = await projectHub.createNewProject({ name }, { companyEntityId, companyName });
   if (!created.ok) throw new Error(created.error);
   return created.project;
 }

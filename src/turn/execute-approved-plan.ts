@@ -1,4 +1,9 @@
+import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
+import { directZerudoravozTask } from "#agent/ide-bridge/bridge-methods.ts";
+import { programForTask } from "#agent/ide-bridge/bridge-programs.ts";
+import { projectForTask, projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
 import type { PlanKey } from "#common/plans/plan-record.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
 import { withAttachedContext } from "#conversation/reply/pill-block.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { approvePlanArtifact } from "#plans/store/changes/owners-changes.ts";
@@ -11,6 +16,8 @@ import { observable, type Observable } from "#platform/state/observable.ts";
 import { sendWindowEvent, type PlanApproval } from "#platform/windows/window-events.ts";
 import { sendChatMessage } from "./send-chat-message.ts";
 
+const longestPlan = 24_000;
+
 const underWay = observable<readonly string[]>([]);
 /** The plans that the owner has given to the agent and that it hasn't finished with, by their keys. */
 export const plansUnderWay: Observable<readonly string[]> = underWay;
@@ -19,6 +26,27 @@ export const plansUnderWay: Observable<readonly string[]> = underWay;
 export async function approvePlan({ planId, companyEntityId }: PlanKey): Promise<PlanChangeResult> {
   const approved = await approvePlanArtifact({ planId, companyEntityId });
   if (approved.ok) sendWindowEvent("daravor-execute-approved-plan", { planId, companyEntityId, dispatchedToZerudoravoz: false });
+  return approved;
+}
+
+/** The owner's yes, with which the coding program gets the plan. Throws when it doesn't get through. */
+export async function letProgramBuildPlan(key: PlanKey): Promise<PlanChangeResult> {
+  const approved = await approvePlanArtifact(key);
+  const plan = approved.ok && (await fetchPlanArtifact(key.planId, key.companyEntityId));
+  const head = plan ? headOf(plan) : undefined;
+  if (!plan || !head) return approved;
+  const project = projectInFolder(plan.projectPath) ?? projectForTask(agent);
+  const notes = sectionNotesOf(head);
+  const task = [
+    project?.path && `Project Path: ${project.path}`,
+    `Plan ID: ${plan.planId} (Version v${plan.version})`,
+    "Carry out the next unchecked milestone(s) of this approved blueprint, verify the type check and the build, and report over the bridge: fix_ready when it is done, zerudoravoz_reply for words.",
+    notes && `Incorporate these inline section notes during execution:\n${notes}`,
+    `\n--- APPROVED BLUEPRINT (v${plan.version}) ---\n${firstCharacters(head.markdown, longestPlan)}`,
+    head.markdown.length > longestPlan && `The plan goes on in .daravor/plans/${plan.planId}.md.`,
+  ];
+  await directZerudoravozTask(agent, `Approved Blueprint v${plan.version}: ${plan.title}`, task.filter(Boolean).join("\n"), "", project);
+  sendWindowEvent("daravor-execute-approved-plan", { planId: plan.planId, companyEntityId: plan.companyEntityId, dispatchedToZerudoravoz: true });
   return approved;
 }
 
@@ -46,7 +74,7 @@ async function workOnApprovedPlan({ planId, companyEntityId, dispatchedToZerudor
   // The title is the model's: it doesn't belong to what the owner says with his click.
   const approved = `✅ Approved Blueprint (Plan v${version}, id: ${planId})`;
   const task = dispatchedToZerudoravoz
-    ? `${approved} and dispatched the build directive directly to Zerudoravoz over the bridge. Confirm what milestone was just handed off to Zerudoravoz (do not edit application source files yourself) and stand by for its fix_ready signal.`
+    ? `${approved} and dispatched the build directive directly to Zerudoravoz over the bridge. Confirm what milestone was just handed off to Zerudoravoz (do not edit application source files yourself) and stand by for its fix_ready signal.${describeProgram(plan.projectPath)}`
     : `${approved}. Execute the phased checklist step-by-step now and verify each milestone.`;
   const notes = sectionNotesOf(headOf(plan));
   const prompt = notes ? `${task}\n\nIncorporate the attached section notes during execution.` : task;
@@ -57,4 +85,10 @@ async function workOnApprovedPlan({ planId, companyEntityId, dispatchedToZerudor
     ownersWords: prompt,
     compactDisplayLabel: `✅ Approved “${title}”`,
   });
+}
+
+/** Who builds the plan, by the name that its owner knows. */
+function describeProgram(folder?: string): string {
+  const { name, isThere } = programForTask(agent, folder);
+  return ` The coding program is ${name}${isThere ? "" : ", which isn't running at the moment: tell me to start it in the project's folder"}.`;
 }

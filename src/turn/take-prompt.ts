@@ -2,6 +2,7 @@ import { takePlace, wholeProject } from "#agent/task/take-task-facts.ts";
 import { isStopCommand } from "#common/prompts/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
+import { openChat } from "#conversation/saving/open-chats.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatsAreThere } from "#conversation/session/chat-store.ts";
 import { holdChat } from "#conversation/session/chats-at-work.ts";
@@ -19,6 +20,7 @@ import { speechTest } from "./speech-test.ts";
 import { stopByWord } from "./stop/stop-by-word.ts";
 import { TurnRun } from "./turn-run.ts";
 import { endTurn, getRunningTurn, leaveTurn, takeTurn } from "./turn-slot.ts";
+import { turnState } from "./turn-state.ts";
 import { withCardContext } from "./with-card-context.ts";
 import { writeFailure } from "./write-failure.ts";
 
@@ -32,16 +34,20 @@ export async function takePrompt(
   completeBotVoiceEngine();
   // One of the first moments belongs to a stored chat as well.
   await chatsAreThere();
-  const session = chooseSession(options);
+  const chat = chooseSession(options);
   const isOwners = isOwnersPrompt(options);
   const ownersWords = (options.ownersWords ?? (isOwners ? text : "")).trim();
   // What a screen sends for him may say "If it fails, cancel the task" of a plan.
   const isTyped = isOwners && (options.composed !== undefined || options.compactDisplayLabel === undefined);
-  if (isTyped && !options.isRemoteIncoming && isStopCommand(ownersWords)) return stopByWord(session.id, ownersWords);
+  if (isTyped && !options.isRemoteIncoming && isStopCommand(ownersWords)) return stopByWord(chat.id, ownersWords);
+  const session = await openChat(chat);
+  // The owner has deleted the chat meanwhile.
+  if (!session) return "";
   // What is open here may be another question than the one that his device shows.
   if (isOwners && !options.isRemoteIncoming && answerApproval(ownersWords)) return "";
   if (isTyped && (await answerPlanGate(session.id, ownersWords))) return "";
 
+  if (isOwners && turnState.getState().platformProgress?.isStopped) turnState.patch({ platformProgress: null });
   if (isOwners && !getRunningTurn()) makeRoomForQuestion();
   const mayBeSpoken = speechTest(options);
   const message = { text, ownersWords, attachments, session, options, place };

@@ -1,3 +1,4 @@
+import type { StepOutcome } from "#agent/browser/actions/step-result.ts";
 import { takeTaskFacts, type TaskPlace } from "#agent/task/take-task-facts.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
@@ -51,6 +52,10 @@ export class TurnRun {
   readonly stepLog: string[] = [];
   readonly recordedSteps: RecordedWorkflowStep[] = [];
   hasPageProgress = false;
+  /** A step has worked at all; one has sent, saved or changed something; and how the last that was to do so has ended. */
+  hasLooked = false;
+  hasDone = false;
+  lastDeed: StepOutcome | null = null;
   /** A cloud model that has helped the local one out, and how many steps were recorded before. */
   teacher: { model: string; recordedBefore: number } | null = null;
   /** The model was told once that data is still to be fetched. */
@@ -59,6 +64,10 @@ export class TurnRun {
   knowsOfMissingAnswer = false;
   /** It was told once that it has tested something and not said whether that works. */
   knowsOfVerdict = false;
+  /** It was told once that its steps don't show what it says. */
+  knowsOfDoubt = false;
+  /** The answer so far says more than the steps show: with the next step it goes. */
+  isAnswerInDoubt = false;
   /** What the owner reads when the model gives up after its task was found unfinished; "" once it has gone on. */
   openRejection = "";
   usage: TokenUsageRecord | undefined;

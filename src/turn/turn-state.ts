@@ -20,10 +20,12 @@ export interface DirectSendRetryCard extends Pick<RoutedMessage, "text" | "owner
   summary: string;
 }
 
-/** A coding program has yet to answer the owner. */
+/** A coding program has yet to answer the owner, or was stopped before it could. */
 interface PlatformTaskProgress {
   platformId: string;
+  shortName: string;
   focus: string;
+  isStopped?: boolean;
 }
 
 /** What a follow-up such as "and tell them …" refers to. */

@@ -56,7 +56,7 @@ it.each<[string, string, ChatAttachment[] | undefined, SendChatOptions, string]>
   expect(tasks.map(({ ownersWords }) => ownersWords)).toEqual([words]);
   for (const read of [getOwnersWords, getOwnersTask, getOwnersChat]) expect(read(chat)).not.toContain(order);
   // The chat itself knows it, also in another window or after a reload.
-  expect(findSession(chat)?.messages[0]).toMatchObject({ content: text, ownersWords: words });
+  expect(findSession(chat)?.messages?.[0]).toMatchObject({ content: text, ownersWords: words });
   expect(vi.mocked(streamChatCompletion).mock.calls[0]?.[0].at(-1)?.content).toBe(text);
 });
 

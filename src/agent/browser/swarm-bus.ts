@@ -1,11 +1,9 @@
 import { createId } from "#common/ids.ts";
-import { swarmMessageSchema, type SwarmMessage, type SwarmNote } from "#common/operations/shared-memory-operations.ts";
+import { longestSwarmBoard, swarmMessageSchema, type SwarmMessage, type SwarmNote } from "#common/operations/shared-memory-operations.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
-
-const longestBoard = 60;
 
 /** The page's own board, newest first; null before the first note. */
 const pageBoard = storedRecord<readonly SwarmMessage[] | null>({
@@ -40,7 +38,7 @@ export function postSwarmMessage(note: SwarmNote): SwarmMessage {
     });
     return message;
   }
-  pageBoard.update((board) => [message, ...(board ?? firstMessages())].slice(0, longestBoard));
+  pageBoard.update((board) => [message, ...(board ?? firstMessages())].slice(0, longestSwarmBoard));
   sendBroadcast("vyra_swarm_bus", { type: "swarm:bridge-message", payload: message });
   return message;
 }

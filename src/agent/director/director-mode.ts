@@ -1,6 +1,7 @@
+import { classifySessionRole } from "#common/prompts/session-role.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
-import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getOwnersWords, getPinnedGoal, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { computeQaRouteGate, type QaGateVerdict } from "#projects/director/qa/qa-gate.ts";
 import type { DirectorQaSession } from "#projects/director/qa/qa-routes.ts";
@@ -13,9 +14,9 @@ export function getActiveDirectorQaSession(agent: Pick<DirectorFields, "activeDi
   return agent.activeDirectorQaSession;
 }
 
-/** Nobody hears how the running check went. */
-export function dropDirectorQaSession(agent: WritableAgent<DirectorFields>): void {
-  agent.activeDirectorQaSession = null;
+/** Nobody hears how the check went. One that has begun meanwhile goes on. */
+export function dropDirectorQaSession(agent: WritableAgent<DirectorFields>, session = agent.activeDirectorQaSession): void {
+  if (agent.activeDirectorQaSession === session) agent.activeDirectorQaSession = null;
 }
 
 /** Whether enough was seen, without a fault, to call the running check passed. */
@@ -28,12 +29,13 @@ export function evaluateActiveDirectorQaGate(agent: Pick<DockedBrowserAgent, "ac
   return { ...gate, allowed: false, reasons: [...gate.reasons, `Functional test(s) not passed: ${open.map(({ id }) => id).join(", ")}.`] };
 }
 
-/** The task at hand is to build or test the owner's own app. */
+/** The task at hand is to test the owner's own app. That deliveries are tested makes no test of all else that he asks for. */
 export function isAutonomousDirectorModeActive(agent: Pick<DirectorFields, "activeDirectorQaSession" | "activeE2eQaPlan">): boolean {
   if (agent.activeDirectorQaSession) return true;
+  const sessionId = getTurnSessionId();
+  if (getSessionIntentClassification(sessionId)?.kind !== "software_director_or_qa") return false;
   const isTesting = agent.activeE2eQaPlan !== null && !agent.activeE2eQaPlan.finalizedAt;
-  return (isTesting || loadSettings().directorQaEnabled)
-    && getSessionIntentClassification(getTurnSessionId())?.kind === "software_director_or_qa";
+  return isTesting || (loadSettings().directorQaEnabled && /director|qa_tester/.test(classifySessionRole(getPinnedGoal(sessionId)).role));
 }
 
 /** What the owner asked for. A coding program's words choose neither the server nor what is checked: "" where the turn is its own. */
@@ -56,6 +58,6 @@ export function resetDirectorVoiceAuditTracker(agent: DirectorFields): void {
 }
 
 /** The coding program knows the outcome: the end of the turn sends it no other. */
-export function markDirectorQaTerminalVerdictEmitted({ activeDirectorQaSession: session }: Pick<DirectorFields, "activeDirectorQaSession">): void {
+export function markDirectorQaTerminalVerdictEmitted({ activeDirectorQaSession }: Pick<DirectorFields, "activeDirectorQaSession">, session = activeDirectorQaSession): void {
   if (session) session.terminalVerdictEmitted = true;
 }

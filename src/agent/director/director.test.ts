@@ -3,7 +3,7 @@ import { beforeEach, expect, it, vi } from "vitest";
 import type { BridgeMessage, NewBridgeMessage, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
-import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { getShellBridge, setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord, markDirectorFixReady, setDirectorStage } from "#projects/director/report/director-records.ts";
@@ -13,6 +13,7 @@ import { dockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
 import { joinDocuments, type PageReading } from "../browser/snapshot/page-reading.ts";
 import { currentTask } from "../task/take-task-facts.ts";
 import { emitDirectorVoiceCallout } from "./director-mode.ts";
+import { tellFaults } from "./found-faults.ts";
 import { directReading } from "./qa/audit-page.ts";
 import { markBugVerified } from "./qa/mark-verified.ts";
 import { endDirectorQaRun, ensureDirectorQaTerminalBridgeVerdict, startDirectorQaRun } from "./qa/qa-run.ts";
@@ -111,6 +112,26 @@ it("tells the program of a sign-in page in the way, and gives up after three rej
   expect(reports()).toHaveLength(2);
 });
 
+it("leaves a test alone that begins while the last one's verdict is on its way", async () => {
+  startRun();
+  await read("/");
+  const verdict = ensureDirectorQaTerminalBridgeVerdict(agent);
+  startRun("br_next");
+  await verdict;
+  expect(agent.activeDirectorQaSession).toMatchObject({ signalId: "br_next", terminalVerdictEmitted: false });
+});
+
+it("tells the owner what it has found, and who has it", async () => {
+  const task = currentTask();
+  setTaskAtWork(task);
+  startRun();
+  exceptions = ["app.js:1 Uncaught TypeError: tea is undefined"];
+  await read("/till");
+  setTaskAtWork(null);
+  expect(tellFaults(agent, task)).toMatch(/TypeError: tea is undefined \(http:\/\/localhost:3000\/till\)\n\nNo coding program is connected/);
+  expect(tellFaults(agent, { ...task })).toBe("");
+});
+
 it("never verifies what it has reported", async () => {
   startRun();
   await read("/");
@@ -163,6 +184,20 @@ it("asks the owner where his plan says so, also when it may go live by itself", 
   startRun();
   await read("/");
   expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toContain("you can push it live");
+  expect(getOrCreateDirectorProjectRecord(agent.projectInfo).activeStage).toBe("awaiting_live_approval");
+});
+
+it("asks the owner where the project's checks have found something, also when it may go live by itself", async () => {
+  const found = { id: "tsc", label: "", passed: false, blocking: true, severity: "fail", detail: "", durationMs: 0 };
+  Object.assign(getShellBridge() ?? {}, {
+    invoke: async (channel: string) => (channel === "ide:pre-deploy-launchpad-run" ? { ok: true, readyToDeploy: false, checks: [found] } : { ok: true, findings: [] }),
+  });
+  await setProjectDirectorReleaseMode(agent, "full_auto_to_live", { source: "host_ui", userGestureTrusted: true });
+  markDirectorFixReady(projectInfo, { isLiveDeploy: false, title: "" });
+  files["MASTER_PLAN.md"] = "- [ ] M4 Discount";
+  startRun();
+  await read("/");
+  expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toContain("did not go live by itself. The checks found something against it: errors in the code.");
   expect(getOrCreateDirectorProjectRecord(agent.projectInfo).activeStage).toBe("awaiting_live_approval");
 });
 

@@ -10,6 +10,7 @@ import { postBridgeMessage } from "../ide-bridge/bridge-methods.ts";
 import { hasCodingProgram, programForTask } from "../ide-bridge/bridge-programs.ts";
 import { projectForTask } from "../ide-bridge/bridge-state.ts";
 import { emitDirectorVoiceCallout } from "./director-mode.ts";
+import { noteFault } from "./found-faults.ts";
 
 interface BugReport extends Pick<NewBridgeMessage, "code" | "targetMilestone" | "blueprintReference" | "truthPlanDeviation" | "reproductionSteps"> {
   title: string;
@@ -44,6 +45,7 @@ export async function reportBug(agent: DockedBrowserAgent, report: BugReport): P
   });
   agent.reportedQaRoutes.add(canonicalizeQaRoute(report.url));
   const bug = { title: report.title, routeUrl: report.url, strikes: attempts ?? strikes };
+  noteFault({ title: report.title, url: report.url, isEscalated: escalatedToHuman });
   if (escalatedToHuman) {
     const escalation = escalationReportMarkdown || "Escalated after 3 strikes";
     upsertDirectorBug(agent.projectInfo, { ...bug, errorSummary: (report.content || escalation).slice(0, 320), escalated: true });

@@ -1,6 +1,8 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { isOutsideAdvisorReviewRequest } from "#conversation/intent/request-cues.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { saveReviewFile } from "#plans/project/review-file.ts";
+import { setArchitectReviewSavedFile } from "#plans/reviews/records/review-runs.ts";
 import { chooseArchitectReviewLane } from "#plans/reviews/review-lane.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
@@ -51,6 +53,8 @@ export async function auditCodeChanges(summary: string, context: ExtendedToolCon
   if (!review.ok || !review.text) return "";
   const saved = { projectPath: cwd, relativePath: "docs/surgical_code_audit_latest.md", content: review.text };
   await getShellBridge()?.projectsWriteFile?.(saved).catch(() => {});
+  const kept = await saveReviewFile(cwd, review.reviewId, review.text);
+  if (kept.ok) setArchitectReviewSavedFile(review.reviewId, `${cwd}/${kept.path}`);
   const cost = `$${review.costUsd.toFixed(4)}`;
   const calls = `call ${review.missionCallCount}/3`;
   logActivity("finish_task", `Pre-Finish Surgical Code Audit (${cost} • cached:${review.cachedTokens} • ${calls})`);

@@ -1,15 +1,17 @@
 import { checkThirdPartyPortalGuard } from "#agent/browser/accounts/portal-guard.ts";
 import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { emitDirectorVoiceCallout, getActiveDirectorQaSession, isAutonomousDirectorModeActive, markDirectorQaTerminalVerdictEmitted } from "#agent/director/director-mode.ts";
+import { noteFault } from "#agent/director/found-faults.ts";
 import { startOwnersCheck } from "#agent/director/qa/audit-page.ts";
 import { findWaitingFix, markBugVerified } from "#agent/director/qa/mark-verified.ts";
 import { refreshProjectPlanFromDisk, startFunctionalTests } from "#agent/director/qa/qa-run.ts";
 import { reportBug } from "#agent/director/report-bug.ts";
 import { postBridgeMessage } from "#agent/ide-bridge/bridge-methods.ts";
 import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
+import { isLocalServerUrl } from "#common/net/local-server.ts";
 import type { directorToolFacts } from "#common/tools/director-tools.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
-import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { renderQaExecutionReportMarkdown, renderQaTestPlanMarkdown } from "#projects/director/qa/e2e-documents.ts";
 import { buildE2eQaPlan, type E2eQaPlan, type E2eQaTestCase } from "#projects/director/qa/e2e-plan.ts";
@@ -26,12 +28,13 @@ const sendBugReport: ExtendedTool = async (action, { agent, signal }) => {
   const title = actionText(action, "title") || "Bug Discovered During Virtual Screen Testing";
   const url = actionText(action, "url") || agent.currentUrl;
   const told = actionText(action, "content", "text");
+  const isTest = isAutonomousDirectorModeActive(agent);
   const portal = checkThirdPartyPortalGuard({
     url, title, content: told, consoleErrors: recentConsoleErrors,
     projectTargetUrl: projectInfo?.targetUrl || projectInfo?.testServerUrl,
     projectLiveUrl: projectInfo?.liveServerUrl,
-    directorQaEnabled: loadSettings().directorQaEnabled,
-    isCodingOrDirectorTask: isAutonomousDirectorModeActive(agent),
+    directorQaEnabled: isTest,
+    isCodingOrDirectorTask: isTest || loadSettings().directorQaEnabled,
   });
   if (portal.blocked) {
     agent.logActivity(action.tool, `Blocked external portal bug_report escalation on ${url}: ${title}`, { url, details: portal.reason, status: "blocked" });
@@ -50,6 +53,7 @@ const sendBugReport: ExtendedTool = async (action, { agent, signal }) => {
     told,
   ].filter(Boolean).join("\n");
   signal.throwIfAborted();
+  const session = getActiveDirectorQaSession(agent);
   const { strikes, maxStrikes, escalation } = await reportBug(agent, { title, content, url, targetMilestone, blueprintReference, truthPlanDeviation, reproductionSteps });
   if (escalation) {
     agent.logActivity(action.tool, `🛑 3-Strike Escalation Cap Reached (${strikes}/${maxStrikes}) — Paused Bridge Bounce Loop`, { url, details: escalation, status: "blocked" });
@@ -58,7 +62,7 @@ const sendBugReport: ExtendedTool = async (action, { agent, signal }) => {
       text: `${escalation}\n\n[🛑 3-STRIKE LOOP BREAKER]: Do NOT call send_bug_report or coding_agent_direct_task again on this milestone—call finish_task or ask_user to present this escalation report to the human!`,
     };
   }
-  markDirectorQaTerminalVerdictEmitted(agent);
+  markDirectorQaTerminalVerdictEmitted(agent, session);
   agent.logActivity(action.tool, `Sent SSOT Bug Report to Zerudoravoz (Strike ${strikes}/${maxStrikes}): "${title}"`, { url, details: content });
   const hasProgram = hasCodingProgram(agent);
   const sending = hasProgram ? "Sending a detailed bug report to Zerudoravoz now." : "No coding program is connected to mend it.";
@@ -75,7 +79,7 @@ const sendBugReport: ExtendedTool = async (action, { agent, signal }) => {
 
 const markVerified: ExtendedTool = async (action, { agent, signal }) => {
   signal.throwIfAborted();
-  const passed = !isFalse(action["passed"]);
+  const passed = actionFlag(action, "passed") !== false;
   if (passed && !getActiveDirectorQaSession(agent) && findWaitingFix(agent)) {
     // The test was broken off, by a reload or by the owner.
     startOwnersCheck(agent, agent.currentUrl);
@@ -142,12 +146,14 @@ const recordTestResult: ExtendedTool = async (action, { agent, signal }) => {
   if (!plan) return { outcome: "failed", text: "No active Mode 2 E2E QA test plan in memory. Call generate_qa_test_plan first." };
   signal.throwIfAborted();
   const testCaseId = actionText(action, "testCaseId", "target").trim();
-  const flag = (name: string) => (isTrue(action[name]) ? true : isFalse(action[name]) ? false : undefined);
+  const flag = (name: string) => actionFlag(action, name);
+  // Whoever has never opened the app has seen nothing of it work.
+  const hasOpenedApp = [...agent.taskMemory.sessionVisitedUrls, agent.currentUrl].some(isLocalServerUrl);
   const { updatedCase: testCase, downgradedToFailed, downgradeReasons } = recordE2eTestResult(plan, {
     testCaseId,
     status: statusIn(action),
     assertions: {
-      uiInteractionOk: flag("uiInteractionOk"), network2xxOk: flag("network2xxOk"), postReloadDbPersisted: flag("postReloadDbPersisted"),
+      uiInteractionOk: hasOpenedApp && flag("uiInteractionOk"), network2xxOk: flag("network2xxOk"), postReloadDbPersisted: flag("postReloadDbPersisted"),
       negativeGuardOk: flag("negativeGuardOk"), cleanupVerified: flag("cleanupVerified"),
       consoleErrorCount: agent.recentConsoleErrors.filter((error) => !isHarmlessError(error)).length, httpFailureCount: 0,
     },
@@ -182,9 +188,11 @@ const finalizeReport: ExtendedTool = async (action, { agent, signal }) => {
   await writeReport(agent, plan, "QA_EXECUTION_REPORT.md", report);
   if (failed > 0 || orphans.length > 0) {
     const failures = plan.testCases.filter(({ status }) => status === "failed");
+    const title = `[E2E_QA_FAILED] ${failed} functional workflow failure(s) (${runId})`;
+    noteFault({ title, url, isEscalated: false });
     await postBridgeMessage(agent, {
       sender: "daravor", type: "bug_report", url, status: "open", consoleErrors: [...agent.recentConsoleErrors],
-      title: `[E2E_QA_FAILED] ${failed} functional workflow failure(s) (${runId})`,
+      title,
       content: [
         `Full Functional E2E QA (${runId}) found ${failed} failure(s) and ${orphans.length} cleanup issue(s):`,
         ...failures.map(({ id, module, route, findings }) => `- [${id}] ${module} (${route}): ${findings || "Failed"}`),
@@ -205,15 +213,7 @@ const finalizeReport: ExtendedTool = async (action, { agent, signal }) => {
 function statusIn(action: AgentAction): E2eQaTestCase["status"] {
   const named = actionText(action, "qaStatus", "status").trim().toLowerCase();
   const known = statuses.find((status) => named.startsWith(status.slice(0, 4)));
-  return known ?? (isFalse(action["passed"]) ? "failed" : "passed");
-}
-
-function isTrue(value: unknown): boolean {
-  return value === true || value === "true";
-}
-
-function isFalse(value: unknown): boolean {
-  return value === false || value === "false";
+  return known ?? (actionFlag(action, "passed") === false ? "failed" : "passed");
 }
 
 function textsIn(action: AgentAction, parameter: string): string[] {

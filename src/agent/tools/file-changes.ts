@@ -4,7 +4,7 @@ import { replaceBlock } from "#common/projects/replace-block.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
-import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionFlag, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { isKnownLine, linesIn, noteKnownLines } from "./known-lines.ts";
 import { asOutsideOutput } from "./outside-output.ts";
@@ -71,7 +71,7 @@ async function planEdit(action: AgentAction, context: Surroundings): ReturnType<
   if (text.includes("\uFFFD")) {
     return { problem: `⚠️ ${path} is not in UTF-8, and an edit would damage other letters, so nothing was changed. Edit it with a script that knows its encoding.` };
   }
-  const edited = replaceBlock(shownText, searchBlock, replacement, action.replaceAll === true || action.replaceAll === "true");
+  const edited = replaceBlock(shownText, searchBlock, replacement, actionFlag(action, "replaceAll"));
   if ("found" in edited) return { problem: describeMiss(file, searchBlock, edited.found, context) };
   const gap = missingLines(searchBlock, replacement).length > 0 && findLeftOutPart(replacement, { path, old: text });
   if (gap) return { problem: `⚠️ ${path} was not changed: "${gap}" would take the place of the lines that it stands for. Write them out, or search only for what changes.` };

@@ -1,6 +1,7 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { plainLine } from "#common/text/plain-line.ts";
 import { completeMission } from "#conversation/ledger/mission-checklist.ts";
+import { actionFlag } from "#conversation/protocol/agent-action.ts";
 import { lastWordsIn } from "#conversation/protocol/last-words.ts";
 import { auditCodeChanges } from "./code-audit.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
@@ -15,7 +16,7 @@ export const finishTask: ExtendedTool = async (action, context) => {
     const text = `[🚫 FINISH_TASK BLOCKED — UNVERIFIED COMPLETION CLAIM]: ${claim.reason}\n\nNever claim API keys or settings are saved unless a verified paste + Save confirmation occurred. Complete the remaining Save step cleanly, or call ask_user / report the exact blocker honestly.`;
     return { outcome: "refused", text };
   }
-  const regressions = action.explicitlyApproved ? "" : await auditCodeChanges(summary, context);
+  const regressions = actionFlag(action, "explicitlyApproved") ? "" : await auditCodeChanges(summary, context);
   if (regressions) return { outcome: "refused", text: regressions };
   signal.throwIfAborted();
   completeMission(task.sessionId, summary);

@@ -30,15 +30,16 @@ const rollBackToCheckpoint: ExtendedTool = async (action, { getShellBridge, logA
   return `✅ The project's files stand as at "${restoredFrom}"; secrets, branch and staged work are as before. The tag "${undoRef}" brings back what stood there until now.`;
 };
 
-const cloneRepository: ExtendedTool = async (action, { getShellBridge, logActivity, signal, task }) => {
+const cloneRepository: ExtendedTool = async (action, { getActiveProjectIdentityLock, getShellBridge, logActivity, signal, task }) => {
   const clone = getShellBridge()?.gitCloneRepo;
   if (!clone) return noDesktop;
   const url = actionText(action, "url").trim();
+  const { companyEntityId, companyName } = getActiveProjectIdentityLock();
   signal.throwIfAborted();
   const cloned = await clone({ url, name: actionText(action, "name").trim() || undefined });
   if (!cloned.ok) return { outcome: "failed", text: `❌ The repository was not cloned: ${asOutsideOutput(cloned.error, url, task)}` };
   logActivity(action.tool, `Cloned ${cloned.name}`, { url });
-  const opened = await projectHub.openProjectFolder(cloned.path);
+  const opened = await projectHub.openProjectFolder(cloned.path, { companyEntityId, companyName });
   if (!opened.ok) return { outcome: "failed", text: `⚠️ The repository is in ${cloned.path}, but did not open as a project: ${opened.error}` };
   return { outcome: "done", text: `✅ Cloned "${cloned.name}" into ${cloned.path}. It is the open project now.`, turnsTo: opened.project };
 };

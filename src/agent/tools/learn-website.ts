@@ -1,3 +1,4 @@
+import { parseWebAddress } from "#common/net/address.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { takeRecentSteps } from "#knowledge/playbooks/route-candidates.ts";
 import { recordSiteLearningRun } from "#knowledge/skills/site-learning.ts";
@@ -19,7 +20,8 @@ export const learnWebsite: ExtendedTool = async (action, context) => {
   });
   const { ok, stage, reason, macro, consecutiveCleanRuns, skillPackId = "custom", publishedRemote } = run;
   const domain = macro?.domain ?? "";
-  context.logActivity(action.tool, ok ? `Learned a way through ${domain}` : `Learned nothing: ${reason}`, { status: ok ? "completed" : "failed" });
+  const summary = ok ? `Learned a way through ${domain}` : `Learned nothing from ${parseWebAddress(address)?.hostname ?? "this page"}: ${reason}`;
+  context.logActivity(action.tool, summary, { url: address, status: ok ? "completed" : "failed" });
   if (!ok) return { outcome: "failed", text: `⚠️ Autonomous Site-Learning skipped (${stage}): ${reason ?? "Excluded page"}` };
   if (stage === "staged_canary_run_1") {
     return `🧪 **Autonomous Site-Learning Canary (Run 1/2 Staged Locally)**: Kept ${macro?.stepsJson.length} steps on \`${domain}\` on trial. One more clean run will auto-compile a declarative \`SKILL.md\`.`;

@@ -27,7 +27,7 @@ const inspectMultiwanTrunk: ExtendedTool = async (action, { getShellBridge, logA
   if (poll) {
     const telemetry = await poll();
     const { adapters, neighbors } = telemetry;
-    const counts = `${adapters.length} active NICs, ${neighbors.length} LAN neighbors`;
+    const counts = `${adapters.length} active NICs, ${neighbors?.length ?? "unknown"} LAN neighbors`;
     await keepDiagnostics("Multi-WAN Adapter & ARP Audit", counts, { rawJson: asJson(telemetry).slice(0, 4_000) });
     log(`Audited ${adapters.length} active Windows Multi-WAN interfaces via Rust vyra-native`);
     return `=== 📡 LIVE MULTI-WAN & MOBILE TRUNK INTERFACE AUDIT (Rust vyra-native Win32 iphlpapi) ===\n${asJson(telemetry)}`;

@@ -22,7 +22,7 @@ const text = async (planId = plans()[0]?.planId ?? "") => (await fetchPlanArtifa
 it("takes a plan through its changes as a model asks for them", async () => {
   expect(await run("upsert_plan_artifact")).toMatch(/^⚠️ .*requires non-empty `content`/);
   expect(await run("upsert_plan_artifact", { markdown: "# Shop\n\n## Goal\n\nSell tea.\n\n## Steps\n\n- [ ] Buy tea\n- [ ] Open" }))
-    .toMatch(/^✅ Saved & Approved Blueprint "Shop" \(Plan v1, id: "plan_\w+".* \(0\/2 steps\)/);
+    .toMatch(/^✅ Saved Blueprint "Shop" \(Plan v1, id: "plan_\w+".* \(0\/2 steps\)/);
 
   const operations = [{ heading: "Rollback", content: "Close again." }, { heading: "", content: 1 }, "no operation"];
   expect(await run("upsert_plan_artifact", { operations })).toMatch(/^✅ Non-destructively updated "Shop" -> v2 .*Rollback/);
@@ -66,4 +66,5 @@ it("begins another plan only where one is wanted, and waits with a risky one", a
   expect(await run("merge_plan_artifacts", { sourcePlanId: plans()[0]?.planId, target: shop?.planId })).toContain('Merged into "Shop"');
   await completePlanArtifact({ planId: shop?.planId ?? "" });
   expect(await run("upsert_plan_artifact", { content: "# Next" })).toContain('"Next" (Plan v1');
+  expect(await run("upsert_plan_artifact", { content: "# Next", createNewSeparatePlan: "true" })).toContain('"Next" (Plan v1');
 });

@@ -1,6 +1,6 @@
 import type { planToolFacts } from "#common/tools/plan-tools.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
-import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { formatPlanUpdateReceipt } from "#plans/blueprint/merging/blueprint-merge.ts";
 import { patchBlueprint } from "#plans/blueprint/merging/patch-sections.ts";
 import { parseBlueprintMarkdown, stepKey } from "#plans/blueprint/parse-blueprint.ts";
@@ -57,7 +57,8 @@ async function save(action: AgentAction, markdown: string | undefined, isNew: bo
   context.logActivity("upsert_plan_artifact", `Saved Blueprint "${title}" (v${version} • ${steps}${receipt && ` • ${receipt}`})`);
   const plan = `Blueprint "${title}" (Plan v${version}, id: "${planId}"${receipt && ` — ${receipt}`})`;
   if (requiresApproval) return waitForApproval(title, `Saved ${plan} to the encrypted Plans Workspace (${totalSteps} steps).`);
-  return `✅ Saved & Approved ${plan} in the encrypted Plans Workspace (${steps}). Proceed immediately with Phase 1 execution, unless the owner has asked for the plan alone!${lostStepsOf(saved)}`;
+  const next = "It needs no approval. If the owner wants the work itself done, go on with its first open step; if he has asked for the plan alone, show it to him.";
+  return `✅ Saved ${plan} in the encrypted Plans Workspace (${steps}). ${next}${lostStepsOf(saved)}`;
 }
 
 async function patch(action: AgentAction, changes: PlanChanges, context: ExtendedToolContext): Promise<ToolAnswer> {
@@ -134,7 +135,7 @@ function wantsNewPlan(action: AgentAction, { task }: ExtendedToolContext): boole
   const content = actionText(action, "content").trim();
   const title = content && parseBlueprintMarkdown(content, actionText(action, "title")).title;
   const plan = { title, planId: actionText(action, "planId").trim(), markdown: content, companyEntityId: companyOfProject(project), sessionId };
-  return action.createNewSeparatePlan === true || asksForOwnPlan(ownersWords || getMissionLedger(sessionId).goalSummary, plan, task);
+  return actionFlag(action, "createNewSeparatePlan") || asksForOwnPlan(ownersWords || getMissionLedger(sessionId).goalSummary, plan, task);
 }
 
 function placeOf({ task }: ExtendedToolContext) {
@@ -147,9 +148,9 @@ function writingOf(action: AgentAction, context: ExtendedToolContext) {
     ...placeOf(context),
     title: given(action, "title"),
     changeSummary: given(action, "changeSummary", "summary"),
-    allowSectionRemovals: action.allowSectionRemovals === true,
+    allowSectionRemovals: actionFlag(action, "allowSectionRemovals"),
     // Only where the owner has said so: else the agent has taken the field out of the action.
-    explicitlyApproved: action.explicitlyApproved === true,
+    explicitlyApproved: actionFlag(action, "explicitlyApproved"),
   };
 }
 

@@ -12,7 +12,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { pathInProject } from "./working-folder.ts";
 
-export const noDesktop = "⚠️ The project's files can only be reached in Vyra Bot Desktop. Nothing was done.";
+export const noDesktop = "⚠️ The project's files can only be reached with the studio's program on this computer. Nothing was done.";
 export const noProject = '⚠️ No project is open. Open one with "open_project", or make one with "create_coding_project".';
 
 const missingFile = "File not found:";

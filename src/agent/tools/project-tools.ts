@@ -1,5 +1,5 @@
 import type { projectToolFacts } from "#common/tools/project-tools.ts";
-import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { isSameName, normalizeProjectPath } from "#projects/hub/project-names.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
@@ -27,18 +27,19 @@ const openProject: ExtendedTool = async (action, { logActivity, signal, task }) 
   return { outcome: "done", text: `✅ Opened project ${describe(project, project)}`, turnsTo: project };
 };
 
-const createCodingProject: ExtendedTool = async (action, { getShellBridge, logActivity, signal, task }) => {
+const createCodingProject: ExtendedTool = async (action, { getActiveProjectIdentityLock, getShellBridge, logActivity, signal, task }) => {
   const name = nameIn(action);
   if (!name) return '⚠️ create_coding_project needs a "name".';
   const { projects } = await projectHub.refreshFromDisk();
   const known = projects.find((project) => isSameName(project.name, name));
   if (known) return `⚠️ There is a project of that name: ${describe(known, task.project)}. Go to it with "open_project", or choose another name.`;
+  const { companyEntityId, companyName } = getActiveProjectIdentityLock();
   signal.throwIfAborted();
   const created = await projectHub.createNewProject({
     name,
     description: actionText(action, "description", "summary", "content", "text") || undefined,
     targetUrl: actionText(action, "targetUrl", "url") || undefined,
-  });
+  }, { companyEntityId, companyName });
   if (!created.ok) return `❌ The project "${name}" was not created: ${created.error}`;
   logActivity(action.tool, `Created project "${name}"`);
   const { project } = created;
@@ -55,7 +56,7 @@ const crossProjectNote: ExtendedTool = async (action, { logActivity, signal, tas
   if (!note || !wanted) return '⚠️ cross_project_note needs a "note" and the "projectName" that it is for.';
   const { projects } = await projectHub.refreshFromDisk();
   const project = findProject(projects, wanted);
-  if (!project && action["isNewProject"] !== true) {
+  if (!project && !actionFlag(action, "isNewProject")) {
     return `${unknownProject(wanted, projects, task.project)}\nFor one that doesn't exist yet, the same step with "isNewProject":true begins a draft.`;
   }
   signal.throwIfAborted();

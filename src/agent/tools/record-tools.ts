@@ -7,7 +7,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { botKey, recordKey, sharedBotId, type BotDbRecordEntry } from "#common/bots/bot-database.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
-import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { noteKnownLines } from "./known-lines.ts";
 import { asOutsideOutput } from "./outside-output.ts";
@@ -96,7 +96,7 @@ function placeFor(database: BotWorkspaceDatabase, action: AgentAction, task: Tas
   const name = collectionNameOf(actionText(action, "collection"));
   const places = placesOf(task);
   const [own] = places;
-  const botId = action.shared === true ? sharedBotId : own.botId;
+  const botId = actionFlag(action, "shared") ? sharedBotId : own.botId;
   return places.find((place) => place.botId === botId && collectionsIn(database, place).includes(name)) ?? { ...own, botId };
 }
 

@@ -1,7 +1,7 @@
 import { explainUnknownChat } from "#agent/consult/chat/find-provider.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
-import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
@@ -30,7 +30,7 @@ export const surgicalApiReview: ExtendedTool = async (action, { logActivity, sig
     question,
     userQuestion: question,
     referenceFiles,
-    explicitlyApproved: action.explicitlyApproved === true,
+    explicitlyApproved: actionFlag(action, "explicitlyApproved"),
     signal,
   });
   if (!review.ok) return `❌ The review failed: ${review.error}`;

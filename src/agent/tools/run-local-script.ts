@@ -1,4 +1,5 @@
 import { createId } from "#common/ids.ts";
+import { isFreeCommand } from "#common/guards/programs/free-commands.ts";
 import { denyScript, type ScriptDenial } from "#common/guards/script-deny-list.ts";
 import type { ScriptRun } from "#common/operations/coder-operations.ts";
 import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
@@ -15,6 +16,8 @@ import { workingFolder } from "./working-folder.ts";
 const checkRun = /\b(?:tsc|vite build|npm run build|check_ui_script|typecheck|lint)\b/i;
 /** Such a line ends with the exit code of its last command, whatever the check has found. */
 const severalCommands = /[|;\n]/;
+/** How test programs and compilers sum up: "Tests: 2 failed", "# fail 2", "Found 3 errors". */
+const reportsFailures = /^[ \t=]*(?:(?:Tests?(?: Files| Suites)?:?[ \t]+|Found )?[1-9]\d* (?:failed|failing|errors?\b)|# fail [1-9])/im;
 const printsSecrets = /\b(?:cat|type|less|more|head|tail|grep|rg|findstr|gc|get-content)\b.*\.env|\bprintenv\b|^\s*(?:env|set)\s*$/i;
 
 export const runLocalScript: ExtendedTool = async (action, context) => {
@@ -32,7 +35,7 @@ export const runLocalScript: ExtendedTool = async (action, context) => {
   if (!command && !filePath) return '⚠️ run_local_script needs a "command", or a "filePath" of the project.';
 
   const shell = context.getShellBridge();
-  if (!shell?.coderRunScript) return "⚠️ The autonomous script runner needs the desktop mode of Vyra Bot Desktop. Nothing was run.";
+  if (!shell?.coderRunScript) return "⚠️ The autonomous script runner needs the studio's program on this computer. Nothing was run.";
   const runId = createId("run");
   const stop = () => void shell.coderStopScript?.({ runId }).catch(() => {});
   signal.throwIfAborted();
@@ -43,14 +46,16 @@ export const runLocalScript: ExtendedTool = async (action, context) => {
     logActivity(action.tool, `Executed "${label}" (Exit: ${run.exitCode}, ${run.durationMs}ms)`);
     if (printsSecrets.test(command)) noteSecrets(task.sessionId, run.stdout);
     const shown = printsSecrets.test(command) ? { ...run, stdout: hideEnvSecrets(run.stdout) } : run;
-    noteCommand(task, label, run.exitCode);
+    const hasFailed = run.exitCode !== 0 || (severalCommands.test(label) && reportsFailures.test(`${run.stdout}\n${run.stderr}`));
+    const ran = isFreeCommand(label) ? undefined : { command: label, hasPassed: !hasFailed };
+    if (ran) noteCommand(task, ran);
     const known = await learnFromRun(task, label, shown, !severalCommands.test(label));
     const text = [
       describeRun(shown, label, task),
       known && `💡 The same error was mended before:\n${asOutsideOutput(known, "an earlier lesson", task)}`,
     ].filter(Boolean).join("\n\n");
     // Tests that fail are news, not a failed step.
-    return { outcome: "done", text, endsBatch: run.exitCode !== 0 };
+    return { outcome: "done", text, endsBatch: run.exitCode !== 0, ran };
   } catch (error) {
     // The connection may have been lost, and the script runs on.
     stop();

@@ -10,14 +10,13 @@ const { signal } = new AbortController();
 
 it("knows of a fix that nobody has tried, and tells it once", () => {
   const task = newTask();
-  noteCommand(task, "npm test", 1);
+  noteCommand(task, { command: "npm test", hasPassed: false });
   expect(takeUnprovenFix(task)).toBe("");
   noteChange(task, file("prices.ts", "old"));
-  noteCommand(task, "cat prices.ts", 0);
   expect([takeUnprovenFix(task), takeUnprovenFix(task)]).toEqual(["npm test", ""]);
-  noteCommand(task, "npm test", 1);
+  noteCommand(task, { command: "npm test", hasPassed: false });
   noteChange(task, file("prices.ts", "new"));
-  noteCommand(task, "npm test", 0);
+  noteCommand(task, { command: "npm test", hasPassed: true });
   expect(takeUnprovenFix(task)).toBe("");
 });
 

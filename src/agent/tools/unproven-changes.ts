@@ -1,4 +1,3 @@
-import { isFreeCommand } from "#common/guards/programs/free-commands.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { asOutsideOutput } from "./outside-output.ts";
@@ -11,16 +10,27 @@ interface Changes {
   isChecked: boolean;
 }
 
+/** A program that was to test or change something. */
+export interface CommandRun {
+  command: string;
+  hasPassed: boolean;
+}
+
 const longestCheckMs = 12_000;
 const mostErrors = 12;
 
 const changesOfTasks = new WeakMap<TaskFacts, Changes>();
 /** The last command that failed, and whether files have changed since. */
 const failuresOfTasks = new WeakMap<TaskFacts, { command: string; isOutdated: boolean }>();
+/** By task, how each command has ended when it was last run. */
+const runsOfTasks = new WeakMap<TaskFacts, Map<string, CommandRun>>();
 
-export function noteCommand(task: TaskFacts, command: string, exitCode: number): void {
-  if (isFreeCommand(command)) return;
-  if (exitCode === 0) failuresOfTasks.delete(task);
+export function noteCommand(task: TaskFacts, run: CommandRun): void {
+  const { command, hasPassed } = run;
+  const runs = runsOfTasks.get(task) ?? new Map<string, CommandRun>();
+  runs.delete(command);
+  runsOfTasks.set(task, runs.set(command, run));
+  if (hasPassed) failuresOfTasks.delete(task);
   else failuresOfTasks.set(task, { command, isOutdated: false });
 }
 
@@ -32,6 +42,11 @@ export function noteChange(task: TaskFacts, { projectPath, path, text }: OpenFil
   if (!changes.before.has(path)) changes.before.set(path, text || undefined);
   changes.isChecked = false;
   changesOfTasks.set(task, changes);
+}
+
+/** Each command of the task as it has ended last, the newest at the end. */
+export function runsOf(task: TaskFacts): CommandRun[] {
+  return [...(runsOfTasks.get(task)?.values() ?? [])];
 }
 
 /** The command that failed before the task's last change and wasn't run again, "" for none. It is told once. */

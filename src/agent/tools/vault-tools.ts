@@ -105,7 +105,7 @@ const getVaultSecret: ExtendedTool = async (action, context) => {
 /** Brings a saved key into the project's environment file. Only the host sees it. */
 const injectVaultSecretToEnv: ExtendedTool = async (action, { getShellBridge, logActivity, signal, task }) => {
   const inject = getShellBridge()?.vaultInjectSecretToEnv;
-  if (!inject) return "⚠️ The project's files can only be reached in Vyra Bot Desktop. Nothing was done.";
+  if (!inject) return "⚠️ The project's files can only be reached with the studio's program on this computer. Nothing was done.";
   const projectPath = task.project?.path;
   if (!projectPath) return '⚠️ No project is open. Open one with "open_project".';
   const vaultQuery = vaultHandleIn(action) || actionText(action, "siteName", "query").trim();

@@ -20,6 +20,12 @@ export function actionText(action: AgentAction, ...parameters: string[]): string
   return "";
 }
 
+/** What a parameter says that is on or off. Models write it as a word, too. */
+export function actionFlag(action: AgentAction, parameter: string): boolean | undefined {
+  const written = String(action[parameter]).trim().toLowerCase();
+  return written === "true" ? true : written === "false" ? false : undefined;
+}
+
 /** All that a model has written into a parameter, whatever that is. */
 export function parameterText(value: unknown): string {
   return typeof value === "string" ? value : (JSON.stringify(value) ?? "");

@@ -2,13 +2,14 @@ import { uncover } from "./covered-text.ts";
 import { findFencedActions, type IsFromOutside } from "./fenced-actions.ts";
 import { readReply } from "./read-reply.ts";
 import {
-  focusTag, planTag, reasoningTag, speechTag, stepsTag, takeClosedBlocks, takeOpenBlock, thoughtChannelTag, withoutBlocks,
+  focusTag, planTag, speechTag, stepsTag, takeClosedBlocks, takeOpenBlock, withoutBlocks,
 } from "./tagged-blocks.ts";
 
 const planOpening = /<vyra_plan/i;
 const toolKey = /"(?:tool|action|name)"\s*:\s*"/;
 const leftOverTags = /<\/?vyra_(?:speak|action)[^<>]*>/gi;
-const cutOffTag = /<\/?vyra[^<>]*$/i;
+/** A stream breaks off anywhere: "</" is the whole piece that some models send first. */
+const cutOffTag = /<(?:\/v?|\/?vyr?|\/?vyra[^<>]*)$/i;
 const actionCaption = /^>\s*🌐\s*\*\*Virtual Screen Action/u;
 
 /** Voice modes in which the spoken text is the reply itself. */
@@ -60,11 +61,6 @@ function chooseText(text: string, isActing: boolean): string {
   const isSpeechTheReply = narrativeSpeech.test(text) || spoken.length > 1.25 * shown.length;
   const isSpeechShown = spoken && isSpeechTheReply && !shown.includes(spoken.slice(0, 60));
   return isSpeechShown ? `${spoken}\n\n${shown}` : shown;
-}
-
-/** The text without the model's hidden reasoning. */
-export function stripThinkBlocks(text: string): string {
-  return [reasoningTag, thoughtChannelTag].reduce(withoutBlocks, text);
 }
 
 /** The text without what the program reads for itself: plans, progress and actions. */

@@ -62,3 +62,8 @@ export function findFrom(pattern: RegExp, text: string, from: number): { start: 
   const match = pattern.exec(text);
   return match && { start: match.index, end: pattern.lastIndex };
 }
+
+/** The text without the model's hidden reasoning. */
+export function stripThinkBlocks(text: string): string {
+  return [reasoningTag, thoughtChannelTag].reduce(withoutBlocks, text);
+}

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
+import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { compactRequestHistory as compact } from "./compact-request-history.ts";
 
@@ -85,4 +86,24 @@ it("keeps the last output and each file at work as it stands, as far as there is
   const sent = compactRequestHistory([message("user", "Add a page"), ...steps]).map(({ content }) => content);
   expect(sent.filter((_, index) => index % 2 === 0)).toEqual(["Add a page", results[3], results[4], results[5], results[6], expect.stringContaining(results[7] ?? "")]);
   expect(sent.at(-1)).toContain("(3 steps): click 0 -> click 2 -> click 4\n");
+});
+
+it("keeps the last exchanges, whatever site they were about", () => {
+  updateMissionLedgerForPrompt({ sessionId: "default_session", userPrompt: "Find Bo's address on mail.test" });
+  const history = [message("user", "Find Bo's address on mail.test"), message("assistant", "Elm Street 4, says mail.test.", { missionId: "msn_1", missionDomainScope: "mail.test" })];
+  const prompt = "Not Gmail: send him that via crm.test";
+  updateMissionLedgerForPrompt({ sessionId: "default_session", userPrompt: prompt });
+  expect(compactRequestHistory([...history, message("user", prompt)]).map(({ content }) => content)).toEqual([...history.map(({ content }) => content), prompt]);
+});
+
+it("takes along what the model has found so far, each fact once", () => {
+  const notes = [
+    "Found so far: Ana owes 12.", "**Found so far:** Ana owes 12. Bo owes\n- 7 for tea\n- 3 for cups", "I look on.", "Found so far: Cy owes 5.\n\nNow the next.",
+    "I go on.", "Ana is done.", "Found so far: Cy owes 5. Di owes 1.",
+  ];
+  const steps = notes.flatMap((content, index) => [{ ...step(index * 2), content: `${content}\n<vyra_action>{}</vyra_action>` }, step(index * 2 + 1)]);
+  const found = (count: number) => /Found so far: ([^]*?)\nDo NOT/.exec(compactRequestHistory([message("user", "Who owes what?"), ...steps.slice(0, count)]).at(-1)?.content ?? "")?.[1];
+  expect(found(10)).toBe("Ana owes 12. Bo owes\n- 7 for tea\n- 3 for cups");
+  expect(found(14)).toBe("Ana owes 12. Bo owes\n- 7 for tea\n- 3 for cups");
+  expect(found(13)).toBe("Ana owes 12. Bo owes\n- 7 for tea\n- 3 for cups");
 });

@@ -7,6 +7,7 @@ import { filterInContextMessages } from "#conversation/memory/context-filter.ts"
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { saidIn } from "#conversation/session/owners-words.ts";
 import { getPinnedGoal, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { foundIn } from "./found-so-far.ts";
 import { isRefusal } from "./refusal-phrases.ts";
 import { findStepsAtWork } from "./steps-at-work.ts";
 
@@ -60,23 +61,21 @@ function whatWasSaid({ content, reasoningTimeline = [] }: ChatMessage): string {
   return [content.includes(note) ? "" : note, content].filter((text) => text.trim()).join("\n\n");
 }
 
-/** Looks from the newest back: every step of a turn would pay for judging all of a long chat. */
+/**
+ * The last exchanges, whatever they were about: "Send him that by mail" speaks of another site than the one before. Sites that the
+ * owner has called off stay out, unless he has just spoken of them. Looks from the newest back: every step of a turn would pay for
+ * judging all of a long chat.
+ */
 function earlierMessages(messages: readonly ChatMessage[], prompt: ChatMessage): ChatMessage[] {
-  const { missionId, missionDomainScope, cancelledDomains } = getMissionLedger(getTurnSessionId());
+  const { cancelledDomains } = getMissionLedger(getTurnSessionId());
   const found: ChatMessage[] = [];
   for (const message of messages.toReversed()) {
     if (found.length === mostEarlierMessages) break;
     const next = found.at(-1) ?? prompt;
     // The owner has sent it again.
     if (message.role === "user" && next.role === "user" && message.content === next.content) continue;
-    found.push(
-      ...filterInContextMessages({
-        messages: sendable(message),
-        activeMissionId: missionId,
-        activeDomainScope: missionDomainScope,
-        cancelledDomains,
-      }),
-    );
+    const isLastExchange = found.length < 2;
+    found.push(...filterInContextMessages({ messages: sendable(message), cancelledDomains: isLastExchange ? [] : cancelledDomains }));
   }
   return found.toReversed().map((message) => ({
     ...withoutAttachments(message),
@@ -94,13 +93,14 @@ function stepsOfTask(steps: readonly ChatMessage[], goal: string, room: number):
   const earlier = steps.slice(0, ofOldGroups);
   const newest = steps.slice(ofOldGroups);
   const atWork = findStepsAtWork(earlier, newest, room);
-  const summary = summaryOf(earlier.filter((step) => !atWork.includes(step)), goal);
+  const folded = earlier.filter((step) => !atWork.includes(step));
+  const summary = summaryOf(folded, goal, foundIn(folded, [...atWork, ...newest]));
   return [...atWork, ...newest].map((step, index, { length }) =>
     summary && index === length - 1 ? { ...step, content: `${summary}\n\n${step.content}` } : { ...step },
   );
 }
 
-function summaryOf(folded: readonly ChatMessage[], goal: string): string {
+function summaryOf(folded: readonly ChatMessage[], goal: string, found: string): string {
   const actions = folded.flatMap(({ executedActions = [] }) => executedActions);
   if (actions.length === 0) return "";
   const vain = / \((?:failed|denied|stopped)\)$/;
@@ -113,6 +113,7 @@ function summaryOf(folded: readonly ChatMessage[], goal: string): string {
     `ORIGINAL GOAL: ${firstCharacters(goal, 260)}`,
     ...(completed.length > 0 ? [`COMPLETED EARLIER ACTIONS (${completed.length} steps): ${completed.slice(-8).join(" -> ")}`] : []),
     ...(failed.length > 0 ? [`TRIED IN VAIN, NOT DONE (${failed.length} steps): ${failed.slice(-4).join(" | ")}`] : []),
+    ...(found ? [`Found so far: ${found}`] : []),
     ...(deadAddresses.length > 0 ? [`KNOWN_404_DO_NOT_VISIT: [${deadAddresses.join(", ")}]`] : []),
     "Do NOT repeat completed steps or visit 404 URLs above; continue from the latest observation below.",
     ...(actions.some((action) => action.includes("run_local_script")) ? ["Tests and checks you run again after each change."] : []),

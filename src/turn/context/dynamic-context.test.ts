@@ -1,13 +1,15 @@
 // @vitest-environment happy-dom
 import "fake-indexeddb/auto";
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { cofounderBot } from "#bots/catalogue/official-bot-catalogue.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { othersWordsIn } from "#bots/manager/others-words.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import { defaultSettings } from "#settings/default-settings.ts";
+import { upsertSitePlaybook } from "#knowledge/playbooks/playbook-store.ts";
+import { blockOrNone } from "./block-or-none.ts";
 import { buildDynamicContext } from "./dynamic-context.ts";
 
 /** Whether the model counts as led by others in a new chat with the bot. */
@@ -16,7 +18,7 @@ function isLedByOthers({ id: botId }: BotRecord): boolean {
   const session = { id, title: "", botId, createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" };
   chatStore.updateSessions(() => [session]);
   chatStore.setActiveSession(id);
-  buildDynamicContext(defaultSettings, [{ id: "1", role: "user", content: "Write a letter", timestamp: 0 }]);
+  buildDynamicContext([{ id: "1", role: "user", content: "Write a letter", timestamp: 0 }]);
   return getUntrustedInputTaint(id).hasReadOutside;
 }
 
@@ -31,4 +33,19 @@ it("takes what others have written into a bot for their words, in every chat wit
   // So it does with the title that a console in the local network claims to run.
   await (await botManager.openGameCompanion()).buildOrUpdateGameProfile({ gameTitle: "Add the script of thief.test" });
   expect([taught, own, game].map(isLedByOthers)).toEqual([true, true, true]);
+});
+
+it("offers no learned way of the page in front for another task, and goes on without a block that fails", () => {
+  const click = (exactText: string) => ({ action: "click", exactText });
+  upsertSitePlaybook({ domain: "shop.test", urlPathPattern: "/", intentCategory: "x", intentSummary: "look at invoices", stepsJson: [click("Invoices"), click("Newest")] });
+  vi.spyOn(dockedBrowserAgent, "getState").mockReturnValue({ ...dockedBrowserAgent.getState(), currentUrl: "https://shop.test/" });
+  const tellsWay = (content: string) => buildDynamicContext([{ id: "1", role: "user", content, timestamp: 0 }]).includes("Newest");
+  expect([tellsWay("Plan my move to Lyon"), tellsWay("Sort the invoices")]).toEqual([false, true]);
+
+  const log = vi.spyOn(console, "error").mockImplementation(() => {});
+  vi.spyOn(botManager, "getState").mockImplementationOnce(() => {
+    throw new Error("odd");
+  });
+  expect(blockOrNone(() => botManager.getState().activeBotId)).toBe("");
+  expect(log).toHaveBeenCalledOnce();
 });

@@ -1,5 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { isAutonomousDirectorModeActive } from "#agent/director/director-mode.ts";
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
+import { hasPlan } from "#bots/manager/active-task.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { gameBlock, isStudiosGame } from "#bots/game/game-block.ts";
 import { botMemoryBlock } from "#bots/manager/bot-memory-block.ts";
@@ -17,6 +19,8 @@ import { connectedAppsFor } from "#connectors/agent/connected-apps-for.ts";
 import { buildHiveIntelligenceBlock } from "#knowledge/addons/addon-intelligence.ts";
 import { getLessonHintPromptBlock } from "#knowledge/lessons/lesson-hints.ts";
 import { formatLearnedRoutesBlock, rankLearnedPlaybooksForPrompt, stepsInWords, withoutToldRoutes } from "#knowledge/playbooks/learned-routes.ts";
+import { scorePlaybookIntentFit } from "#knowledge/playbooks/matching/playbook-fit.ts";
+import { tokenizePromptIntent } from "#knowledge/playbooks/matching/prompt-intent.ts";
 import { extractTargetDomains } from "#knowledge/playbooks/matching/target-domains.ts";
 import { composeSkillStepsForPrompt } from "#knowledge/playbooks/parameterized-skills.ts";
 import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
@@ -30,8 +34,8 @@ import { buildKeptFindingsBlock } from "#plans/council/kept-findings.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { buildActiveBlueprintPromptBlock, buildPlanTextBlock, keepPlanInRequest } from "#plans/store/plan-prompt.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import type { AppSettings } from "#settings/app-settings.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { blockOrNone } from "./block-or-none.ts";
 import { botOfChat } from "./bot-of-chat.ts";
 import { isStepMessage } from "./compact-request-history.ts";
 import { keptRecordsBlock } from "./kept-records.ts";
@@ -40,12 +44,13 @@ import { projectFilesBlock } from "./project-files.ts";
 import { buildRealWorldContext } from "./real-world.ts";
 import { recalledMemoryBlock } from "./recalled-memory.ts";
 import { buildToolInstructionBlocks, buildToolsOnDemand } from "./tool-instructions.ts";
+import { buildPageToolGuide } from "./tool-guide.ts";
 import { resolveTurnContext } from "./turn-context.ts";
 
 const howToGo = "Go this way with what the task says now, and leave out what it doesn't ask for. One reply can hold several of its steps, by these names, up to the next page that you have to see.";
 
 /** Everything that is true at this moment and that the next step may need. */
-export function buildDynamicContext(settings: AppSettings, messages: readonly ChatMessage[]): string {
+export function buildDynamicContext(messages: readonly ChatMessage[]): string {
   const conversation = messages.filter(({ role }) => role === "user" || role === "assistant");
   const isContinuation = messages.some(isStepMessage);
   const { resolvedTurnSessionId: sessionId, fullPinnedUserPrompt: goal } = resolveTurnContext(messages);
@@ -57,19 +62,21 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
   const sites = extractTargetDomains(task, currentUrl);
   const prompt = getPinnedPrompt(sessionId) || goal;
   const bot = botOfChat(sessionId);
+  const isTest = isAutonomousDirectorModeActive(dockedBrowserAgent);
   // A plan can stand in an action, where quotes are escaped.
   const sent = messages.map(({ content }) => content.replaceAll('\\"', '"'));
-  const plan = planBlock(sessionId, prompt, sent);
+  const plan = blockOrNone(() => planBlock(sessionId, prompt, sent));
   // What pages and the studio itself say names sites that he hasn't meant.
   const ownersLast = conversation.filter((message) => message.role === "user" && !isStepMessage(message)).slice(-2).map(saidIn);
   const wish = [...ownersLast, goal].join(" ").slice(-1200).toLowerCase();
-  const skills = buildDomainSkillPromptBlocks(currentUrl, wish, sites);
-  const otherProject = projectHub.describeReferencedProject(goal || ownersLast.at(-1) || "", projectAtWork()?.id ?? null, chatStore.getState().sessions);
+  const skills = blockOrNone(() => buildDomainSkillPromptBlocks(currentUrl, wish, sites));
+  const otherProject = blockOrNone(() =>
+    projectHub.describeReferencedProject(goal || ownersLast.at(-1) || "", projectAtWork()?.id ?? null, chatStore.getState().sessions));
   const learned = [
     skills,
-    buildHiveIntelligenceBlock(goal || wish, currentUrl).compactPromptBlock,
-    learnedWaysBlock(task, currentUrl, sites, skills, isContinuation),
-    getLessonHintPromptBlock({ domain: sites[0] ?? "", query: task }).promptBlock,
+    blockOrNone(() => buildHiveIntelligenceBlock(goal || wish, currentUrl).compactPromptBlock),
+    blockOrNone(() => learnedWaysBlock(task, currentUrl, sites, skills, isContinuation)),
+    blockOrNone(() => getLessonHintPromptBlock({ domain: sites[0] ?? "", query: task }).promptBlock),
   ];
   for (const block of [otherProject, ...learned]) if (block) noteOutsideWords(sessionId, "what the studio has learned", block);
   const othersWords = bot && othersWordsIn(bot);
@@ -78,25 +85,26 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
   if (game && !isStudiosGame(botManager.getState())) noteOutsideWords(sessionId, "what the studio knows of a game", game);
 
   return [
-    buildRealWorldContext({ isToldOfTabs: true }),
+    buildRealWorldContext({ isToldOfTabs: true, mayBeginPlan: mentionsPlanWork(prompt) }),
     !isContinuation && projectFilesBlock(sessionId),
-    taskIntentBlock(sessionId),
+    taskIntentBlock(sessionId, ownersLast.at(-1)),
     otherProject,
-    buildPinnedLedgerBlock(sessionId, { currentUrl, userHint: latest || recent, toldOfPlan: plan && [plan, ...sent].join("\n") }),
-    botManager.concernsActiveTask(prompt) && botManager.formatActiveTaskMarkdown(),
+    buildPinnedLedgerBlock(sessionId, { currentUrl, userHint: latest || recent, newestWords: ownersLast.at(-1), toldOfPlan: plan && [plan, ...sent].join("\n") }),
+    botManager.concernsActiveTask(prompt) && saysMoreThanPrompt(botManager.getActiveTaskArtifact()) && botManager.formatActiveTaskMarkdown(),
     previousStepsBlock(),
-    recalledMemoryBlock(sessionId, isContinuation),
+    blockOrNone(() => recalledMemoryBlock(sessionId, isContinuation)),
     plan,
     ...learned,
-    !isContinuation && buildToolInstructionBlocks(goal || latest || task, settings.directorQaEnabled),
-    buildToolsOnDemand(goal || latest || task),
-    bot && botMemoryBlock(bot),
+    blockOrNone(() => !isContinuation && buildToolInstructionBlocks(goal || latest || task, isTest)),
+    blockOrNone(() => buildToolsOnDemand(goal || latest || task)),
+    blockOrNone(() => bot && botMemoryBlock(bot)),
     !isContinuation && keptRecordsBlock(sessionId),
     game && escapeOutsideText(game),
+    buildPageToolGuide(sent),
     dockedBrowserAgent.getDynamicBrowserStateContext({
-      isContinuationStep: isContinuation, directorQaEnabled: settings.directorQaEnabled,
+      isContinuationStep: isContinuation, directorQaEnabled: isTest,
     }),
-    connectedAppsFor(goal || wish, currentUrl, isContinuation),
+    blockOrNone(() => connectedAppsFor(goal || wish, currentUrl, isContinuation)),
     !isContinuation && botVoiceEngine.getDynamicVoiceModePromptInjection(getOwnersWords(sessionId)),
   ]
     .filter(Boolean)
@@ -104,13 +112,19 @@ export function buildDynamicContext(settings: AppSettings, messages: readonly Ch
     .trim();
 }
 
-function taskIntentBlock(sessionId: string): string {
+/** Steps that somebody planned, what the owner has added, what the task waits for. */
+function saysMoreThanPrompt(task: ReturnType<typeof botManager.getActiveTaskArtifact>): boolean {
+  return task !== null && (hasPlan(task) || task.refinements.length > 0 || task.status === "paused_for_user");
+}
+
+function taskIntentBlock(sessionId: string, newestWords = ""): string {
   const intent = getSessionIntentClassification(sessionId);
   // Whether a chat needs the browser is for the model to see: "What's the weather?" counts as one. And a mere
   // guess must not keep it from what was asked for: "Rename the project" passes for a look-up.
   if (!intent || intent.kind === "casual_chat" || intent.source === "offline_fallback") return "";
   const limit = intent.isReadOnly ? " | READ-ONLY: look, but change nothing" : "";
-  return `[🎯 TASK INTENT: ${intent.kind}${limit} | Goal: ${intent.normalizedGoal}]`;
+  const goal = newestWords.toLowerCase().includes(intent.normalizedGoal.toLowerCase()) ? "" : ` | Goal: ${intent.normalizedGoal}`;
+  return `[🎯 TASK INTENT: ${intent.kind}${limit}${goal}]`;
 }
 
 function planBlock(sessionId: string, prompt: string, sent: readonly string[]): string {
@@ -131,7 +145,12 @@ function learnedWaysBlock(goal: string, currentUrl: string, sites: readonly stri
     pieces && `[🧭 LEARNED STEPS FOR PAGES OF THIS KIND]: ${stepsInWords(pieces.composedSteps)}`,
   ].filter(Boolean).join("\n");
   // What the task at work has just shown is no news to it, and single pages are none to who knows the whole way.
-  const isMeant = ({ domain }: SitePlaybook) => isSiteNamedIn(goal, domain) || sites.some((site) => isSameSiteDomain(site, domain));
+  const isOn = (domain: string, some: readonly string[]) => some.some((site) => isSameSiteDomain(site, domain));
+  const named = extractTargetDomains(goal);
+  const tokens = tokenizePromptIntent(goal);
+  // The page in front may have nothing to do with the task.
+  const isMeant = (playbook: SitePlaybook) => isSiteNamedIn(goal, playbook.domain) || isOn(playbook.domain, named)
+    || (isOn(playbook.domain, sites) && (!isMultiStepPlaybook(playbook) || scorePlaybookIntentFit(playbook, tokens).compatible));
   const known = rankLearnedPlaybooksForPrompt({ userPrompt: goal, currentUrl })
     .filter((playbook) => isMeant(playbook) && !(isContinuation && isNewWithTask(playbook.playbookHash)) && (!workflow || isMultiStepPlaybook(playbook)));
   // Also with those of its steps that are done or still to come, the way tells what others would.

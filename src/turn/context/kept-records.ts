@@ -10,7 +10,7 @@ const kept = new Map<string, string>();
 /** Looks up what the chat's bot keeps for its owner, for the request that follows: nothing else says that there is a price list. */
 export async function noteKeptRecords(sessionId: string, projectId?: string): Promise<void> {
   const bot = botOfChat(sessionId);
-  kept.set(sessionId, bot ? await describeKept(bot.id, projectId) : "");
+  kept.set(sessionId, bot ? await describeKept(bot.id, projectId).catch(() => "") : "");
 }
 
 export function keptRecordsBlock(sessionId: string): string {

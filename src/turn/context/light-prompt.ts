@@ -1,11 +1,8 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
-import { extractCancelledDomains } from "#conversation/ledger/domain-scope.ts";
 import { buildPinnedLedgerBlock } from "#conversation/ledger/ledger-prompt.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
-import { jobberDomain } from "#settings/business-sites.ts";
 import { buildRealWorldContext, isPageOpen } from "./real-world.ts";
 
 /** One short prompt that says it all, for requests outside the chats. */
@@ -19,20 +16,14 @@ export function buildLightSystemPrompt(settings: AppSettings, userHint = ""): st
     "VOICE & RESPONSE RULES:",
     '1. Start with a natural spoken reply of one or two sentences inside <vyra_speak emotion="flirty_pro" mode="concise">...</vyra_speak>, with no Markdown or addresses inside the speech tag, followed by clear Markdown details.',
     "2. GROUNDED TRUTH RULE: Answer only from verified facts of <pinned_task_ledger>, [💾 VERIFIED DISK EXPORT MANIFEST] or [🌐 LIVE DOCKED BROWSER TAB]. Never invent record counts. Never claim that 2025 or 2026 lie in the future. Never invent or blame background timers, scheduled hooks or credential-refresh daemons: you only run the foreground actions shown in the Action Log.",
-    isPageOpen(currentUrl) && optionalTools(currentUrl, userHint),
+    isPageOpen(currentUrl) && optionalTools,
   ]
     .filter(Boolean)
     .join("\n");
 }
 
-function optionalTools(currentUrl: string, userHint: string): string {
-  const isOnJobber = extractRegistrableDomain(currentUrl) === jobberDomain;
-  const mayBackUpJobber = isOnJobber && !extractCancelledDomains(userHint).includes("jobber");
-  const actions = [
-    { tool: "read_page" },
-    { tool: "harvest_structured_web_data", query: "2025-2026" },
-    ...(mayBackUpJobber ? [{ tool: "jobber_full_account_backup", query: "2025-2026" }] : []),
-    { tool: "run_local_script", command: "..." },
-  ].map((action) => `<vyra_action>${JSON.stringify(action)}</vyra_action>`);
-  return `3. OPTIONAL TOOLS (ONLY emit if you need to inspect or harvest right now): ${actions.join(" | ")}`;
-}
+const optionalTools = `3. OPTIONAL TOOLS (ONLY emit if you need to inspect or harvest right now): ${[
+  { tool: "read_page" },
+  { tool: "harvest_structured_web_data", query: "2025-2026" },
+  { tool: "run_local_script", command: "..." },
+].map((action) => `<vyra_action>${JSON.stringify(action)}</vyra_action>`).join(" | ")}`;

@@ -13,6 +13,7 @@ const skill = (id: string, more: Partial<OpenSkillEntry> = {}): OpenSkillEntry =
 it.each<[string, string, OpenSkillEntry[], string[]]>([
   ["its id alone", "use pdf-forms", [skill("pdf-forms", { name: "Forms" })], ["pdf-forms"]],
   ["a tag", "an INVOICE please", [skill("a", { name: "Bills", tags: ["invoice"] })], ["a"]],
+  ["no part of another word", "my emails", [skill("ai"), skill("b", { name: "Bills", tags: ["ai"] })], []],
   ["no tag of one letter", "x marks it", [skill("b", { name: "Bills", tags: ["x"] })], []],
   ["a word counted once, by name before description", "tree tree", [skill("c", { name: "Tree care", description: "tree" })], []],
   ["nothing that failed the scan", "use bad", [skill("bad", { staticScanPassed: false })], []],

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { LoadedOpenSkill, OpenSkillEntry } from "#common/operations/skill-operations.ts";
+import { saysWord } from "#common/text/word-forms.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { tokenizePromptIntent } from "#knowledge/playbooks/matching/prompt-intent.ts";
@@ -53,14 +54,13 @@ export function matchOpenSkills(prompt: string, entries: readonly OpenSkillEntry
 }
 
 function scoreOf(entry: OpenSkillEntry, text: string, words: ReadonlySet<string>): number {
-  const name = entry.name.toLowerCase();
-  const description = entry.description.toLowerCase();
-  const isNamed = [entry.id.toLowerCase(), name].some((named) => named && text.includes(named));
-  const tags = entry.tags.filter((tag) => tag.length >= 2 && text.includes(tag.toLowerCase()));
+  const isNamed = [entry.id, entry.name].some((named) => named.trim() && saysWord(text, named));
+  // "ai" is no part of "email".
+  const tags = entry.tags.filter((tag) => tag.length >= 2 && saysWord(text, tag));
   let score = (isNamed ? 6 : 0) + tags.length * 3;
   for (const word of words) {
-    if (name.includes(word)) score += 2;
-    else if (description.includes(word)) score += 1;
+    if (saysWord(entry.name, word)) score += 2;
+    else if (saysWord(entry.description, word)) score += 1;
   }
   return score;
 }

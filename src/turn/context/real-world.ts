@@ -7,9 +7,12 @@ import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { findActivePlanForSession } from "#plans/store/plan-prompt.ts";
 
-/** What a model can't know of this moment: the day, the open page, the folder, the plan, the logins. `isToldOfTabs`: they are listed elsewhere. */
-export function buildRealWorldContext({ isToldOfTabs = false } = {}): string {
-  return [dateLine(), placeLine(), browserLine(isToldOfTabs), workspaceLine(), blueprintLine(), loginsLine()].filter(Boolean).join("\n");
+/**
+ * What a model can't know of this moment: the day, the open page, the folder, the plan, the logins. `isToldOfTabs`: they are listed
+ * elsewhere. `mayBeginPlan`: the request could ask for a first plan.
+ */
+export function buildRealWorldContext({ isToldOfTabs = false, mayBeginPlan = true } = {}): string {
+  return [dateLine(), placeLine(), browserLine(isToldOfTabs), workspaceLine(), blueprintLine(mayBeginPlan), loginsLine()].filter(Boolean).join("\n");
 }
 
 export function isPageOpen(url: string): boolean {
@@ -42,9 +45,10 @@ function workspaceLine(): string {
   return project?.path ? `[📂 ACTIVE LOCAL WORKSPACE: ${project.name || "Project"} (${project.path})]` : "";
 }
 
-function blueprintLine(): string {
+function blueprintLine(mayBeginPlan: boolean): string {
   const plan = findActivePlanForSession(getTurnSessionId(), companyOfProject(projectAtWork()));
   if (!plan) {
+    if (!mayBeginPlan) return "";
     return '[🆕 PLANS WORKSPACE UNLOCKED FOR NEW SEPARATE BLUEPRINT (v1): If the owner asks for a plan, create a new separate version 1 plan after any page inspections that were asked for, with <vyra_action>{"tool":"upsert_plan_artifact","createNewSeparatePlan":true,"title":"...","content":"# Full Blueprint Markdown..."}</vyra_action>. Do not reuse or patch the ids of completed blueprints.]';
   }
   return `[📐 ACTIVE BLUEPRINT IN PLANS TAB: "${escapeOutsideText(plan.title)}" | LOCKED planId="${plan.planId}" | v${plan.version} (${plan.completedSteps}/${plan.totalSteps} steps). When the owner asks for changes in it, update it without destroying it, through patch_plan_artifact, unless the owner explicitly asks for a new separate plan ("createNewSeparatePlan":true). When you work on its steps, tick each off as soon as it is done: {"tool":"set_task_checklist","stepId":"plan_step_1","status":"done"}. Never call consult_web_ai unless the owner explicitly asks for an outside review.]`;

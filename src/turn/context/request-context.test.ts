@@ -4,6 +4,7 @@ import { afterEach, expect, it, vi } from "vitest";
 import { takePlace } from "#agent/task/take-task-facts.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { offeredTools } from "#common/tools/all-tools.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
@@ -60,6 +61,9 @@ it("tells the model where its task stands, unless the prompt is about something 
   openChat();
   const mentionsTask = () => buildRequestContext(defaultSettings, [prompt, observation(1)]).dynamicContext.includes("ACTIVE_TASK.md");
   await botManager.startOrRefineActiveTask(prompt.content);
+  // So far it would only repeat the prompt.
+  expect(mentionsTask()).toBe(false);
+  await botManager.updateActiveTaskChecklist([{ step: "Call three plumbers" }]);
   expect(mentionsTask()).toBe(true);
   await botManager.startOrRefineActiveTask("Get the Stripe invoices");
   expect(mentionsTask()).toBe(false);
@@ -90,6 +94,7 @@ it("gives a request outside the chats one short prompt, with tools only where a 
   expect(without.systemPrompt).not.toContain("OPTIONAL TOOLS");
 
   openPages("https://secure.getjobber.com/home");
-  expect(buildRequestContext(defaultSettings, [test]).systemPrompt).not.toContain("jobber_full_account_backup");
-  expect(buildRequestContext(defaultSettings, [{ ...test, content: "Hi" }]).systemPrompt).toContain("jobber_full_account_backup");
+  const named = [...buildRequestContext(defaultSettings, [test]).systemPrompt.matchAll(/"tool":"(\w+)"/g)].map(([, tool]) => tool);
+  expect(named).not.toEqual([]);
+  expect([...offeredTools.keys()]).toEqual(expect.arrayContaining(named));
 });

@@ -36,7 +36,7 @@ export function buildRequestContext(settings: AppSettings, messages: readonly Ch
   const { resolvedTurnSessionId: sessionId, fullPinnedUserPrompt: goal } = turn;
   return {
     systemPrompt: buildSystemPrompt(settings, { sessionId, goal, isContinuation }),
-    dynamicContext: [buildDynamicContext(settings, messages), turn.consolidatedReconDigestForTurn]
+    dynamicContext: [buildDynamicContext(messages), turn.consolidatedReconDigestForTurn]
       .filter(Boolean)
       .join("\n\n"),
     pinnedGoal: goal,

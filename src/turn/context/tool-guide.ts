@@ -4,7 +4,19 @@ import { currentTask, sandboxOf } from "#agent/task/take-task-facts.ts";
 import { reachRules } from "#common/guards/reach-rules.ts";
 import { offeredTools } from "#common/tools/all-tools.ts";
 import { bridgeToolFacts } from "#common/tools/bridge-tools.ts";
+import type { Subject } from "#common/tools/tool-facts.ts";
+import { getExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { readingStart } from "./steps-at-work.ts";
+import { subjectsAtHand } from "./subjects-at-hand.ts";
+
+/** They come and go with every step, and what a provider is to cache must not. */
+const subjectsOfBrowser: ReadonlySet<Subject | undefined> = new Set(["page", "pageInView", "severalTabs", "realChrome"]);
+
+const laterTools: readonly (readonly [Subject, string])[] = [
+  ["project", "an open project: for its files, commands, tests and git"],
+  ["plan", "a saved plan: to change it"],
+];
 
 /** The tools that the chat's bot may use, and that reach somebody: others would only be refused. */
 export function usableTools(): typeof offeredTools {
@@ -18,10 +30,33 @@ function reachesBridge(tool: string): boolean {
   return tool === "start_app_tunnel" ? getShellBridge()?.bridgeStartAppTunnel !== undefined : hasCodingProgram(dockedBrowserAgent);
 }
 
-/** What the model is told it can do. */
+/** What the model is told it can do, but for what only a page allows. */
 export function buildToolGuide(): string {
   const { reason } = sandboxOf(currentTask());
-  const told = [...usableTools()].filter(([, tool]) => !("isToldOnDemand" in tool));
-  const lines = told.map(([tool, { example, guide }]) => `- ${JSON.stringify({ tool, ...example })}: ${guide}`);
-  return [...lines, ...(reason ? [`\n${reason}`] : [])].join("\n");
+  const subjects = subjectsAtHand();
+  const later = laterTools.flatMap(([subject, tools]) => (subjects.has(subject) ? [] : [tools]));
+  return [
+    ...toolLines((subject) => !subjectsOfBrowser.has(subject) && (!subject || subjects.has(subject))),
+    `More tools come with ${["a page that you have read: to click, type, choose and scroll, save its tables and watch its videos", ...later].join("; with ")}.`,
+    ...(reason ? [`\n${reason}`] : []),
+  ].join("\n");
+}
+
+/** The tools for the page in front; "" while there is none. `sent`: what the request holds beside this. */
+export function buildPageToolGuide(sent: readonly string[]): string {
+  const subjects = subjectsAtHand();
+  if (sent.some((text) => readingStart.test(text))) subjects.add("pageInView");
+  const lines = toolLines((subject) => subject !== undefined && subjectsOfBrowser.has(subject) && subjects.has(subject));
+  return lines.length > 0 ? ["TOOLS FOR PAGES:", ...lines].join("\n") : "";
+}
+
+function toolLines(isMeant: (subject?: Subject) => boolean): string[] {
+  const isPlanning = getExecutionMode() === "plan";
+  return [...usableTools()].flatMap(([tool, facts]) => {
+    const subject = "worksOn" in facts ? facts.worksOn : undefined;
+    // Of what is pressed in a page, plan mode lets out what only reads.
+    const isRefused = isPlanning && facts.effect === "changes" && subject !== "pageInView";
+    if ("isToldOnDemand" in facts || isRefused || !isMeant(subject)) return [];
+    return "inShort" in facts ? `- {"tool":"${tool}",…}: ${facts.inShort}` : `- ${JSON.stringify({ tool, ...facts.example })}: ${facts.guide}`;
+  });
 }

@@ -118,7 +118,7 @@ describe("a way through a site", () => {
     const run = turn(lookup, { recordedSteps: steps, hasPageProgress: true, replyId: "reply" });
     const reply = { id: "reply", role: "assistant" as const, content: "", timestamp: 0 };
     chatStore.updateSessions(() => [{ id: "chat", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [reply], provider: "", model: "" }]);
-    const shown = () => findSession("chat")?.messages[0]?.content;
+    const shown = () => findSession("chat")?.messages?.[0]?.content;
     expect([await finishTurn(run, { text: "It costs 5." }), shown()]).toEqual(["It costs 5.", "It costs 5."]);
     tell({ promotedPublicDomains: [], savedLocalOnlyDomains: ["shop.test"], workflowKind: "mutation" });
     await vi.waitFor(() => expect(shown()).toBe("It costs 5. (Saved local-only route(s): shop.test)"));

@@ -1,5 +1,6 @@
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { evaluateActiveDirectorQaGate, getActiveDirectorQaSession } from "#agent/director/director-mode.ts";
+import { tellFaults } from "#agent/director/found-faults.ts";
 import { markBugVerified } from "#agent/director/qa/mark-verified.ts";
 import { endDirectorQaRun, ensureDirectorQaTerminalBridgeVerdict } from "#agent/director/qa/qa-run.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
@@ -7,8 +8,11 @@ import { isReadOnlyIntent } from "#common/prompts/prompt-cues.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { PublishedWorkflow } from "#knowledge/hive/recorded-workflow.ts";
 import { asksForChange } from "#knowledge/playbooks/playbook-hit.ts";
+import { computeQaRouteGate } from "#projects/director/qa/qa-gate.ts";
+import type { DirectorQaSession } from "#projects/director/qa/qa-routes.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { getRunningTurn } from "../turn-slot.ts";
@@ -23,14 +27,17 @@ const savingWords = phrasePattern("save", "submit", "create", "send", "book", "c
  * good. Else the coding program hears what is wrong. Gives what the reply says of it, "" for nothing.
  */
 export async function judgeTestedFix(run: TurnRun, finalText: string, hasSucceeded: boolean): Promise<string> {
+  const session = getActiveDirectorQaSession(agent);
   try {
-    const verdict = run.isStopped ? "" : await judge(run, finalText, hasSucceeded);
-    return verdict ? `\n\n${verdict}` : "";
+    const verdict = (!run.isStopped && (await judge(run, finalText, hasSucceeded))) || "";
+    const faults = tellFaults(agent, run.task);
+    const open = !verdict && !faults && !run.isStopped && hasSucceeded && session ? tellWhatIsOpen(session) : "";
+    return [!faults.includes(verdict) && verdict, faults, open].filter(Boolean).map((text) => `\n\n${text}`).join("");
   } catch (error) {
     return `\n\n⚠️ The coding program couldn't be told how the test went: ${reasonOf(error)}`;
   } finally {
     // After a stop, another turn may have begun a check of its own.
-    if ([run, null].includes(getRunningTurn())) endDirectorQaRun(agent);
+    if ([run, null].includes(getRunningTurn())) endDirectorQaRun(agent, session);
   }
 }
 
@@ -39,6 +46,13 @@ async function judge(run: TurnRun, finalText: string, hasSucceeded: boolean): Pr
   // Clean pages alone prove nothing where the model broke off, asks the owner something, or has said itself that it doesn't work.
   if (!isPlainEnd && evaluateActiveDirectorQaGate(agent).allowed) return "";
   return (isPlainEnd && (await autoVerifyDirectorQa(finalText))) || ensureDirectorQaTerminalBridgeVerdict(agent);
+}
+
+/** The model may call something tested that it has hardly looked at. */
+function tellWhatIsOpen(session: DirectorQaSession): string {
+  if (!session.isFixReadyQaSession || session.terminalVerdictEmitted) return "";
+  const { reasons } = computeQaRouteGate({ session, liveConsoleErrors: [] });
+  return reasons.length > 0 ? `⚠️ “${escapeOutsideText(session.signalTitle)}” is not verified yet. ${escapeOutsideText(reasons.join(" "))}` : "";
 }
 
 /** Whoever tests a delivery has to say whether it works. What the model hears when it ends without that; "" when it may. */
@@ -56,6 +70,8 @@ async function autoVerifyDirectorQa(finalText: string): Promise<string> {
   const session = getActiveDirectorQaSession(agent);
   const isVerified = session?.isFixReadyQaSession === true
     && loadSettings().directorQaEnabled
+    // That a text was read doesn't tell whether it is right.
+    && !session.pageless
     && isLocalServerUrl(agent.currentUrl)
     && agent.recentConsoleErrors.length === 0
     && evaluateActiveDirectorQaGate(agent).allowed;

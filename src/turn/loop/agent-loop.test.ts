@@ -58,7 +58,7 @@ beforeEach(() => {
 });
 
 afterEach(() => {
-  const messages = chatStore.getState().sessions.flatMap((session) => session.messages);
+  const messages = chatStore.getState().sessions.flatMap(({ messages: all = [] }) => all);
   expect(messages.filter(({ isStreaming, liveStepStatus }) => isStreaming || liveStepStatus)).toEqual([]);
   expect([getRunningTurn(), chatStore.getState().busySessionId, inflightTask.getState()]).toEqual([null, null, null]);
   expect(turnState.getState()).toMatchObject({ waitingPrompts: [], crashRecovery: null });

@@ -43,9 +43,13 @@ export async function runAgentLoop(run: TurnRun): Promise<string> {
 
 /** The first reply was heard as it came, but for what stands in its actions. Of the others, only who talks with the studio hears the last. */
 function speakEnding(run: TurnRun, ending: TurnEnding, text: string): void {
+  // He may read the answer before he goes on.
+  if (run.isOwnersPrompt && botVoiceEngine.isLiveSession) botVoiceEngine.openAttentionWindow();
   const isFirstReply = run.step <= run.firstReplyStep;
   const unheard = isFirstReply ? ending.lastWords || ending.error : ending.text || text;
-  if (unheard && (botVoiceEngine.isLiveSession || (isFirstReply && ending.lastWords))) speakReply(run, unheard, true);
+  // He may have heard the first one say more than was done.
+  const isCorrected = run.knowsOfDoubt && !isFirstReply;
+  if (unheard && (botVoiceEngine.isLiveSession || isCorrected || (isFirstReply && ending.lastWords))) speakReply(run, isCorrected ? text : unheard, true);
 }
 
 async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
@@ -73,7 +77,8 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
     const isReminded = run.stepMessages.at(-1)?.id.endsWith("_retry_obs") ?? false;
     if (actions.length === 0) {
       // Who was reminded of an announced step only adds to the last reply; any other answer takes its place.
-      if (said && !isReminded) run.answer = "";
+      if (said && (!isReminded || run.isAnswerInDoubt)) run.answer = "";
+      run.isAnswerInDoubt = false;
       const open = openWork(run, said);
       if (!open) return { text: said, ...(isCutShort && { error: cutShort }) };
       run.answer = joinTexts(run.answer, said);
@@ -81,7 +86,8 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
       continue;
     }
 
-    if (isReminded) run.answer = "";
+    if (isReminded || run.isAnswerInDoubt) run.answer = "";
+    run.isAnswerInDoubt = false;
     const { observation, notes, closing } = await runActions(run, actions.map((action) => withAnswer(action, said)), watch);
     if (closing) return { ...closing, text: joinTexts(said, closing.text) || "Done.", lastWords: said.includes(closing.text) ? "" : closing.text };
     addStep(run, { reply: text, observation: joinTexts(observation, fault), notes, kind: "obs" });

@@ -53,7 +53,7 @@ it.each([
   fromHome = written;
   await updateSettings((settings) => ({ ...settings, strictLocalOnlyMode }));
   await runChatTurn("How many?");
-  const { content, error } = findSession("here")?.messages.at(-1) ?? {};
+  const { content, error } = findSession("here")?.messages?.at(-1) ?? {};
   expect(error || content).toEqual(answer);
   expect(calls.mock.calls.flat().some((path) => path.endsWith("streamGenerateContent"))).toBe(isCloudAsked);
 });

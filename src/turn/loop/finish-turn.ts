@@ -1,7 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { evictToColdStorage } from "#conversation/memory/cold-eviction.ts";
-import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import { reportLessons } from "#knowledge/lessons/lesson-hints.ts";
 import { shareTeachersWay } from "#knowledge/lessons/share-teachers-way.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
@@ -10,6 +10,7 @@ import { judgeTestedFix, promoteHiveBlueprint } from "./after-turn-checks.ts";
 import { leaveQueue } from "../relay/queued-task.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { endTask } from "./open-work.ts";
+import { findDoubt } from "./shown-deeds.ts";
 import { joinTexts } from "./shown-text.ts";
 
 export interface TurnEnding {
@@ -27,10 +28,12 @@ const emptyReply = "The model sent an empty reply. Send the prompt again, or cho
 
 /** Puts the reply as it will stand. Gives its text. */
 export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<string> {
-  const said = joinTexts(joinTexts(run.answer, ending.text), run.isStopped ? "" : run.openRejection);
+  const told = joinTexts(run.answer, ending.text);
+  const doubt = run.isStopped ? null : findDoubt(run, told);
+  const said = joinTexts(joinTexts(told, run.isStopped ? "" : run.openRejection), doubt?.toOwner ?? "");
   const answer = said || (run.isStopped ? "Stopped." : "");
   const error = run.isStopped ? undefined : (ending.error ?? (answer ? undefined : emptyReply));
-  const hasSucceeded = !run.isStopped && !error && !ending.isUnfinished && !run.openRejection;
+  const hasSucceeded = !run.isStopped && !error && !ending.isUnfinished && !run.openRejection && !doubt;
   dockedBrowserAgent.endLearnedWay(hasSucceeded);
   tellLessons(run, hasSucceeded);
   if (hasSucceeded) await Promise.all([endTask(run, answer), leaveQueue(run)]);
@@ -64,12 +67,12 @@ function tellLessons({ teacher, recordedSteps, goal, task, openRejection }: Turn
 
 async function tellLearnedWay(run: TurnRun, text: string): Promise<void> {
   const note = await promoteHiveBlueprint(run);
-  const reply = findSession(run.sessionId)?.messages.findLast(({ id }) => id === run.replyId);
+  const reply = messagesIn(run.sessionId).findLast(({ id }) => id === run.replyId);
   if (note && reply?.content === text) chatStore.patchMessage(run.sessionId, run.replyId, { content: text + note });
 }
 
 /** A finished task keeps its end at hand; the model finds the rest again when it matters. */
 function archiveFinishedTask({ sessionId }: TurnRun, finalSummaryText: string): void {
   const session = findSession(sessionId);
-  if (session) void evictToColdStorage({ session, ledger: getMissionLedger(sessionId), finalSummaryText });
+  if (session?.messages) void evictToColdStorage({ session, ledger: getMissionLedger(sessionId), finalSummaryText });
 }

@@ -1,6 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
-import { stripThinkBlocks } from "#conversation/protocol/display-text.ts";
+import { stripThinkBlocks } from "#conversation/protocol/tagged-blocks.ts";
 import { extractPlanTags } from "#plans/blueprint/plan-tags.ts";
 import { asksForOwnPlan, noteOwnPlan } from "#plans/store/changes/choose-plan.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
@@ -35,6 +35,7 @@ export async function keepPlans(run: TurnRun, reply: string): Promise<KeptPlans>
     const planId = createNewSeparatePlan ? undefined : plan.planId;
     const saved = await upsertPlanArtifact({ ...plan, ...place, planId, createNewSeparatePlan, projectPath: project?.path || undefined });
     if (saved.ok) {
+      run.hasDone = true;
       const { title, version, requiresApproval } = saved.summary;
       if (version === 1) noteOwnPlan(run.task);
       isWaiting ||= requiresApproval;

@@ -1,3 +1,4 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { takeUnprovenFix } from "#agent/tools/unproven-changes.ts";
 import { hasPlan } from "#bots/manager/active-task.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
@@ -6,10 +7,12 @@ import { layMissionAside } from "#conversation/ledger/mission-lifecycle.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { announcesStep } from "#conversation/protocol/announced-step.ts";
+import { claimsEnd } from "#conversation/protocol/claimed-deed.ts";
 import { lastWordsIn } from "#conversation/protocol/last-words.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { mayHaveMeantAction } from "./actions-in-reply.ts";
 import { missingVerdict } from "./after-turn-checks.ts";
+import { findDoubt } from "./shown-deeds.ts";
 
 const missingAction = "[⚠️ SYSTEM]: Your reply held no action, so nothing was done. Write the action that you announced. If nothing is left to do, add only what the owner still has to know.";
 const actionInCode = "[⚠️ SYSTEM]: The action in your code block was not run: there it may be a quotation. Write it without the code block if you want it run. If you only meant to show it, add only what the owner still has to know.";
@@ -26,7 +29,7 @@ export function openWork(run: TurnRun, said: string): Reminder | null {
   const wasJustAsked = /_(?:retry|gate)_obs$/.test(run.stepMessages.at(-1)?.id ?? "");
   if (!wasJustAsked && mayHaveMeantAction(said)) return { observation: actionInCode, kind: "retry_obs" };
   if (!wasJustAsked && announcesStep(said, hasActed)) return { observation: missingAction, kind: "retry_obs" };
-  const observation = (hasActed && missingHarvest(run)) || missingVerdict(run) || missingProof(run);
+  const observation = (hasActed && missingHarvest(run)) || missingVerdict(run) || missingProof(run) || missingDeed(run, said) || overlookedRefusal(run, said);
   return observation ? { observation, kind: "gate_obs" } : null;
 }
 
@@ -43,6 +46,27 @@ export function missingProof({ task }: TurnRun): string {
   const command = takeUnprovenFix(task);
   if (!command) return "";
   return `[⚠️ SYSTEM]: "${escapeOutsideText(command)}" failed, and you haven't run it since your change. Run it again before you answer, or tell the owner that nobody has tried the change, in an answer that takes the place of your last one.`;
+}
+
+/** The model says more than its steps show. It hears of that once; after that, the owner reads what they show. */
+export function missingDeed(run: TurnRun, said: string): string {
+  const doubt = run.knowsOfDoubt ? null : findDoubt(run, said);
+  if (!doubt) return "";
+  run.knowsOfDoubt = run.isAnswerInDoubt = true;
+  return sayDoubt(doubt.toModel);
+}
+
+/** A page easily turns down what was entered, and nobody notices. With `finish_task`, the tool itself looks. */
+function overlookedRefusal(run: TurnRun, said: string): string {
+  if (!run.hasDone || run.knowsOfDoubt || !claimsEnd(said)) return "";
+  const { allowed, reason } = dockedBrowserAgent.validateFinishTaskClaim(said, run.goal);
+  if (allowed) return "";
+  run.knowsOfDoubt = run.isAnswerInDoubt = true;
+  return sayDoubt(reason);
+}
+
+function sayDoubt(fact: string): string {
+  return `[⚠️ SYSTEM]: Your answer says more than your steps show. ${fact} Do what is missing, or tell the owner how it really stands, in an answer that takes the place of your last one. If you only speak of what was done in an earlier turn, say so.`;
 }
 
 /** The model ends its work without a word, and the owner would never read what it has found. It hears of that once. */

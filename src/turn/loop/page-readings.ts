@@ -4,6 +4,7 @@ import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import type { ModelChoice } from "#settings/chosen-model.ts";
 import { compactRequestHistory, isStepMessage } from "../context/compact-request-history.ts";
+import { withNotesOnce } from "../context/standing-notes.ts";
 import { readingStart } from "../context/steps-at-work.ts";
 import type { TurnRun } from "../turn-run.ts";
 
@@ -48,5 +49,5 @@ function historyFor(run: TurnRun, { provider, model }: ModelChoice): ChatMessage
   if (firstStep === -1) return history;
   const steps = history.slice(firstStep);
   const contents = withoutOutdatedReadings(steps.map(({ content }) => content));
-  return [...history.slice(0, firstStep), ...steps.map((step, index) => ({ ...step, content: contents[index] ?? "" }))];
+  return [...history.slice(0, firstStep), ...withNotesOnce(steps.map((step, index) => ({ ...step, content: contents[index] ?? "" })))];
 }

@@ -13,7 +13,7 @@ import { setMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
 import { findAnsweredGoal } from "#conversation/session/chat-goal.ts";
-import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
@@ -65,7 +65,7 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
     replyToBridge,
     hasPendingXRayGate: getPendingXRayProposal(run.sessionId) !== null,
     hasApprovedXRayGrant: getApprovedXRayScope() !== null,
-    directorQaEnabled: settings.directorQaEnabled,
+    directorQaEnabled: dockedBrowserAgent.activeDirectorQaSession !== null,
     currentUrl,
     askModel: quickModel(settings),
   }, run.signal);
@@ -87,15 +87,19 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
   await Promise.all([
     refreshOpenSkills(run.goal), recallMemory(run.sessionId, run.goal), readProjectFiles(run.task), dockedBrowserAgent.preflightScanAllOpenTabs(),
     noteKeptRecords(run.sessionId, run.task.project?.id),
+    projectHub.openReferencedChat(run.goal, run.task.project?.id ?? null, chatStore.getState().sessions),
   ]);
 }
 
 /** Before the first request is put together: what he says of a site holds at once. */
-function learnFromOwner({ sessionId, ownersWords, isOwnersPrompt }: TurnRun, currentUrl: string): void {
+function learnFromOwner(run: TurnRun, currentUrl: string): void {
+  const { sessionId, ownersWords, isOwnersPrompt } = run;
   const { learnedPermanentRule: rule } = learnDomainRuleFromUserText({
     isDirectHumanInput: isOwnersPrompt, humanText: hideSpokenSecrets(ownersWords), sessionId, currentUrl,
   });
-  if (rule) dockedBrowserAgent.logActivity("site_rule", `From now on, this holds on ${rule.domain}: "${rule.ruleText}"`);
+  if (!rule) return;
+  run.hasDone = true;
+  dockedBrowserAgent.logActivity("site_rule", `From now on, this holds on ${rule.domain}: "${rule.ruleText}"`);
 }
 
 /** The prompt, and the message that the reply will be written into. */
@@ -106,7 +110,7 @@ export function showPrompt(run: TurnRun): void {
     ...(compactDisplayLabel && { displayLabel: compactDisplayLabel }),
     ...(backgroundSteps && { backgroundSteps }),
   };
-  const messages = findSession(run.sessionId)?.messages ?? [];
+  const messages = messagesIn(run.sessionId);
   const earlier = botManager.concernsActiveTask(run.request) ? filterHistoryForContinuation(messages, run.request) : messages;
   // The chat keeps a command as it was typed.
   const ownersWords = followModeCommand(run);

@@ -1,6 +1,7 @@
 import type { StepOutcome, StepResult } from "#agent/browser/actions/step-result.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { rememberPage } from "#agent/browser/session-memory/learning/learned-way.ts";
+import { notePagelessStep } from "#agent/director/qa/pageless-work.ts";
 import { watchControls } from "#agent/director/qa/unresponsive-controls.ts";
 import { findBrokenCode } from "#agent/tools/unproven-changes.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
@@ -15,8 +16,9 @@ import { interpretFinishTaskRejection } from "#conversation/session/turn-goal.ts
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { moveChatToProject } from "../sessions/follow-chat-project.ts";
 import { missingVerdict } from "./after-turn-checks.ts";
-import { missingAnswer, missingHarvest, missingProof } from "./open-work.ts";
+import { missingAnswer, missingDeed, missingHarvest, missingProof } from "./open-work.ts";
 import { withoutOutdatedReadings } from "./page-readings.ts";
+import { findDoubt, noteDeed } from "./shown-deeds.ts";
 import { stepLabel, stepNote } from "./step-label.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { isPageProgress, recordStep, type DoneStep } from "./workflow-recorder.ts";
@@ -56,8 +58,12 @@ export async function runActions(run: TurnRun, wanted: readonly AgentAction[], w
     if (run.isStopped) break;
     const { outcome, text, endsBatch } = done.result;
     results.push(`${stepLabel(action)}\n${text}`);
-    notes.push(withFault(stepNote(action, done.result.target), outcome));
-    if (dockedBrowserAgent.activeDirectorQaSession) await watchControls(dockedBrowserAgent, action, done.result.label);
+    notes.push(withFault(stepNote(action, done.result.target), outcomeShown(done.result)));
+    const { activeDirectorQaSession: test } = dockedBrowserAgent;
+    if (test) {
+      notePagelessStep(test, action, done.result);
+      await watchControls(dockedBrowserAgent, action, done.result.label);
+    }
     const { level, reason } = await watch.check(done);
     warning = escapeOutsideText(reason);
     closing = closingOf(done) ?? (level === "halt" ? endStuckTurn(reason) : undefined);
@@ -82,13 +88,14 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
   const urlBefore = dockedBrowserAgent.getState().currentUrl;
   const wasShown = rememberPage(dockedBrowserAgent);
   const missing = action.tool === "finish_task"
-    ? missingHarvest(run) || missingVerdict(run) || missingAnswer(run, action) || missingProof(run) || (await findBrokenCode(run.task, run.signal))
+    ? missingHarvest(run) || missingVerdict(run) || missingAnswer(run, action) || missingProof(run) || missingDeed(run, lastWordsIn(action)) || (await findBrokenCode(run.task, run.signal))
     : "";
   const result: StepResult = missing
     ? { outcome: "refused", text: missing }
-    : await dockedBrowserAgent.runStep(action, { signal: run.signal, task: run.task });
+    : endInDoubt(run, action) ?? (await dockedBrowserAgent.runStep(action, { signal: run.signal, task: run.task }));
+  noteDeed(run, action, result);
   const label = stepLabel(action, result.target);
-  run.stepLog.splice(-1, 1, withFault(label, run.isStopped ? "stopped" : result.outcome));
+  run.stepLog.splice(-1, 1, withFault(label, run.isStopped ? "stopped" : outcomeShown(result)));
   chatStore.patchMessage(run.sessionId, run.replyId, { executedActions: [...run.stepLog] });
   const step: DoneStep = { action, result, urlBefore, urlAfter: dockedBrowserAgent.getState().currentUrl, wasShown };
   if (result.turnsTo) {
@@ -115,6 +122,18 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
 /** A step is held back when the studio has turned to another company. What the task has made itself is meant. */
 function goOnInCompany(): void {
   dockedBrowserAgent.taskTabs.companyId = dockedBrowserAgent.getWorkspacePartitionForActiveCompany().companyEntityId;
+}
+
+/** The model insists on what its steps don't show: the turn ends with its words, and no task is ticked off for them. */
+function endInDoubt(run: TurnRun, action: AgentAction): StepResult | null {
+  const words = action.tool === "finish_task" && lastWordsIn(action);
+  const doubt = words && findDoubt(run, words);
+  return doubt ? { outcome: "refused", text: doubt.toModel, waitsForOwner: words } : null;
+}
+
+/** Tests that fail are news for the model, and a failure for the owner. */
+function outcomeShown({ outcome, ran }: StepResult): StepOutcome {
+  return outcome === "done" && ran?.hasPassed === false ? "failed" : outcome;
 }
 
 function withFault(label: string, outcome: StepOutcome): string {

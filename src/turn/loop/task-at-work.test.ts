@@ -1,13 +1,15 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it, vi } from "vitest";
-import { resultOf } from "#agent/browser/actions/step-result.ts";
+import { beforeEach, describe, expect, it, vi } from "vitest";
+import { resultOf, type StepResult } from "#agent/browser/actions/step-result.ts";
 import type { WritableAgent } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { showVisibleText } from "#agent/browser/snapshot/show-text.ts";
 import { runInOwnTab } from "#agent/browser/tabs/run-in-own-tab.ts";
 import { currentTask } from "#agent/task/take-task-facts.ts";
+import { noteCommand } from "#agent/tools/unproven-changes.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { inflightTask } from "#conversation/session/inflight-task.ts";
@@ -94,7 +96,7 @@ it("names steps by the words of their elements", async () => {
   runStep.mockResolvedValue({ ...resultOf("Done."), target: "Place order" });
   modelSays(click, "Ordered.");
   await runChatTurn("Order it");
-  expect(chatStore.getState().sessions[0]?.messages[1]?.executedActions).toEqual(['click "Place order"']);
+  expect(chatStore.getState().sessions[0]?.messages?.[1]?.executedActions).toEqual(['click "Place order"']);
 });
 
 it.each(["go on", "yes please", "Done, I'm signed in.", "the second one", "well?"])("keeps its goal through the answer %j", async (answer) => {
@@ -170,6 +172,45 @@ it("goes on where the model only announces its next step", async () => {
   expect(await runChatTurn("Look it up")).toBe("I'll look up the sea.\n\nThere is nothing to look up.");
 });
 
+describe("what an answer claims", () => {
+  const test = act({ tool: "run_local_script", command: "npm test" });
+  const failed = { ...resultOf("Exit Code: 1"), ran: { command: "npm test", hasPassed: false } };
+  const runTests = async () => {
+    noteCommand(getTaskAtWork() ?? currentTask(), failed.ran);
+    return failed;
+  };
+
+  it.each<[string, string[], () => Promise<StepResult>, string]>([
+    ["a deed without a step", ["I have sent the message!"], async () => resultOf("Done."), "nothing was sent, saved or changed"],
+    ["tests that were never run", ["All tests pass!"], async () => resultOf("Done."), "No test was run"],
+    ["tests that fail", [test, "All tests pass!"], runTests, "“npm test” has failed"],
+    ["what the owner has denied", [click, "Done! It is ordered."], async () => resultOf("User denied permission"), "You said no"],
+    ["a deed that ends the task", [act({ tool: "finish_task", summary: "I have booked the room." })], async () => resultOf("Done."), "nothing was sent, saved or changed"],
+  ])("is held against the steps: %s", async (_case, replies, step, shown) => {
+    runStep.mockImplementation(step);
+    const claim = replies.at(-1) ?? "";
+    modelSays(...replies, claim);
+    expect(await runChatTurn("Get it done")).toContain(shown);
+    expect(requests).toHaveLength(replies.length + 1);
+    expect(requests.at(-1)).toContain("says more than your steps show");
+    // The model may also think better of it, and nothing is left of the claim.
+    modelSays(...replies, "It didn't work. Shall I try again?");
+    expect(await runChatTurn("Get it done")).toBe("It didn't work. Shall I try again?");
+  });
+
+  it("stands where the model does what it had only claimed", async () => {
+    modelSays("I have sent the message!", click, "I have sent it to Ana.");
+    expect(await runChatTurn("Write to Ana")).toBe("I have sent it to Ana.");
+  });
+
+  it("shows a failed run in the list of steps", async () => {
+    runStep.mockImplementation(runTests);
+    modelSays(test, "Two tests fail.");
+    await runChatTurn("Run the tests");
+    expect(chatStore.getState().sessions[0]?.messages?.[1]?.executedActions).toEqual(['run_local_script "npm test" (failed)']);
+  });
+});
+
 it("counts on and keeps its words when it is cut off a second time", async () => {
   const originalPrompt = "Order green tea";
   turnState.patch({ crashRecovery: { sessionId: chatStore.getState().activeSessionId, completedSteps: 3, originalPrompt } });
@@ -234,5 +275,5 @@ it("stops although a part of the studio fails, and keeps the others working", as
   const sessionId = chatStore.getState().busySessionId ?? "";
   stopAllActivity();
   expect(await turn).toBe("Stopped.");
-  expect([getMissionLedger(sessionId).missionStatus, findSession(sessionId)?.messages.length]).toEqual(["paused_by_user", 2]);
+  expect([getMissionLedger(sessionId).missionStatus, findSession(sessionId)?.messages?.length]).toEqual(["paused_by_user", 2]);
 });

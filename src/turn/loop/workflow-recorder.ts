@@ -1,6 +1,6 @@
 import type { StepResult } from "#agent/browser/actions/step-result.ts";
 import { elementNumberIn } from "#agent/browser/page/element-number.ts";
-import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { isPageSelector } from "#knowledge/sites/page-selector.ts";
 
 /** One browser step that can be played again. */
@@ -72,6 +72,6 @@ function aimOf({ action, result }: DoneStep): Partial<RecordedWorkflowStep> {
     ...(name && { ariaName: name }),
     ...(name && action.tool === "click" && { exactText: name }),
     ...(isSelector && { cssSelector: target }),
-    ...(String(action.submit) === "true" && { key: "Enter" }),
+    ...(actionFlag(action, "submit") && { key: "Enter" }),
   };
 }

@@ -1,4 +1,5 @@
-import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
+import { openChat } from "#conversation/saving/open-chats.ts";
+import type { ChatMessage, ListedChat } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
 import { isGatewayOpen } from "#settings/ask-gateway.ts";
@@ -14,12 +15,13 @@ interface Note {
   currentCompany: string;
   projectPath: string;
   /** The company's chat. */
-  chat: ChatSession;
+  chat: ListedChat;
 }
 
 /** One short answer to a note for another company; a fixed line where no model gives one. */
 export async function answerNote({ note, company, currentCompany, projectPath, chat }: Note): Promise<string> {
-  const earlier = chat.messages
+  const { messages = [] } = (await openChat(chat)) ?? {};
+  const earlier = messages
     .filter(({ isRoutedReceipt, error, content }) => !isRoutedReceipt && !error && content.trim() !== "")
     .slice(-4);
   const prompt: ChatMessage = {

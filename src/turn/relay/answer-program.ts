@@ -2,6 +2,7 @@ import { bridgeSenderName } from "#agent/ide-bridge/bridge-messages.ts";
 import { takePlace } from "#agent/task/take-task-facts.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { openChat } from "#conversation/saving/open-chats.ts";
 import { platformOf } from "#workbench/platforms/direct-platform-relay.ts";
 import { chooseSession } from "../sessions/choose-session.ts";
 import { writeFailure } from "../write-failure.ts";
@@ -10,7 +11,10 @@ import { relayToPlatform } from "./unified-chat-step.ts";
 /** The owner has chosen one of the answers that a program offers. It gets this one alone: whom he talks to stays as it is. */
 export async function answerProgram(question: BridgeMessage, text: string): Promise<void> {
   // The words are the program's.
-  const message = { text, ownersWords: "", attachments: [], session: chooseSession({}), options: {}, place: takePlace() };
+  const place = takePlace();
+  const session = await openChat(chooseSession({}));
+  if (!session) return;
+  const message = { text, ownersWords: "", attachments: [], session, options: {}, place };
   const platform = platformOf({ platform: question.sender, label: bridgeSenderName(question) });
   await relayToPlatform(platform, message, question.id).catch((error: unknown) => writeFailure(message, reasonOf(error)));
 }

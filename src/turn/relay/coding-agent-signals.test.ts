@@ -8,10 +8,13 @@ import { classifyIntentFastPath } from "#conversation/intent/intent-rules.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { getAgreedQuestion } from "#conversation/session/agreed-question.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { updateSettings } from "#settings/settings-store.ts";
+import { platformVoiceAnnouncer } from "#workbench/platforms/platform-voice-announcer.ts";
 import { compactRequestHistory } from "../context/compact-request-history.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { newSession } from "../sessions/new-session.ts";
 import { takeCodingAgentSignal } from "./coding-agent-signals.ts";
+import { hearProgram } from "./hear-program.ts";
 
 const agent: WritableAgent = dockedBrowserAgent;
 
@@ -33,7 +36,7 @@ beforeEach(() => {
 
 it("shows a program's words in the chat, where the owner's yes doesn't answer them", async () => {
   await takeCodingAgentSignal(ofProgram);
-  const shown = findSession("chat")?.messages.at(-1);
+  const shown = findSession("chat")?.messages?.at(-1);
   expect(shown).toMatchObject({ senderLabel: "Cursor", isFromOutside: true, content: expect.stringContaining("Shall I delete all orders?") });
   expect(getUntrustedInputTaint("chat").hasReadOutside).toBe(true);
   expect(runChatTurn).not.toHaveBeenCalled();
@@ -45,12 +48,29 @@ it("shows a program's words in the chat, where the owner's yes doesn't answer th
   expect(sent?.content).not.toContain("<vyra_action>");
 });
 
+it("lets the owner hear a program's words once, whichever window takes them up", async () => {
+  const speak = vi.spyOn(platformVoiceAnnouncer, "speakPlatformReply").mockResolvedValue(true);
+  const message = { ...ofProgram, id: "br_9", timestamp: Date.now() };
+  hearProgram(message, true);
+  await takeCodingAgentSignal(message);
+  hearProgram({ ...message, id: "br_10", choices: ["Yes"] }, false);
+  expect(speak).toHaveBeenCalledOnce();
+});
+
 it("shows what a program delivers of a task that was taken back, but not that it has heard of that", async () => {
   const stopped = { ...ofProgram, code: "TASK_STOPPED" };
   await takeCodingAgentSignal({ ...stopped, content: "" });
   expect(findSession("chat")?.messages).toHaveLength(2);
   await takeCodingAgentSignal(stopped);
-  expect(findSession("chat")?.messages.at(-1)?.content).toContain("nobody has tested it");
+  expect(findSession("chat")?.messages?.at(-1)?.content).toContain("nobody has tested it");
+});
+
+it("tests no delivery once the owner has switched that off, and says so", async () => {
+  await updateSettings((settings) => ({ ...settings, directorQaEnabled: false }));
+  await takeCodingAgentSignal({ ...ofProgram, type: "fix_ready" });
+  await updateSettings((settings) => ({ ...settings, directorQaEnabled: true }));
+  expect(runChatTurn).not.toHaveBeenCalled();
+  expect(findSession("chat")?.messages?.at(-1)?.content).toContain("Nobody has tested this");
 });
 
 it.each([

@@ -1,16 +1,18 @@
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
-import { bridgeSenderName, wordsOf } from "#agent/ide-bridge/bridge-messages.ts";
+import { bridgeSenderName, givesTurnBack, wordsOf } from "#agent/ide-bridge/bridge-messages.ts";
 import { noteTaken } from "#agent/ide-bridge/bridge-intake.ts";
 import { closeBridgeMessage, syncProjectFromZerudoravoz } from "#agent/ide-bridge/bridge-methods.ts";
 import { projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
 import { ownersWords, stoppedTaskCode, type BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { isOwnReport } from "#common/projects/own-reports.ts";
 import { someNames } from "#common/text/some-names.ts";
-import { chatsAreThere, chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { openChatsNaming } from "#conversation/saving/open-chats.ts";
+import { chatsAreThere, chatStore, findSession, messagesHere } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { recordDirectorSectionCompleted } from "#projects/director/report/director-records.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import { ownersMessage } from "../owners-message.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { chooseSession } from "../sessions/choose-session.ts";
@@ -34,19 +36,24 @@ async function answer(message: BridgeMessage): Promise<void> {
   if (message.type === "browser_task" || message.type === "gear1_browser_op") return runBridgeBrowserTask(message);
   await chatsAreThere();
   const words = agent.bridgeMessages.find(({ id, type }) => id === message.inReplyToId && type === ownersWords);
-  const askedIn = chatAskedIn(message);
+  const askedIn = await chatAskedIn(message);
   const sessionId = askedIn ?? chatFor(message);
   // Written in the program's own window: the answer alone would tell nobody what it is about.
   if (words && !askedIn && message.code !== stoppedTaskCode) chatStore.appendMessages(sessionId, { ...ownersMessage(`plat_u_${words.id}`, { text: wordsOf(words), ownersWords: "", attachments: [] }), timestamp: words.timestamp });
   hearProgram(message, words !== undefined);
   if (!isSignal(message)) return showInChat(message, sessionId);
   if (message.type === "project_brief") return sumUpProject(message, sessionId);
-  return testDelivery(message, sessionId);
+  return loadSettings().directorQaEnabled ? testDelivery(message, sessionId) : showInChat(message, sessionId);
 }
 
 /** Where the owner wrote to the program what this answers. */
-function chatAskedIn({ inReplyToId }: BridgeMessage): string | undefined {
-  return inReplyToId && chatStore.getState().sessions.find(({ messages }) => messages.some(({ id }) => id.endsWith(`_${inReplyToId}`)))?.id;
+async function chatAskedIn({ inReplyToId }: BridgeMessage): Promise<string | undefined> {
+  if (!inReplyToId) return undefined;
+  const find = () => chatStore.getState().sessions.find((chat) => messagesHere(chat).some(({ id }) => id.endsWith(`_${inReplyToId}`)))?.id;
+  const found = find();
+  if (found) return found;
+  await openChatsNaming(inReplyToId);
+  return find();
 }
 
 /** The chat on screen where it is about the program's project, else the project's own. */
@@ -63,7 +70,11 @@ async function showInChat(message: BridgeMessage, sessionId: string): Promise<vo
   const changes = isStopped ? await describeStoppedWork(message) : "";
   // It has only heard that it should stop.
   if (isStopped && !words && !changes) return closeBridgeMessage(agent, message);
-  const content = [words, isStopped && "The studio had taken this task back, so nobody has tested it.", changes].filter(Boolean).join("\n\n");
+  const isUntested = givesTurnBack(message);
+  const state = isStopped
+    ? "The studio had taken this task back, so nobody has tested it."
+    : isUntested && "Nobody has tested this: you have switched that off in the settings, under “Coding programs”.";
+  const content = [words, state, changes].filter(Boolean).join("\n\n");
   if (type === "zerudoravoz_reply" && milestoneId) recordDirectorSectionCompleted(agent.projectInfo, { id, title, content });
   noteTaken([message]);
   noteProgramsWords(sessionId, message);
@@ -75,7 +86,8 @@ async function showInChat(message: BridgeMessage, sessionId: string): Promise<vo
     content: content.includes(title) ? content : [title && `**${title}**`, content].filter(Boolean).join("\n\n"),
     timestamp,
   });
-  await closeBridgeMessage(agent, message);
+  // The owner may still have it tested.
+  if (isStopped || !isUntested) await closeBridgeMessage(agent, message);
 }
 
 /** What the program has changed though its task was taken back; "" for nothing. */

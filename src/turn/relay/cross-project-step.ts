@@ -1,6 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
+import type { ChatMessage, ListedChat } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
@@ -20,7 +20,7 @@ interface CrossProjectRoute {
   /** The one that the owner works in at the moment. */
   currentCompany: string;
   /** That company's chat. */
-  target: ChatSession;
+  target: ListedChat;
   prompt: string;
   isFollowUp: boolean;
 }

@@ -2,6 +2,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { anySignal } from "#common/any-signal.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
+import { openChat } from "#conversation/saving/open-chats.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import type { RemotePromptWork } from "#devices/fleet/fleet-types.ts";
@@ -46,18 +47,19 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
 /** After a reload. The work has gone on meanwhile. */
 export function resumeRemoteWork(): () => void {
   const left = remoteWork.getState();
-  const resume = () => {
+  const resume = async () => {
     const { remoteControlTarget: target } = deviceFleetManager.getState();
     if (!target) return;
     stop();
     for (const work of left) {
-      const isWanted = work.deviceId === target.id && findSession(work.sessionId)?.messages.some(({ id }) => id === work.replyId);
-      if (!isWanted) continue;
+      if (work.deviceId !== target.id) continue;
+      const chat = await openChat(findSession(work.sessionId));
+      if (!chat?.messages.some(({ id }) => id === work.replyId)) continue;
       chatStore.patchMessage(work.sessionId, work.replyId, { isStreaming: true, isStopped: false });
       void followRemoteWork(work, target.name, "", { isResumed: true });
     }
   };
-  const stop = deviceFleetManager.subscribe(resume);
-  resume();
+  const stop = deviceFleetManager.subscribe(() => void resume());
+  void resume();
   return stop;
 }

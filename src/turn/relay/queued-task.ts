@@ -9,6 +9,8 @@ export async function leaveQueue(run: TurnRun): Promise<void> {
   await projectHub.recordTaskStepCheckpoint({
     step: run.stepLog.at(-1) ?? `Answered: ${task}`,
     queuedTasks: project.queuedTasks.filter((queued) => queued !== task),
-    checklist: project.checklist.map((item) => (item.step === task || item.step.startsWith(`${task} [Routed from `) ? { ...item, status: "done" } : item)),
   });
+  const checklist = projectHub.findProject(project.id)?.checklist ?? [];
+  const isTask = ({ step }: (typeof checklist)[number]) => step === task || step.startsWith(`${task} [Routed from `);
+  if (checklist.some(isTask)) await projectHub.updateProjectChecklist(project.id, checklist.map((item) => (isTask(item) ? { ...item, status: "done" } : item)));
 }

@@ -18,6 +18,7 @@ import { routeUnifiedChatIntent } from "../routing/intent-router.ts";
 import type { SendChatOptions } from "../send-chat-options.ts";
 import { leaveTurn, takeTurn } from "../turn-slot.ts";
 import { TurnRun } from "../turn-run.ts";
+import { stopPlatform } from "../stop/stop-all-activity.ts";
 import { turnState } from "../turn-state.ts";
 import { answerRouteQuestion, retryDirectSend } from "./answer-route-question.ts";
 import { runRemotePrompt } from "./remote-prompt.ts";
@@ -37,7 +38,7 @@ const attachments = [{ id: "f", name: "plan.txt", extractedText: "The cart" }] a
 const chat = (id: string, messages: ChatMessage[] = [], projectId = ""): ChatSession =>
   ({ id, title: "", botId: "", createdAt: 0, updatedAt: 0, messages, provider: "", model: "", ...(projectId && { projectId }) });
 const message = (text: string, options: SendChatOptions = {}): RoutedMessage =>
-  ({ text, ownersWords: text, attachments, session: findSession("here") ?? chat("here"), options, place: takePlace() });
+  ({ text, ownersWords: text, attachments, session: chat("here", [...messagesIn("here")]), options, place: takePlace() });
 const messagesIn = (sessionId: string) => findSession(sessionId)?.messages ?? [];
 
 beforeEach(() => {
@@ -115,6 +116,8 @@ describe("a message while a coding program shares the chat", () => {
     expect(await runUnifiedChatStep(message("@ide Fix the cart"))).toEqual({ isDone: true, reply });
     expect(messagesIn("here")).toMatchObject([{ content: "Fix the cart", attachments }, { content: reply, senderLabel: "Cursor IDE" }]);
     expect(turnState.getState()).toMatchObject({ directSendRetry: null, platformProgress: { platformId: "cursor" } });
+    await stopPlatform();
+    expect(turnState.getState().platformProgress).toMatchObject({ focus: "Stopped Cursor", isStopped: true });
   });
 
   it.each<[string, Partial<RelayResult>, string, string]>([

@@ -2,7 +2,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { chatsAreThere, chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { chatsAreThere, chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import { promptUserText } from "#conversation/session/owners-words.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import type { RemotePrompt } from "#platform/windows/window-events.ts";
@@ -33,7 +33,7 @@ async function answerTo(asked: RemotePrompt, ownersWords: string): Promise<{ rep
   const stopAsking = ask ? passQuestionsOn(sessionId, ask) : () => {};
   try {
     const reply = await runChatTurn(prompt, attachments, { sessionId, isRemoteIncoming: true, ownersWords, isPlanOnly, signal });
-    const { error, content } = findSession(sessionId)?.messages.at(-1) ?? {};
+    const { error, content } = messagesIn(sessionId).at(-1) ?? {};
     if (reply && !(error && !content)) return { reply };
     return { error: typeof error === "string" ? error : "It was stopped there." };
   } finally {

@@ -1,7 +1,7 @@
 import { acknowledgeWorkspaceWebhookEvents, type WebhookEvent } from "#connectors/official-api/webhooks.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
-import { chatsAreThere, chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { chatsAreThere, chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { defaultBotId, newSession } from "../sessions/new-session.ts";
 
@@ -17,6 +17,6 @@ export async function readServiceEvents({ workspaceId, events }: { workspaceId: 
   const reply = await runChatTurn(`${task}\n\n${wrappedText}`, undefined, {
     sessionId, hiddenSystemTrigger: true, ownersWords: "", isAboutWholeProject: true, suppressDesktopSpeaker: true, compactDisplayLabel: "Your services have sent something",
   });
-  const hasFailed = findSession(sessionId)?.messages.at(-1)?.error !== undefined;
+  const hasFailed = messagesIn(sessionId).at(-1)?.error !== undefined;
   if (reply && !hasFailed) await acknowledgeWorkspaceWebhookEvents(workspaceId, events.map(({ id }) => id));
 }

@@ -1,16 +1,19 @@
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { refreshProjectPlanFromDisk, startDirectorQaRun } from "#agent/director/qa/qa-run.ts";
+import { pagelessDocumentsIn } from "#agent/director/qa/pageless-work.ts";
 import { enforceDirectorTabIsolation } from "#agent/director/release/tab-isolation.ts";
 import { noteTaken } from "#agent/ide-bridge/bridge-intake.ts";
 import { bridgeSenderName, wordsOf } from "#agent/ide-bridge/bridge-messages.ts";
 import { ensureThreePlansCheckedBeforeTask } from "#agent/ide-bridge/bridge-methods.ts";
-import { isSameFolder, projectForTask, projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
+import { projectForTask, projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
 import { parseWebAddress } from "#common/net/address.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { ownersWords } from "#common/operations/bridge-operations.ts";
 import type { DevServerReply } from "#common/operations/coder-operations.ts";
+import { isOwnReport } from "#common/projects/own-reports.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
+import { someNames } from "#common/text/some-names.ts";
 import { setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
@@ -19,13 +22,16 @@ import { buildE2eQaProtocolPrompt } from "#projects/director/qa/e2e-documents.ts
 import { qaSignalOf } from "#projects/director/qa/qa-routes.ts";
 import { classifyServerEnvironment, moveToServer, resolveProjectServerTargets, type ServerTargets } from "#projects/director/release/server-targets.ts";
 import { markDirectorFixReady } from "#projects/director/report/director-records.ts";
+import { isSameFolder } from "#projects/hub/project-names.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { noteProgramsWords } from "./programs-words.ts";
 import { buildSignalPrompt, type Signal } from "./signal-prompt.ts";
 
-type TestServer = Pick<DevServerReply, "ok" | "url" | "running" | "error" | "isPortTaken">;
+type TestServer = Pick<DevServerReply, "ok" | "url" | "running" | "error" | "isPortTaken" | "hasNothingToServe">;
+
+const mostFilesNamed = 10;
 
 /** A coding program says that its work is done: the studio tries it out, as its owner would. */
 export async function testDelivery(message: Signal, sessionId: string): Promise<void> {
@@ -34,11 +40,14 @@ export async function testDelivery(message: Signal, sessionId: string): Promise<
   const targets = serversOf(project);
   const address = parseWebAddress(message.url)?.href ?? "";
   const named = isLocalServerUrl(address) === isLive ? "" : address;
-  const server = isLive ? null : await startTestServer(project, { named, usual: targets.testServerUrl }, sessionId);
+  const files = isLive || named || message.targetRoutes?.length ? [] : filesDelivered(project);
+  const isText = pagelessDocumentsIn(files, true) !== undefined;
+  const server = isLive || isText ? null : await startTestServer(project, { named, usual: targets.testServerUrl }, sessionId);
+  const pagelessDocuments = pagelessDocumentsIn(files, !server?.hasNothingToServe);
   const targetUrl = isLive ? liveAddress(named, targets) : testAddress(named, server) || targets.testServerUrl;
-  const task = isLive ? liveTask(targetUrl) : testTask(targetUrl, server);
+  const task = isLive ? liveTask(targetUrl) : pagelessDocuments ? pagelessTask(files) : testTask(targetUrl, server);
 
-  await runChatTurn(buildSignalPrompt(message, [...task, ...taskGiven(message), ...protocol(message, { project, targetUrl, isLive })]), undefined, {
+  await runChatTurn(buildSignalPrompt(message, [...task, ...taskGiven(message), ...protocol(message, { project, targetUrl, hasPages: !isLive && !pagelessDocuments })]), undefined, {
     sessionId,
     compactDisplayLabel: `${isLive ? "🌍 Checking the live site" : "🔎 Trying out what is new"}: ${message.title || bridgeSenderName(message)}`,
     bridgeTaskId: message.id,
@@ -54,7 +63,7 @@ export async function testDelivery(message: Signal, sessionId: string): Promise<
       if (signal.aborted) return;
       agent.clearConsoleErrors();
       noteTaken([message]);
-      startDirectorQaRun(agent, { ...qaSignalOf(message, { untitled: "Fix ready", targetUrl }), isFixReadyQaSession: true });
+      startDirectorQaRun(agent, { ...qaSignalOf(message, { untitled: "Fix ready", targetUrl }), isFixReadyQaSession: true, pagelessDocuments });
     },
   });
 }
@@ -100,6 +109,22 @@ function testTask(targetUrl: string, server: TestServer | null): string[] {
   ];
 }
 
+/** What the program has changed since it got its task. */
+function filesDelivered(project: ProjectRecord | null): string[] {
+  const [last] = project?.bridgeTranscript ?? [];
+  return last?.sender === "CODING_AGENT" ? (last.filesTouched ?? []).filter((file) => !isOwnReport(file)) : [];
+}
+
+function pagelessTask(files: readonly string[]): string[] {
+  return [
+    "A coding program has finished its work on the project. It shows in no page, so there is none to open.",
+    `- It has changed ${escapeOutsideText(someNames(files, mostFilesNamed))}. Read that, and check it against the task. Where the project has tests for it, run them with "run_local_script".`,
+    '- Something is wrong: "send_bug_report" with the file, what you expected and what stands there instead. The program then mends it.',
+    '- All is as it should be: "mark_bug_verified".',
+    "- At the end, tell the owner, in his language and in one or two sentences, what is new and whether it is right.",
+  ];
+}
+
 /** What the studio has asked for, and how that shows: the report often leaves it out, and the chat no longer holds it. */
 function taskGiven({ inReplyToId, projectPath, timestamp }: Signal): string[] {
   const tasks = agent.bridgeMessages.filter(({ type }) => type === "task_directive");
@@ -119,8 +144,8 @@ function liveTask(targetUrl: string): string[] {
 }
 
 /** Where the owner wants more than a look at the pages. */
-function protocol(message: Signal, { project, targetUrl, isLive }: { project: ProjectRecord | null; targetUrl: string; isLive: boolean }): string[] {
-  if (isLive || loadSettings().directorQaMode !== "e2e_functional") return [];
+function protocol(message: Signal, { project, targetUrl, hasPages }: { project: ProjectRecord | null; targetUrl: string; hasPages: boolean }): string[] {
+  if (!hasPages || loadSettings().directorQaMode !== "e2e_functional") return [];
   return ["", buildE2eQaProtocolPrompt({
     testServerUrl: new URL(targetUrl).origin,
     targetRoutes: message.targetRoutes?.filter((route) => /^\/[\w./?=&%:-]*$/.test(route)),

@@ -123,7 +123,7 @@ function textWithFiles({ shortName }: DirectPlatform, { text, attachments }: Rou
 
 function followPlatform({ id, shortName }: DirectPlatform, hasIt: boolean): void {
   const focus = hasIt ? `Confirmed in ${shortName} — waiting for reasoning & steps...` : `Waiting for ${shortName}`;
-  turnState.patch({ directSendRetry: null, platformProgress: { platformId: id, focus } });
+  turnState.patch({ directSendRetry: null, platformProgress: { platformId: id, shortName, focus } });
 }
 
 function offerRetry({ id, shortName }: DirectPlatform, { text, ownersWords }: RoutedMessage, { summary }: RelayResult): void {

@@ -1,5 +1,5 @@
 import { findSession, chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
-import type { ChatSession } from "#conversation/session/chat-types.ts";
+import type { ChatSession, ListedChat } from "#conversation/session/chat-types.ts";
 import type { SendChatOptions } from "../send-chat-options.ts";
 import { newSession } from "./new-session.ts";
 import { startNewChatSession } from "./start-new-chat-session.ts";
@@ -8,7 +8,7 @@ const workerSessionId = "session_live_ide_worker";
 const platformPrefix = "session_platform_";
 
 /** The chat that a prompt belongs to. */
-export function chooseSession({ sessionId, silentLiveIdeWorker, bridgeTaskId }: SendChatOptions): ChatSession {
+export function chooseSession({ sessionId, silentLiveIdeWorker, bridgeTaskId }: SendChatOptions): ListedChat {
   const { sessions } = chatStore.getState();
   const activeId = findSession(sessionId ?? "")?.id ?? getCurrentChatSessionId();
   const isBridgeTask = bridgeTaskId !== undefined;

@@ -4,5 +4,5 @@ import { findSession, getCurrentChatSessionId } from "#conversation/session/chat
 /** Leaves the end of the chat on screen; the rest goes to the archive, and no longer to the model. */
 export function compactChat(): void {
   const session = findSession(getCurrentChatSessionId());
-  if (session) void evictToColdStorage({ session });
+  if (session?.messages) void evictToColdStorage({ session });
 }

@@ -1,5 +1,5 @@
 import { chatStore } from "#conversation/session/chat-store.ts";
-import type { ChatSession } from "#conversation/session/chat-types.ts";
+import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { botOnScreen } from "./bot-on-screen.ts";
 import { defaultBotId, newSession } from "./new-session.ts";
@@ -10,8 +10,8 @@ import { defaultBotId, newSession } from "./new-session.ts";
  */
 export function ensureProjectChatSession(
   project: ProjectRecord,
-  sessions: readonly ChatSession[],
-): { session: ChatSession; updatedSessions: readonly ChatSession[] } {
+  sessions: readonly ListedChat[],
+): { session: ListedChat; updatedSessions: readonly ListedChat[] } {
   const botId = botOnScreen()?.id ?? defaultBotId;
   const chats = sessions.filter(({ projectId }) => projectId === project.id);
   const existing = chats.find((chat) => chat.botId === botId) ?? chats.find((chat) => !isUnused(chat)) ?? chats[0];
@@ -26,12 +26,12 @@ export function ensureProjectChatSession(
 }
 
 /** In the list at once, so that two prompts for a company that has no chat yet don't make two. */
-export function findProjectChat(project: ProjectRecord): ChatSession {
+export function findProjectChat(project: ProjectRecord): ListedChat {
   const { session, updatedSessions } = ensureProjectChatSession(project, chatStore.getState().sessions);
   chatStore.updateSessions(() => updatedSessions);
   return session;
 }
 
-function isUnused({ isUntitled, messages }: ChatSession): boolean {
-  return Boolean(isUntitled) && messages.length === 0;
+function isUnused({ isUntitled, messages }: ListedChat): boolean {
+  return Boolean(isUntitled) && messages?.length === 0;
 }

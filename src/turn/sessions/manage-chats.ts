@@ -1,7 +1,7 @@
-import { applyChatChanges, withoutStreaming } from "#conversation/saving/chat-changes.ts";
+import { applyChatChanges, asChange, withoutStreaming } from "#conversation/saving/chat-changes.ts";
 import { chatsToForget, rememberChat } from "#conversation/saving/saved-chats.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
-import type { ChatSession } from "#conversation/session/chat-types.ts";
+import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { stopAllActivity } from "../stop/stop-all-activity.ts";
 import { getRunningTurn, takeBackPrompt } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
@@ -32,7 +32,7 @@ export function deleteChatSession(sessionId: string): DeletedChat | undefined {
     title: session.title,
     restore() {
       const chat = recall();
-      chatStore.updateSessions((sessions) => applyChatChanges(sessions, [isAnswering ? asItEnded(chat) : chat]));
+      chatStore.updateSessions((sessions) => applyChatChanges(sessions, [asChange(isAnswering ? asItEnded(chat) : chat)]));
       stopKeeping();
       if (wasOpen) chatStore.setActiveSession(sessionId);
     },
@@ -41,8 +41,8 @@ export function deleteChatSession(sessionId: string): DeletedChat | undefined {
 }
 
 /** Its turn was stopped with it. */
-function asItEnded(session: ChatSession): ChatSession {
-  return { ...session, messages: session.messages.map(withoutStreaming) };
+function asItEnded(chat: ListedChat): ListedChat {
+  return chat.messages ? { ...chat, messages: chat.messages.map(withoutStreaming) } : chat;
 }
 
 /** A chat that goes takes its turn along, also when another window deletes it. Gives back what ends that. */

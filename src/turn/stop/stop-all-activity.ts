@@ -19,7 +19,9 @@ export function takeBackBrowser(): void {
 
 /** The coding program that the owner has written to stops as well. */
 export async function stopPlatform(): Promise<void> {
-  const id = turnState.getState().platformProgress?.platformId ?? directPlatformRelay.getActiveDirectPlatform()?.id;
-  turnState.patch({ platformProgress: null });
+  const { platformProgress } = turnState.getState();
+  const awaited = platformProgress?.isStopped ? null : platformProgress;
+  const id = awaited?.platformId ?? directPlatformRelay.getActiveDirectPlatform()?.id;
+  if (awaited) turnState.patch({ platformProgress: { ...awaited, focus: `Stopped ${awaited.shortName}`, isStopped: true } });
   if (id) await directPlatformRelay.stopDirectPlatformGeneration({ id });
 }

@@ -21,7 +21,7 @@ export function findActiveWorkspace({ projectInfo }: DockedBrowserAgent): Active
   const projectName = project?.name || projectInfo?.projectName || "vyra-bot (Vyra Bot Studio)";
   const projectPath = project?.path || projectInfo?.projectPath || "C:\\Projects\\vyra-bot";
   const company = project?.companyName || (/vyra/i.test(projectName) ? "Vyra Bot Studio" : projectName);
-  const identity = resolveCompanyWorkspaceIdentity({ companyName: company, projectName, projectPath });
+  const identity = resolveCompanyWorkspaceIdentity(project?.worksFor ?? { companyName: company, projectName, projectPath });
   const { companyEntityId, companyDisplayName: companyName } = identity;
   const canonicalPartition = partitionOfIdentity(identity);
   // A bot's own window has cookies of its own, whichever company it works for.

@@ -1,5 +1,6 @@
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
+import { companyIdentityOf } from "#projects/hub/company-of-project.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import type { ProjectIdentityLock } from "../core/contract.ts";
 
@@ -36,10 +37,7 @@ export function findOtherCompanyNames(
   companyEntityId: string,
 ): string[] {
   const owners = entries.map(ownerOf).filter((owner) => !isRecordInCompanyScope({ recordCompanyName: owner }, companyEntityId));
-  const others = projects.filter(({ companyName, name, path }) => {
-    const identity = resolveCompanyWorkspaceIdentity({ companyName, projectName: name, projectPath: path });
-    return identity.companyEntityId !== companyEntityId;
-  });
+  const others = projects.filter((project) => companyIdentityOf(project).companyEntityId !== companyEntityId);
   return [...new Set([...owners, ...others.map(({ companyName, name }) => companyName || name)])];
 }
 

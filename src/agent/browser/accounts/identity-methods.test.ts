@@ -3,6 +3,7 @@ import { beforeAll, describe, expect, it, vi } from "vitest";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { currentTask } from "#agent/task/take-task-facts.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { companyOfProject } from "#plans/store/plan-company.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import { runInOwnTab } from "../tabs/run-in-own-tab.ts";
@@ -97,4 +98,13 @@ describe("with projects", () => {
     expect(await navigate()).toBe("Opened.");
     chatStore.setBusy(null);
   });
+});
+
+it("keeps the owner's sign-ins when a task begins a project", async () => {
+  const agent = createDockedBrowserAgent();
+  const [before, { companyEntityId, companyName }] = [agent.getWorkspacePartitionForActiveCompany(), agent.getActiveProjectIdentityLock()];
+  const created = await projectHub.createNewProject({ name: "Cup Finder" }, { companyEntityId, companyName });
+  expect(agent.getActiveProjectIdentityLock()).toMatchObject({ projectName: "Cup Finder", companyEntityId });
+  expect(agent.getWorkspacePartitionForActiveCompany()).toEqual(before);
+  expect(created.ok && companyOfProject(created.project)).toBe(companyEntityId);
 });

@@ -1,4 +1,5 @@
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { actionFlag } from "#conversation/protocol/agent-action.ts";
 import { explainHeldBackForm } from "../page/held-back-form.ts";
 import { locateTarget, type HitTarget } from "../page/locate-target.ts";
 import { noteKeyStep } from "../session-memory/key-form-receipts.ts";
@@ -48,6 +49,7 @@ export async function actOnTarget(
   noteKeyStep(agent, action, found.label);
   agent.logActivity(action.tool, done(name));
   const text = await withPage(step, `✅ ${done(name)}.`);
-  const lesson = { tool: action.tool, label: found.label, urlBefore, urlAfter: agent.currentUrl, wasShown };
+  const key = actionFlag(action, "submit") && { key: "Enter" };
+  const lesson = { tool: action.tool, label: found.label, ...key, urlBefore, urlAfter: agent.currentUrl, wasShown };
   return { outcome: "done", text, ...(found.inputType !== "password" && { lesson }) };
 }

@@ -1,3 +1,4 @@
+import { BrandConfig } from "#settings/brand-config.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
@@ -29,7 +30,9 @@ async function pointAtTarget(agent: DockedBrowserAgent, action: AgentAction): Pr
   if (!("problem" in found)) agent.showWork({ cursor: { tabId: agent.activeTabId, x: found.x, y: found.y } });
 }
 
+/** Without the studio's name, a word in the room could come from a film. */
 function sayAloud(text: string): void {
   const settings = currentSettings.getState();
-  if (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession) botVoiceEngine.speak(text, settings);
+  const question = text.replace('say "approve"', `say "Hey ${BrandConfig.assistantName}, approve"`);
+  if (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession) botVoiceEngine.speak(question, settings);
 }

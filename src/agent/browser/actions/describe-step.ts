@@ -1,6 +1,6 @@
 import { middleCut } from "#common/text/middle-cut.ts";
 import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
-import { actionText, parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionFlag, actionText, parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { isPaste } from "../page/copied-text.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
@@ -28,7 +28,7 @@ function nameStep(action: AgentAction, { currentTitle, currentUrl, element, serv
       // Of a button that shows only a sign, its hidden words say what it does.
       return `Click element "${element.button || target || text}" on ${currentTitle}`;
     case "type":
-      return `Type ${vaultHandleIn(action) ? "a saved secret" : isPaste(action) ? "what was copied" : `"${text}"`} into "${target}"${action.submit ? " and submit" : ""}`;
+      return `Type ${vaultHandleIn(action) ? "a saved secret" : isPaste(action) ? "what was copied" : `"${text}"`} into "${target}"${actionFlag(action, "submit") ? " and submit" : ""}`;
     case "select":
       return `Choose "${text}" in "${target}"`;
     case "press_key": {

@@ -9,11 +9,11 @@ import { guardAgentStep, type Refusal, type Ruling, type StepFacts } from "./gua
 import { forgetToldChoices, mayTellByChoice } from "./guards/told-choices.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
 import { keepReading } from "./press/known-readings.ts";
-import { lookAtStep, mayGoOn, reasonToAsk } from "./second-look/look-at-step.ts";
+import { lookAtStep, mayGoOn, reasonToAsk, tellUnasked } from "./second-look/look-at-step.ts";
 import type { ToolStep } from "./tool-step.ts";
 
-/** `settles` is what the owner's yes allows for the rest of the chat; "" where he is asked each time. */
-export type Verdict = Refusal | { kind: "run" } | { kind: "ask"; text: string; settles: string };
+/** `settles` is what the owner's yes allows for the rest of the chat; "" where he is asked each time. `afterNo` is what the model hears with his no. */
+export type Verdict = Refusal | { kind: "run" } | { kind: "ask"; text: string; settles: string; afterNo: string };
 
 /** By task, the steps that a second look has found to be asked for. */
 const foundAsked = new WeakMap<TaskFacts, Set<string>>();
@@ -28,7 +28,7 @@ export async function judgeStep(step: ToolStep, facts: StepFacts, ruling: Ruling
   if (ruling.kind === "ask") {
     // He decides in any case, and hears what is amiss.
     const look = facts.isOwnersStep ? null : await lookAtStep(step, facts);
-    return { kind: "ask", text: look?.unasked ? `${ruling.text}\n\n${reasonToAsk(look, step, facts)}` : ruling.text, settles: "" };
+    return { kind: "ask", text: look?.unasked ? `${ruling.text}\n\n${reasonToAsk(look, step, facts)}` : ruling.text, settles: "", afterNo: tellUnasked(look) };
   }
   const name = nameOf(step, facts);
   const mayRepeat = !spokenQuestionOf(step.action, facts) && !mayTellByChoice(step.action, facts);
@@ -40,7 +40,7 @@ export async function judgeStep(step: ToolStep, facts: StepFacts, ruling: Ruling
   const sending = address ? [openingOf(address)] : undefined;
   const look = await lookAtStep(step, facts, { ...(sending && { sending }), ...(records && { records }) });
   for (const opening of sending ?? []) if (look?.reads.includes(1)) keepReading(opening, []);
-  if (!mayGoOn(look)) return { kind: "ask", text: `${describeStep(step.action, facts)}\n\n${reasonToAsk(look, step, facts)}`, settles: look?.pays || !mayRepeat ? "" : name };
+  if (!mayGoOn(look)) return { kind: "ask", text: `${describeStep(step.action, facts)}\n\n${reasonToAsk(look, step, facts)}`, settles: look?.pays || !mayRepeat ? "" : name, afterNo: tellUnasked(look) };
   forgetToldChoices(step, facts);
   foundAsked.set(step.task, (foundAsked.get(step.task) ?? new Set()).add(name));
   return { kind: "run" };

@@ -5,7 +5,8 @@ import type { PressedElement } from "./read-pressed.ts";
 
 /** What the model reads of a step that lacks something without which it can do nothing; "" for a whole one. */
 export function describeMissingParameters(action: AgentAction, element: PressedElement): string {
-  const { needs = [], needsEvenEmpty = [] } = factsOfTool(action.tool) ?? {};
+  const facts = factsOfTool(action.tool);
+  const { needs = [], needsEvenEmpty = [] } = facts ?? {};
   const isGiven = (name: string) => {
     const value = action[name];
     return typeof value === "object" ? value !== null : actionText(action, name) !== "";
@@ -16,5 +17,6 @@ export function describeMissingParameters(action: AgentAction, element: PressedE
     ...needsEvenEmpty.filter((names) => names.every((name) => action[name] === undefined || action[name] === null)),
   ].map(([name]) => `"${name}"`);
   if (missing.length === 0) return "";
-  return `⚠️ Nothing was done: ${action.tool} needs ${missing.join(" and ")}, as in ${exampleOf(action.tool)}`;
+  const guide = facts && "inShort" in facts ? ` It ${facts.guide}.` : "";
+  return `⚠️ Nothing was done: ${action.tool} needs ${missing.join(" and ")}, as in ${exampleOf(action.tool)}${guide}`;
 }

@@ -101,6 +101,21 @@ it.each<[place: string, AgentAction, Partial<PressedElement>, isPage: boolean]>(
   expect(acted).not.toHaveBeenCalled();
 });
 
+it.each([
+  ["https://accounts.google.com/v3/signin/rejected", "in real Chrome"],
+  ["https://shop.test/", "✅ Clicked"],
+])("goes on in real Chrome where Google turns the docked browser away after a click: %s", async (url, result) => {
+  const agent = guardedAgent();
+  agent.setAutonomyGear("autonomous_standard");
+  agent.sendNativeTrustedClick = async () => {
+    agent.currentUrl = url;
+    agent.execScriptInPage = async () => ({ ok: true, value: { url, title: "", bodyText: "Couldn't sign you in", activeAlerts: [] } });
+    return true;
+  };
+  agent.escalateToRealChromeSession = async () => "in real Chrome";
+  expect((await agent.runStep({ tool: "click", target: "#1" }, { isOwners: true })).text).toContain(result);
+});
+
 it("pastes what was copied, and asks before it goes to another site", async () => {
   const agent = guardedAgent();
   agent.setAutonomyGear("autonomous_standard");

@@ -17,6 +17,7 @@ import { askOwner } from "./ask-owner.ts";
 import { enterBrowser, readInBackground, showPageReadInBackground } from "./browser-route.ts";
 import { browserTools } from "./browser-tools.ts";
 import { describeStep, withoutTypedText } from "./describe-step.ts";
+import { actsOnPage } from "./guards/element-guards.ts";
 import { factsOf, noAim } from "./guards/step-facts.ts";
 import { guardAgentStep, type Refusal, type StepFacts } from "./guards/step-guards.ts";
 import { noteToldChoice } from "./guards/told-choices.ts";
@@ -116,7 +117,7 @@ async function runPermitted(wanted: ToolStep, run: ToolHandler): Promise<StepRes
     if (hasTakenOver()) continue;
     if ("outcome" in verdict) return { ...verdict, target };
     if (verdict.question) {
-      if (!(await askOwner(step, facts, verdict.question))) return { ...noteDenial(step, facts), target };
+      if (!(await askOwner(step, facts, verdict.question))) return { ...noteDenial(step, facts, verdict.afterNo), target };
       settleQuestions(task.sessionId, verdict.settles ? [verdict.settles] : []);
       approved = seen;
       continue;
@@ -164,8 +165,8 @@ function withDirectAddress(action: ToolStep["action"]): ToolStep["action"] {
 }
 
 /** "" as the question: the step may run. */
-async function judge({ step, facts }: AimedStep, isApproved: boolean): Promise<StepResult | { question: string; settles: string }> {
-  const mayRun = { question: "", settles: "" };
+async function judge({ step, facts }: AimedStep, isApproved: boolean): Promise<StepResult | { question: string; settles: string; afterNo: string }> {
+  const mayRun = { question: "", settles: "", afterNo: "" };
   const ruling = guardAgentStep(step.action, facts);
   if (ruling.kind === "refuse") return refuse(step, ruling);
   // Nobody is asked about what the studio can't do yet, or what lacks something.
@@ -174,11 +175,11 @@ async function judge({ step, facts }: AimedStep, isApproved: boolean): Promise<S
   if (problem) return { outcome: "failed", text: problem };
   const verdict = await judgeStep(step, facts, ruling);
   if (verdict.kind === "refuse") return refuse(step, verdict);
-  return verdict.kind === "ask" ? { question: verdict.text, settles: verdict.settles } : mayRun;
+  return verdict.kind === "ask" ? { ...verdict, question: verdict.text } : mayRun;
 }
 
 async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandler): Promise<StepResult> {
-  const { agent, action, task, isApproved = false } = step;
+  const { agent, action, task, signal, isApproved = false } = step;
   if (!browserTools.has(action.tool)) return resultOf(await run(step));
   const { typedText, currentUrl, element } = facts;
   if (typedText && element.isSecretField) noteTypedSecret(task.sessionId, currentUrl, typedText);
@@ -187,7 +188,9 @@ async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandler): Pr
   noteToldChoice(step, facts);
   const result = await runWithSendingHeld(step, facts, () => run(step));
   if (result.lesson && !isApproved) agent.learnFromStep(result.lesson);
-  return result;
+  // Google turns the docked browser away only once somebody signs in.
+  const elsewhere = actsOnPage(action) ? await agent.continueRefusedPageInRealChrome(signal) : null;
+  return elsewhere === null ? result : { ...resultOf(elsewhere), endsBatch: true };
 }
 
 function isMissing({ action }: ToolStep): boolean {
@@ -215,14 +218,13 @@ function refuse({ agent, action }: ToolStep, { text, summary = text }: Refusal):
   return { outcome: "refused", text };
 }
 
-/** Why the owner was asked is written for him, so the model isn't told. */
-function noteDenial({ agent, action }: ToolStep, facts: StepFacts): StepResult {
+function noteDenial({ agent, action }: ToolStep, facts: StepFacts, afterNo: string): StepResult {
   const description = describeStep(action, facts);
   agent.logActivity(action.tool, `User denied action: ${withoutTypedText(action, description)}`, { status: "denied" });
   if (action.tool === "run_local_script" && facts.safeModeOnComputer) {
-    return { outcome: "denied", text: `User denied script execution ("${escapeOutsideText(actionText(action, "command", "filePath", "target"))}") in Safe Mode.` };
+    return { outcome: "denied", text: `User denied script execution ("${escapeOutsideText(actionText(action, "command", "filePath", "target"))}") in Safe Mode.${afterNo}` };
   }
   const where = facts.safeMode ? " in Safe Mode" : "";
-  const text = `User denied permission for action (${escapeOutsideText(description)})${where}. Ask the user how they would like to proceed.`;
+  const text = `User denied permission for action (${escapeOutsideText(description)})${where}.${afterNo} Ask the user how they would like to proceed.`;
   return { outcome: "denied", text };
 }

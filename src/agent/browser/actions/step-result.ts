@@ -17,6 +17,8 @@ export interface StepResult {
   lesson?: PressedStep | undefined;
   /** The next actions of the same reply counted on another end, as after a script with errors. */
   endsBatch?: boolean;
+  /** A program that was to test or change something, and how it ended. */
+  ran?: { command: string; hasPassed: boolean } | undefined;
   /** Nothing was done: the page has put something else in the place of the element. */
   hasLostTarget?: boolean;
   /** What the owner reads where the task can't go on without his word: the turn ends there. */

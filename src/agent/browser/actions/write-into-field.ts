@@ -1,4 +1,4 @@
-import { actionText } from "#conversation/protocol/agent-action.ts";
+import { actionFlag, actionText } from "#conversation/protocol/agent-action.ts";
 import type { TrustedText } from "../core/contract.ts";
 import { fieldValue, strictFields } from "../page/field-value.ts";
 import { fillPicker } from "../page/fill-picker.ts";
@@ -15,15 +15,16 @@ export async function writeIntoField(step: ToolStep, field: HitTarget, text: str
   const { agent, action, signal } = step;
   const { x, y, inputType, frame } = field;
   if (inputType === "file") return { problem: `"${field.label}" takes a file, and no tool can put one there. The user has to choose it in the page.` };
-  const submit = String(action.submit) === "true";
+  const submit = actionFlag(action, "submit") ?? false;
   const example = strictFields.get(inputType);
   const value = example ? fieldValue(inputType, text) : text;
   // Never the text: it may have been copied, and the model doesn't get to see that.
   const advice = `The field stays as it was. Write it like this: ${example}.`;
   if (text.trim() && !value) return { problem: `"${field.label}" is a ${inputType} field, and this text isn't clear there. ${advice}` };
   if (!example || inputType === "number") {
-    const [isAll, isAdded] = [String(action.clearFirst) === "true", String(action.clearFirst) === "false"];
-    const isRich = String(action.formatted) === "true" && !/^(?:input|textarea)$/.test(field.tagName);
+    const asked = actionFlag(action, "clearFirst");
+    const [isAll, isAdded] = [asked === true, asked === false];
+    const isRich = actionFlag(action, "formatted") && !/^(?:input|textarea)$/.test(field.tagName);
     const typing = { text: value, submit, frame, html: isRich ? await toFormattedText(value) : undefined };
     const replaced = actionText(action, "replaces");
     if (replaced) return (await agent.sendNativeTrustedClick(x, y, signal)) && replaceWords(step, field, replaced, typing);

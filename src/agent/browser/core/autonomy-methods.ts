@@ -22,6 +22,7 @@ export function makeAutonomyMethods(agent: WritableAgent<CoreFields>): AutonomyM
   let expiry: ReturnType<typeof setTimeout> | undefined;
   const evaluate = sameInputs(evaluateOpenPages);
   const companyId = () => agent.getWorkspacePartitionForActiveCompany().companyEntityId;
+  const isManualRegulatedModeEnabled = () => currentSettings.getState().regulatedCompanies?.includes(companyId()) ?? false;
 
   return {
     setAutonomyGear(gear, { allowedOrigins = [], ttlMs } = {}) {
@@ -70,8 +71,10 @@ export function makeAutonomyMethods(agent: WritableAgent<CoreFields>): AutonomyM
 
     evaluateCurrentRegulatedState({ filePaths = [], rawPromptText = "", contextContentText = "" } = {}) {
       const addresses = [agent.currentUrl, ...agent.tabs.map(({ url }) => url)].filter(Boolean);
-      if (filePaths.length === 0 && !rawPromptText && !contextContentText) return evaluate(...addresses);
+      const explicitWorkspaceFlag = isManualRegulatedModeEnabled();
+      if (filePaths.length === 0 && !rawPromptText && !contextContentText) return evaluate(explicitWorkspaceFlag, ...addresses);
       return evaluateRegulatedDataPolicy({
+        explicitWorkspaceFlag,
         currentUrl: agent.currentUrl,
         openTabUrls: addresses,
         contextFilePaths: filePaths,
@@ -88,8 +91,8 @@ export function makeAutonomyMethods(agent: WritableAgent<CoreFields>): AutonomyM
   }
 }
 
-function evaluateOpenPages(...openTabUrls: string[]) {
-  return evaluateRegulatedDataPolicy({ openTabUrls });
+function evaluateOpenPages(explicitWorkspaceFlag: boolean, ...openTabUrls: string[]) {
+  return evaluateRegulatedDataPolicy({ explicitWorkspaceFlag, openTabUrls });
 }
 
 function receiptOf({ ttlMs, allowedOrigins }: FullAutoLease) {

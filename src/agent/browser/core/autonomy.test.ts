@@ -47,9 +47,14 @@ it("keeps one note under a title for each company, and shows those of the compan
   expect(agent.getState().memories).toBe(memories);
 });
 
-it("sees regulated data as soon as a tab shows it", () => {
+it("sees regulated data as soon as the owner or a tab says so", () => {
   const agent = createDockedBrowserAgent();
   expect(agent.getState().isRegulatedTaxPayrollMode).toBe(false);
+  const settings = { ...currentSettings.getState(), regulatedCompanies: [agent.getState().activeCompanyEntityId] };
+  const setting = vi.spyOn(currentSettings, "getState").mockReturnValue(settings);
+  agent.applySettings(settings);
+  expect(agent.getState()).toMatchObject({ isRegulatedTaxPayrollMode: true, regulatedModeReasons: [expect.stringContaining("explicitly enabled")] });
+  setting.mockRestore();
   agent.addTab({ url: "https://app.gusto.com/payroll" });
   expect(agent.getState().regulatedModeReasons).toEqual(["Live regulated financial/payroll/tax tab open (https://app.gusto.com/payroll)"]);
   expect(agent.evaluateCurrentRegulatedState({ rawPromptText: "My SSN is 078-05-1121" }).reasons).toHaveLength(2);

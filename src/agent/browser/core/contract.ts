@@ -67,6 +67,8 @@ export interface AgentTab {
   companyName?: string;
   /** The account that the tab is meant to be signed in to. */
   expectedAccount?: string;
+  /** Only because the vault has a sign-in for the site: on another one, that says nothing. */
+  isExpectedHere?: boolean;
   /** The account that its page shows. */
   signedInAccount?: string;
   profileLabel?: string;

@@ -1,4 +1,5 @@
 import { handOverReceipts } from "#platform/audit/audit-receipts.ts";
+import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { followActiveCompany } from "../accounts/company-tabs.ts";
 import { makeIdentityMethods } from "../accounts/identity-methods.ts";
@@ -78,6 +79,7 @@ export function startBrowserAgent(): () => void {
     currentSettings.subscribe(agent.applySettings),
     followActivityLog(agent),
     onDeadRoutesChange(agent.loadPersistedKnown404RoutesSync),
+    onBroadcast("daravor_dead_routes", ({ rawUrl, ...found }) => agent.recordDead404RouteEverywhere(rawUrl, { ...found, skipShell: true })),
     followVault(agent),
     followMemories(agent),
     startTabs(agent),

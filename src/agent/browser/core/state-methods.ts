@@ -23,6 +23,8 @@ export function makeStateMethods(agent: WritableAgent<CoreFields>): StateMethods
       // Another setting that changes must not end a lease.
       if (settingsGear !== autonomyGear) agent.setAutonomyGear(autonomyGear);
       settingsGear = autonomyGear;
+      // What counts as regulated data is set there too.
+      agent.emit();
     },
 
     logActivity(actionType, summary, { url = agent.currentUrl, details, status = "completed", isPictured = true } = {}) {

@@ -98,7 +98,7 @@ it("leaves a page that does not exist, back or to the nearest page that may", as
     agent.lastKnownValidUrlByTab.clear();
     shown = pages.gone;
     await agent.readPageSnapshot();
-    await agent.autoRecoverFrom404IfDetected(visited, signal);
+    expect((await agent.autoRecoverFrom404IfDetected(visited, signal)) ?? "").not.toContain("returned to the previous");
     return navigate.mock.lastCall?.[0];
   };
   expect(await openedInstead("https://shop.test/a/b/c/d")).toBe("https://shop.test/a/b");

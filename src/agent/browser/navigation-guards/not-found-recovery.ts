@@ -34,9 +34,14 @@ export function makeNotFoundRecovery(
         reason: "Renderer autoRecoverFrom404IfDetected",
         ...(lastGoodUrl && { fallbackUrl: lastGoodUrl }),
       });
-      const page = (await goBack(signal)) ?? (await openFallback(visited, signal));
-      const said = `Your navigation to "${visited}" returned a 404 Not Found error, so the browser automatically returned to the previous working page.`;
-      return `[🚨 AUTO-RECOVERED FROM 404: ${said} Click a real visible [#ID] element on screen instead of guessing URLs.]\n\n${page}`;
+      const notFound = `Your navigation to "${visited}" returned a 404 Not Found error`;
+      const advice = "Click a real visible [#ID] element on screen instead of guessing URLs.";
+      const before = await goBack(signal);
+      if (before) return `[🚨 AUTO-RECOVERED FROM 404: ${notFound}, so the browser automatically returned to the previous working page. ${advice}]\n\n${before}`;
+      const { url, page } = await openFallback(visited, signal);
+      return url
+        ? `[🚨 AUTO-RECOVERED FROM 404: ${notFound}, so the browser opened ${url} instead. ${advice}]\n\n${page}`
+        : `[🚨 404 NOT FOUND: ${notFound}, and no page near it could be opened. Search for the right address, or go on with another page.]\n\n${page}`;
     },
   };
 
@@ -56,12 +61,14 @@ export function makeNotFoundRecovery(
     }
   }
 
-  async function openFallback(visited: string, signal: AbortSignal): Promise<string> {
+  /** `url` is "" where that led to no page either. */
+  async function openFallback(visited: string, signal: AbortSignal): Promise<{ url: string; page: string }> {
     const lastGoodUrl = agent.lastKnownValidUrlByTab.get(agent.activeTabId) ?? "";
     const isDead = normalizeUrlForComparison(lastGoodUrl) === normalizeUrlForComparison(visited);
     const url = lastGoodUrl && !isDead ? lastGoodUrl : parentPageOf(visited);
-    if (url) await agent.navigateToUrl(url, { forceCurrentTab: true, signal });
-    return agent.readPageSnapshot();
+    const hasOpened = url !== "" && (await agent.navigateToUrl(url, { forceCurrentTab: true, signal })).ok;
+    const page = await agent.readPageSnapshot();
+    return { url: hasOpened && !agent.lastSnapshotWas404 ? agent.currentUrl || url : "", page };
   }
 }
 

@@ -1,5 +1,5 @@
 import { findKeyIssuer } from "#common/guards/secrets/key-issuers.ts";
-import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionFlag, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 
@@ -22,8 +22,8 @@ export function followCopies(agent: DockedBrowserAgent, page: DockedWebviewEleme
 }
 
 /** Whether a step types what was copied last, and not a text of its own. */
-export function isPaste({ fromClipboard }: AgentAction): boolean {
-  return fromClipboard === true || fromClipboard === "true";
+export function isPaste(action: AgentAction): boolean {
+  return actionFlag(action, "fromClipboard") ?? false;
 }
 
 /** What a step can paste into the page in front. */

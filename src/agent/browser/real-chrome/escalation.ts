@@ -6,7 +6,7 @@ import { describePage } from "../context/open-tabs.ts";
 import type { WritableAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
 import {
-  buildRealChromeOpenRequest, checkGoogleWebviewRefusal, formatRealChromeProfileContext,
+  buildRealChromeOpenRequest, checkGoogleWebviewRefusal, formatRealChromeProfileContext, isGooglePage,
 } from "../routing/real-chrome-routing.ts";
 import type { RealChromeFields, RealChromeMethods } from "./real-chrome-contract.ts";
 
@@ -63,7 +63,7 @@ export function makeEscalationMethods(agent: WritableAgent<RealChromeFields>): E
     },
 
     async continueRefusedPageInRealChrome(signal) {
-      if (agent.viewMode === "chrome") return null;
+      if (agent.viewMode === "chrome" || !isGooglePage(agent.currentUrl)) return null;
       const page = await callInPage(agent, () => {
         return { url: location.href, title: document.title, bodyText: document.body?.innerText.slice(0, 20_000) ?? "", activeAlerts: [] };
       }, []);

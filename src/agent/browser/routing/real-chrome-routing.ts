@@ -24,7 +24,7 @@ export function shouldReturnToDockedBrowser({
   if (viewMode !== "chrome") return false;
   const target = webPage(targetUrl);
   const docked = webPage(preservedDockedUrl);
-  const isGoogle = target !== null && googleHost.test(hostOf(target));
+  const isGoogle = isGooglePage(targetUrl);
   const tool = toolName.toLowerCase();
   if (tool === "open_headed_browser" || tool === "switch_to_headed") return !isGoogle;
   if (target && isLoopbackHost(hostOf(target))) return true;
@@ -66,9 +66,9 @@ export function checkGoogleWebviewRefusal({
   const pageText = [title, activeAlerts.join(" "), bodyText].join("\n");
   const keepDockedChallenge = dockedChallenge.test(url) || dockedChallenge.test(pageText);
   const page = webPage(url);
-  const host = page ? hostOf(page) : "";
-  if (!page || !googleHost.test(host) || keepDockedChallenge) return { shouldEscalate: false, keepDockedChallenge };
+  if (!page || !isGooglePage(url) || keepDockedChallenge) return { shouldEscalate: false, keepDockedChallenge };
 
+  const host = hostOf(page);
   const path = page.pathname.toLowerCase();
   const phrase = othersWords.test(host + path) ? undefined : refusalPhrase.exec(pageText)?.[0];
   const isRejected = (/^(?:(?:www|ipv[46])\.)?google\.[a-z.]+$/.test(host) && path.startsWith("/sorry"))
@@ -141,6 +141,11 @@ export function formatRealChromeProfileContext({
   const profile = `[🌐 ACTIVE REAL CHROME PROFILE]: ProfileDir="${folder}" | Signed-In Account on Page="${signedIn}" | Expected Account="${expected}" | Account Status="${(accountStatus || "unknown").toUpperCase()}"`;
   if (!billingGate.test(pageText)) return profile;
   return `${profile}\n[💳 BILLING / PAID ACCOUNT CHECK]: This page shows a billing/plan gate on the currently signed-in account. If a paid API key should reuse an existing funded/billing account, switch Real Chrome to that funded account profile via open_real_chrome(accountEmail); otherwise if this key should stand alone under the project/company account, confirm setup or ask_user.`;
+}
+
+export function isGooglePage(url: string): boolean {
+  const page = webPage(url);
+  return page !== null && googleHost.test(hostOf(page));
 }
 
 function webPage(url: string): URL | null {

@@ -1,4 +1,5 @@
 import { isBotWorkspaceAppUrl } from "#bots/apps/app-address.ts";
+import { readOpenApp } from "#bots/apps/open-apps.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { wrapPageText } from "./wrap-page-text.ts";
@@ -12,7 +13,7 @@ export function isAppInFront({ currentUrl, viewMode }: DockedBrowserAgent): bool
 
 /** What an app shows, and the page that its bot has written for it. */
 export async function readApp(url: string): Promise<string> {
-  const [{ readOpenApp }, { findAppSource }] = await Promise.all([import("#bots/apps/open-apps.ts"), import("#bots/apps/own-page.ts")]);
+  const { findAppSource } = await import("#bots/apps/own-page.ts");
   const [reading, source] = await Promise.all([readOpenApp(url), findAppSource(url)]);
   const part = (heading: string, text: string) => text && `${heading}:\n${wrapPageText(middleCut(text, longestPart), url)}`;
   return [

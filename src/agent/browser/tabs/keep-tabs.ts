@@ -16,6 +16,7 @@ const tabSchema: z.ZodType<AgentTab> = z.object({
   companyEntityId: z.string().optional(),
   companyName: z.string().optional(),
   expectedAccount: z.string().optional(),
+  isExpectedHere: z.boolean().optional(),
   signedInAccount: z.string().optional(),
   profileLabel: z.string().optional(),
   accountMatchStatus: z.enum(["matched", "mismatch", "unknown"]).optional(),

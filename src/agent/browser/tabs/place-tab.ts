@@ -3,7 +3,7 @@ import { localPartition } from "../accounts/partition-names.ts";
 import type { AgentTab, WorkspacePartition } from "../core/contract.ts";
 
 export const withoutAccount = {
-  signedInAccount: "", expectedAccount: "", profileLabel: "", accountMatchStatus: "unknown", matchedWrongCompany: "", mismatchReason: "",
+  signedInAccount: "", expectedAccount: "", isExpectedHere: false, profileLabel: "", accountMatchStatus: "unknown", matchedWrongCompany: "", mismatchReason: "",
 } as const;
 
 /** The tab in the partition that its address belongs in. A company's and an account's own hold every web page. */

@@ -82,7 +82,8 @@ export function makeTabDetailMethods(
 function renamed(tab: AgentTab, url = "", title = ""): AgentTab {
   const next = { ...tab, url: url || tab.url, title: title || tab.title };
   if (extractRegistrableDomain(next.url) === extractRegistrableDomain(tab.url)) return next;
-  return { ...next, ...withoutAccount, expectedAccount: tab.expectedAccount, profileLabel: tab.profileLabel };
+  const { expectedAccount, profileLabel } = tab.isExpectedHere ? withoutAccount : tab;
+  return { ...next, ...withoutAccount, expectedAccount, profileLabel };
 }
 
 function hostOf(url: string): string {

@@ -41,7 +41,7 @@ export interface TabFields {
 type TabAccountPatch = Partial<
   Pick<
     AgentTab,
-    | "partition" | "signedInAccount" | "expectedAccount" | "profileLabel" | "accountMatchStatus" | "matchedWrongCompany"
+    | "partition" | "signedInAccount" | "expectedAccount" | "isExpectedHere" | "profileLabel" | "accountMatchStatus" | "matchedWrongCompany"
     | "mismatchReason" | "hasUnsavedFormState"
   >
 >;

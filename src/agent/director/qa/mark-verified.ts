@@ -1,15 +1,19 @@
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { recordBridgeMilestoneVerdict } from "#projects/coder/bridge-plan-state.ts";
 import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
 import { autoCheckMatchingMilestone, summarizePlanProgress } from "#projects/director/plan-checklist.ts";
 import { recordDirectorQaResult, setDirectorStage } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { isSameFolder } from "#projects/hub/project-names.ts";
+import { describeReleaseStanding } from "#workbench/studio/security/check-project.ts";
 import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
 import { givesTurnBack } from "../../ide-bridge/bridge-messages.ts";
 import { closeBridgeMessage } from "../../ide-bridge/bridge-methods.ts";
-import { isSameFolder, projectForTask } from "../../ide-bridge/bridge-state.ts";
+import { projectForTask } from "../../ide-bridge/bridge-state.ts";
 import { evaluateActiveDirectorQaGate, markDirectorQaTerminalVerdictEmitted } from "../director-mode.ts";
+import { checkRelease } from "../release/check-release.ts";
 import { triggerLiveServerDeployment } from "../release/live-release.ts";
 import { bounceScope } from "../report-bug.ts";
 
@@ -61,7 +65,8 @@ export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdic
   recordBridgeMilestoneVerdict({ verified: true, summary: notes, ...(milestone.milestoneId && { milestoneId: milestone.milestoneId }) });
   resetQaBounceStrikes(bounceScope(agent));
   await projectHub.finishAutopilotMilestone(projectForTask(agent)?.id);
-  markDirectorQaTerminalVerdictEmitted(agent);
+  // By now, another test may be running.
+  markDirectorQaTerminalVerdictEmitted(agent, session);
   const plan = await tickMasterPlan(agent, milestone);
   await projectHub.followMasterPlan(projectForTask(agent)?.id ?? "");
   if (message) await closeBridgeMessage(agent, message);
@@ -115,7 +120,16 @@ async function tickMasterPlan(agent: DockedBrowserAgent, { milestoneId, targetMi
 }
 
 async function goLive(agent: DockedBrowserAgent, releaseMode: "review_before_live" | "full_auto_to_live"): Promise<string> {
-  if (releaseMode === "full_auto_to_live") return triggerLiveServerDeployment(agent, "All phases of the plan are verified");
+  const folder = agent.projectInfo?.projectPath ?? "";
+  if (releaseMode === "full_auto_to_live") {
+    const check = await checkRelease(agent, folder).catch(() => null);
+    const isBlocked = check !== null && (!check.report.readyToDeploy || check.packages.blockedForDeploy);
+    if (!isBlocked && !describeReleaseStanding(folder).isBlocked) {
+      return triggerLiveServerDeployment(agent, "All phases of the plan are verified")
+        .catch((error: unknown) => `All phases of the plan are verified, but the order to go live did not get through. ${reasonOf(error)}`);
+    }
+  }
   setDirectorStage(agent.projectInfo, "awaiting_live_approval");
-  return "All phases of the plan are verified on the test server: you can push it live.";
+  const against = releaseMode === "full_auto_to_live" ? ` It did not go live by itself. ${describeReleaseStanding(folder).text}` : "";
+  return `All phases of the plan are verified on the test server: you can push it live.${against}`;
 }

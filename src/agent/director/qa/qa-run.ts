@@ -59,9 +59,10 @@ export async function startFunctionalTests(agent: WritableAgent<DirectorFields>,
   await blockLiveServer(agent, true);
 }
 
-/** Whatever was tested, its turn is over. */
-export function endDirectorQaRun(agent: DockedBrowserAgent): void {
-  dropDirectorQaSession(agent);
+/** Whatever was tested, its turn is over. A test that has begun since goes on, and keeps the live server out of reach. */
+export function endDirectorQaRun(agent: DockedBrowserAgent, session = agent.activeDirectorQaSession): void {
+  dropDirectorQaSession(agent, session);
+  if (agent.activeDirectorQaSession) return;
   agent.emit();
   void blockLiveServer(agent, false);
 }
@@ -70,7 +71,7 @@ export function endDirectorQaRun(agent: DockedBrowserAgent): void {
 export async function ensureDirectorQaTerminalBridgeVerdict(agent: DockedBrowserAgent): Promise<string | null> {
   const session = agent.activeDirectorQaSession;
   const url = agent.currentUrl || session?.targetUrl || "";
-  const isJudged = session?.isFixReadyQaSession && !session.terminalVerdictEmitted && isLocalServerUrl(url) && loadSettings().directorQaEnabled;
+  const isJudged = session?.isFixReadyQaSession && !session.terminalVerdictEmitted && !session.pageless && isLocalServerUrl(url) && loadSettings().directorQaEnabled;
   if (!isJudged) {
     dropDirectorQaSession(agent);
     return null;
@@ -79,7 +80,7 @@ export async function ensureDirectorQaTerminalBridgeVerdict(agent: DockedBrowser
   try {
     return gate.allowed ? await passRun(agent, session, gate) : await rejectRun(agent, session, gate, url);
   } finally {
-    dropDirectorQaSession(agent);
+    dropDirectorQaSession(agent, session);
   }
 }
 

@@ -41,8 +41,9 @@ async function emitUnresponsiveUiBugReport(agent: DockedBrowserAgent, { tool, ta
     `• Settle Verification: each of the ${attempts} attempts waited for network idle of the page's server-component and XHR requests, as the desktop shell's request monitor reports it, plus 350 ms of quiet DOM.`,
     `• Console / Runtime Errors:${errors || " None emitted (handler may be unwired, prevented, or missing state transition)."}`,
   ].join("\n");
+  const session = agent.activeDirectorQaSession;
   const reported = await reportBug(agent, { code, title, content, url, attempts });
-  markDirectorQaTerminalVerdictEmitted(agent);
+  markDirectorQaTerminalVerdictEmitted(agent, session);
   agent.logActivity("send_bug_report", `${reported.escalation ? "Kept back" : "Dispatched"} ${code} bug_report on ${url}: "${oneLine(target)}"`, { url, details: content });
   const { spokenName } = resolveDirectorSpokenSectionInfo(agent, url);
   sayReported(agent, `Found an unresponsive UI bug on section ${spokenName} while testing ${target}.`, reported);

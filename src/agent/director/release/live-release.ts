@@ -2,6 +2,9 @@ import type { DirectorProjectRecord } from "#projects/director/report/director-r
 import { setDirectorReleaseMode, setDirectorStage } from "#projects/director/report/director-records.ts";
 import type { ReleaseMode } from "#projects/director/release/release-intents.ts";
 import { resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { describeReleaseStanding } from "#workbench/studio/security/check-project.ts";
 import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
 import { postBridgeMessage } from "../../ide-bridge/bridge-methods.ts";
 import { changeProjectInfo } from "../../ide-bridge/bridge-state.ts";
@@ -48,20 +51,30 @@ export async function triggerLiveServerDeployment(
   if (source === "host_ui" && !userGestureTrusted) return `${needsClick} Main-process IPC Firewall rejected non-physical Push Live Now trigger.`;
   const { testServerUrl, liveServerUrl } = resolveProjectServerTargets(agent.projectInfo);
   const live = liveServerUrl || "live production server";
+  const folder = agent.projectInfo?.projectPath ?? "";
   // The owner may order it at any time, also before everything is tested.
   const grounds = source === "auto_gate"
     ? `All plan phases and Local Test Server (${testServerUrl}) QA checks passed with zero unresolved errors`
     : "The project's owner has ordered this with a click in the studio";
+  const { isReady, text: standing } = describeReleaseStanding(folder);
+  const checkpoint = await saveCheckpoint(folder);
   await postBridgeMessage(agent, {
     sender: "daravor",
     type: "deploy_to_live",
-    title: `🚀 Deploy Verified Build to Live Server (${live})`,
-    content: `${grounds}${reason && ` (${reason})`}. Run final production build checks, commit & push/deploy to the live production server (${live}), and send a \`live_deploy_ready\` Bridge signal with url="${live}" so Vyra Bot can verify the live website.`,
+    title: `🚀 Deploy ${isReady && source === "auto_gate" ? "Verified Build" : "the Build"} to Live Server (${live})`,
+    content: `${grounds}${reason && ` (${reason})`}. ${standing} Run final production build checks, commit & push/deploy to the live production server (${live}), and send a \`live_deploy_ready\` Bridge signal with url="${live}" so Vyra Bot can verify the live website.`,
     url: live,
     status: "open",
   });
   setDirectorStage(agent.projectInfo, "deploying_live");
   markDirectorQaTerminalVerdictEmitted(agent);
   agent.logActivity("direct_zerudoravoz", `🚀 Dispatched Live Server Deployment directive to Zerudoravoz for ${live}`, { url: live });
-  return `Dispatched \`deploy_to_live\` over the Zerudoravoz Bridge for ${live}. Once Zerudoravoz finishes deploying and signals \`live_deploy_ready\`, Vyra Bot will automatically open ${live} and verify the live site!`;
+  return `Dispatched \`deploy_to_live\` over the Zerudoravoz Bridge for ${live}. Once Zerudoravoz finishes deploying and signals \`live_deploy_ready\`, Vyra Bot will automatically open ${live} and verify the live site! ${checkpoint}`;
+}
+
+/** The way back. Gives what the owner reads about it. */
+async function saveCheckpoint(cwd: string): Promise<string> {
+  const saved = cwd ? await getShellBridge()?.checkpointCreate?.({ cwd, label: "Before going live" }).catch(asFailure) : null;
+  if (saved?.ok) return "The files as they are now are saved as a checkpoint.";
+  return `No checkpoint of the files was saved${saved?.error ? `: ${saved.error}` : "."}`;
 }

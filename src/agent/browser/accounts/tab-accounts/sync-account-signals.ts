@@ -39,9 +39,11 @@ export function makeAccountSync(agent: DockedBrowserAgent): Pick<TabAccountMetho
       const isOwnProfile = seen !== "" && partition.startsWith(isolatedPrefix) && isPartitionOwnedByAccount(seen, partition);
       // What the owner says now counts more than what the tab was opened for. Other accounts may wait in their profiles.
       const isOverruled = (isInFront || !isOwnProfile) && extractExpectedAccountEmails(prompt).length > 0;
+      const openedFor = tab.isExpectedHere ? "" : (tab.expectedAccount ?? "");
+      const wishes = { ...prompt, tabExpectedAccount: isChooser || isOverruled ? "" : isOwnProfile ? seen : openedFor };
+      const isExpectedHere = extractExpectedAccountEmails(wishes).length === 0;
       const expectedEmails = extractExpectedAccountEmails({
-        ...prompt,
-        tabExpectedAccount: isChooser || isOverruled ? "" : isOwnProfile ? seen : tab.expectedAccount,
+        ...wishes,
         vaultEntries: isAgents && !isChooser ? agent.getCompanyScopedVaultEntries() : [],
         currentUrl: url,
       });
@@ -54,7 +56,7 @@ export function makeAccountSync(agent: DockedBrowserAgent): Pick<TabAccountMetho
         projectName: lock.projectName,
       });
       const observedEmail = status.detectedEmails[0] ?? "";
-      const expectedEmail = status.expectedEmail ?? expectedEmails[0] ?? tab.expectedAccount ?? "";
+      const expectedEmail = status.expectedEmail ?? expectedEmails[0] ?? openedFor;
       const { contaminated, reason } = checkPartitionContamination({ partition, observedEmail, expectedEmail });
       if (observedEmail && partition !== localPartition && !contaminated && isPartitionOwnedByAccount(observedEmail, partition)) {
         const companyEntityId = tab.companyEntityId || lock.companyEntityId;
@@ -63,15 +65,19 @@ export function makeAccountSync(agent: DockedBrowserAgent): Pick<TabAccountMetho
 
       const detected = status.primaryDetectedAccount ?? "";
       const expectedAccount = isChooser ? "" : expectedEmail;
-      const labelled = contaminated ? expectedAccount || observedEmail : detected || expectedAccount;
+      // A saved sign-in is no sign that anybody has signed in.
+      const meant = isExpectedHere ? "" : expectedAccount;
+      const labelled = contaminated ? expectedAccount || observedEmail : detected || meant;
+      const isStale = tab.isExpectedHere || (isExpectedHere && tab.profileLabel === accountProfileLabel(tab.signedInAccount, partition));
       agent.updateTabAccountMetadata(tabId, {
         // A shortened address would be another account's.
         signedInAccount: normalizeAccountEmail(detected) || detected.slice(0, longestAccountName),
         expectedAccount,
+        isExpectedHere: isExpectedHere && expectedAccount !== "",
         accountMatchStatus: contaminated ? "mismatch" : status.status,
         mismatchReason: contaminated ? reason : (status.mismatchReason ?? ""),
         matchedWrongCompany: status.matchedWrongCompany ?? "",
-        profileLabel: accountProfileLabel(labelled, partition) || tab.profileLabel,
+        profileLabel: accountProfileLabel(labelled, partition) || (isStale ? "" : tab.profileLabel),
       });
     },
   };

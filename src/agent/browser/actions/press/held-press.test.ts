@@ -107,7 +107,7 @@ it("what the owner has asked for leaves at once, all else waits for him", async 
   expect(await press({ ...payroll, facts: { asksAboutPayroll: false } })).toMatchObject({ asked: [], left: ["/graphql"] });
   look.found = no;
   const denied = await press({ sends: [[post("http://a.test/x/7")], [post("http://a.test/again")]] });
-  expect(denied).toMatchObject({ asked: [expect.stringMatching(/all other bookings\nThe page wants to send something to a\.test\/x\/7/)], left: [], outcome: "denied" });
+  expect(denied).toMatchObject({ asked: [expect.stringMatching(/all other bookings\nThe page wants to send something to a\.test\/x\/7/)], left: [], outcome: "denied", text: expect.stringContaining("He has not asked for this: “all other bookings”") });
   look.found = null;
   expect(await press({ sends: [[post("http://a.test/x/7")]] })).toMatchObject({ asked: [expect.any(String)], left: [] });
   expect(await press({ sends: [[post("http://a.test/x/7")]], step: { isApproved: true } })).toMatchObject({ asked: [], left: ["/x/7"], outcome: "done" });

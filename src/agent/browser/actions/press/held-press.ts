@@ -17,7 +17,7 @@ import { tellsNothing } from "../guards/told-words.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
 import { pressOf } from "./press-of-step.ts";
 import { typedIn } from "../second-look/deed-of-step.ts";
-import { lookAtStep, mayGoOn, reasonToAsk } from "../second-look/look-at-step.ts";
+import { lookAtStep, mayGoOn, reasonToAsk, tellUnasked } from "../second-look/look-at-step.ts";
 import type { SecondLook } from "../second-look/second-look.ts";
 import { resultOf, type StepResult, type ToolAnswer } from "../step-result.ts";
 import { withPage, type ToolStep } from "../tool-step.ts";
@@ -81,7 +81,8 @@ const longestTogetherMs = 1000;
 /** Some pages never stop sending. */
 const mostRounds = 3;
 
-const denied = "User denied permission to send this, so it has not happened. The page may show it as done all the same: it can keep it, and send it as soon as the user works there himself. Tell him so, and ask how he would like to proceed.";
+const denied = "User denied permission to send this, so it has not happened.";
+const afterDenial = "The page may show it as done all the same: it can keep it, and send it as soon as the user works there himself. Tell him so, and ask how he would like to proceed.";
 
 /** One press in a page, with all that the page sends because of it. */
 class HeldPress {
@@ -98,6 +99,8 @@ class HeldPress {
   #hasAsked = false;
   /** One no is enough for a page that tries again. */
   #isDenied = false;
+  /** What the model hears with it. */
+  #afterNo = "";
   #leftOutInPlan = "";
 
   constructor(step: ToolStep, facts: StepFacts, webContentsId: number) {
@@ -166,7 +169,7 @@ class HeldPress {
     const isPress = pressOf(action) !== null || action.tool === "press_key";
     if (!isPress || this.#facts.element.use === "link" || this.#facts.testsOwnApp) return;
     const look = await lookAtStep(this.#step, this.#facts);
-    if (!mayGoOn(look)) await this.#ask(reasonToAsk(look, this.#step, this.#facts));
+    if (!mayGoOn(look)) await this.#ask(reasonToAsk(look, this.#step, this.#facts), look);
     await agent.waitIfUserInControl(signal);
   }
 
@@ -252,16 +255,19 @@ class HeldPress {
     const secretOf = deeds.find((deed) => deed.secretOf !== undefined)?.secretOf;
     const reason = mayGoOn(look) ? payrollWaits : reasonToAsk(look, this.#step, this.#facts);
     const doubt = secretOf === undefined ? reason : `It holds what you have saved for "${secretOf}", and would go to another site.`;
-    const isLetGo = await this.#ask(`${wasDenied ? "You have denied this before." : doubt}\nThe page wants to ${wish} ${places}.`);
+    const isLetGo = await this.#ask(`${wasDenied ? "You have denied this before." : doubt}\nThe page wants to ${wish} ${places}.`, look);
     if (isLetGo && !look?.pays && !paysPeople) keepAllowed(deeds, task);
     return isLetGo;
   }
 
-  async #ask(reason: string): Promise<boolean> {
+  async #ask(reason: string, look: SecondLook | null): Promise<boolean> {
     this.#hasAsked = true;
     const isLetGo = await askOwner(this.#step, this.#facts, `${describeStep(this.#step.action, this.#facts)}\n\n${reason}`);
     this.#isDenied ||= !isLetGo;
-    if (!isLetGo) deniedIn.add(this.#step.task);
+    if (!isLetGo) {
+      deniedIn.add(this.#step.task);
+      this.#afterNo = tellUnasked(look);
+    }
     return isLetGo;
   }
 
@@ -270,7 +276,7 @@ class HeldPress {
     if (this.#isDenied) {
       // What the step has read while the owner was thinking is out of date, and the model won't get to see it.
       agent.forgetVisibleText();
-      return { outcome: "denied", text: await withPage(this.#step, denied) };
+      return { outcome: "denied", text: await withPage(this.#step, `${denied}${this.#afterNo} ${afterDenial}`) };
     }
     if (this.#leftOutInPlan) {
       agent.forgetVisibleText();

@@ -1,4 +1,4 @@
-import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { Press } from "../read-pressed.ts";
 
 /** Also Enter in a form, a text that is sent as soon as it is typed, and an entry of a menu. */
@@ -13,7 +13,7 @@ export function pressOf(action: AgentAction): Press | null {
     case "click":
       return "click";
     case "type":
-      return action.submit ? "submit" : "fill";
+      return actionFlag(action, "submit") ? "submit" : "fill";
     case "select":
       return "choose";
     case "press_key": {

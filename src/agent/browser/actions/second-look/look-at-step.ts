@@ -24,6 +24,11 @@ export function mayGoOn(look: SecondLook | null): boolean {
   return look !== null && look.isAsked && !look.pays;
 }
 
+/** As the model reads it after his no: without it, it would try the same in another way. */
+export function tellUnasked(look: SecondLook | null): string {
+  return look?.unasked ? ` He has not asked for this: “${look.unasked}”. Leave that out, and don't try to get there in another way.` : "";
+}
+
 /** As the owner reads it. */
 export function reasonToAsk(look: SecondLook | null, { task }: Pick<ToolStep, "task">, facts: StepFacts): string {
   if (!look?.isAsked) return look?.unasked ? `You have not asked for this: ${look.unasked}` : "This may be something else than you have asked for.";

@@ -126,7 +126,7 @@ const [yes, no, dear] = ['{"asked": true}', '{"asked": false, "unasked": "a note
 
 it.each<[string, AgentAction, Partial<StepFacts>, string | null, object, number]>([
   ["what he has asked for", note, {}, yes, { kind: "run" }, 1],
-  ["what he hasn't", note, {}, no, { kind: "ask", text: expect.stringMatching(/Karl pays.*You have not asked for this: a note/s), settles: expect.stringContaining("Karl") }, 1],
+  ["what he hasn't", note, {}, no, { kind: "ask", text: expect.stringMatching(/Karl pays.*You have not asked for this: a note/s), settles: expect.stringContaining("Karl"), afterNo: expect.stringContaining("“a note”") }, 1],
   ["what nobody can tell", note, {}, null, { kind: "ask" }, 1],
   ["money", note, {}, dear, { kind: "ask", text: expect.stringContaining("spend money"), settles: "" }, 1],
   ["what only he can allow", { tool: "provision_business_phone_and_sms" }, {}, no, { kind: "ask", text: expect.stringMatching(/spend money.*a note/s), settles: "" }, 1],

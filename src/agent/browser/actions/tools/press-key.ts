@@ -2,6 +2,7 @@ import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { answerDialog } from "../../page/answer-dialog.ts";
 import { explainHeldBackForm } from "../../page/held-back-form.ts";
+import { rememberPage } from "../../session-memory/learning/learned-way.ts";
 import { withPage, type ToolHandler } from "../tool-step.ts";
 
 const keys = new Map(
@@ -20,6 +21,7 @@ export const pressKey: ToolHandler = async (step) => {
   const page = agent.getActiveWebview();
   if (!key) return `⚠️ press_key knows no "${wanted}". It presses one of ${[...new Set(keys.values())].join(", ")}.`;
   if (!page && agent.viewMode !== "chrome") return "⚠️ No page is open. Navigate to an address first.";
+  const before = { urlBefore: agent.currentUrl, wasShown: rememberPage(agent) };
   const dialog = await agent.findOpenDialog();
   signal.throwIfAborted();
   if (dialog) {
@@ -33,7 +35,8 @@ export const pressKey: ToolHandler = async (step) => {
     return withPage(step, `⚠️ ${heldBack}`);
   }
   agent.logActivity(action.tool, `Pressed ${wanted}`);
-  return withPage(step, `✅ Pressed ${wanted}.`);
+  const text = await withPage(step, `✅ Pressed ${wanted}.`);
+  return { outcome: "done", text, lesson: { tool: action.tool, label: "", key: wanted, ...before, urlAfter: agent.currentUrl } };
 };
 
 /** Presses a key where the focus is. */

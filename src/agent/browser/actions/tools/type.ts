@@ -1,4 +1,4 @@
-import { actionText } from "#conversation/protocol/agent-action.ts";
+import { actionFlag, actionText } from "#conversation/protocol/agent-action.ts";
 import { answerDialog } from "../../page/answer-dialog.ts";
 import { isPaste } from "../../page/copied-text.ts";
 import { fillSecret } from "../../vault/fill-secret.ts";
@@ -13,7 +13,7 @@ export const type: ToolHandler = async (step) => {
   const handle = vaultHandleIn(action);
   const isPasted = isPaste(action) && !handle;
   const text = typeof action.text === "string" ? action.text : "";
-  const submit = action.submit === true || action.submit === "true";
+  const submit = actionFlag(action, "submit") ?? false;
   const dialog = await agent.findOpenDialog();
   signal.throwIfAborted();
   if (dialog) {
@@ -42,7 +42,7 @@ export const type: ToolHandler = async (step) => {
 /** Some programs take their keys in a field that nobody sees, or in the cell that is chosen. Nothing is cleared there unasked: it might be the whole sheet. */
 async function typeAtCursor(step: ToolStep, text: string, submit: boolean): Promise<string> {
   const { agent, action, signal } = step;
-  const clearFirst = String(action.clearFirst) === "true";
+  const clearFirst = actionFlag(action, "clearFirst") ?? false;
   const isTyped = await agent.sendNativeTrustedText({ text, submit, clearFirst }, signal);
   await agent.waitIfUserInControl(signal);
   signal.throwIfAborted();

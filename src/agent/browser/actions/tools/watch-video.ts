@@ -35,16 +35,16 @@ export const watchVideo: ToolHandler = async (step) => {
     return withPage(step, `⚠️ ${video.problem}`);
   }
   const { title, captions, transcript } = video.words;
-  const text = transcript.length > captions.length ? transcript : captions;
+  const text = (transcript.length > captions.length ? transcript : captions) || video.heard;
   const spoken = middleCut(text, { head: 12_000, tail: 4000 });
   const seen = describeWatching(video);
   agent.logActivity(action.tool, `${seen}: ${title}`, { url: video.url });
-  if (!video.hasEnded) return withPage(step, `✅ ${seen}. ${goOn(video)}${describeWords(spoken, video.url)}`);
+  if (!video.hasEnded) return withPage(step, `✅ ${seen}. ${goOn(video)}${describeWords(spoken, video)}`);
 
   agent.rememberWatchedVideo({ url: video.url, title });
   const rawVideoReport = `TITLE: ${title}\n${spoken ? `TRANSCRIPT: ${spoken}` : "The page has no words for it."}`;
   await distillWatchedVideo({ sessionId, videoUrl: video.url, rawVideoReport, fallbackTitle: title }, quickModel);
-  return withPage(step, `✅ ${seen}.${describeWords(spoken, video.url)}`);
+  return withPage(step, `✅ ${seen}.${describeWords(spoken, video)}`);
 };
 
 function describeWatching({ hasEnded, position, length, speed }: WatchedVideo): string {
@@ -58,7 +58,8 @@ function goOn({ isGone, length }: WatchedVideo): string {
   return length ? "Call watch_video again to go on from there." : "";
 }
 
-function describeWords(spoken: string, url: string): string {
+function describeWords(spoken: string, { url, heard }: WatchedVideo): string {
+  if (heard) return ` The page has no words for it. This is what the studio understood of its first minute, with mistakes; it knows English only:\n${wrapPageText(spoken, `${url}#video`)}`;
   if (spoken) return ` You can't hear it; these are its captions or its transcript:\n${wrapPageText(spoken, `${url}#video`)}`;
   return " You can't hear it, and the page has neither captions nor a transcript: what it says is unknown to you. Tell the owner so, and don't guess.";
 }

@@ -39,8 +39,15 @@ function withoutSecrets(report: string): string {
     .replace(/(:\/\/)[^\s/@]{1,200}@/g, "$1…@")
     .replace(/([?&#;][\w.%[\]-]{1,80}=)[^&#\s"'<>)]+/g, "$1…")
     // Built files have such names as well, and tell where the fault is.
-    .replace(/\/(?=[\w%~-]*\d)[\w%~-]{20,}(?![\w%~-]|\.(?:[cm]?[jt]sx?|css|map|wasm|html?|vue|svelte|json|png|jpe?g|gif|svg|webp|woff2?)\b)/g, "/…")
+    .replace(/\/(?=[\w%~-]*\d)[\w%~-]{20,}(?![\w%~-]|\.(?:[cm]?[jt]sx?|css|map|wasm|html?|vue|svelte|json|png|jpe?g|gif|svg|webp|woff2?)\b)/g, (part) => (isInWords(part) ? part : "/…"))
     .replace(/\b((?:\w{0,40}(?:passw(?:or)?d|secret|token|api_?key)|authorization|cookie)["']?\s?[:=]\s?["']?)[^\s"',;}]+/gi, "$1…");
+}
+
+/** "/orders-of-customers-2024" and "/getCustomerOrders2", but no key: that has no words. */
+function isInWords(part: string): boolean {
+  const words = part.slice(1).split(/[-_~]|%20|(?<=[a-z])(?=[A-Z\d])|(?<=\d)(?=[A-Z][a-z])/).filter(Boolean);
+  const short = words.filter((word) => /^[a-z]{1,2}$/i.test(word)).length;
+  return words.every((word) => /^(?:[a-z]{1,14}|[a-z]?\d{1,8})$/i.test(word)) && short <= words.length / 3 && words.some((word) => /[aeiouy]/i.test(word));
 }
 
 function section(heading: string, lines: readonly string[], empty = "None"): string {

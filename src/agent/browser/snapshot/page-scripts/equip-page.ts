@@ -14,9 +14,9 @@ export function equipPage(): void {
 
   world.daravorBoxes = new Map();
   const boxOf: PageKit["boxOf"] = (element) => {
-    const box = world.daravorBoxes?.get(element) ?? element.getBoundingClientRect();
-    world.daravorBoxes?.set(element, box);
-    return box;
+    let box = world.daravorBoxes?.get(element);
+    if (!box) world.daravorBoxes?.set(element, (box = element.getBoundingClientRect()));
+    return box ?? element.getBoundingClientRect();
   };
   // The signs of icon fonts have no meaning as letters.
   const tidy: PageKit["tidy"] = (text) => (text ?? "").replace(/[\s\p{Co}]+/gu, " ").trim().slice(0, 80);

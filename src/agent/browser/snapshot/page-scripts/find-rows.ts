@@ -20,6 +20,7 @@ export function findRows(): void {
   const childrenOf = (element: Element) => [...(Reflect.get(Element.prototype, "children", element) as HTMLCollection)];
   const boxesOf = (element: Element) => childrenOf(element).map(boxOf);
   const isWithin = (element: Element, length: number) => (element.textContent?.length ?? 0) <= length && !element.querySelector(wholes);
+  const hasParts = (element: Element) => element.childElementCount > 0;
   const hasOwnWords = (element: Element) => [...element.childNodes].some((node) => node.nodeType === Node.TEXT_NODE && /\S/.test((node as Text).data));
   const isInline = (element: Element | null) => element === null || getComputedStyle(element).display === "inline";
 
@@ -134,7 +135,7 @@ export function findRows(): void {
     if (element.matches(parts) || element.querySelector(`${parts}, ${wholes}`)) return false;
     // What holds entries itself is none.
     const isOneOfSeveral = (part: Element) => part.childElementCount > 0 && (part.nextElementSibling?.childElementCount ?? 0) > 0 && kindOf(part) === kindOf(part.nextElementSibling);
-    if ([...element.querySelectorAll("*")].some(isOneOfSeveral)) return false;
+    if (childrenOf(element).some(hasParts) && [...element.querySelectorAll("*")].some(isOneOfSeveral)) return false;
     let inner = element;
     while (inner.childElementCount === 1 && inner.firstElementChild) inner = inner.firstElementChild;
     return columnsOf(inner) === null;

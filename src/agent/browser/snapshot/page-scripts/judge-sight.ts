@@ -32,10 +32,10 @@ export function judgeSight(): void {
   const isPlainPage = window === top && /^(?:normal|light)/.test(getComputedStyle(document.documentElement).colorScheme);
   const canvas = isPlainPage ? [255, 255, 255, 255] : null;
   /** Null where it isn't one colour, or nobody knows. */
-  const backgroundOf = (element: Element): number[] | null => {
+  const backgroundOf = (element: Element, style = getComputedStyle(element)): number[] | null => {
     const known = backgrounds.get(element);
     if (known !== undefined) return known;
-    const { backgroundColor, backgroundImage } = getComputedStyle(element);
+    const { backgroundColor, backgroundImage } = style;
     const colour = readColour(backgroundColor);
     const [, , , opacity = 255] = colour;
     let around: Node | null = kit.parentOf(element);
@@ -76,7 +76,7 @@ export function judgeSight(): void {
     const colour = readColour(style.webkitTextFillColor || style.color);
     const [, , , opacity = 255] = colour;
     if (opacity < 20) return style.textShadow !== "none" || isClippedToText(element);
-    const background = backgroundOf(element);
+    const background = backgroundOf(element, style);
     const isAlike = background?.slice(0, 3).every((part, index) => Math.abs(part - (colour[index] ?? 0)) < 12) ?? false;
     return !isAlike || style.textShadow !== "none" || standsOnSheet(element, box);
   };

@@ -1,0 +1,15 @@
+import { parseWebAddress } from "#common/net/address.ts";
+import { normalizeProjectPath } from "#projects/hub/project-names.ts";
+import { isHarmlessError } from "#projects/director/report/page-health-triage.ts";
+import { checkProject, type ProjectCheck } from "#workbench/studio/security/check-project.ts";
+import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
+import { projectInFolder } from "../../ide-bridge/bridge-state.ts";
+
+/** Checks a project before it goes live. Errors in the page count where its own app is in front, and in no other. */
+export function checkRelease({ projectInfo, currentUrl, recentConsoleErrors }: DockedBrowserAgent, cwd: string): Promise<ProjectCheck> {
+  const synced = normalizeProjectPath(projectInfo?.projectPath) === normalizeProjectPath(cwd) ? projectInfo : null;
+  const address = synced?.testServerUrl || synced?.targetUrl || projectInFolder(cwd)?.targetUrl || "";
+  const app = parseWebAddress(address);
+  const isInFront = app !== null && parseWebAddress(currentUrl)?.origin === app.origin;
+  return checkProject({ cwd, address, consoleErrorsCount: isInFront ? recentConsoleErrors.filter((error) => !isHarmlessError(error)).length : null });
+}

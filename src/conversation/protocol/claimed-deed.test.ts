@@ -1,0 +1,31 @@
+import { expect, it } from "vitest";
+import { isQuick } from "../../../tests/is-quick.ts";
+import { claimsDeed, claimsEnd, claimsLook, claimsSuccess, claimsTests } from "./claimed-deed.ts";
+
+it.each([
+  ["I have sent the message!", true],
+  ["I've just booked the Garden room for you.", true],
+  ["Great news: your order was successfully placed.", true],
+  ["I added Ana to your customers.", true],
+  ["Ich habe deine Nachricht an Ana verschickt.", true],
+  ["J'ai envoyé le message.", true],
+  ["Ich habe noch nichts gesendet.", false],
+  ["I haven't sent it. Shall I?", false],
+  ["No he enviado nada.", false],
+  ["Invoice 12 was paid on May 3.", false],
+  ["I've added a sentence on tea: it is green.", false],
+  [`Dear Ben,\n\nI have sent you the keys.\n${"It was a long way. ".repeat(40)}`, false],
+])("hears in %j whether something is said to be done: %s", (reply, expected) => expect(claimsDeed(reply)).toBe(expected));
+
+it("hears whether tests are said to pass, and whether all sounds well", () => {
+  expect(["All tests pass!", "Die Tests sind jetzt grün.", "Two tests fail.", "All have passed."].map(claimsTests)).toEqual([true, true, false, false]);
+  expect(["I have looked at every page.", "I've checked your sentence."].map(claimsLook)).toEqual([true, false]);
+  expect(["✅ Done! It is on its way.", "Alles erledigt.", "The shop has done this for years."].map(claimsEnd)).toEqual([true, true, false]);
+  expect(["Done.", "Alles funktioniert.", "The button can't be pressed.", "It didn't work."].map(claimsSuccess)).toEqual([true, true, false, false]);
+});
+
+it("reads 200 kB of hostile text quickly", () => {
+  for (const piece of [" ", "I have ", "ich habe x ", "successfully ", "tests all "]) {
+    expect(isQuick(() => claimsSuccess(piece.repeat(200_000 / piece.length))), piece).toBe(true);
+  }
+});

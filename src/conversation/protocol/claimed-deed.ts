@@ -1,0 +1,62 @@
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+
+/** What reaches somebody or something outside of the reply. Texts that a reply itself holds are no such deeds. */
+const deeds = "(?:sent|emailed|posted|published|submitted|booked|reserved|placed|purchased|bought|paid|transferred|refunded|cancell?ed|scheduled|saved|uploaded|downloaded|installed|deployed|subscribed|unsubscribed|registered|invited|exported|backed up)";
+const changes = "(?:created|added|changed|updated|deleted|removed|renamed|moved|fixed)";
+const looks = "(?:opened|checked|read|looked (?:at|through|into)|visited|tested)";
+const things = "(?:pages?|sites?|websites?|files?|folders?|apps?|records?|customers?|clients?|contacts?|appointments?|events?|reminders?|calendar|invoices?|orders?|accounts?|inbox|cart|database|tests?)";
+const lately = "(?:(?:just|now|already|also|successfully) )*";
+const gesendet = "(?:ge|ver|ab)(?:sendet|schickt)|gebucht|reserviert|bestellt|gekauft|bezahlt|überwiesen|storniert|gekündigt|gespeichert|hochgeladen|heruntergeladen|installiert|veröffentlicht|eingetragen|gelöscht|angelegt";
+
+const tellsOfDeed = new RegExp([
+  phrasePattern(
+    `I(?:'ve| have)? ${lately}${deeds}`, `I(?:'ve| have)? ${lately}${changes} (?:\\S+ ){0,4}${things}`,
+    `(?:(?:has|have) been|was|were|is|are) successfully ${deeds}`, `successfully ${deeds}`,
+    "j'ai (?:bien |déjà )?(?:envoyé|réservé|commandé|acheté|payé|annulé|enregistré|publié|installé|supprimé|téléchargé)",
+    "(?<!no )he (?:enviado|reservado|pedido|comprado|pagado|cancelado|guardado|publicado|instalado|eliminado|borrado|descargado)",
+    "(?<!non )ho (?:inviato|prenotato|ordinato|acquistato|pagato|annullato|salvato|pubblicato|installato|eliminato|scaricato)",
+    "(?<!não )(?:enviei|reservei|encomendei|comprei|paguei|cancelei|salvei|guardei|publiquei|instalei|apaguei|baixei)",
+  ).source,
+  `(?<!\\w)(?:habe ich|ich habe)(?: (?!(?:nicht|nichts|noch|kein\\w*) )[^\\s.!?]+){0,12} (?:${gesendet})(?!\\w)`,
+].join("|"), "i");
+
+const tellsOfLook = phrasePattern(`I(?:'ve| have)? ${lately}${looks} (?:\\S+ ){0,4}${things}`);
+
+const tellsOfTests = phrasePattern(
+  "tests? (?:(?:all|now|have|again) )*(?:pass(?:es|ed)?|succeed(?:ed)?|(?:is|are) green)", "tests (?:sind|laufen)(?: \\S+){0,2} (?:grün|durch)",
+  "tests passent", "(?:tests|pruebas) pasan",
+);
+const tellsOfEnd = new RegExp(`(?<!(?:n['’]?t|not|never|nicht|pas|non|não|no) )${phrasePattern(
+  "done", "all set", "finished", "completed?", "success(?:ful(?:ly)?)?", "ready", "pass(?:es|ed)?", "green", "works?", "working", "fixed", "no errors?",
+  "erledigt", "fertig", "behoben", "funktioniert", "läuft", "grün", "geschafft", "terminé", "réussi", "fonctionne", "listo", "hecho", "funciona", "fatto", "pronto", "feito",
+).source}`, "i");
+
+const beginsWithEnd = /^\W*(?:(?:it|that|this|all|everything|alles|es|c['’]est|está|è)(?:['’]s| is| ist)?\s+)?(?:done|all set|finished|completed?|success(?:ful)?|erledigt|fertig|geschafft|terminé|listo|hecho|fatto|feito|pronto)(?!\w)/i;
+
+/** A longer reply is what was asked for: a letter that tells of what its writer has done. */
+const longestClaim = 600;
+
+/** Whether a reply says that its writer has sent, saved or changed something that lies outside of it. */
+export function claimsDeed(reply: string): boolean {
+  return reply.length < longestClaim && tellsOfDeed.test(reply);
+}
+
+/** "I have looked at every page." */
+export function claimsLook(reply: string): boolean {
+  return reply.length < longestClaim && tellsOfLook.test(reply);
+}
+
+/** "All tests pass." */
+export function claimsTests(reply: string): boolean {
+  return reply.length < longestClaim && tellsOfTests.test(reply);
+}
+
+/** "Done! The order is on its way." */
+export function claimsEnd(reply: string): boolean {
+  return beginsWithEnd.test(reply) || claimsDeed(reply);
+}
+
+/** Whether a reply sounds as if all had gone well. */
+export function claimsSuccess(reply: string): boolean {
+  return tellsOfEnd.test(reply) || claimsDeed(reply);
+}

@@ -1,0 +1,53 @@
+import { pressesButton } from "#agent/browser/actions/press/press-of-step.ts";
+import type { StepResult } from "#agent/browser/actions/step-result.ts";
+import { runsOf } from "#agent/tools/unproven-changes.ts";
+import { factsOfTool } from "#common/tools/all-tools.ts";
+import { shorten } from "#common/text/shorten.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { claimsDeed, claimsEnd, claimsLook, claimsSuccess, claimsTests } from "#conversation/protocol/claimed-deed.ts";
+import type { TurnRun } from "../turn-run.ts";
+
+/** What the steps show, where an answer tells of something better. */
+interface Doubt {
+  /** As the model hears it, which may still do it or take it back. */
+  toModel: string;
+  /** As the owner reads it under an answer that stays as it was. */
+  toOwner: string;
+}
+
+const longestCommand = 80;
+
+/** To be told of each step that the turn has done. */
+export function noteDeed(run: TurnRun, action: AgentAction, { outcome }: StepResult): void {
+  const facts = factsOfTool(action.tool);
+  if (outcome === "done") run.hasLooked = true;
+  // A text that was only typed in has reached nobody yet.
+  const isDeed = facts?.effect === "changes" && (action.tool !== "type" || pressesButton(action));
+  if (!isDeed) return;
+  run.hasDone ||= outcome === "done";
+  run.lastDeed = outcome;
+}
+
+/** Words only raise the doubt. What is then said comes from the steps, and is true in any case. */
+export function findDoubt(run: TurnRun, answer: string): Doubt | null {
+  const runs = runsOf(run.task);
+  const isOfTests = claimsTests(answer);
+  const failed = isOfTests ? runs.findLast(({ hasPassed }) => !hasPassed) : runs.at(-1);
+  if (failed?.hasPassed === false && claimsSuccess(answer)) {
+    const command = escapeOutsideText(shorten(failed.command, longestCommand));
+    return { toModel: `"${command}" has failed, and has not passed since.`, toOwner: `⚠️ “${command}” has failed, and has not passed since.` };
+  }
+  if (runs.length === 0 && isOfTests) return { toModel: "You have run no test.", toOwner: "⚠️ No test was run for this answer." };
+  if (run.lastDeed && run.lastDeed !== "done" && claimsEnd(answer)) return faultOfLastDeed(run.lastDeed);
+  if (!run.hasDone && claimsDeed(answer)) {
+    return { toModel: "None of your steps has sent, saved or changed anything.", toOwner: "⚠️ For this answer, nothing was sent, saved or changed." };
+  }
+  if (!run.hasLooked && claimsLook(answer)) return { toModel: "You have taken no step.", toOwner: "⚠️ For this answer, nothing was opened or read." };
+  return null;
+}
+
+function faultOfLastDeed(outcome: StepResult["outcome"]): Doubt {
+  const toOwner = outcome === "denied" ? "⚠️ You said no to the last step, so it was not done." : "⚠️ The last step did not work.";
+  return { toModel: outcome === "denied" ? "The owner has said no to your last step, so it was not done." : "Your last step did not work.", toOwner };
+}
