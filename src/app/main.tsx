@@ -13,12 +13,12 @@ import { EmptyState } from "#ui/kit/layout/EmptyState.tsx";
 import { lazyPart } from "#ui/kit/lazy-part.ts";
 import "#ui/kit/theme.css";
 import { AppRoot } from "./AppRoot.tsx";
-import { PopoutPanelHost } from "./screens/PopoutPanelHost.tsx";
 import { RootErrorBoundary } from "./screens/RootErrorBoundary.tsx";
 import { runServices } from "./run-services.ts";
 import { services } from "./start-services.ts";
 import { wirePorts } from "./wire-ports.ts";
 
+const PopoutPanelHost = lazyPart(() => import("./screens/PopoutPanelHost.tsx").then((module) => module.PopoutPanelHost));
 const CompanionWindow = lazyPart(() => import("./screens/CompanionWindow.tsx").then((module) => module.CompanionWindow));
 
 const element = document.getElementById("root");

@@ -16,7 +16,7 @@ function openUnusedChat(): void {
   const botId = botOnScreen()?.id;
   const projectId = projectOnScreen()?.id;
   const unused = chatStore.getState().sessions.find(
-    (chat) => chat.isUntitled && chat.messages.length === 0 && chat.botId === botId && chat.projectId === projectId,
+    (chat) => chat.isUntitled && chat.messages?.length === 0 && chat.botId === botId && chat.projectId === projectId,
   );
   if (unused) chatStore.setActiveSession(unused.id);
   else startNewChatSession();

@@ -1,6 +1,6 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
-import { chatStore, whenChatsAreThere } from "#conversation/session/chat-store.ts";
+import { chatStore, messagesHere, whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -69,7 +69,7 @@ function sessionCost(): RemoteClientContext["sessionCost"] {
 function pendingPlanCard(): RemoteClientContext["pendingPlanCard"] {
   const { sessions, activeSessionId } = chatStore.getState();
   const session = sessions.find(({ id }) => id === activeSessionId) ?? sessions[0];
-  for (const { planArtifacts = [] } of session?.messages.toReversed() ?? []) {
+  for (const { planArtifacts = [] } of messagesHere(session).toReversed()) {
     const plan = planArtifacts.findLast(({ status, requiresApproval }) =>
       status === "pending_approval" || (requiresApproval && status === "draft"));
     if (!plan) continue;

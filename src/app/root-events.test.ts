@@ -121,12 +121,12 @@ it("has built what the owner approved of an inspected app", async () => {
     selectedFeatureIds: ["f1"], selectedFeatures: [feature],
   };
   sendWindowEvent("daravor-approve-xray-scope", approval);
-  expect(findSession(id)?.messages.at(-1)?.xrayScopeProposal).toMatchObject({ proposalId: "xray_prop_1", approvedFeatureIds: ["f1"] });
+  expect(findSession(id)?.messages?.at(-1)?.xrayScopeProposal).toMatchObject({ proposalId: "xray_prop_1", approvedFeatureIds: ["f1"] });
   expect(runChatTurn).not.toHaveBeenCalled();
 
   sendWindowEvent("daravor-approve-xray-scope", { ...approval, destinationMode: "merge_active_project", projectId: "gone", projectName: "Old" });
-  await vi.waitFor(() => expect(findSession(id)?.messages.at(-1)?.content).toBe('⚠️ Nothing is built: The project "Old" is no longer there.'));
-  expect(findSession(id)?.messages.at(-2)?.xrayScopeProposal?.approvedAt).toBeUndefined();
+  await vi.waitFor(() => expect(findSession(id)?.messages?.at(-1)?.content).toBe('⚠️ Nothing is built: The project "Old" is no longer there.'));
+  expect(findSession(id)?.messages?.at(-2)?.xrayScopeProposal?.approvedAt).toBeUndefined();
   expect(runChatTurn).not.toHaveBeenCalled();
 
   sendWindowEvent("daravor-approve-xray-scope", {

@@ -13,6 +13,7 @@ import { startOtherBrowsers } from "#platform/windows/other-browsers.ts";
 import { startProjects } from "#projects/start-projects.ts";
 import { startSettings } from "#settings/settings-store.ts";
 import { startTurns } from "#turn/start-turns.ts";
+import { followLiteMode } from "#ui/kit/lite-mode.ts";
 import { startVoice } from "#voice/start-voice.ts";
 import { startWorkbench } from "#workbench/start-workbench.ts";
 import { publishRemoteClientContext } from "./publish-client-context.ts";
@@ -27,6 +28,7 @@ export const services: readonly Service[] = [
   { name: "other browsers", start: startOtherBrowsers, windows: "all" },
   { name: "settings", start: startSettings, windows: "all" },
   { name: "models", start: startModels, windows: "all" },
+  { name: "lite mode", start: followLiteMode, windows: "all" },
   { name: "voice", start: startVoice, windows: "all" },
   { name: "bots", start: startBots, windows: "all" },
   { name: "active bot's voice", start: startActiveBotVoiceBinding, windows: "all" },

@@ -2,9 +2,10 @@ import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { startXrayMode } from "./limits/xray-mode.ts";
 import { startChatSaving } from "./saving/chat-saving.ts";
 import { loadChats } from "./saving/load-chats.ts";
+import { openChatOnScreen } from "./saving/open-chats.ts";
 import { chatsLoaded } from "./saving/saved-chats.ts";
 import { chatStore } from "./session/chat-store.ts";
-import type { ChatSession } from "./session/chat-types.ts";
+import type { ListedChat } from "./session/chat-types.ts";
 
 /** Then the owner can work without an archive that doesn't answer; its chats appear when it does. */
 const patienceMs = 10_000;
@@ -17,14 +18,16 @@ export function startConversation(): () => void {
   chatStore.beginLoading();
   setTimeout(chatStore.endLoading, patienceMs);
   void loadChats();
+  const endOpening = openChatOnScreen();
   return () => {
+    endOpening();
     endXrayMode();
     endSaving();
   };
 }
 
 /** Whoever has chats has been here before. */
-function skipOnboarding(chats: readonly ChatSession[]): void {
+function skipOnboarding(chats: readonly ListedChat[]): void {
   if (chats.length === 0 || loadSettings().hasCompletedOnboarding) return;
   void updateSettings((settings) => ({ ...settings, hasCompletedOnboarding: true }));
 }

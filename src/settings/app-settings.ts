@@ -74,6 +74,8 @@ export const settingsSchema = z.object({
   /** Nothing goes to a cloud model. */
   strictLocalOnlyMode: flag.optional(),
   privacyModeLocalOnly: flag.optional(),
+  /** The ids of the companies whose work the owner has marked as financial, payroll or tax data. */
+  regulatedCompanies: entriesOf(text).optional(),
 
   autoSpeak: flag,
   voiceEnabled: flag,

@@ -31,7 +31,7 @@ export const defaultSettings: AppSettings = {
   autonomyGear: "autonomous_standard",
   browserLaunchMode: "always_full",
   allowHeadlessBackgroundBrowser: false,
-  directorQaEnabled: false,
+  directorQaEnabled: true,
   directorQaMode: "smoke",
 
   hasCompletedOnboarding: false,

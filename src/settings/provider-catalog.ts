@@ -10,6 +10,8 @@ export interface ProviderCatalogEntry {
   defaultBaseUrl: string;
   /** Where the provider serves a few models only. */
   models?: readonly string[];
+  /** Some of many, such as the price list names: the owner can type any other. */
+  knownModels?: readonly string[];
 }
 
 /** Those that a chat can be had with. */
@@ -35,30 +37,35 @@ export const ProviderCatalog: Record<ProviderId, ProviderCatalogEntry> = {
     name: "Claude",
     defaultModel: "claude-sonnet-4-6",
     defaultBaseUrl: "https://api.anthropic.com",
+    knownModels: ["claude-sonnet-4-6", "claude-opus-5"],
   },
   openai: {
     id: "openai",
     name: "OpenAI",
     defaultModel: "gpt-5.4",
     defaultBaseUrl: "https://api.openai.com/v1",
+    knownModels: ["gpt-5.4", "gpt-4.1", "gpt-4o", "gpt-4o-mini"],
   },
   openrouter: {
     id: "openrouter",
     name: "OpenRouter",
     defaultModel: "google/gemini-3.8-flash",
     defaultBaseUrl: "https://openrouter.ai/api/v1",
+    knownModels: ["google/gemini-3.8-flash", "openai/gpt-5.4"],
   },
   groq: {
     id: "groq",
     name: "Groq",
     defaultModel: "llama-3.3-70b-versatile",
     defaultBaseUrl: "https://api.groq.com/openai/v1",
+    knownModels: ["llama-3.3-70b-versatile", "llama-3.1-8b-instant"],
   },
   deepseek: {
     id: "deepseek",
     name: "DeepSeek",
     defaultModel: "deepseek-chat",
     defaultBaseUrl: "https://api.deepseek.com",
+    knownModels: ["deepseek-chat", "deepseek-reasoner"],
   },
   local: {
     id: "local",

@@ -58,6 +58,8 @@ export class TurnRun {
   lastDeed: StepOutcome | null = null;
   /** A cloud model that has helped the local one out, and how many steps were recorded before. */
   teacher: { model: string; recordedBefore: number } | null = null;
+  /** Stands before the step that such a model does: it costs money. */
+  stepPrefix = "";
   /** The model was told once that data is still to be fetched. */
   knowsOfHarvest = false;
   /** It was told once that the owner would read nothing. */

@@ -7,6 +7,7 @@ import { CodingProgram, type CodingProgramOptions } from "../world/coding-progra
 import { callHost } from "./call-host.ts";
 import { messages, send, waitForReply } from "./chat-screen.ts";
 import { findFreePort } from "./host-process.ts";
+import { openDockTab } from "./open-project.ts";
 import type { Studio } from "./studio.ts";
 import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
 
@@ -135,7 +136,7 @@ test("a host that is killed between task and report loses neither, and hears the
 test("only the owner's own hand puts a project online", async ({ page, studio, model }) => {
   const folder = await makeProject(page, studio, model);
   const program = await connectProgram(page, { folder }, CodingProgram.connect);
-  await page.getByRole("tab", { name: "Vault" }).click();
+  await openDockTab(page, "Vault");
   await send(page, "deploy to live");
   await page.getByRole("button", { name: "Confirm" }).click();
 
@@ -146,10 +147,56 @@ test("only the owner's own hand puts a project online", async ({ page, studio, m
   await byItself.click();
   await expect(byItself).toBeChecked();
 
+  writeFileSync(join(folder, "keys.js"), `exports.key = "ghp_${"a1".repeat(12)}";\n`);
   await page.getByRole("button", { name: "Push Live Now" }).click();
+  await expect(page.getByRole("dialog")).toContainText("found something against it: keys and passwords.");
   expect(await program.nextTask()).toBeNull();
   await page.getByRole("button", { name: "Push live", exact: true }).click();
-  await expect.poll(() => program.nextTask()).toMatchObject({ type: "deploy_to_live" });
+  await expect.poll(() => program.nextTask()).toMatchObject({ type: "deploy_to_live", content: expect.stringContaining("keys and passwords") });
+  expect(git(folder, "for-each-ref")).toContain("before-going-live");
+  await program.crash();
+});
+
+test("a coding program reads what reviewers say of a plan, builds it when the owner says so, and calls him from the sidebar", async ({ page, studio, model, models }) => {
+  const folder = await makeProject(page, studio, model);
+  await page.evaluate(([baseUrl, prefs]) => {
+    const settings = JSON.parse(localStorage["vyra_bot_settings_v1"]);
+    settings.providers.groq = { apiKey: "sk-test-0123456789", baseUrl, defaultModel: "gpt-5.4" };
+    localStorage["vyra_bot_settings_v1"] = JSON.stringify(settings);
+    localStorage["daravor_council_prefs_v1"] = prefs;
+  }, [`${models.addresses.openai}/v1`, JSON.stringify({
+    mode: "single", selectedTargetIds: ["byok:groq"], targetRoleLenses: {}, targetThinkingLevels: {}, autoSendToIde: true,
+    lanOllamaUrl: "", lanOllamaModel: "", selfHostedUrl: "", selfHostedModel: "",
+  })] as const);
+  await page.reload();
+  const program = await connectProgram(page, { folder }, CodingProgram.connect);
+  model.say('Here it is.\n<vyra_plan title="Discounts"># Discounts\n\n## Prices\n\n- [ ] Raise the discount to 20 %\n</vyra_plan>');
+  await send(page, "Make a plan for the discounts");
+  await waitForReply(page, "Here it is.");
+
+  const finding = { severity: "high", section_ref: "Prices", trap: "Old orders get it too", concrete_fix: "Only new ones." };
+  model.say(JSON.stringify({ verdict: "WARNINGS", readiness_score: 70, summary: "Mind the orders.", findings: [finding] }));
+  await messages(page).getByRole("button", { name: /^Review/ }).click();
+  await expect.poll(() => program.nextTask()).toMatchObject({ type: "ask_zerudoravoz", content: expect.stringMatching(/REVIEW ONLY, DO NOT BUILD\] Read \.daravor\/reviews\/handoff_/) });
+  await page.getByRole("tab", { name: "Reviews" }).click();
+  await expect(page.getByRole("region", { name: "Review of Discounts" })).toContainText("Old orders get it too");
+
+  await page.getByRole("tab", { name: "Plans" }).click();
+  model.say("{}", { to: "User prompt:" }).say("Claude Code has the plan now.");
+  await page.getByRole("button", { name: "Let Claude Code build it" }).click();
+  await expect.poll(() => program.nextTask()).toMatchObject({
+    type: "task_directive", title: "Approved Blueprint v1: Discounts", content: expect.stringContaining("- [ ] Raise the discount to 20 %"),
+  });
+  await waitForReply(page, "Claude Code has the plan now.");
+  expect(lastRequest(model)).toContain("stand by for its fix_ready signal");
+  await expect(page.getByRole("button", { name: "Claude Code is at work" })).toBeDisabled();
+
+  await program.send({ type: "chat", title: "Prices", content: "Shall old orders get it too?" });
+  const inSidebar = page.getByRole("list", { name: "Coding programs" }).getByRole("button");
+  await expect(inSidebar).toContainText("🔔 Ready");
+  await inSidebar.click();
+  await expect(page.getByText("To Claude Code")).toBeVisible();
+  await expect(inSidebar).toContainText("MCP connected");
   await program.crash();
 });
 

@@ -114,7 +114,7 @@ test.describe("with the maker's cloud", () => {
     await page.getByRole("combobox", { name: "Service" }).click();
     await page.getByRole("option", { name: "Square" }).click();
     await expect(page.getByText(/^https:\/\/gateway\.test\/v1\/webhooks\/default\/square\/whk_/)).toBeVisible();
-    await page.getByRole("switch", { name: "Let the agent read them" }).click();
+    await page.getByRole("switch", { name: "Let Oriwen read them" }).click();
     model.say("Order 8 has come in: three teas.");
     await page.clock.fastForward("05:00");
     await page.keyboard.press("Escape");

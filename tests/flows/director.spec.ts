@@ -13,10 +13,10 @@ import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
 let shop: ChildProcess | undefined;
 test.afterEach(() => void shop?.kill());
 
-async function switchTestsOn(page: Page, mode: string): Promise<void> {
+async function chooseTests(page: Page, mode: string): Promise<void> {
   await page.getByRole("button", { name: "Settings", exact: true }).click();
   await page.getByRole("tab", { name: "Coding programs" }).click();
-  await page.getByRole("switch", { name: "Test what coding programs deliver" }).click();
+  await expect(page.getByRole("switch", { name: "Test what coding programs deliver" })).toBeChecked();
   await page.getByRole("combobox", { name: "How thoroughly" }).click();
   await page.getByRole("option", { name: mode }).click();
 }
@@ -39,7 +39,7 @@ async function nextTasks(program: CodingProgram): Promise<string[]> {
   return titles;
 }
 
-/** A project whose server runs, with a coding program at work on it and the tests switched on. */
+/** A project whose server runs, with a coding program at work on it. */
 async function openShop({ page, studio, model }: { page: Page; studio: Studio; model: ReplyScript }, mode: string): Promise<{ folder: string; url: string; program: CodingProgram }> {
   const folder = join(studio.projectsFolder, "tea-shop");
   const port = await findFreePort();
@@ -50,7 +50,7 @@ async function openShop({ page, studio, model }: { page: Page; studio: Studio; m
   await waitForReply(page, "The project is there.");
   makeTeaShop(folder);
   shop = spawn("node", ["server.mjs"], { cwd: folder, env: { ...process.env, PORT: String(port) }, stdio: "ignore" });
-  await switchTestsOn(page, mode);
+  await chooseTests(page, mode);
   const program = await connectProgram(page, folder);
   return { folder, url, program };
 }
@@ -65,6 +65,7 @@ test("a delivery is tested page by page: each fault reaches the program once, an
   };
   await deliver(routes);
   await expect(messages(page)).toContainText("QA_STUCK_ON_LOGIN");
+  await expect(messages(page)).toContainText(/Found in the app:.*TypeError.*HTTP 500.*The report is with Claude Code\./s);
   expect(await nextTasks(program)).toEqual([
     expect.stringMatching(/^bug_report: Uncaught Runtime Exception: .*TypeError/),
     `bug_report: HTTP 500 Server Error on ${url}${faultyPages.fails}`,

@@ -20,6 +20,13 @@ test("what the owner says about a site is in every later prompt there, and on no
   await send(page, "Open http://books.test/");
   await waitForReply(page, "Three invoices.");
   expect(lastRequest(model)).not.toContain("scroll up");
+
+  await page.getByRole("button", { name: "Settings" }).first().click();
+  await page.getByRole("tab", { name: "Learning" }).click();
+  const known = page.getByRole("list", { name: "Your rules for websites" });
+  await expect(known).toContainText("office.test/listAlways scroll up for older messages");
+  await known.getByRole("button", { name: "Remove the rule" }).click();
+  await expect(known).toBeHidden();
 });
 
 test("how a script was mended is known when its error comes again", async ({ page, studio, model }) => {

@@ -19,7 +19,7 @@ test("the owner points at a button of his running app, says what should change, 
   await page.getByRole("button", { name: "Start the app" }).click();
   const app = page.getByLabel("Your app", { exact: true });
   await expect.poll(() => textOf(app)).toContain("Pay");
-  await page.getByRole("button", { name: "Keep the agent's edits to this section" }).click();
+  await page.getByRole("button", { name: "Keep Oriwen's edits to this section" }).click();
   await expect(page.getByText(/^🔒 Locked AI writes to "Cart"/)).toBeVisible();
 
   const pick = page.getByRole("button", { name: "Pick" });

@@ -73,7 +73,9 @@ test("after the vault's key is lost, the kit brings back all that it has sealed"
   await page.getByRole("button", { name: "Save a recovery kit" }).click();
   const kit = join(tmpdir(), `${randomUUID()}.json`);
   await (await saving).saveAs(kit);
-  await studio.restart("SIGKILL", async () => rmSync(join(studio.projectsFolder, "../vault.key")));
+  await studio.restart("SIGKILL", async () => {
+    for (const file of ["vault.key", "vault.key.last-good"]) rmSync(join(studio.projectsFolder, "..", file));
+  });
   await page.reload();
   await send(page, "Good morning");
   await expect(messages(page).getByText("Your recovery kit brings everything back: Settings, Privacy.")).toBeVisible();

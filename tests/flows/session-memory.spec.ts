@@ -1,4 +1,5 @@
 import { act, findAgent, test } from "./agent-door.ts";
+import { callHost } from "./call-host.ts";
 import { expect } from "./studio.ts";
 
 test("the agent watches videos to their end and knows what they say, or that it doesn't", async ({ page, studio }) => {
@@ -16,6 +17,8 @@ test("the agent watches videos to their end and knows what they say, or that it 
   expect(await act(agent, { tool: "watch_video" })).toContain("watched this video in this chat already");
   expect(await watch("http://lessons.test/drawn")).toContain(words);
   expect(await watch("http://lessons.test/silent")).toContain("neither captions nor a transcript");
+  await callHost(page, "speechModelDownload", "whisper");
+  expect(await watch("http://lessons.test/spoken")).toMatch(/understood of its first minute.*run the checks\./s);
 });
 
 test("a key that the page refused is not called saved", async ({ page, studio }) => {

@@ -43,7 +43,7 @@ test("the agent stays in its tab while the owner looks at another", async ({ pag
   const tabs = page.getByRole("list", { name: "Tabs" });
   await expect(page.getByText('Filling in "Notes"', { exact: true })).toBeVisible();
   await tabs.getByRole("button", { name: "Strict form", exact: true }).click();
-  await expect(tabs.getByLabel("The agent works here")).toBeVisible();
+  await expect(tabs.getByLabel("Oriwen works here")).toBeVisible();
   await expect.poll(() => model.requests.length).toBeGreaterThan(2);
   expect(JSON.stringify(model.requests[2]?.body)).toContain(`\\"Notes\\" = \\"${long}`);
 

@@ -99,6 +99,12 @@ export class CodingProgram {
     return id;
   }
 
+  /** What the studio tells of the project in a folder, which needn't be the program's own. */
+  async readProject(folder: string): Promise<string> {
+    const { content } = await this.#client.callTool({ name: "read_project", arguments: { folder } }) as { content: { text: string }[] };
+    return content[0]?.text ?? "";
+  }
+
   /** Hangs up without a word, as a killed program does. */
   async crash(): Promise<void> {
     this.#isAtWork = false;

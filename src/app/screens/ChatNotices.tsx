@@ -1,6 +1,7 @@
 import { Suspense } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
+import { plansState, progressOfChatsPlan } from "#plans/store/plan-store.ts";
 import { continueActiveTask } from "#turn/stop/continue-active-task.ts";
 import { answerRouteQuestion, retryDirectSend } from "#turn/relay/answer-route-question.ts";
 import { dismissCrashedTask, resumeCrashedTask } from "#turn/stop/resume-crashed-task.ts";
@@ -22,16 +23,19 @@ export function TaskNotices() {
   const crashRecovery = useServiceState(turnState, (state) => state.crashRecovery);
   // Another window may be at it.
   const isBusy = useServiceState(chatStore, ({ busySessionId }) =>
-    busySessionId !== null || findSession(task?.sessionId ?? "")?.messages.at(-1)?.isStreaming === true);
+    busySessionId !== null || messagesIn(task?.sessionId ?? "").at(-1)?.isStreaming === true);
+  const activeSessionId = useServiceState(chatStore, (state) => state.activeSessionId);
   // Another company's task is none of this chat's business.
   const isElsewhere = useServiceState(chatStore, ({ activeSessionId, isLoading }) =>
     task?.sessionId !== activeSessionId && (isLoading || findSession(task?.sessionId ?? "") !== undefined));
+  const planProgress = useServiceState(plansState, () => progressOfChatsPlan(activeSessionId));
   return (
     <>
       <CrashRecoveryBanner task={crashRecovery} onResume={resumeCrashedTask} onDismiss={dismissCrashedTask} />
       <ActiveTaskBar
         task={isElsewhere ? null : task}
         isBusy={isBusy}
+        planProgress={planProgress}
         onContinue={continueActiveTask}
         onClear={() => void botManager.clearActiveTask()}
       />

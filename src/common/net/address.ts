@@ -46,5 +46,10 @@ export function siteNamed(text: string): string {
 /** The host in its one plain spelling: no brackets, no last dot, IPv4 inside IPv6 as IPv4. */
 export function hostOf(address: URL): string {
   const host = address.hostname.replace(/^\[|\]$/g, "").replace(/\.$/, "").toLowerCase();
-  return ipaddr.isValid(host) ? ipaddr.process(host).toString() : host;
+  return isIpAddress(host) ? ipaddr.process(host).toString() : host;
+}
+
+/** The library throws and catches several errors for each name, and a page has hundreds of links. */
+export function isIpAddress(host: string): boolean {
+  return /^\d|:/.test(host) && ipaddr.isValid(host);
 }

@@ -1,4 +1,5 @@
 import ipaddr from "ipaddr.js";
+import { isIpAddress } from "./address.ts";
 
 // These take a host as `hostOf` gives it, or an address that a name was resolved to.
 
@@ -21,11 +22,11 @@ export function isPrivateHost(host: string): boolean {
 
 /** Where a cloud machine reads its own credentials. */
 export function isMetadataHost(host: string): boolean {
-  return metadataHosts.has(ipaddr.isValid(host) ? plainAddress(host).toString() : host) || rangeOf(host) === "linkLocal";
+  return metadataHosts.has(isIpAddress(host) ? plainAddress(host).toString() : host) || rangeOf(host) === "linkLocal";
 }
 
 function rangeOf(host: string): string {
-  return ipaddr.isValid(host) ? plainAddress(host).range() : "";
+  return isIpAddress(host) ? plainAddress(host).range() : "";
 }
 
 /** The older address inside a newer one, where there is one: both lead to the same machine. */

@@ -1,5 +1,4 @@
-import ipaddr from "ipaddr.js";
-import { hostOf, parseAddress } from "./address.ts";
+import { hostOf, isIpAddress, parseAddress } from "./address.ts";
 
 /** Products that are a site of their own under a shared domain. */
 const googleProducts = new Set([
@@ -23,7 +22,7 @@ export function extractRegistrableDomain(address: string): string {
   const parsed = parseAddress(/^https?:/i.test(written) ? written : `https://${written}`);
   if (!parsed) return "";
   const host = hostOf(parsed).replace(/^www\./, "");
-  if (ipaddr.isValid(host) || isSiteOfItsOwn(host)) return host;
+  if (isIpAddress(host) || isSiteOfItsOwn(host)) return host;
   const labels = host.split(".");
   const length = twoLabelSuffixes.has(labels.slice(-2).join(".")) ? 3 : 2;
   const domain = labels.slice(-length).join(".");

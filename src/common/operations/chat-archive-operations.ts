@@ -1,4 +1,5 @@
 import { z } from "zod";
+import type { ConversationMatch } from "../search/conversation-match.ts";
 import type { ArgumentSchemas } from "./operation-types.ts";
 
 const messageSchema = z.looseObject({ id: z.string().min(1) });
@@ -14,6 +15,8 @@ export const chatChangeSchema = z.looseObject({
   /** The ids of all messages as they stand, when one came anywhere but at the end. */
   messageOrder: z.array(z.string()).optional(),
   isRemoved: z.boolean().optional(),
+  /** All fields of a chat whose messages the window doesn't have: it begins none without any. */
+  isClosed: z.boolean().optional(),
 });
 /**
  * What changed of a chat, so that windows never undo each other's changes: what isn't named stays
@@ -21,12 +24,20 @@ export const chatChangeSchema = z.looseObject({
  */
 export type ArchivedChatChange = z.infer<typeof chatChangeSchema>;
 
-/** A chat as the archive gives it back. */
-export interface ArchivedSession {
+interface ArchivedFacts {
   [field: string]: unknown;
   id: string;
   updatedAt?: number;
+}
+
+/** A chat as the archive gives it back. */
+export interface ArchivedSession extends ArchivedFacts {
   messages: { [field: string]: unknown; id: string }[];
+}
+
+/** The same in the list of chats: one that has messages leaves them in the archive. */
+export interface ArchivedListEntry extends ArchivedFacts {
+  messages?: ArchivedSession["messages"];
 }
 
 /** An old message, as far as the archive reads it. */
@@ -108,12 +119,38 @@ export interface UnknownChat {
 }
 
 export interface SavedChatOperations {
-  /** All chats with their messages, newest first. */
-  chatArchiveLoadSessions(): Promise<ArchivedSession[]>;
+  /** What is known of all chats beside their messages, newest first. */
+  chatArchiveListSessions(): Promise<ArchivedListEntry[]>;
+  /** These chats with their messages, or all of them, newest first. */
+  chatArchiveLoadSessions(chatIds?: string[]): Promise<ArchivedSession[]>;
   /** Takes the changes, and remembers of which notes they are the last part. Names the chats whose changes it could not take. */
   chatArchiveSaveSessions(changes: ArchivedChatChange[], notes?: SavedNote[]): Promise<{ unknownChats: UnknownChat[] }>;
   /** The last note of each of these windows that the archive has as a whole, with all before it. */
   chatArchiveFindSavedNotes(windowIds: string[]): Promise<SavedNote[]>;
+}
+
+const chatMatchSchema = z.object({ query: z.string(), chatIds: z.array(z.string()).optional() });
+const messageSearchSchema = z.object({
+  /** Those that hold most of them come first, then the newest. All messages where there are none. */
+  texts: z.array(z.string()),
+  from: z.number(),
+  to: z.number(),
+  chatIds: z.array(z.string()).optional(),
+  limit: z.number().int().positive(),
+});
+
+export interface FoundMessage {
+  chatId: string;
+  message: { [field: string]: unknown; id: string; content: string; timestamp: number };
+}
+
+/** What stands in the chats, whether a window has opened them or not. Messages in the cold archive are none of them. */
+export interface ChatSearchOperations {
+  /** The message of each chat that has all words of the query. */
+  chatArchiveMatchChats(request: z.infer<typeof chatMatchSchema>): Promise<({ chatId: string } & ConversationMatch)[]>;
+  chatArchiveFindMessages(request: z.infer<typeof messageSearchSchema>): Promise<FoundMessage[]>;
+  /** The chats in which the record of a message has this text. */
+  chatArchiveFindNaming(text: string): Promise<string[]>;
 }
 
 /** The cold archive: messages that have left their chat's list, and what can be found among them. */
@@ -126,12 +163,16 @@ export interface ColdArchiveOperations {
   chatColdGetCapsules(request: ColdCapsulesRequest): Promise<{ capsules: TaskCapsule[]; totalColdCount: number }>;
 }
 
-export interface ChatArchiveOperations extends SavedChatOperations, ColdArchiveOperations {}
+export interface ChatArchiveOperations extends SavedChatOperations, ChatSearchOperations, ColdArchiveOperations {}
 
 export const chatArchiveArguments: ArgumentSchemas<ChatArchiveOperations> = {
-  chatArchiveLoadSessions: z.tuple([]),
+  chatArchiveListSessions: z.tuple([]),
+  chatArchiveLoadSessions: z.tuple([z.array(z.string()).optional()]),
   chatArchiveSaveSessions: z.tuple([z.array(chatChangeSchema), z.array(savedNoteSchema).optional()]),
   chatArchiveFindSavedNotes: z.tuple([z.array(z.string())]),
+  chatArchiveMatchChats: z.tuple([chatMatchSchema]),
+  chatArchiveFindMessages: z.tuple([messageSearchSchema]),
+  chatArchiveFindNaming: z.tuple([z.string()]),
   chatColdAppend: z.tuple([coldAppendSchema]),
   chatColdLoadPage: z.tuple([coldPageSchema]),
   chatColdSearch: z.tuple([coldSearchSchema]),

@@ -63,6 +63,8 @@ export interface DevServerReply {
   isOutdated?: boolean;
   /** Something that the studio hasn't started answers at the wanted port, perhaps the same server. */
   isPortTaken?: boolean;
+  /** The project has no server at all: what is written in it can't be looked at in a page. */
+  hasNothingToServe?: boolean;
   error?: string;
   recentLogs?: string[];
 }

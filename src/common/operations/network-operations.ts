@@ -28,7 +28,8 @@ export interface MtuProbe {
 
 /** What this machine knows of its network connections. */
 export interface NetworkOperations {
-  multiwanPollTelemetry(): Promise<{ adapters: NetworkAdapter[]; neighbors: Record<string, unknown>[] }>;
+  /** Without `neighbors` where the system doesn't tell of them. */
+  multiwanPollTelemetry(): Promise<{ adapters: NetworkAdapter[]; neighbors?: Record<string, unknown>[] }>;
   /** Finds the largest packet that reaches a host in one piece. */
   multiwanProbeMtu(target: string): Promise<MtuProbe>;
 }

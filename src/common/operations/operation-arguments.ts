@@ -31,6 +31,7 @@ import { projectAssetArguments } from "./project-asset-operations.ts";
 import { projectFileArguments } from "./project-file-operations.ts";
 import { realChromeArguments } from "./real-chrome-operations.ts";
 import { recallArguments } from "./recall-operations.ts";
+import { recipeArguments } from "./recipe-operations.ts";
 import { recoveryArguments } from "./recovery-operations.ts";
 import { savedTextArguments } from "./saved-text-operations.ts";
 import { sectionArguments } from "./section-operations.ts";
@@ -95,6 +96,7 @@ const schemas: ArgumentSchemas<ShellOperations & ShellChannels> = {
   ...desktopAppArguments,
   ...recoveryArguments,
   ...skillArguments,
+  ...recipeArguments,
 };
 
 export const operationArguments: ReadonlyMap<string, z.ZodType> = new Map(Object.entries(schemas));

@@ -14,6 +14,8 @@ export interface OtherBrowserOperations {
   windowDescribe(window: z.infer<typeof windowSchema>): Promise<void>;
   /** Passes a message on to every window of the other browsers. */
   windowBroadcast(broadcast: z.infer<typeof broadcastSchema>): Promise<void>;
+  /** The address that lets one more browser of this computer in. */
+  windowInvite(): Promise<string>;
 }
 
 export interface OtherBrowserEvents {
@@ -30,4 +32,5 @@ export interface OtherBrowserEvents {
 export const otherBrowserArguments: ArgumentSchemas<OtherBrowserOperations> = {
   windowDescribe: z.tuple([windowSchema]),
   windowBroadcast: z.tuple([broadcastSchema]),
+  windowInvite: z.tuple([]),
 };

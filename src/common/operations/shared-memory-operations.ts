@@ -8,16 +8,19 @@ const swarmNoteSchema = z.object({
   category: z.string(),
 });
 export const swarmMessageSchema = swarmNoteSchema.extend({ id: z.string(), timestamp: z.number() });
-const deadRouteSchema = z.object({ rawUrl: z.string(), reason: z.string(), fallbackUrl: z.string() });
+export const deadRouteSchema = z.object({ rawUrl: z.string(), reason: z.string(), fallbackUrl: z.string() });
+
+export const longestSwarmBoard = 60;
 
 export type SwarmNote = z.infer<typeof swarmNoteSchema>;
 /** A note from one bot or role to another. */
 export type SwarmMessage = z.infer<typeof swarmMessageSchema>;
 
-/** What a shell that serves several programs keeps for all of them. Without it the page's own store does. */
+/** What the host keeps for all the owner's browsers. Without it the page's own store does. */
 export interface SharedMemoryOperations {
   swarmGetState(): Promise<{ bridgeMessages?: SwarmMessage[] }>;
   swarmPostBridgeMessage(note: SwarmNote): Promise<unknown>;
+  /** Tells the other browsers. Each keeps such pages itself. */
   recordKnown404Route(route: z.infer<typeof deadRouteSchema>): Promise<unknown>;
 }
 

@@ -29,6 +29,7 @@ import type { ProjectAssetOperations } from "./project-asset-operations.ts";
 import type { ProjectFileOperations } from "./project-file-operations.ts";
 import type { RealChromeOperations } from "./real-chrome-operations.ts";
 import type { RecallChannels } from "./recall-operations.ts";
+import type { RecipeOperations } from "./recipe-operations.ts";
 import type { RecoveryOperations } from "./recovery-operations.ts";
 import type { SavedTextOperations } from "./saved-text-operations.ts";
 import type { SectionChannels, SectionOperations } from "./section-operations.ts";
@@ -52,7 +53,7 @@ export interface ShellOperations
     PageStoreOperations, DataNoticeOperations, PlanOperations, ContextFileOperations,
     OtherBrowserOperations, BridgeOperations, GitOperations, CodeEditOperations, ProjectAssetOperations, DirectorOperations, StudioOperations,
     VoiceOperations, AtlasOperations, SectionOperations, LivePageOperations, IdeaOperations, SystemGuardOperations, MissionOperations, GameOperations,
-    FleetOperations, ConnectorOperations, SmartDeviceOperations, DesktopAppOperations, RecoveryOperations, SkillOperations,
+    FleetOperations, ConnectorOperations, SmartDeviceOperations, DesktopAppOperations, RecoveryOperations, SkillOperations, RecipeOperations,
     WebsiteChatOperations {}
 
 /** Operations called by channel name, through `invoke(channel, record)`. */

@@ -21,9 +21,14 @@ const acceptSchema = z.object({
 const rejectSchema = z.object({ ...ofPlan, relPaths: z.array(z.string()).optional() });
 const detailSchema = z.object({ ...ofPlan, relPath: z.string() });
 const fileSchema = z.object({ cwd: z.string(), relPath: z.string() });
+/** The marks of findings that the owner has dismissed. */
+const dismissed = z.array(z.string()).optional();
+const scanSchema = z.object({ cwd: z.string(), dismissed });
 const launchpadSchema = z.object({
   workspaceRoot: z.string(),
-  consoleErrorsCount: z.number(),
+  /** Null while the app shows nowhere. */
+  consoleErrorsCount: z.number().nullable(),
+  dismissed,
   createRollbackTag: z.boolean(),
   skipTscForFastAudit: z.boolean(),
 });
@@ -78,6 +83,8 @@ export interface StagedAcceptResult {
 
 export interface SecurityFinding {
   id: string;
+  /** The same for the same line of a file, wherever it moves to. */
+  mark?: string;
   category: string;
   severity: "critical" | "warning" | "info";
   title: string;
@@ -118,6 +125,8 @@ export interface PreDeployLaunchpadReport {
   workspaceRoot: string;
   rollbackTag: string | null;
   checks: LaunchpadCheck[];
+  /** The folder as it was checked; see `studioReadFilesState`. */
+  filesState?: string;
 }
 
 /** The code workbench's side of a project's folder. What is read here is written back: secrets stand in it as they are. */
@@ -136,7 +145,9 @@ export interface StudioOperations {
   studioRejectStaged(request: z.infer<typeof rejectSchema>): Promise<{ ok: boolean; removed: string[] }>;
   /** With the project's own program. */
   studioFormatOrLint(request: { cwd: string; relPath: string; tool: string }): Promise<{ ok: boolean; output?: string; error?: string }>;
-  studioSecurityScanWorkspace(request: { cwd: string }): Promise<Outcome<{ findings: SecurityFinding[] }>>;
+  studioSecurityScanWorkspace(request: z.infer<typeof scanSchema>): Promise<Outcome<{ findings: SecurityFinding[] }>>;
+  /** Another text as soon as any file of the project has changed. */
+  studioReadFilesState(request: { cwd: string }): Promise<Outcome<{ filesState: string }>>;
   /** What coding programs are told of the screen; each caller sets its own fields. */
   studioUpdateSidekickContext(context: Record<string, unknown>): Promise<void>;
 }
@@ -155,7 +166,8 @@ export const studioArguments: ArgumentSchemas<StudioOperations & StudioChannels>
   studioAcceptStaged: z.tuple([acceptSchema]),
   studioRejectStaged: z.tuple([rejectSchema]),
   studioFormatOrLint: z.tuple([z.object({ cwd: z.string(), relPath: z.string(), tool: z.string() })]),
-  studioSecurityScanWorkspace: z.tuple([z.object({ cwd: z.string() })]),
+  studioSecurityScanWorkspace: z.tuple([scanSchema]),
+  studioReadFilesState: z.tuple([z.object({ cwd: z.string() })]),
   studioUpdateSidekickContext: z.tuple([z.record(z.string(), z.unknown())]),
   "ide:slopsquatting-scan": z.tuple([z.object({ workspaceRoot: z.string(), checkOnlineRegistry: z.boolean() })]),
   "ide:pre-deploy-launchpad-run": z.tuple([launchpadSchema]),

@@ -65,6 +65,8 @@ export const planHeadSchema = z.object({
   riskTier: z.enum(["low", "elevated"]),
   /** Nothing is done before the owner has said yes. */
   requiresApproval: z.boolean(),
+  /** It may be worked on, though nobody has approved it. */
+  neededNoApproval: z.literal(true).optional(),
   topBullets: z.array(z.string()),
   totalSteps: z.number(),
   completedSteps: z.number(),

@@ -14,6 +14,7 @@ describe("isStopCommand", () => {
   it.each([
     "", "add a stop button", "the stop loss is wrong", "make it cancel on click", "write a page that can abort", "don't stop",
     "Cancel all unpaid invoices in Jobber", "cancel all jobs for Friday",
+    "Stop all ads for Pardell", "Please stop all newsletters in my inbox",
     "Where is the next bus stop?", `stop everything ${"now ".repeat(60)}`,
   ])("not: %s", (text) => expect(isStopCommand(text)).toBe(false));
 });

@@ -14,15 +14,17 @@ const bareStop = new RegExp(
     + `what you(?:['’]?re| are) doing|you are doing|running|looping|${runningWork}))?(?:,? please)?[.!? ]*$`,
   "i",
 );
-/** "Cancel all unpaid invoices" is a task, no order to stop. */
-const allTasks = "all(?= (?:(?:the|of|your|running) )*(?:tasks?|this|it|now|right|immediately|please)\\b| ?[.!?;,]|$)";
+/** "Cancel all unpaid invoices" and "Stop all ads for Pardell" are tasks, no orders to stop. */
+const allOf = (work: string) =>
+  `all(?= (?:(?:the|of|your|my|running) )*(?:${work}|this|that|these|it|you|and|now|right|immediately|please)\\b| ?[.!?;,]|$)`;
+const allWork = allOf("(?:task|run|job|loop|bot|agent)s?|activity|activities|work");
 const stopPhrase = new RegExp(
   "(?:^|[.!?;,] *|\\b(?:please|just|now|wait|hold on|ok|okay) )(?:"
-    + `stop (?:everything|all|(?:what )?you(?:['’]?re| are) doing|doing that|it (?:right )?now|it immediately|`
+    + `stop (?:everything|${allWork}|(?:what )?you(?:['’]?re| are) doing|doing that|it (?:right )?now|it immediately|`
     + `this (?:(?:right )?now|run|task|loop)|right now|immediately|running|looping|${runningWork})|`
-    + `abort (?:everything|all|now|it|this|the (?:task|run|loop))|`
-    + `halt (?:everything|all|now|it|this)|`
-    + `cancel (?:everything|${allTasks}|this (?:task|run)|the (?:task|run|backup|export|harvest)))\\b`,
+    + `abort (?:everything|${allWork}|now|it|this|the (?:task|run|loop))|`
+    + `halt (?:everything|${allWork}|now|it|this)|`
+    + `cancel (?:everything|${allOf("tasks?")}|this (?:task|run)|the (?:task|run|backup|export|harvest)))\\b`,
   "i",
 );
 

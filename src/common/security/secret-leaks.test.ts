@@ -20,6 +20,14 @@ it.each([
 
 it.each([
   `PLACEHOLDER ${key("ghp_")}`, key("AIza", 12), `x${key("AIza")}`, `AKIA${"A1".repeat(9)}`, "postgres://localhost/shop", "VITE_API_URL",
+  "postgres://${user}:${password}@db.test/shop", 'mysql://${env["USER"]}:${env["DB-PW"]}@${host}', "redis://:$REDIS_PASSWORD@cache", "postgres://user:<password>@host",
+  "postgresql://{user}:{password}@{host}", "postgres://ana:********@db.test", `sk-ant-${"x".repeat(30)}`, "AKIAIOSFODNN7EXAMPLE",
 ])("leaves %s alone", (line) => {
   expect(scanTextForSecretLeaks("a.ts", line)).toEqual([]);
+});
+
+it("finds the secret that a program falls back to, and the one beside a placeholder", () => {
+  for (const line of ["postgres://ana:${DB_PASSWORD:-hunter22}@db", 'redis://:${process.env.PW||"hunter22"}@db', `postgres://a:<password>@db postgres://a:hunter22@db`]) {
+    expect(scanTextForSecretLeaks("a.sh", line)).toHaveLength(1);
+  }
 });

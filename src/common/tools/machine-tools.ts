@@ -12,7 +12,7 @@ export const machineToolFacts = {
   },
   use_webcam: {
     effect: "changes", reach: "camera", example: { mode: "snapshot" },
-    guide: "takes a picture with the owner's webcam, which you see with the next observation",
+    guide: "takes a picture with the owner's webcam, for you to see next",
   },
   control_microphone: { effect: "changes", reach: "camera", waitsFor: "the microphone is the owner's to switch" },
   run_desktop_app_bridge: {

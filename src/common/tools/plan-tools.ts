@@ -9,35 +9,37 @@ const question = ["query", "text", "content"];
 export const planToolFacts = {
   upsert_plan_artifact: {
     effect: "reads", reach: "plans", otherNames: { content, operations, checklistUpdates },
-    example: { title: "New checkout", content: "# New checkout\n\n## Steps\n\n- [ ] Compare the providers" },
-    guide: 'saves a plan that the owner asks for, with a "- [ ]" line for each step. A later save keeps the sections that it leaves out; "createNewSeparatePlan":true begins another plan',
+    example: { title: "New checkout", content: "# New checkout\n\n- [ ] Compare the providers" },
+    guide: 'saves a plan that the owner asks for, with a line for each step; later, it keeps the sections that you leave out. "createNewSeparatePlan":true begins another',
   },
   create_plan_artifact: { sameAs: "upsert_plan_artifact" },
   patch_plan_artifact: {
-    effect: "reads", reach: "plans", otherNames: { content, operations, checklistUpdates },
+    effect: "reads", reach: "plans", worksOn: "plan", otherNames: { content, operations, checklistUpdates },
     example: {
       operations: [{ heading: "Rollback", content: "…" }],
       checklistUpdates: [{ label: "Compare the providers", status: "done" }],
     },
-    guide: "writes single sections of the plan anew or adds them, and ticks steps; all else stays word for word",
+    guide: "writes or adds single sections of the plan, and ticks steps; all else stays word for word",
   },
   undo_plan_update: {
-    effect: "reads", reach: null, example: {}, guide: 'takes the last change of the plan back; "targetVersion":2 goes back to version 2',
+    effect: "reads", reach: null, worksOn: "plan", example: {}, guide: 'takes the last change of the plan back; "targetVersion":2 goes back to version 2',
   },
-  redo_plan_update: { effect: "reads", reach: null, example: {}, guide: "brings back what was undone last" },
+  redo_plan_update: { effect: "reads", reach: null, worksOn: "plan", example: {}, guide: "brings back what was undone last" },
   merge_plan_artifacts: {
-    effect: "reads", reach: "plans", needs: [["sourcePlanId"]],
+    effect: "reads", reach: "plans", worksOn: "severalPlans", needs: [["sourcePlanId"]],
     otherNames: { sourcePlanId: ["source"], targetPlanId: ["target", "planId"] },
     example: { sourcePlanId: "plan_2", targetPlanId: "plan_1" }, guide: "takes one plan into another; both stay",
   },
   surgical_api_review: {
-    effect: "reads", reach: "services", isLong: true, otherNames: { question }, needs: [["question"]],
+    effect: "reads", reach: "services", worksOn: "plan", isLong: true, otherNames: { question }, needs: [["question"]],
     example: { question: "What does this plan overlook?", contextFiles: ["prisma/schema.prisma"] },
-    guide: "asks a second model, over its API, about the plan; costs money, so only when the owner wants a second opinion",
+    inShort: "asks a second model about the plan; costs money, so only when the owner wants a second opinion",
+    guide: "asks a second model about the plan; costs money, so only when the owner wants a second opinion",
   },
   consult_web_ai: {
     effect: "reads", reach: "services", isLong: true, otherNames: { question, siteName: ["provider", "url"] }, needs: [["question"]],
     example: { question: "What does this plan overlook?", siteName: "gemini", contextFiles: ["ARCHITECTURE.md"] },
-    guide: "asks Gemini, ChatGPT, Claude, Perplexity, AI Studio, Grok or DeepSeek in the docked browser, with the owner's sign-in; only when he wants that. Any other AI chat you open and write to yourself, as any page",
+    inShort: "asks Gemini, ChatGPT, Claude or another AI chat, with the owner's sign-in; only when he wants that",
+    guide: "asks Gemini, ChatGPT, Claude, Perplexity, AI Studio, Grok or DeepSeek, with the owner's sign-in; only when he wants that. Any other AI chat you use as any page",
   },
 } as const satisfies ToolGroup;

@@ -1,13 +1,13 @@
 import type { ToolGroup } from "./tool-facts.ts";
 
 export const projectToolFacts = {
-  list_projects: { effect: "reads", reach: null, example: {}, guide: "lists the owner's projects" },
+  list_projects: { effect: "reads", reach: null, worksOn: "otherProject", example: {}, guide: "lists the owner's projects" },
   open_project: {
-    effect: "changes", reach: null, example: { name: "Tea Shop" },
-    guide: "turns to another project; files and scripts are those of the open one",
+    effect: "changes", reach: null, worksOn: "otherProject", example: { name: "Tea Shop" },
+    guide: "turns to another project, whose files and commands you then work with",
   },
   cross_project_note: {
-    effect: "changes", reach: "notes",
+    effect: "changes", reach: "notes", worksOn: "otherProject",
     needs: [["note", "content", "text", "summary"], ["targetProjectName", "targetProject", "projectId", "projectName", "name", "target"]],
     example: { projectName: "Tea Shop", note: "The logo has changed." },
     guide: "leaves a note for another project",

@@ -4,7 +4,7 @@ import type { ToolGroup } from "./tool-facts.ts";
 export const taskToolFacts = {
   set_task_checklist: {
     effect: "reads", reach: "plans", needs: [["steps", "stepId"]], otherNames: { steps: ["checklist", "items"] }, example: { steps: ["Open the shop", "Order the tea"] },
-    guide: 'plans a long task; later {"stepId":"step_1","status":"done"} ticks a step off',
+    guide: 'plans a long task; {"stepId":"step_1","status":"done"} ticks a step off',
   },
   update_state_md: {
     effect: "changes", reach: "notes", needs: [["content", "text", "notes", "summary"]], example: { content: "The tea is ordered: 4417." },
@@ -16,20 +16,20 @@ export const taskToolFacts = {
   },
   search_history: {
     effect: "reads", reach: null, example: { query: "tea", dateFrom: "2026-12-01" },
-    guide: "searches all chats and the plans of the project",
+    guide: "searches all chats and the project's plans",
   },
   search_cold_history: {
-    effect: "reads", reach: null, example: { query: "roofer quote price shingles" },
-    guide: "searches earlier messages of this chat that you no longer see; name several words for the same thing, as the old message may have put it",
+    effect: "reads", reach: null, worksOn: "earlierMessages", example: { query: "roofer quote price shingles" },
+    guide: "searches earlier messages of this chat that you no longer see; give several words for the same thing",
   },
-  get_activity_log: { effect: "reads", reach: null, example: {}, guide: "lists what you did in the browser lately, also in other chats" },
+  get_activity_log: { effect: "reads", reach: null, example: {}, guide: "lists your latest steps in the browser, in all chats" },
   ask_user: {
     effect: "reads", reach: null, otherNames: { question: ["message", "prompt", "text", "content", "query"] },
     example: { question: "Which of the two addresses is right?" },
-    guide: "asks the owner and waits for the answer; write nothing beside it",
+    guide: "asks the owner and waits; write nothing beside it",
   },
   finish_task: {
-    effect: "reads", reach: null, example: { summary: "Booked the van for Tuesday, 9:00. Confirmation 4417." },
+    effect: "reads", reach: null, example: { summary: "Booked the van for Tuesday, 9:00." },
     guide: "ends a task; the summary is your whole answer to the owner, with names and figures. A long answer or a table you write as plain text instead, without an action",
   },
 } as const satisfies ToolGroup;

@@ -22,10 +22,32 @@ export type Reach =
   /** The plans that later tasks work from. */
   | "plans";
 
+/** What a tool can work with, and that may not be there. */
+export type Subject =
+  | "page"
+  /** One that the model has read: it knows no other's elements. */
+  | "pageInView"
+  | "severalTabs"
+  /** The owner's own Chrome, in front. */
+  | "realChrome"
+  | "project"
+  | "otherProject"
+  /** Of the project, or fetched by the agent. */
+  | "file"
+  | "plan"
+  | "severalPlans"
+  /** Those of this chat that no request holds any more. */
+  | "earlierMessages"
+  /** A sign-in or a key in the vault. */
+  | "secret"
+  | "game";
+
 interface Behaviour {
   /** "reads": it only looks, plans or talks. Plan mode leaves nothing else. */
   effect: "reads" | "changes";
   reach: Reach | null;
+  /** Without it, the tool can do nothing. The model is told of it only while there is one. */
+  worksOn?: Subject;
   /** The parameters that may name an address, which the tool opens. */
   opens?: readonly string[];
   /** It works on the project's file that the action names; one that "writes" can make it too. */
@@ -47,6 +69,8 @@ interface Offered {
   example: Readonly<Record<string, unknown>>;
   /** What it does, as the model is told. */
   guide: string;
+  /** For a tool that few tasks need: the model is told only this, and reads the guide once it calls the tool without anything. */
+  inShort?: string;
   /** Only for some requests, which `tool-instructions.ts` tells of it: the guide that goes with every one leaves it out. */
   isToldOnDemand?: true;
 }

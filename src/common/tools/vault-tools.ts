@@ -8,13 +8,13 @@ export const vaultToolFacts = {
   },
   vault_set: { isNamedByToolOnly: true, sameAs: "save_vault" },
   get_vault_secret: {
-    effect: "changes", reach: "vault", needs: [["siteName", "query", "title", "url"]], example: { siteName: "Stripe" },
-    guide: 'gives a handle for a saved key, never the key itself; "type" with "vaultHandle" puts it into a field',
+    effect: "changes", reach: "vault", worksOn: "secret", needs: [["siteName", "query", "title", "url"]], example: { siteName: "Stripe" },
+    guide: 'gives a handle for a saved key, never the key; "type" with "vaultHandle" puts it into a field',
   },
   vault_get: { isNamedByToolOnly: true, sameAs: "get_vault_secret" },
   inject_vault_secret_to_env: {
-    effect: "changes", reach: "vault", needs: [["vaultHandle", "siteName", "query", "text"], ["envKey", "name", "key"]],
+    effect: "changes", reach: "vault", worksOn: "project", needs: [["vaultHandle", "siteName", "query", "text"], ["envKey", "name", "key"]],
     example: { vaultHandle: "vault_…", envKey: "STRIPE_SECRET_KEY" },
-    guide: "writes a saved key into the open project's .env; you never see it",
+    guide: "writes a saved key into the project's .env; you never see it",
   },
 } as const satisfies ToolGroup;

@@ -1,4 +1,5 @@
 import { normalizeWorkspaceId } from "#common/connectors/credential-id.ts";
+import { companyIdentityOf } from "#projects/hub/company-of-project.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 
@@ -19,5 +20,5 @@ export function projectOfWorkspace(workspaceId: string): ProjectRecord | null {
 /** The vault shows entries by company; those of none, always. */
 export function companyOfWorkspace(workspaceId: string): string {
   const project = projectOfWorkspace(workspaceId);
-  return project ? companyNameOf(project) : "";
+  return project ? companyIdentityOf(project).companyDisplayName : "";
 }

@@ -1,7 +1,7 @@
 import { observable } from "#platform/state/observable.ts";
 import { makeClassification, type TaskIntentClassification, type TaskIntentKind } from "./task-intent.ts";
 
-const shortLabels: Record<TaskIntentKind, string> = {
+export const taskKindLabels: Readonly<Record<TaskIntentKind, string>> = {
   casual_chat: "Chat",
   web_read_only_lookup: "Look something up",
   web_account_admin_action: "Change an account",
@@ -11,8 +11,9 @@ const shortLabels: Record<TaskIntentKind, string> = {
 };
 
 /** By chat session; for this run only. */
-const sessionIntents = observable<ReadonlyMap<string, TaskIntentClassification>>(new Map());
-const overrides = new Map<string, TaskIntentKind>();
+export const sessionIntents = observable<ReadonlyMap<string, TaskIntentClassification>>(new Map());
+/** What the owner has said himself, by chat session. */
+export const intentOverrides = observable<ReadonlyMap<string, TaskIntentKind>>(new Map());
 /** The session whose prompt was classified last. */
 let currentSessionId = "default_session";
 
@@ -33,28 +34,29 @@ export function replaceIntentClassification(
 }
 
 export function getIntentOverride(sessionId: string): TaskIntentKind | undefined {
-  return overrides.get(sessionId);
+  return intentOverrides.getState().get(sessionId);
 }
 
 /**
- * The owner says what kind of task the current session is about. It holds for every later prompt,
- * until it is cleared; the classification stays as it is until the next prompt.
+ * The owner says what kind of task a session is about, the current one unless told otherwise. It holds for every later
+ * prompt, until it is cleared; the classification stays as it is until the next prompt.
  */
-export function setIntentOverride(kind?: TaskIntentKind): TaskIntentClassification | undefined {
-  const known = getSessionIntentClassification();
-  if (!kind) {
-    overrides.delete(currentSessionId);
-    return known;
-  }
-  overrides.set(currentSessionId, kind);
+export function setIntentOverride(kind?: TaskIntentKind, sessionId = currentSessionId): TaskIntentClassification | undefined {
+  const known = getSessionIntentClassification(sessionId);
+  intentOverrides.update((all) => {
+    const others = [...all].filter(([id]) => id !== sessionId);
+    return new Map(kind ? [...others, [sessionId, kind]] : others);
+  });
+  if (!kind) return known;
   const classification = makeClassification({
     kind,
     confidence: 1,
     isReadOnly: kind === "web_read_only_lookup",
     shouldReplyOverBridge: known?.shouldReplyOverBridge ?? false,
-    normalizedGoal: known?.normalizedGoal || shortLabels[kind],
+    normalizedGoal: known?.normalizedGoal || taskKindLabels[kind],
     source: "user_override",
   });
-  storeIntentClassification(currentSessionId, classification);
+  // Another chat may be at work, and stays the current one.
+  sessionIntents.update((all) => new Map(all).set(sessionId, classification));
   return classification;
 }

@@ -118,6 +118,9 @@ describe("one prompt", () => {
     classifyTaskIntent("hi", { sessionId: "two" });
     classifyTaskIntent("hi", { sessionId: "three" });
     expect([kindOf("two"), kindOf()]).toEqual(["web_account_admin_action", "casual_chat"]);
+    // What he says of another chat leaves the one at work alone.
+    setIntentOverride("web_data_harvest", "two");
+    expect([kindOf("two"), kindOf()]).toEqual(["web_data_harvest", "casual_chat"]);
     classifyTaskIntent("hi", { sessionId: "two" });
     expect(setIntentOverride()).toMatchObject({ source: "user_override" });
     classifyTaskIntent("hi", { sessionId: "two" });

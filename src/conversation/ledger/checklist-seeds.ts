@@ -116,12 +116,12 @@ function jobberBackup(text: string, currentUrl: string): SeedStep[] {
     {
       id: "chk_jobber_harvest",
       label:
-        "Run jobber_full_account_backup to harvest 100% of pages across Clients (incl. pre-2025 active), Properties, Requests, Assessments, Quotes, Jobs, Visits, Invoices, Payments, Notes & SMS Messages",
+        "Run harvest_structured_web_data to harvest 100% of pages across Clients (incl. pre-2025 active), Properties, Requests, Assessments, Quotes, Jobs, Visits, Invoices, Payments, Notes & SMS Messages",
       category: "data_harvest",
       targetDomainOrEntity: "jobber_all_entities",
       dateRangeStart: start ?? "2025-01-01",
       dateRangeEnd: end ?? lastDay,
-      completenessRule: "jobber_2025_2026_verification_manifest_written_on_disk",
+      completenessRule: "all_pages_swept_and_saved_to_disk",
       status: "pending",
     },
   ];
@@ -162,6 +162,13 @@ function siteInspection(text: string, currentUrl: string): SeedStep[] {
       status: "pending",
     },
   ];
+}
+
+const usualRules = new Set(["target_pages_inspected", "verified_summary_or_changes_delivered", "answered_with_verified_ground_truth"]);
+
+/** Whether a step says no more than that the task is to be done. */
+export function isUsualStep({ completenessRule, status }: Pick<MissionChecklistItem, "completenessRule" | "status">): boolean {
+  return usualRules.has(completenessRule) && status !== "verified";
 }
 
 const answerStep: SeedStep = {

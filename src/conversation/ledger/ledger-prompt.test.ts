@@ -35,7 +35,7 @@ it("writes the whole ledger for the model", () => {
     "AUDITED_FILES (1): src/a.ts",
     "MISSION_CHECKLIST (1/2 verified — DO NOT call finish_task while any data_harvest step is [ ]):",
     "  [x] Authenticate into secure.getjobber.com in Docked Browser (or verify OAuth token) -> Signed in to Jobber",
-    expect.stringMatching(/^ {2}\[ \] Run jobber_full.* \(Window: 2025-01-01\.\.2025-12-31\) \[Rule: jobber_2025_2026_verif/),
+    expect.stringMatching(/^ {2}\[ \] Run harvest_structured_web_data .* \(Window: 2025-01-01\.\.2025-12-31\) \[Rule: all_pages_/),
     "VERIFIED_SESSION_EXPORT: Signed in to Jobber",
     "</pinned_task_ledger>",
   ]);

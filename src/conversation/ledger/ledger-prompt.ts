@@ -4,6 +4,7 @@ import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { intuitDomain, jobberDomain } from "#settings/business-sites.ts";
 import { getActiveScopeLock } from "../limits/url-scope-lock.ts";
 import { mentionsDomainScope } from "./domain-scope.ts";
+import { isUsualStep } from "./checklist-seeds.ts";
 import type { MissionChecklistItem, MissionLedger } from "./ledger-record.ts";
 import { itemMentions } from "./mission-checklist.ts";
 import { getMissionLedger } from "./mission-ledger.ts";
@@ -12,6 +13,8 @@ export interface LedgerPromptHints {
   currentUrl?: string;
   /** The prompt that the request answers. */
   userHint?: string;
+  /** What the owner wrote last, as the request holds it: a goal that begins so needn't be told again, nor steps that only say to reach it. */
+  newestWords?: string;
   /** What the request says of a plan: its steps are the mission's as well, and once is enough. */
   toldOfPlan?: string;
 }
@@ -25,7 +28,7 @@ export function buildPinnedLedgerBlock(sessionId?: string, hints: LedgerPromptHi
       ? "EXECUTION_MODE: 🧭 PLAN MODE (HARD READ-ONLY — mutating/coding tools physically blocked until user clicks [⚡ Proceed & Execute])"
       : "EXECUTION_MODE: ⚡ ACT MODE",
     ...scopeLockLine(),
-    ...goalLines(ledger),
+    ...goalLines(ledger, hints),
     ...watchedVideoLines(ledger, hints),
     ...auditedFilesLine(ledger),
     ...checklistLines(ledger, hints),
@@ -41,10 +44,10 @@ function scopeLockLine(): string[] {
   return [`BROWSER_SCOPE_LOCK: 🔒 ${lock.label}${companions} — out-of-scope domains/routes are blocked`];
 }
 
-function goalLines(ledger: MissionLedger): string[] {
+function goalLines(ledger: MissionLedger, { newestWords = "" }: LedgerPromptHints): string[] {
   const { goalSummary, missionId, missionStatus = "active", cancelledDomains, hardConstraints } = ledger;
   const lines: string[] = [];
-  if (goalSummary) {
+  if (goalSummary && !newestWords.trim().startsWith(goalSummary)) {
     const mission = missionId ? ` [missionId=${missionId}, status=${missionStatus}]` : "";
     lines.push(`PRIMARY_GOAL${mission}: ${goalSummary}`);
   }
@@ -88,9 +91,10 @@ function auditedFilesLine({ auditedFiles }: MissionLedger): string[] {
   return [`AUDITED_FILES (${files.length}): ${files.slice(-10).map((file) => file.filePath).join(", ")}`];
 }
 
-function checklistLines({ missionStatus, missionChecklist = [], cancelledDomains }: MissionLedger, { toldOfPlan = "" }: LedgerPromptHints): string[] {
+function checklistLines({ missionStatus, missionChecklist = [], cancelledDomains }: MissionLedger, { toldOfPlan = "", newestWords }: LedgerPromptHints): string[] {
   const items = missionChecklist.filter((item) => !itemMentions(item, cancelledDomains));
-  const untold = itemsAtWork(items).filter(({ category, label }) => category !== "general" || !toldOfPlan.includes(label));
+  const untold = itemsAtWork(items).filter((item) =>
+    (item.category !== "general" || !toldOfPlan.includes(item.label)) && !(newestWords && isUsualStep(item)));
   if (missionStatus !== "active" || untold.length === 0) return [];
   const verified = items.filter((item) => item.status === "verified").length;
   const warning = items.some((item) => item.category === "data_harvest")

@@ -46,6 +46,21 @@ export function forgetMissionLedger(sessionId: string): void {
   ledgers.update((all) => all.filter((ledger) => ledger.sessionId !== sessionId));
 }
 
+/** All but so many that were changed last. */
+export function ledgersBeyond(count: number): readonly LedgerRecord[] {
+  const all = ledgers.getState();
+  return all.length > count ? all.toSorted((one, other) => other.updatedAt - one.updatedAt).slice(count) : [];
+}
+
+/** Of a chat that is opened again. Whoever has asked for its ledger meanwhile has got an empty one. */
+export function bringBackLedger(record: LedgerRecord): void {
+  ledgers.update((all) => {
+    const current = all.find(({ sessionId }) => sessionId === record.sessionId);
+    const isBegun = current && (current.goalSummary !== "" || current.hardConstraints.length > 0 || current.missionChecklist?.length);
+    return isBegun ? all : [...all.filter((ledger) => ledger !== current), record];
+  });
+}
+
 export function publishMissionChange(ledger: MissionLedger): MissionLedger {
   const steps = (ledger.missionChecklist ?? []).map(({ id, label, status }) => ({
     id,

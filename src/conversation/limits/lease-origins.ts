@@ -1,6 +1,5 @@
-import ipaddr from "ipaddr.js";
 import { getDomain } from "tldts";
-import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { hostOf, isIpAddress, parseWebAddress } from "#common/net/address.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { knownServiceDomains } from "#settings/known-services.ts";
@@ -18,7 +17,7 @@ export function originKeyOf(addressOrHost: string): string {
   const address = parseWebAddress(addressOrHost);
   if (!address) return "";
   const host = hostOf(address);
-  return host === "localhost" || ipaddr.isValid(host) ? host : (getDomain(host, { allowPrivateDomains: true }) ?? "");
+  return host === "localhost" || isIpAddress(host) ? host : (getDomain(host, { allowPrivateDomains: true }) ?? "");
 }
 
 export function originKeysOf(addresses: readonly string[]): string[] {

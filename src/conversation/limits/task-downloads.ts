@@ -19,6 +19,10 @@ export function noteDownloadOfPage(sessionId: string, path: string): void {
   });
 }
 
+export function hasDownloads(sessionId: string): boolean {
+  return downloads.of(sessionId).size > 0;
+}
+
 export function isDownload(sessionId: string, path: string): boolean {
   return downloads.of(sessionId).has(path);
 }

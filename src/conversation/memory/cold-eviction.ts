@@ -68,11 +68,8 @@ async function cutChat(sessionId: string, { older, archived, capsule, receipt }:
     return;
   }
   const gone = new Set(older.map(({ id }) => id));
-  chatStore.updateSession(sessionId, (session) => ({
-    ...session,
-    messages: [...(receipt ? [receipt] : []), ...session.messages.filter(({ id }) => !gone.has(id))],
-    coldMessageCount: (session.coldMessageCount ?? 0) + archived.length,
-  }));
+  chatStore.updateMessages(sessionId, (all) => [...(receipt ? [receipt] : []), ...all.filter(({ id }) => !gone.has(id))]);
+  chatStore.updateSession(sessionId, (session) => ({ ...session, coldMessageCount: (session.coldMessageCount ?? 0) + archived.length }));
 }
 
 function buildReceipt(archived: readonly ChatMessage[], { missionId, goalSummary, domainScope }: TaskCapsule): ChatMessage {

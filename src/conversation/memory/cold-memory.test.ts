@@ -4,7 +4,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
-import type { ChatMessage, ChatSession } from "../session/chat-types.ts";
+import type { ChatMessage, ChatSession, ListedChat } from "../session/chat-types.ts";
 import { getColdArchive } from "./cold-archive.ts";
 import { evictOverflowMessages, evictToColdStorage } from "./cold-eviction.ts";
 import { recallColdContext, searchColdHistory } from "./cold-recall.ts";
@@ -27,7 +27,7 @@ const capsule = (more: Partial<TaskCapsule>): TaskCapsule => ({
 });
 const idsOf = (messages: readonly ChatMessage[]) => messages.map(({ id }) => id);
 /** Puts a chat into the store; gives what is left of it there. */
-async function cut(session: ChatSession, evict: (session: ChatSession) => Promise<void>): Promise<ChatSession | undefined> {
+async function cut(session: ChatSession, evict: (session: ChatSession) => Promise<void>): Promise<ListedChat | undefined> {
   chatStore.updateSessions(() => [session]);
   await evict(session);
   return findSession(session.id);
@@ -53,7 +53,7 @@ describe("evicting", () => {
       const after = await cut(chat(count), (session) => evictToColdStorage({ session, warmTailCount, finalSummaryText: "All **exported**" }));
       expect(after?.messages).toHaveLength(left);
       if (left === count) return;
-      expect(after?.messages[0]).toMatchObject({
+      expect(after?.messages?.[0]).toMatchObject({
         isColdReceipt: true,
         content: `📦 **Archived Task**: "Text number 0" • ${count - left + 1} earlier messages moved to Cold Storage *(scroll up to view)*`,
       });

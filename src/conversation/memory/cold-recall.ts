@@ -3,7 +3,7 @@ import { countWanted } from "#common/search/rank-messages.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
 import { extractCancelledDomains } from "../ledger/domain-scope.ts";
-import { findSession } from "../session/chat-store.ts";
+import { findSession, messagesIn } from "../session/chat-store.ts";
 import { getColdArchive, type ColdArchive } from "./cold-archive.ts";
 import { rankColdMessagesBm25 } from "./cold-ranking.ts";
 import { warmTail } from "./memory-limits.ts";
@@ -88,10 +88,15 @@ export async function searchColdHistory({
   ].filter(Boolean).join("\n\n");
 }
 
+/** Whether the chat holds anything that only a search brings back. */
+export function isLongerThanRequests(sessionId: string): boolean {
+  return messagesIn(sessionId).length > warmTail || (findSession(sessionId)?.coldMessageCount ?? 0) > 0;
+}
+
 /** A request carries only the end of a chat, so what stands before it is searched as well. */
 async function searchChat(request: ColdSearchRequest): ReturnType<ColdArchive["search"]> {
   const { hits, ...answer } = await getColdArchive().search(request);
-  const messages = findSession(request.sessionId)?.messages.slice(0, -warmTail) ?? [];
+  const messages = messagesIn(request.sessionId).slice(0, -warmTail);
   const found = new Set(hits.map(({ message }) => message.id));
   const warmHits = rankColdMessagesBm25({ messages, ...request }).filter(({ message }) => !found.has(message.id));
   const best = [...hits, ...warmHits].sort((one, other) => other.score - one.score);

@@ -1,4 +1,5 @@
-import type { ChatMessage, ChatSession } from "../session/chat-types.ts";
+import { messagesHere } from "../session/chat-store.ts";
+import type { ChatMessage, ChatSession, ClosedChat, ListedChat } from "../session/chat-types.ts";
 import { stoppedCouncil } from "../session/stopped-council.ts";
 
 type ChatFields = Omit<ChatSession, "id" | "messages">;
@@ -15,49 +16,68 @@ export type ChatChange = { [Field in keyof ChatFields]?: ChatFields[Field] | nul
   /** All ids as they stand, when a message came anywhere but at the end. */
   messageOrder?: string[];
   isRemoved?: boolean;
+  /** All fields of a closed chat: the archive has messages that aren't named here. */
+  isClosed?: boolean;
+  /** `asChange` makes one of a closed chat. */
+  newMessages?: never;
 };
 
+/** The chat with all that is known of it, for an archive or a window that doesn't have it. */
+export function asChange(chat: ListedChat): ChatChange {
+  if (chat.messages) return chat;
+  const { newMessages, messages: _, ...fields } = chat;
+  return { ...fields, ...(newMessages && { messages: newMessages }), isClosed: true };
+}
+
 /** What leads from one state of a chat to the next, null when nothing does. Messages count as changed when they are other objects. */
-export function findChatChange(before: ChatSession | undefined, after: ChatSession): ChatChange | null {
-  if (!before) return after;
+export function findChatChange(before: ListedChat | undefined, after: ListedChat): ChatChange | null {
+  if (!before) return asChange(after);
   if (before === after) return null;
   const fields = Object.keys({ ...before, ...after }).filter(
-    (field) => field !== "messages" && before[field as keyof ChatSession] !== after[field as keyof ChatSession],
+    (field) => field !== "messages" && field !== "newMessages" && before[field as keyof ChatFields] !== after[field as keyof ChatFields],
   );
-  const known = new Map(before.messages.map((message) => [message.id, message]));
-  const messages = after.messages.filter((message) => known.get(message.id) !== message);
-  const ids = after.messages.map(({ id }) => id);
-  const present = new Set(ids);
-  const removedMessageIds = [...known.keys()].filter((id) => !present.has(id));
-  const appended = [...known.keys()].filter((id) => present.has(id)).concat(ids.filter((id) => !known.has(id)));
-  const isReordered = appended.some((id, index) => id !== ids[index]);
-  if (fields.length + messages.length + removedMessageIds.length === 0 && !isReordered) return null;
+  const known = new Map(messagesHere(before).map((message) => [message.id, message]));
+  const messages = messagesHere(after).filter((message) => known.get(message.id) !== message);
+  // Of a closed chat nobody can say what is missing.
+  const moved = before.messages && after.messages ? findMoved([...known.keys()], after.messages.map(({ id }) => id)) : {};
+  if (fields.length + messages.length + Object.keys(moved).length === 0) return null;
   return {
     id: after.id,
-    ...Object.fromEntries(fields.map((field) => [field, after[field as keyof ChatSession] ?? null])),
+    ...Object.fromEntries(fields.map((field) => [field, after[field as keyof ChatFields] ?? null])),
     ...(messages.length > 0 && { messages }),
-    ...(removedMessageIds.length > 0 && { removedMessageIds }),
-    ...(isReordered && { messageOrder: ids }),
+    ...moved,
   };
 }
 
-/** The chat after a change; undefined when the change removes it, or comes too late for a removed one. */
-export function applyChatChange(chat: ChatSession | undefined, change: ChatChange): ChatSession | undefined {
-  const { messages = [], removedMessageIds = [], messageOrder, isRemoved, ...fields } = change;
-  if (isRemoved || (!chat && fields.createdAt === undefined)) return undefined;
-  const all = Object.entries({ ...chat, ...fields }).filter(([, value]) => value !== null);
-  const byId = new Map((chat?.messages ?? []).map((message) => [message.id, message]));
-  for (const message of messages) byId.set(message.id, message);
-  for (const id of removedMessageIds) byId.delete(id);
-  const kept = [...byId.values()];
-  if (messageOrder) {
-    const places = new Map(messageOrder.map((id, place) => [id, place]));
-    kept.sort((one, other) => (places.get(one.id) ?? places.size) - (places.get(other.id) ?? places.size));
-  }
-  return { ...(Object.fromEntries(all) as unknown as ChatSession), messages: kept };
+function findMoved(before: readonly string[], after: string[]): Pick<ChatChange, "removedMessageIds" | "messageOrder"> {
+  const [known, present] = [new Set(before), new Set(after)];
+  const removedMessageIds = before.filter((id) => !present.has(id));
+  const appended = before.filter((id) => present.has(id)).concat(after.filter((id) => !known.has(id)));
+  const isReordered = appended.some((id, index) => id !== after[index]);
+  return { ...(removedMessageIds.length > 0 && { removedMessageIds }), ...(isReordered && { messageOrder: after }) };
 }
 
-export function applyChatChanges(chats: readonly ChatSession[], changes: readonly ChatChange[]): readonly ChatSession[] {
+/** The chat after a change; undefined when the change removes it, or comes too late for a removed one. */
+export function applyChatChange(chat: ChatSession, change: ChatChange): ChatSession | undefined;
+export function applyChatChange(chat: ListedChat | undefined, change: ChatChange): ListedChat | undefined;
+export function applyChatChange(chat: ListedChat | undefined, change: ChatChange): ListedChat | undefined {
+  const { messages: changed = [], removedMessageIds = [], messageOrder, isRemoved, isClosed = false, ...fields } = change;
+  if (isRemoved || (!chat && fields.createdAt === undefined)) return undefined;
+  const { messages: _whole, newMessages: _new, ...before } = (chat ?? {}) as Partial<ClosedChat>;
+  const facts = Object.fromEntries(Object.entries({ ...before, ...fields }).filter(([, value]) => value !== null)) as unknown as ClosedChat;
+  const byId = new Map(messagesHere(chat).map((message) => [message.id, message]));
+  for (const message of changed) byId.set(message.id, message);
+  for (const id of removedMessageIds) byId.delete(id);
+  const messages = [...byId.values()];
+  if (messageOrder) {
+    const places = new Map(messageOrder.map((id, place) => [id, place]));
+    messages.sort((one, other) => (places.get(one.id) ?? places.size) - (places.get(other.id) ?? places.size));
+  }
+  if (chat ? chat.messages : !isClosed) return { ...facts, messages };
+  return messages.length > 0 ? { ...facts, newMessages: messages } : facts;
+}
+
+export function applyChatChanges(chats: readonly ListedChat[], changes: readonly ChatChange[]): readonly ListedChat[] {
   const byId = new Map(chats.map((chat) => [chat.id, chat]));
   for (const change of changes) {
     const next = applyChatChange(byId.get(change.id), change);

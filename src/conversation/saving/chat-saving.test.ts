@@ -44,7 +44,7 @@ async function lockChat(name: string, work: () => unknown): Promise<void> {
 }
 
 /** Every window has modules of its own. */
-async function openWindow() {
+async function openWindow({ hasOpenedAll = true } = {}) {
   vi.resetModules();
   let becomeMain = () => {};
   vi.stubGlobal("navigator", {
@@ -59,19 +59,24 @@ async function openWindow() {
   });
   (await import("#platform/shell/shell-bridge.ts")).setShellBridge(bridge);
   (await import("#platform/windows/other-browsers.ts")).startOtherBrowsers();
-  const { chatStore } = await import("../session/chat-store.ts");
+  const { chatStore, messagesHere } = await import("../session/chat-store.ts");
   await (await import("./load-chats.ts")).loadChats();
   const end = (await import("./chat-saving.ts")).startChatSaving();
+  const { openChatOnScreen, openChats } = await import("./open-chats.ts");
+  const open = (id?: string) => openChats(chatStore.getState().sessions.filter((chat) => !id || chat.id === id));
+  if (hasOpenedAll) await open();
+  const endOpening = hasOpenedAll ? openChatOnScreen() : () => {};
   const close = () => {
     end();
+    endOpening();
     const isMain = mainWindowQueue[0] === becomeMain;
     mainWindowQueue = mainWindowQueue.filter((start) => start !== becomeMain);
     if (isMain) mainWindowQueue[0]?.();
   };
   closeWindows.push(close);
   const show = () =>
-    chatStore.getState().sessions.map(({ title, messages }) => `${title}: ${messages.map(({ content }) => content).join(" ")}`).sort();
-  return { ...chatStore, close, show };
+    chatStore.getState().sessions.map((chat) => `${chat.title}: ${messagesHere(chat).map(({ content }) => content).join(" ")}`).sort();
+  return { ...chatStore, close, show, open };
 }
 
 /** Gives the page's store room for so many characters. */
@@ -116,7 +121,7 @@ describe.each([["the host's archive", hostBridge], ["the page alone", () => null
     const after = await openWindow();
     expect(after.show()).toEqual(["B: m2", "a: m1 m4 m5"]);
     expect(after.getState()).toMatchObject({ activeSessionId: "b", sessions: [{ messages: [{}, {}, { id: "m5" }] }, {}] });
-    expect(after.getState().sessions[0]?.messages[2]).not.toHaveProperty("isStreaming");
+    expect(after.getState().sessions[0]?.messages?.[2]).not.toHaveProperty("isStreaming");
     await eventually(async () =>
       expect(await getColdArchive().loadPage({ sessionId: "c", offset: 0, limit: 1 })).toMatchObject({ totalColdCount: 0 }));
   });
@@ -130,7 +135,7 @@ describe.each([["the host's archive", hostBridge], ["the page alone", () => null
     other.updateSession("a", (session) => ({ ...session, title: "Renamed" }));
     other.appendMessages("a", message("from other"));
     one.updateSessions((sessions) => sessions.filter(({ id }) => id !== "b"));
-    const texts = (window: typeof one) => window.getState().sessions.map(({ title, messages }) => [title, ...messages.map(({ id }) => id).sort()]);
+    const texts = (window: typeof one) => window.getState().sessions.map(({ title, messages = [] }) => [title, ...messages.map(({ id }) => id).sort()]);
     for (const window of [one, other]) {
       await eventually(() => expect(texts(window)).toEqual([["Renamed", "from one", "from other", "m1"]]));
     }
@@ -138,11 +143,90 @@ describe.each([["the host's archive", hostBridge], ["the page alone", () => null
   });
 });
 
+describe("a chat that no window has opened", () => {
+  const archived = async () =>
+    (await bridge?.chatArchiveLoadSessions?.())?.map(({ title, messages }) => `${String(title)}: ${messages.map(({ id }) => id).join(" ")}`).sort();
+  const openList = () => openWindow({ hasOpenedAll: false });
+
+  beforeEach(async () => {
+    bridge = hostBridge();
+    await bridge.chatArchiveSaveSessions?.(JSON.parse(JSON.stringify([chat("a", message("m1"), message("m2")), chat("b", message("m3"))])));
+  });
+
+  it("keeps its messages whatever is done with it", async () => {
+    const window = await openList();
+    expect(window.getState().sessions.map(({ messages }) => messages)).toEqual([undefined, undefined]);
+    window.updateSession("a", (session) => ({ ...session, title: "A" }));
+    window.appendMessages("a", message("m4"));
+    window.patchMessage("a", "m4", { content: "changed" });
+    await eventually(async () => expect(await archived()).toEqual(["A: m1 m2 m4", "b: m3"]));
+    // Killed here, the window tells nothing more.
+    const other = await openList();
+    other.appendMessages("a", message("m5"));
+    await eventually(() => expect(window.show()).toEqual(["A: changed m5", "b: "]));
+    await Promise.all([window.open("a"), other.open()]);
+    expect(window.show()).toEqual(["A: m1 m2 changed m5", "b: "]);
+    expect(other.show()).toEqual(["A: m1 m2 changed m5", "b: m3"]);
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    expect(await archived()).toEqual(["A: m1 m2 m4 m5", "b: m3"]);
+  });
+
+  it("comes back from the list's undo with all of them, in each window", async () => {
+    const [window, other] = [await openList(), await openList()];
+    const { chatsToForget, rememberChat } = await import("./saved-chats.ts");
+    const [recall = () => chat("none")] = other.getState().sessions.map(rememberChat);
+    chatsToForget.update([recall().id]);
+    other.updateSessions((sessions) => sessions.slice(1));
+    await eventually(async () => expect((await openList()).getState().sessions).toHaveLength(1));
+    other.updateSessions((sessions) => [...sessions, recall()]);
+    await eventually(async () => expect((await openWindow()).show()).toEqual(["a: m1 m2", "b: m3"]));
+    await window.open();
+    expect(window.show()).toEqual(["a: m1 m2", "b: m3"]);
+  });
+
+  it("is neither emptied nor made anew where the archive is replaced by another one", async () => {
+    const window = await openList();
+    await window.open("b");
+    Object.assign(bridge ?? {}, hostBridge());
+    await bridge?.chatArchiveSaveSessions?.(JSON.parse(JSON.stringify([chat("older", message("m0"))])));
+    window.updateSession("a", (session) => ({ ...session, title: "A" }));
+    window.appendMessages("b", message("m6"));
+    await eventually(async () => expect(await archived()).toEqual(["b: m3 m6", "older: m0"]));
+    await eventually(() => expect(window.show()).toEqual(["b: m3 m6", "older: "]));
+  });
+
+  it("takes its ledger along where the page's store has those of many others, and gives it back", async () => {
+    const ids = Array.from({ length: 152 }, (_, index) => `n${index}`);
+    const window = await openList();
+    const ledgers = await import("../ledger/mission-ledger.ts");
+    ids.forEach((id, index) => vi.spyOn(Date, "now").mockReturnValueOnce(index) && ledgers.addSessionConstraint(id, `No calls ${index}`));
+    const inStore = () => ids.filter((id) => localStorage.getItem(`daravor_mission_ledgers_v1/${id}`));
+    window.updateSessions((sessions) => [...sessions, ...ids.map((id) => chat(id, message(`${id}m`)))]);
+    await eventually(() => expect(inStore()).toEqual(ids.slice(2)));
+    expect(JSON.stringify(await bridge?.chatArchiveListSessions?.())).not.toContain("No calls");
+    const later = await openList();
+    await later.open("n0");
+    expect(inStore()).toEqual([ids[0], ...ids.slice(2)]);
+    expect((await import("../ledger/mission-ledger.ts")).getMissionLedger("n0").hardConstraints).toEqual(["No calls 0"]);
+  });
+
+  it("takes what a window could not save before it crashed", async () => {
+    const save = bridge?.chatArchiveSaveSessions;
+    Object.assign(bridge ?? {}, { chatArchiveSaveSessions: () => new Promise(() => {}) });
+    const crashed = await openList();
+    crashed.appendMessages("a", message("m7"));
+    crashed.close();
+    Object.assign(bridge ?? {}, { chatArchiveSaveSessions: save });
+    await openList();
+    await eventually(async () => expect(await archived()).toEqual(["a: m1 m2 m7", "b: m3"]));
+  });
+});
+
 it("shows a reply as being written for as long as another window is at it", async () => {
   bridge = hostBridge();
   const one = await openWindow();
   const leaveChat = (await import("../session/chats-at-work.ts")).holdChat("a");
-  const replies = (window: typeof one) => window.getState().sessions.flatMap(({ messages }) => messages);
+  const replies = (window: typeof one) => window.getState().sessions.flatMap(({ messages = [] }) => messages);
   one.updateSessions(() => [chat("a", message("crashed before", { isStreaming: true }), message("reply", { isStreaming: true }))]);
   await eventually(async () => expect(replies(await openWindow())).toMatchObject([{ isStopped: true }, { isStreaming: true }]));
   const other = await openWindow();
@@ -214,7 +298,7 @@ describe("beside another browser", () => {
     }],
   ])("shows a reply of that as being written until it ends, when this one %s", async (_, open) => {
     const here = await open();
-    const shown = () => here.getState().sessions[0]?.messages[0];
+    const shown = () => here.getState().sessions[0]?.messages?.[0];
     await eventually(() => expect(shown()).toMatchObject({ isStreaming: true }));
     expect(here.getState().activeSessionId).toBe("a");
     await new Promise((resolve) => setTimeout(resolve, 1_100));
@@ -253,7 +337,7 @@ it("gives back a chat that was off the list with what another window wrote into 
   chatsToForget.update(["a"]);
   one.updateSessions(() => []);
   other.appendMessages("a", message("m3"));
-  await eventually(() => expect(recalls.map((recall) => recall().messages.map(({ id }) => id))).toEqual([["m1", "m3", "m2"]]));
+  await eventually(() => expect(recalls.map((recall) => recall().messages?.map(({ id }) => id))).toEqual([["m1", "m3", "m2"]]));
 });
 
 it("doesn't show a deleted chat after a crash, unless a window brings it back", async () => {
@@ -299,16 +383,16 @@ it("loses nothing to an archive that fails to load or to save", async () => {
   first.updateSessions(() => [chat("a", message("m1")), chat("b", message("m2"))]);
   first.close();
 
-  const { chatArchiveLoadSessions, chatArchiveSaveSessions } = bridge;
+  const { chatArchiveListSessions, chatArchiveSaveSessions } = bridge;
   const broken = () => Promise.reject(new Error("The disk is full."));
   const save = vi.fn(broken);
-  bridge = { ...bridge, chatArchiveLoadSessions: broken, chatArchiveSaveSessions: save };
+  bridge = { ...bridge, chatArchiveListSessions: broken, chatArchiveSaveSessions: save };
   const early = await openWindow();
   early.updateSessions(() => [chat("new", message("typed early"))]);
   early.close();
   expect(save).not.toHaveBeenCalled();
 
-  bridge = { ...bridge, chatArchiveLoadSessions };
+  bridge = { ...bridge, chatArchiveListSessions };
   const unlucky = await openWindow();
   await eventually(() => expect(unlucky.show()).toEqual(["a: m1", "b: m2", "new: typed early"]));
   unlucky.appendMessages("a", message("m3"));
@@ -457,9 +541,9 @@ it("makes room in a full page store by archiving the oldest chats, and keeps the
     ...chat(id, ...Array.from({ length: 30 }, (_, index) => message(`${id}${index}`, { content: "word ".repeat(160) }))), updatedAt,
   });
   updateSessions(() => [longChat("new", 3), longChat("old", 1), longChat("middle", 2)]);
-  await eventually(() => expect(getState().sessions.map(({ messages }) => messages.length)).toEqual([30, 12, 12]));
+  await eventually(() => expect(getState().sessions.map(({ messages }) => messages?.length)).toEqual([30, 12, 12]));
   await eventually(async () => {
-    const lengths = (await openWindow()).getState().sessions.map(({ messages }) => messages.length);
+    const lengths = (await openWindow()).getState().sessions.map(({ messages }) => messages?.length);
     expect(lengths).toEqual([30, 12, 12]);
   });
 });

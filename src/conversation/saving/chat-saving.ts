@@ -4,8 +4,10 @@ import { copyTrouble } from "#platform/storage/copy-with-host.ts";
 import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
-import type { ChatChange } from "./chat-changes.ts";
+import { asChange, type ChatChange } from "./chat-changes.ts";
 import { loadMissedChats } from "./load-chats.ts";
+import { openChats } from "./open-chats.ts";
+import { archiveOldLedgers } from "./old-ledgers.ts";
 import { followReplies, tellOwnReplies } from "./replies-elsewhere.ts";
 import {
   chatsLoaded, chatsToForget, countAsSaved, findUnsavedChanges, isOnlyStreaming, settleUnknown, takeOverSaved, takeOverUnsaved,
@@ -57,8 +59,8 @@ export function startChatSaving(): () => void {
       let stop = () => {};
       void chatsLoaded.then(takeOverLastRun).then(() => {
         if (!isMainWindow) return;
-        takeOverClosed();
-        stop = unsavedChanges.subscribe(takeOverClosed);
+        void takeOverClosed();
+        stop = unsavedChanges.subscribe(() => void takeOverClosed());
       });
       return () => {
         isMainWindow = false;
@@ -124,8 +126,9 @@ async function save(): Promise<void> {
   isWaiting = false;
   savingTrouble.update(refusal);
   countAsSaved(saved);
-  settleUnknown(unknownChats, changes);
+  const isOtherArchive = settleUnknown(unknownChats, changes);
   if (saved.length > 0) sendBroadcast("daravor_chats", { from: windowId, changes: saved.map(withStoredFiles) });
+  if (isOtherArchive) void loadMissedChats();
   if (unknownChats.length > 0) {
     planSave();
   } else if (saved.length < changes.length) {
@@ -143,12 +146,17 @@ function rest(): void {
   savingTrouble.update(null);
   takenOver = [];
   forgetUnsaved(windowId);
-  if (isMainWindow) applyWarmWindow();
+  if (!isMainWindow) return;
+  applyWarmWindow();
+  archiveOldLedgers();
 }
 
 /** Two windows that write to one chat at the same moment undo each other's work in the page's store. The main one puts it right. */
 function storeAgain(chatIds: readonly string[]): void {
-  if (isMainWindow) saveChatSessions(chatIds.map((id) => findSession(id) ?? { id, isRemoved: true }));
+  if (isMainWindow) saveChatSessions(chatIds.map((id) => {
+    const chat = findSession(id);
+    return chat ? asChange(chat) : { id, isRemoved: true };
+  }));
 }
 
 /** After a crash nothing tells that the windows are closed. */
@@ -159,13 +167,23 @@ async function takeOverLastRun(): Promise<void> {
     await new Promise((resolve) => setTimeout(resolve, retryMs));
     return takeOverLastRun();
   }
+  await openChatsOf(unsaved);
   const isUnchanged = (note: UnsavedChanges) => unsavedChanges.getState().includes(note);
   takeOver(unsaved.filter(isUnchanged));
   forgetUnsaved(...left.filter(isUnchanged).map(({ id }) => id));
 }
 
-function takeOverClosed(): void {
-  takeOver(unsavedChanges.getState().filter((note) => note.id !== windowId && note.isWindowClosed));
+async function takeOverClosed(): Promise<void> {
+  const left = () => unsavedChanges.getState().filter((note) => note.id !== windowId && note.isWindowClosed);
+  const seen = left();
+  await openChatsOf(seen);
+  takeOver(left().filter((note) => seen.includes(note)));
+}
+
+/** Only beside what the archive has of them can be said how far a note had got. */
+async function openChatsOf(notes: readonly UnsavedChanges[]): Promise<void> {
+  const ids = new Set(notes.flatMap(({ changes }) => changes.flatMap(({ id, messages }) => (messages ? id : []))));
+  if (ids.size > 0) await openChats(chatStore.getState().sessions.filter(({ id }) => ids.has(id)));
 }
 
 /** Goes on with what other windows have not saved. */

@@ -1,10 +1,11 @@
-import { chatStore } from "../session/chat-store.ts";
-import type { ChatSession } from "../session/chat-types.ts";
+import { chatStore, getCurrentChatSessionId } from "../session/chat-store.ts";
+import type { ListedChat } from "../session/chat-types.ts";
 import { findChatsAtWork } from "../session/chats-at-work.ts";
-import { applyChatChanges, withoutStreaming } from "./chat-changes.ts";
+import { applyChatChanges, asChange, withoutStreaming } from "./chat-changes.ts";
+import { takeBackLedger } from "./old-ledgers.ts";
 import { followReplies } from "./replies-elsewhere.ts";
-import { openLastChat, setLoadedChats, takeOverMissed } from "./saved-chats.ts";
-import { loadArchivedChats } from "./session-storage.ts";
+import { hasMessages, openChatIds, openLastChat, setLoadedChats, takeOverMissed } from "./saved-chats.ts";
+import { listArchivedChats, loadArchivedChats, noteLastChats } from "./session-storage.ts";
 
 const retryMs = 3_000;
 
@@ -14,12 +15,11 @@ const retryMs = 3_000;
  */
 export async function loadChats(): Promise<void> {
   try {
-    const archived = await loadArchivedChats();
-    // Asked for afterwards: a window is at work before it saves the first of it.
-    const atWork = await findChatsAtWork();
-    const chats = archived.map((chat) => withEndedReplies(chat, atWork.has(chat.id)));
+    const chats = await withEndedReplies(await listArchivedChats(getCurrentChatSessionId()));
     showChats(chats);
-    followReplies(chats);
+    chats.forEach(takeBackLedger);
+    noteLastChats();
+    followReplies(chats.map(asChange));
   } catch (error) {
     console.error("[DaraVor Chat] the chats could not be loaded; the studio tries again", error);
     setTimeout(() => void loadChats(), retryMs);
@@ -30,26 +30,31 @@ export async function loadChats(): Promise<void> {
 /** Takes over what other browsers have saved while the host could not tell this window. */
 export async function loadMissedChats(): Promise<void> {
   try {
-    const archived = await loadArchivedChats();
+    const [listed, open] = await Promise.all([listArchivedChats(), loadArchivedChats(openChatIds())]);
+    const openById = new Map(open.map((chat) => [chat.id, chat]));
+    const archived = listed.map((chat) => openById.get(chat.id) ?? chat);
     takeOverMissed(archived);
-    followReplies(archived);
+    followReplies(archived.map(asChange));
   } catch (error) {
     console.error("[DaraVor Chat] what other browsers have saved could not be loaded", error);
   }
 }
 
 /** In a chat in which another window is at work, the last reply is still being written. */
-function withEndedReplies(chat: ChatSession, isAtWork: boolean): ChatSession {
-  const last = isAtWork && chat.messages.at(-1);
-  return { ...chat, messages: chat.messages.map((message) => (message === last ? message : withoutStreaming(message))) };
+export async function withEndedReplies<Chat extends ListedChat>(chats: readonly Chat[]): Promise<Chat[]> {
+  // Asked for after the chats: a window is at work before it saves the first of it.
+  const atWork = await findChatsAtWork();
+  return chats.map((chat) => {
+    const last = atWork.has(chat.id) && chat.messages?.at(-1);
+    return chat.messages ? { ...chat, messages: chat.messages.map((message) => (message === last ? message : withoutStreaming(message))) } : chat;
+  });
 }
 
-function showChats(loaded: readonly ChatSession[]): void {
+function showChats(loaded: readonly ListedChat[]): void {
   const archived = setLoadedChats(loaded);
   chatStore.updateSessions((begun) => {
-    const written = begun.filter(({ messages }) => messages.length > 0);
-    const hasMessages = written.length > 0 || archived.some(({ messages }) => messages.length > 0);
-    return applyChatChanges(archived, hasMessages ? written : begun);
+    const written = begun.filter(hasMessages);
+    return applyChatChanges(archived, (written.length > 0 || archived.some(hasMessages) ? written : begun).map(asChange));
   });
   openLastChat();
 }

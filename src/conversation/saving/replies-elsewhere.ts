@@ -1,6 +1,6 @@
 import { sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
 import { chatsAtWorkHere } from "#platform/windows/other-browsers.ts";
-import { findSession } from "../session/chat-store.ts";
+import { messagesIn } from "../session/chat-store.ts";
 import { findChatsAtWork, whenChatIsFree } from "../session/chats-at-work.ts";
 import { withoutStreaming, type ChatChange } from "./chat-changes.ts";
 import { takeOverSaved } from "./saved-chats.ts";
@@ -27,15 +27,15 @@ async function followReply(chatId: string, messageId: string): Promise<void> {
     await new Promise((resolve) => setTimeout(resolve, savedMs));
   } while ((await findChatsAtWork()).has(chatId));
   followed.delete(messageId);
-  const shown = findSession(chatId)?.messages.find(({ id }) => id === messageId);
+  const shown = messagesIn(chatId).find(({ id }) => id === messageId);
   if (shown?.isStreaming) takeOverSaved([{ id: chatId, messages: [withoutStreaming(shown)] }]);
 }
 
 /** A browser that was opened before this window was back with the host has taken its replies for ended. */
 export function tellOwnReplies(): void {
   const changes = chatsAtWorkHere.getState().map((id) => {
-    const messages = findSession(id)?.messages.filter(({ isStreaming }) => isStreaming);
-    return withStoredFiles({ id, messages: messages ?? [] });
+    const messages = messagesIn(id).filter(({ isStreaming }) => isStreaming);
+    return withStoredFiles({ id, messages });
   });
   if (changes.length > 0) sendBroadcast("daravor_chats", { from: windowId, changes });
 }

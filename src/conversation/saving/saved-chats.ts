@@ -1,24 +1,24 @@
 import type { UnknownChat } from "#common/operations/chat-archive-operations.ts";
 import { observable } from "#platform/state/observable.ts";
-import { chatStore, findSession, getCurrentChatSessionId } from "../session/chat-store.ts";
-import type { ChatSession } from "../session/chat-types.ts";
+import { chatStore, findSession, getCurrentChatSessionId, messagesHere, messagesIn } from "../session/chat-store.ts";
+import type { ChatSession, ListedChat } from "../session/chat-types.ts";
 import { composerDraft } from "../session/composer-draft.ts";
-import { applyChatChange, applyChatChanges, findChatChange, withoutStreaming, type ChatChange } from "./chat-changes.ts";
+import { applyChatChange, applyChatChanges, asChange, findChatChange, withoutStreaming, type ChatChange } from "./chat-changes.ts";
 
 /** The chats as they are in the archive, by id. */
-const saved = new Map<string, ChatSession>();
+const saved = new Map<string, ListedChat>();
 
 /** Chats that are off the list but may come back: until then the archive keeps them, with all that only it has. */
 export const chatsToForget = observable<readonly string[]>([]);
 
 /** The chat that was on screen before this window opened. */
 let lastOnScreen = "";
-let tellLoaded: (chats: readonly ChatSession[]) => void = () => {};
+let tellLoaded: (chats: readonly ListedChat[]) => void = () => {};
 /** The chats that the archive had when this window opened. */
-export const chatsLoaded = new Promise<readonly ChatSession[]>((resolve) => (tellLoaded = resolve));
+export const chatsLoaded = new Promise<readonly ListedChat[]>((resolve) => (tellLoaded = resolve));
 
 /** Gives back those for the list. */
-export function setLoadedChats(chats: readonly ChatSession[]): readonly ChatSession[] {
+export function setLoadedChats(chats: readonly ListedChat[]): readonly ListedChat[] {
   for (const chat of chats) saved.set(chat.id, chat);
   // The window that deleted them has crashed, or still offers to bring them back: they go when this one closes.
   chatsToForget.update((ids) => [...ids, ...chats.filter(wasDeleted).map(({ id }) => id)]);
@@ -27,13 +27,16 @@ export function setLoadedChats(chats: readonly ChatSession[]): readonly ChatSess
   return chats.filter((chat) => !wasDeleted(chat));
 }
 
-export function wasDeleted({ deletedAt = 0, updatedAt }: ChatSession): boolean {
+export function wasDeleted({ deletedAt = 0, updatedAt }: Pick<ListedChat, "deletedAt" | "updatedAt">): boolean {
   return deletedAt >= updatedAt;
 }
 
 /** What the chats of this window have beyond the archive. */
 export function findUnsavedChanges(): ChatChange[] {
   const { sessions } = chatStore.getState();
+  const changed = sessions.map(findUnsavedChange).filter((change) => change !== null);
+  // Asked with every word that streams in: mostly, the archive has just these chats.
+  if (changed.length === 0 && saved.size === sessions.length) return [];
   const present = new Set(sessions.map(({ id }) => id));
   const isKept = (id: string) => present.has(id) || chatsToForget.getState().includes(id);
   const removed = [...saved.keys()].filter((id) => !isKept(id)).map((id) => ({ id, isRemoved: true }));
@@ -41,20 +44,21 @@ export function findUnsavedChanges(): ChatChange[] {
   const leaving = [...saved.values()]
     .filter((chat) => !present.has(chat.id) && isKept(chat.id) && !wasDeleted(chat))
     .map(({ id }) => ({ id, deletedAt: Date.now() }));
-  return [...removed, ...leaving, ...sessions.map(findUnsavedChange).filter((change) => change !== null)];
+  return [...removed, ...leaving, ...changed];
 }
 
-function findUnsavedChange(chat: ChatSession): ChatChange | null {
+function findUnsavedChange(chat: ListedChat): ChatChange | null {
   const before = saved.get(chat.id);
+  if (before === chat) return null;
   // Other windows may know nothing more of a chat that comes back.
-  const change = before?.deletedAt && !chat.deletedAt ? { ...chat, deletedAt: null } : findChatChange(before, chat);
+  const change = before?.deletedAt && !chat.deletedAt ? { ...asChange(chat), deletedAt: null } : findChatChange(before, chat);
   // The same object needs no second look.
   if (!change) saved.set(chat.id, chat);
   return change;
 }
 
 /** What gives back a chat as it is now, with all that other windows write into it from now on. */
-export function rememberChat(chat: ChatSession): () => ChatSession {
+export function rememberChat(chat: ListedChat): () => ListedChat {
   const unsaved = findChatChange(saved.get(chat.id), chat);
   return () => {
     const archived = saved.get(chat.id);
@@ -64,7 +68,7 @@ export function rememberChat(chat: ChatSession): () => ChatSession {
 
 /** Whether a change is no more than text that streams in; the next one will have it too. */
 export function isOnlyStreaming({ id, messages = [], ...rest }: ChatChange): boolean {
-  const known = saved.get(id)?.messages ?? [];
+  const known = messagesHere(saved.get(id));
   const isStreamed = messages.every((message) => message.isStreaming && known.some((other) => other.id === message.id));
   return messages.length > 0 && isStreamed && Object.keys(rest).length === 0;
 }
@@ -79,16 +83,48 @@ export function countAsSaved(changes: readonly ChatChange[]): void {
 
 /**
  * The shell's archive doesn't have these chats. One that another browser has deleted goes here too, unless something was
- * said in it since: then it is saved as a whole, and so is everything when the archive has lost a chat.
+ * said in it since: then it is saved as a whole, and so is every open one when the archive has lost a chat. Answers
+ * whether it has: then its list is another one, too.
  */
-export function settleUnknown(unknownChats: readonly UnknownChat[], changes: readonly ChatChange[]): void {
+export function settleUnknown(unknownChats: readonly UnknownChat[], changes: readonly ChatChange[]): boolean {
   for (const { id, isRemoved } of unknownChats) {
-    const known = new Set(saved.get(id)?.messages.map((message) => message.id));
+    const known = new Set(messagesHere(saved.get(id)).map((message) => message.id));
     const isWrittenIn = changes.some((change) => change.id === id && change.messages?.some((message) => !known.has(message.id)));
-    if (!isRemoved) saved.clear();
-    else if (isWrittenIn) saved.delete(id);
-    else chatStore.updateSessions((sessions) => sessions.filter((chat) => chat.id !== id));
+    if (isWrittenIn || (!isRemoved && findSession(id)?.messages)) saved.delete(id);
+    else if (isRemoved) chatStore.updateSessions((sessions) => sessions.filter((chat) => chat.id !== id));
+    else dropChats((chat) => chat.id === id);
   }
+  const hasLost = unknownChats.some(({ isRemoved }) => !isRemoved);
+  if (hasLost) for (const { id, messages } of [...saved.values()]) if (messages) saved.delete(id);
+  return hasLost;
+}
+
+/** The archive doesn't have them, which isn't the owner's wish: nothing is to be removed there. */
+function dropChats(isMeant: (chat: ListedChat) => boolean): void {
+  for (const chat of [...saved.values()]) if (isMeant(chat)) saved.delete(chat.id);
+  chatStore.updateSessions((sessions) => (sessions.some(isMeant) ? sessions.filter((chat) => !isMeant(chat)) : sessions));
+}
+
+/** Opens a chat with its messages from the archive, which may have none of it any more. What is unsaved here stays so. */
+export function takeOverMessages(chatId: string, archived: ChatSession | undefined): void {
+  const before = saved.get(chatId);
+  const shown = findSession(chatId);
+  if ((shown ?? before)?.messages) return;
+  if (!archived) {
+    dropChats(({ id }) => id === chatId);
+    // What was said in it since is all that is left.
+    if (shown && messagesHere(shown).length > 0) {
+      chatStore.updateSessions((sessions) => applyChatChanges(sessions, [{ ...asChange(shown), isClosed: false }]));
+    }
+    return;
+  }
+  const own = shown && findChatChange(before, shown);
+  const { coldMessageCount = null } = archived;
+  // Another window may have told already of what was written after the archive was read.
+  const whole = applyChatChange(archived, { ...(before && asChange(before)), id: chatId, coldMessageCount });
+  if (!whole) return;
+  saved.set(chatId, whole);
+  chatStore.updateSession(chatId, () => (own && applyChatChange(whole, own)) || whole);
 }
 
 /** Takes over what another window has saved. What is unsaved here is done again on top of it. */
@@ -98,7 +134,7 @@ export function takeOverSaved(changes: readonly ChatChange[]): void {
   countAsSaved(changes);
   chatStore.updateSessions((sessions) => applyChatChanges(applyChatChanges(sessions, changes), own));
   const { activeSessionId, sessions } = chatStore.getState();
-  const isBegun = sessions.some(({ messages }) => messages.length > 0);
+  const isBegun = sessions.some(hasMessages);
   // As if this window had opened only now, unless the owner is about to begin something here.
   if (!activeSessionId && isBegun && !composerDraft.getState().text) openLastChat();
 }
@@ -106,20 +142,36 @@ export function takeOverSaved(changes: readonly ChatChange[]): void {
 /** Opens the chat that was on screen before this window opened, or else the last one that was written in. */
 export function openLastChat(): void {
   const { sessions } = chatStore.getState();
-  const last = findSession(lastOnScreen) ?? sessions.find(({ messages }) => messages.length > 0) ?? sessions[0];
+  const last = findSession(lastOnScreen) ?? sessions.find(hasMessages) ?? sessions[0];
   if (last) chatStore.setActiveSession(last.id);
 }
 
+export function hasMessages({ messages }: ListedChat): boolean {
+  return messages === undefined || messages.length > 0;
+}
+
+/** The chats of which this window has the messages. */
+export function openChatIds(): string[] {
+  return [...saved.values()].flatMap(({ id, messages }) => (messages ? id : []));
+}
+
 /** Takes over chats as the archive has them, some of them older than what this window knows of their end. */
-export function takeOverMissed(archived: readonly ChatSession[]): void {
-  const changes = archived.filter((chat) => !wasDeleted(chat)).map(({ createdAt, messages, ...chat }): ChatChange => {
-    const known = saved.get(chat.id);
-    const ended = new Set(known?.messages.filter((message) => !message.isStreaming).map(({ id }) => id));
-    const missed = messages.filter((message) => !message.isStreaming || !ended.has(message.id));
-    // One that this window has taken off its list stays off.
-    return { ...chat, messages: missed, ...(!known && { createdAt }) };
-  });
-  takeOverSaved(changes);
+export function takeOverMissed(archived: readonly ListedChat[]): void {
+  const listed = new Set(archived.map(({ id }) => id));
+  dropChats((chat) => !listed.has(chat.id) && !chat.messages && !chat.newMessages);
+  takeOverSaved(archived.flatMap((chat) => (wasDeleted(chat) ? [] : (missedOf(chat) ?? []))));
+}
+
+function missedOf(chat: ListedChat): ChatChange | null {
+  const known = saved.get(chat.id);
+  if (!known) return asChange(chat);
+  const ended = new Set(messagesHere(known).filter((message) => !message.isStreaming).map(({ id }) => id));
+  // One that this window has taken off its list stays off.
+  const { createdAt: _, messages: all = [], ...facts } = asChange(chat);
+  const messages = all.filter((message) => !message.isStreaming || !ended.has(message.id));
+  const { isClosed: _closed, ...fields } = facts;
+  const isNews = messages.length > 0 || Object.entries(fields).some(([field, value]) => known[field as keyof ListedChat] !== value);
+  return isNews ? { ...facts, messages } : null;
 }
 
 /** Takes over what another window could not save before it ended: now it is for this one to do. */
@@ -130,7 +182,7 @@ export function takeOverUnsaved(changes: readonly ChatChange[]): void {
 }
 
 function asItEnded(change: ChatChange): ChatChange {
-  const known = new Map(findSession(change.id)?.messages.map((message) => [message.id, message]));
+  const known = new Map(messagesIn(change.id).map((message) => [message.id, message]));
   const messages = change.messages?.map((message) => {
     const archived = known.get(message.id);
     // A text that was still streaming when it was noted is older than one that has ended, or got further.

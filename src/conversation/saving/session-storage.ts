@@ -1,5 +1,5 @@
 import { z } from "zod";
-import type { ArchivedChatChange, ArchivedSession, SavedNote, UnknownChat } from "#common/operations/chat-archive-operations.ts";
+import type { ArchivedChatChange, ArchivedListEntry, ArchivedSession, SavedNote, UnknownChat } from "#common/operations/chat-archive-operations.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -7,12 +7,14 @@ import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { forgetMissionLedger } from "../ledger/mission-ledger.ts";
 import { forgetColdChat } from "../memory/page-archive.ts";
-import { getCurrentChatSessionId } from "../session/chat-store.ts";
-import type { ChatMessage, ChatSession } from "../session/chat-types.ts";
-import { applyChatChanges, type ChatChange } from "./chat-changes.ts";
+import { chatStore, getCurrentChatSessionId } from "../session/chat-store.ts";
+import type { ChatMessage, ChatSession, ClosedChat, ListedChat } from "../session/chat-types.ts";
+import { applyChatChange, type ChatChange } from "./chat-changes.ts";
 import { shrinkAttachments } from "./shrink-attachments.ts";
 
 const answerLimitMs = 15_000;
+/** More than fit on a screen. */
+const mostNoted = 100;
 
 const messageSchema = z.looseObject({
   id: z.string(), role: z.enum(["user", "assistant", "system"]), content: z.string(), timestamp: z.number(),
@@ -33,18 +35,36 @@ const storedChats = storedList<ChatSession>({
   compare: (one, other) => other.updatedAt - one.updatedAt,
 });
 
-/** All chats with their messages. Rejects while the shell's archive can't be read. */
-export async function loadArchivedChats(): Promise<readonly ChatSession[]> {
+/**
+ * The chats, without their messages where the shell's archive can give those later; the one that is `openId` comes with
+ * them. Rejects while the archive can't be read.
+ */
+export async function listArchivedChats(openId = ""): Promise<readonly ListedChat[]> {
+  const list = getShellBridge()?.chatArchiveListSessions;
+  if (!list) return loadArchivedChats();
+  const [[open], listed] = await Promise.all([openId ? loadArchivedChats([openId]) : [], list()]);
+  return listed.map((chat) => {
+    if (chat.id === open?.id) return open;
+    return chat.messages ? withReadableParts({ ...chat, messages: chat.messages }) : withFacts(chat);
+  });
+}
+
+/** These chats with their messages, all of them when none are named; what the archive doesn't have is left out. */
+export async function loadArchivedChats(chatIds?: string[]): Promise<readonly ChatSession[]> {
   const load = getShellBridge()?.chatArchiveLoadSessions;
-  return load ? (await load()).map(withReadableParts) : loadChatSessions();
+  if (load) return (await (chatIds ? load(chatIds) : load())).map(withReadableParts);
+  return chatIds ? loadChatSessions().filter(({ id }) => chatIds.includes(id)) : loadChatSessions();
 }
 
 /** Damage to one message, or to what is known of the chat, doesn't hide the others. */
 function withReadableParts(chat: ArchivedSession): ChatSession {
   const messages = chat.messages.filter((message) => messageSchema.safeParse(message).success) as unknown as ChatMessage[];
-  const lastUse = messages.at(-1)?.timestamp ?? 0;
-  const missing = { title: "Restored chat", botId: "", provider: "", model: "", createdAt: lastUse, updatedAt: lastUse };
-  return { ...missing, ...chat, messages };
+  return { ...withFacts(chat, messages.at(-1)?.timestamp), messages };
+}
+
+function withFacts(archived: ArchivedListEntry, lastUse = 0): ClosedChat {
+  const { messages: _, ...chat } = archived;
+  return { title: "Restored chat", botId: "", provider: "", model: "", createdAt: lastUse, updatedAt: lastUse, ...chat, id: chat.id };
 }
 
 interface ArchiveAnswer {
@@ -86,7 +106,7 @@ export function withStoredFiles(change: ChatChange): ArchivedChatChange {
   return shrinkFiles(change, Infinity) as unknown as ArchivedChatChange;
 }
 
-/** What the page's own store has of the chats, the last used first: shells without messages where the shell's archive has those. */
+/** What the page's own store has of the chats, the last used first: some titles where the shell's archive has those. */
 export function loadChatSessions(): readonly ChatSession[] {
   return storedChats.getState();
 }
@@ -100,12 +120,17 @@ export function wasLastChatWrittenIn(): boolean {
 
 /** Gives back the changes that found room in the page's own store. */
 export function saveChatSessions(changes: readonly ChatChange[]): readonly ChatChange[] {
-  const toStore = getShellBridge()?.chatArchiveSaveSessions ? withoutMessages : withSmallAttachments;
+  if (getShellBridge()?.chatArchiveSaveSessions) {
+    noteLastChats();
+    return changes;
+  }
   return changes.filter((change) => {
     const isMeant = ({ id }: ChatSession) => id === change.id;
     const before = storedChats.getState().find(isMeant);
-    const isStored = storedChats.update((chats) =>
-      applyChatChanges(chats, [change]).map((chat) => (isMeant(chat) ? toStore(chat) : chat)));
+    const isStored = storedChats.update((chats) => {
+      const changed = applyChatChange(chats.find(isMeant), change);
+      return [...chats.filter((chat) => !isMeant(chat)), ...(changed?.messages ? [withSmallAttachments(changed)] : [])];
+    });
     // The list would go on with what it could not store, and the next change with it.
     if (!isStored) storedChats.update((chats) => [...chats.filter((chat) => !isMeant(chat)), ...(before ? [before] : [])]);
     return isStored;
@@ -117,8 +142,21 @@ export function countStoredCharacters(): number {
   return keyValueStore.keysBelow(key).reduce((sum, chatKey) => sum + (keyValueStore.read(chatKey) ?? "").length, 0);
 }
 
-function withoutMessages(chat: ChatSession): ChatSession {
-  return { ...chat, messages: [] };
+/** The page shows the titles of these until the shell's archive has answered, which has them all. */
+export function noteLastChats(): void {
+  if (!getShellBridge()?.chatArchiveSaveSessions) return;
+  storedChats.update((noted) => {
+    const known = new Map(noted.map((chat) => [chat.id, chat]));
+    return chatStore.getState().sessions.slice(0, mostNoted).map((chat) => {
+      const [before, now] = [known.get(chat.id), withoutMessages(chat)];
+      return before && JSON.stringify(before) === JSON.stringify(now) ? before : now;
+    });
+  });
+}
+
+function withoutMessages(chat: ListedChat): ChatSession {
+  const { newMessages: _, ...facts } = { newMessages: undefined, ...chat };
+  return { ...facts, messages: [] };
 }
 
 export function withSmallAttachments<Chat extends { messages?: ChatMessage[] }>(chat: Chat): Chat {

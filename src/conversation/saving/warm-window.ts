@@ -2,6 +2,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { evictOverflowMessages } from "../memory/cold-eviction.ts";
 import { warmWindow } from "../memory/memory-limits.ts";
 import { chatStore } from "../session/chat-store.ts";
+import type { ChatSession } from "../session/chat-types.ts";
 import { countStoredCharacters } from "./session-storage.ts";
 
 /** A chat grows this far beyond its window, so that what is archived together is more than one question. */
@@ -25,7 +26,8 @@ export function makeRoom(): void {
   if (chat) void evictOverflowMessages(chat, shortWindow);
 }
 
-function idleChatsLongerThan(length: number) {
+/** A closed chat was short enough when its last window closed. */
+function idleChatsLongerThan(length: number): ChatSession[] {
   const { sessions, busySessionId } = chatStore.getState();
-  return sessions.filter(({ id, messages }) => messages.length > length && id !== busySessionId);
+  return sessions.filter((chat) => chat.messages !== undefined).filter(({ id, messages }) => messages.length > length && id !== busySessionId);
 }

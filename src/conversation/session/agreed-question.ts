@@ -1,6 +1,6 @@
 import { isAgreement } from "#common/guards/owner/owners-speech.ts";
-import { stripThinkBlocks } from "../protocol/display-text.ts";
-import { findSession } from "./chat-store.ts";
+import { stripThinkBlocks } from "../protocol/tagged-blocks.ts";
+import { messagesIn } from "./chat-store.ts";
 import { ownersWordsOf } from "./owners-words.ts";
 
 /** Whoever writes more says himself what he wants. */
@@ -8,7 +8,7 @@ const longestAgreement = 60;
 
 /** What the assistant has asked last, where the owner's latest message says yes to it; else "". */
 export function getAgreedQuestion(sessionId: string): string {
-  const messages = findSession(sessionId)?.messages ?? [];
+  const messages = messagesIn(sessionId);
   const index = messages.findLastIndex(({ role }) => role === "user");
   const prompt = messages[index];
   const answer = prompt ? ownersWordsOf(prompt) : "";

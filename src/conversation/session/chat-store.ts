@@ -1,11 +1,11 @@
 import { observable } from "#platform/state/observable.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { botOfWindow } from "#platform/windows/main-window.ts";
-import type { ChatMessage, ChatSession } from "./chat-types.ts";
+import type { ChatMessage, ListedChat } from "./chat-types.ts";
 
 interface ChatState {
   /** The chat that was written in last comes first. */
-  sessions: readonly ChatSession[];
+  sessions: readonly ListedChat[];
   /** "" before there is a chat. */
   activeSessionId: string;
   /** The chat in which a turn runs, null while none does. */
@@ -24,7 +24,7 @@ export const chatStore = {
   subscribe: state.subscribe,
 
   /** Puts the chats in their order; when the one on screen goes, the next takes its place. */
-  updateSessions(change: (sessions: readonly ChatSession[]) => readonly ChatSession[]): void {
+  updateSessions(change: (sessions: readonly ListedChat[]) => readonly ListedChat[]): void {
     state.update((current) => {
       const sessions = change(current.sessions);
       if (sessions === current.sessions) return current;
@@ -35,7 +35,7 @@ export const chatStore = {
     if (!isOpen) chatStore.setActiveSession(sessions[0]?.id ?? "");
   },
 
-  updateSession(sessionId: string, change: (session: ChatSession) => ChatSession): void {
+  updateSession(sessionId: string, change: (session: ListedChat) => ListedChat): void {
     chatStore.updateSessions((sessions) => {
       const index = sessions.findIndex(({ id }) => id === sessionId);
       const session = sessions[index];
@@ -43,21 +43,24 @@ export const chatStore = {
     });
   },
 
-  appendMessages(sessionId: string, ...messages: ChatMessage[]): void {
-    chatStore.updateSession(sessionId, (session) => ({
-      ...session,
-      messages: [...session.messages, ...messages],
-      updatedAt: Date.now(),
-    }));
+  /** Changes what this window has of the chat's messages: of a closed chat, those that were written since. */
+  updateMessages(sessionId: string, change: (messages: readonly ChatMessage[]) => ChatMessage[]): void {
+    chatStore.updateSession(sessionId, (session) =>
+      session.messages
+        ? { ...session, messages: change(session.messages) }
+        : { ...session, newMessages: change(session.newMessages ?? []) });
+  },
+
+  appendMessages(sessionId: string, ...added: ChatMessage[]): void {
+    chatStore.updateMessages(sessionId, (messages) => [...messages, ...added]);
+    chatStore.updateSession(sessionId, (session) => ({ ...session, updatedAt: Date.now() }));
   },
 
   /** A field set to undefined is removed from the message. */
   patchMessage(sessionId: string, messageId: string, patch: Partial<ChatMessage>): void {
-    chatStore.updateSession(sessionId, (session) => {
-      const index = session.messages.findLastIndex(({ id }) => id === messageId);
-      const message = session.messages[index];
-      return message ? { ...session, messages: session.messages.with(index, { ...message, ...patch }) } : session;
-    });
+    const isMeant = ({ id }: ChatMessage) => id === messageId;
+    if (!messagesHere(findSession(sessionId)).some(isMeant)) return;
+    chatStore.updateMessages(sessionId, (messages) => messages.map((message) => (isMeant(message) ? { ...message, ...patch } : message)));
   },
 
   setActiveSession(activeSessionId: string): void {
@@ -103,7 +106,17 @@ export function chatsAreThere(): Promise<void> {
   return new Promise((resolve) => void whenChatsAreThere(resolve));
 }
 
-export function findSession(sessionId: string): ChatSession | undefined {
+/** What this window has of a chat's messages. Whoever may mean a closed chat and needs them all opens it first, with `openChat`. */
+export function messagesIn(sessionId: string): readonly ChatMessage[] {
+  return messagesHere(findSession(sessionId));
+}
+
+/** Of a closed chat those that were written since the list was loaded. */
+export function messagesHere(chat: ListedChat | undefined): readonly ChatMessage[] {
+  return chat?.messages ?? chat?.newMessages ?? [];
+}
+
+export function findSession(sessionId: string): ListedChat | undefined {
   return chatStore.getState().sessions.find(({ id }) => id === sessionId);
 }
 

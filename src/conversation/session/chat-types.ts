@@ -4,6 +4,7 @@ import type { CouncilNotes, CouncilRun } from "#plans/council/council-types.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import type { XRayProposal } from "#workbench/xray/xray-proposal.ts";
 import type { LiveProgress, ReasoningTimelineEntry } from "../reply/live-progress.ts";
+import type { LedgerRecord } from "../ledger/ledger-record.ts";
 import type { ChatAttachment } from "./chat-attachment.ts";
 
 /** One message of a chat. Fields that don't apply are missing. */
@@ -64,8 +65,8 @@ export interface ChatMessage {
   missionDomainScope?: string;
 }
 
-/** One conversation. */
-export interface ChatSession {
+/** What is known of a conversation beside its messages. */
+interface ChatFacts {
   id: string;
   title: string;
   /** The first prompt gives the chat its title. */
@@ -78,7 +79,6 @@ export interface ChatSession {
   createdAt: number;
   /** Changes whenever a message is added; the list of chats is ordered by it. */
   updatedAt: number;
-  messages: ChatMessage[];
   provider: string;
   model: string;
   coldMessageCount?: number;
@@ -86,6 +86,25 @@ export interface ChatSession {
   hasReadOutside?: boolean;
   /** A text from outside may have misled the model here. Once true, it stays so. */
   isInjectionSuspected?: boolean;
+  /** The ledger of a chat that wasn't used for long: the page's own store has no room for those of thousands. */
+  missionLedger?: LedgerRecord;
   /** Off the list, though its window could still bring it back. Written in later, it counts as kept. */
   deletedAt?: number;
 }
+
+/** One conversation. */
+export interface ChatSession extends ChatFacts {
+  messages: ChatMessage[];
+}
+
+/**
+ * One whose messages are still in the archive. It is never an empty one: that is a `ChatSession` without messages. So
+ * whoever needs the messages has to fetch them, and whoever saves it can't save a chat without any.
+ */
+export interface ClosedChat extends ChatFacts {
+  messages?: undefined;
+  /** What was written into it since the list was loaded. It stands behind what the archive has. */
+  newMessages?: ChatMessage[];
+}
+
+export type ListedChat = ChatSession | ClosedChat;

@@ -1,6 +1,6 @@
 import { isAgreement } from "#common/guards/owner/owners-speech.ts";
 import { getTaskAtWork } from "../limits/task-facts.ts";
-import { findSession, getCurrentChatSessionId } from "./chat-store.ts";
+import { getCurrentChatSessionId, messagesIn } from "./chat-store.ts";
 import { ownersWordsOf, saidIn, type SaidMessage } from "./owners-words.ts";
 
 /** The chat that this window's running turn belongs to: the owner may be looking at another one meanwhile. */
@@ -47,7 +47,7 @@ export function getOwnersWords(sessionId: string): string {
 }
 
 function latestPrompt(sessionId: string): SaidMessage {
-  return findSession(sessionId)?.messages.findLast(({ role }) => role === "user") ?? { role: "user", content: "" };
+  return messagesIn(sessionId).findLast(({ role }) => role === "user") ?? { role: "user", content: "" };
 }
 
 /** What he wants at the moment: his latest prompt, with those that it only goes on with. */
@@ -60,7 +60,7 @@ export function getOwnersTask(sessionId: string): string {
 /** What he has typed in the chat before, the latest last. */
 export function getEarlierPrompts(sessionId: string): string[] {
   const latest = getOwnersWords(sessionId);
-  const inChat = findSession(sessionId)?.messages.map(ownersWordsOf) ?? [];
+  const inChat = messagesIn(sessionId).map(ownersWordsOf);
   const prompts = [...(ownersPrompts.get(sessionId) ?? []), ...inChat].filter((prompt) => prompt && prompt !== latest);
   // Of what he has said twice, the last time counts.
   return [...new Set(prompts.toReversed())].toReversed();

@@ -2,6 +2,8 @@
 import "fake-indexeddb/auto";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { startDeva, type Deva } from "../../../tests/world/deva/deva-server.ts";
+import type { RecipePack } from "#common/operations/recipe-operations.ts";
+import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { SitePlaybook } from "../playbooks/playbook-types.ts";
 import type { ExecutionProof } from "./hive-types.ts";
 
@@ -28,6 +30,7 @@ async function openStudio() {
     ...(await import("../playbooks/playbook-normalizer.ts")),
     ...(await import("../system-playbooks/system-playbook-registry.ts")),
     ...(await import("#settings/settings-store.ts")),
+    ...(await import("#platform/shell/shell-bridge.ts")),
   };
 }
 type Studio = Awaited<ReturnType<typeof openStudio>>;
@@ -305,6 +308,35 @@ describe("what comes in", () => {
     expect(studio.listStoredPlaybooks().map(({ intentCategory }) => intentCategory)).toEqual(["good"]);
     expect(studio.listStoredPlaybooks()[0]).not.toHaveProperty("previousStepsJson");
     expect(studio.listSystemPlaybooks().find(({ playbookId }) => playbookId === "slow")?.intentRegexSources).toEqual(["invoice"]);
+  });
+
+  it("is there at the next start too, on a computer that keeps it", async () => {
+    const recipe = (playbookId: string) => ({ playbookId, version: 1, ownerVerified: true, compactRecipeMarkdown: "Look." });
+    let kept: RecipePack | null = null;
+    const start = async (exchange: string) => {
+      studio = await openStudio();
+      studio.chooseHiveAddress(exchange);
+      const hiveSyncBootstrapPackToDisk = async (pack: RecipePack) => void (kept = pack);
+      studio.setShellBridge({ hiveGetOwnerLocalPlaybooks: async () => kept, hiveSyncBootstrapPackToDisk } as unknown as ShellBridge);
+      await studio.syncHiveBootstrapPack();
+      return studio.listSystemPlaybooks().flatMap(({ playbookId }) => (/^r\d+$/.test(playbookId) ? playbookId : []));
+    };
+    const playbooks = Array.from({ length: 50 }, (_, number) => workflow({ domain: `shop${number}.test` }));
+    deva.answers["bootstrap-pack"] = {
+      syncedAt: 4712, playbooks, addonSchemas: [{ addon_id: "tea", name: "Tea", domain: "tea.test" }], systemPlaybooks: Array.from({ length: 15 }, (_, number) => recipe(`r${number}`)),
+    };
+    expect(await start(deva.address)).toHaveLength(15);
+    deva.answers["bootstrap-pack"] = { syncedAt: 4713, systemPlaybooks: [recipe("r99")] };
+    expect(await start(deva.address)).toHaveLength(16);
+    deva.mode = standIn.mode = "down";
+    expect(await start(deva.address)).toHaveLength(16);
+    expect(await start("https://other.test")).toEqual([]);
+    deva.mode = "up";
+    kept = null;
+    expect(await start(deva.address)).toEqual(["r99"]);
+    expect(pathsOf(deva).flatMap((path) => /since=(\d+)/.exec(path)?.[1] ?? [])).toEqual(["0", "4712", "4713", "0"]);
+    await studio.fetchTopSystemPlaybooks({ userPrompt: "Find the last invoice" });
+    expect(pathsOf(deva).join()).not.toContain("system-playbooks");
   });
 
   it("gives the whole way before a single step, and asks the same only once in a while", async () => {

@@ -6,6 +6,7 @@ import { storedList } from "#platform/storage/stored-list.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { summarizeBurn, type BurnSummary } from "./burn-summary.ts";
+import { addToDaySpend } from "./day-spend.ts";
 import { providerSpendSchema, type LiveStreamState, type MeterState, type ProviderSpend } from "./meter-state.ts";
 import { calculateCostUsd, getModelPricing } from "./model-pricing.ts";
 import { tokenUsageRecordSchema, type TokenUsageRecord } from "./token-usage-record.ts";
@@ -147,6 +148,7 @@ export class TokenUsageMeter implements Observable<MeterState> {
     this.#change({ sessionRecords: [...this.getState().sessionRecords, record], liveStream });
     this.#records.update((records) => [...records, record].slice(-storedRecordCount));
     this.#spend.update((spend) => ({ ...spend, [record.provider]: spendWith(record, spend[record.provider]) }));
+    addToDaySpend(record.costUsd);
     return record;
   }
 

@@ -4,7 +4,7 @@ import { faceBundleSchema } from "#common/bots/face-bundle.ts";
 import { createId } from "#common/ids.ts";
 import { chatChangeSchema } from "#common/operations/chat-archive-operations.ts";
 import { savedPlanSchema } from "#common/operations/plan-operations.ts";
-import { swarmMessageSchema } from "#common/operations/shared-memory-operations.ts";
+import { deadRouteSchema, swarmMessageSchema } from "#common/operations/shared-memory-operations.ts";
 import { planSummarySchema } from "#common/plans/plan-record.ts";
 import { getShellBridge } from "../shell/shell-bridge.ts";
 import { getBrowserId } from "../storage/copy-with-host.ts";
@@ -28,6 +28,8 @@ const channels = {
       }),
     ]),
   },
+  /** Pages that are gone, as another browser has found. */
+  daravor_dead_routes: { reach: "browser", schema: deadRouteSchema },
   /** What coding programs want to say, and who shall be silent. */
   daravor_platform_persona: {
     reach: "browser",

@@ -30,7 +30,13 @@ export type RightDockOpenRequest =
       version?: number;
       openFourPlans?: boolean;
       reviewId?: string;
-      /** Asks for the browser without taking the dock away from a panel in which the owner writes. */
+      /** With "platform": the coding program, as "platform:cursor". */
+      platformId?: string;
+      /** Puts the browser beside the coding program. */
+      forceSplit?: boolean;
+      /** "off" ends that. */
+      splitMode?: string;
+      /** Asks for the browser without taking the dock away from a coding program, or a panel in which the owner writes. */
       preferSplitIfPlatformActive?: boolean;
       autoScanWeb?: boolean;
       /** Marks a request for the avatar stage, which the dock leaves alone. */

@@ -53,6 +53,16 @@ it.each([
   if (skippedReason) expect(changed).toEqual([]);
 });
 
+it.each([
+  ["- [x] Phase 1: Shelves\n- [ ] Phase 10: Billing", "Phase 1", "no_matching_actionable_milestone"],
+  ["- [x] M4b: the checkout page\n- [ ] M4c: links on the checkout page", "M4b: the checkout page", "no_matching_actionable_milestone"],
+  ["- [ ] M4b: the checkout page, deferred\n- [ ] M4c: links on the checkout page", "M4b: the checkout page", "target_is_deferred_or_paused"],
+  ["- [x] Step 1 Login by mail\n- [ ] Step 1 Login by mail and phone", "Step 1 Login by mail", "no_matching_actionable_milestone"],
+  ["- [ ] Milestone 4: Login\n  - [x] Milestone 4 tests", "Milestone 4", undefined],
+])("in %j ticks for %j no other that resembles it", (markdown, phaseHint, skippedReason) => {
+  expect(autoCheckMatchingMilestone(markdown, { phaseHint }).skippedReason).toBe(skippedReason);
+});
+
 it("keeps the summary under its cap", () => {
   const long = Array.from({ length: 20 }, (_, index) => `- [ ] Phase ${index}: ${"x".repeat(200)}`).join("\n");
   const summary = buildStructuredPlanSummary({ masterPlanMarkdown: long, maxChars: 100 });

@@ -205,7 +205,7 @@ function scoreMilestoneMatch(
   const title = normalize(item.title);
   const line = normalize(item.fullRequirementLine);
   const isLong = normalizedTarget.length >= 6 && title.length >= 6;
-  if (isLong && (title.includes(normalizedTarget) || normalizedTarget.includes(title))) return 85 + 3 * depth;
+  if (isLong && (hasWords(title, normalizedTarget) || hasWords(normalizedTarget, title))) return 85 + 3 * depth;
   const hits = keywords.filter((word) => title.includes(word) || line.includes(word)).length;
   const share = hits / keywords.length;
   return hits >= 2 && share >= 0.6 ? Math.round(60 + 20 * share) : 0;
@@ -225,17 +225,23 @@ export function autoCheckMatchingMilestone(
   const normalizedTarget = normalize(target);
   const keywords = normalizedTarget.split(" ").filter((word) => word.length >= 3 && !stopWords.has(word));
   const tags = extractMilestoneTags(target);
-  const matches = parsePlanCheckboxes(markdown, source)
-    .filter(({ isTrackedPhaseOrMilestone, status }) => isTrackedPhaseOrMilestone && status !== "done")
-    .map((item) => ({ item, score: scoreMilestoneMatch(item, tags, normalizedTarget, keywords) }))
+  const scoreOf = (item: PlanCheckboxItem) => scoreMilestoneMatch(item, tags, normalizedTarget, keywords);
+  const similar = parsePlanCheckboxes(markdown, source)
+    .filter(({ isTrackedPhaseOrMilestone }) => isTrackedPhaseOrMilestone)
+    .map((item) => ({ item, score: scoreOf(item), likeness: scoreOf({ ...item, depth: 0 }) + Number(normalize(item.title) === normalizedTarget) }))
     .filter(({ score }) => score > 0);
+  const matches = similar.filter(({ item }) => item.status !== "done");
   const [best] = matches
     .filter(({ item }) => !item.isDeferredOrPaused && !item.hasActionableUnfinishedChildren)
-    .sort((one, other) => other.score - one.score);
+    .sort((one, other) => other.score - one.score || other.likeness - one.likeness);
   if (!best) {
     if (matches.some(({ item }) => item.isDeferredOrPaused)) return skip("target_is_deferred_or_paused");
     return skip(matches.length > 0 ? "parent_has_unfinished_children" : "no_matching_actionable_milestone");
   }
+  // Where the one that is meant is ticked already, or waits for the owner, no similar one is ticked in its place.
+  const better = similar.filter(({ likeness }) => likeness > best.likeness).map(({ item }) => item);
+  if (better.some(({ status }) => status === "done")) return skip("no_matching_actionable_milestone");
+  if (better.some(({ isDeferredOrPaused }) => isDeferredOrPaused)) return skip("target_is_deferred_or_paused");
   const { title, lineIndex } = best.item;
   const lines = markdown.split(/\r?\n/);
   lines[lineIndex] = (lines[lineIndex] ?? "").replace(/^(\s*[-*+]\s+)\[[ ~/-]\]/, "$1[x]");
@@ -270,6 +276,11 @@ function endOfPlan({ hasPausedOrReviewBeforeLiveGate, allPhasesComplete }: PlanP
     return "All autonomous actionable milestones are complete. Paused at Owner Review-Before-Live gate (do NOT auto-check paused/deferred items).";
   }
   return allPhasesComplete ? "All actionable plan milestones are marked [x]." : "";
+}
+
+/** "phase 1" isn't in "phase 10". Both are normalized. */
+function hasWords(text: string, words: string): boolean {
+  return ` ${text} `.includes(` ${words} `);
 }
 
 /** Words in lower case with single blanks. */

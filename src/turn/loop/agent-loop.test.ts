@@ -11,6 +11,7 @@ import { inflightTask } from "#conversation/session/inflight-task.ts";
 import type { ChatCompletion } from "#models/clients/stream-callbacks.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
+import { loadSettings, saveSettings } from "#settings/settings-store.ts";
 import { buildRequestContext } from "../context/request-context.ts";
 import { resumeCrashedTask } from "../stop/resume-crashed-task.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
@@ -202,6 +203,21 @@ describe("a reply", () => {
     runStep.mockResolvedValueOnce(resultOf("[🚫 FINISH_TASK BLOCKED — UNVERIFIED COMPLETION CLAIM]: The key was never typed."));
     modelSays(act({ tool: "finish_task", summary: "The key is saved." }), "The key is saved.");
     expect(await runChatTurn("Save the key")).toContain("**Completion check rejected:** The key was never typed.");
+  });
+
+  it("of a cloud model that helps the local one out says so", async () => {
+    const before = loadSettings();
+    const { claude } = before.providers;
+    saveSettings({ ...before, activeProvider: "local", cloudTeacherOnHiveMiss: true, maxCloudTeacherSteps: 3, providers: { ...before.providers, claude: { ...claude, apiKey: "key" } } });
+    const shown: unknown[] = [];
+    runStep.mockImplementation(async () => {
+      shown.push(messagesIn("here").at(-1)?.liveStepStatus);
+      return resultOf("Done.");
+    });
+    modelSays(click, click, "All done.");
+    await runChatTurn("Order the tea");
+    saveSettings(before);
+    expect(shown).toEqual(['[🎓 Cloud Teacher 1/3] Step 1: click "#1"', '[🎓 Cloud Teacher 2/3] Step 2: click "#1"']);
   });
 
   it("keeps the thoughts of every step", async () => {

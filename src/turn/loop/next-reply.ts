@@ -13,11 +13,13 @@ import { withPicture } from "./step-picture.ts";
 export async function nextReply(run: TurnRun, models: StepModels, stallsInARow: number): Promise<ChatCompletion> {
   const settings = loadSettings();
   const hasKnownWorkflow = findVerifiedHiveWorkflow(run.goal, dockedBrowserAgent.getState().currentUrl) !== null;
-  const { chosen, isTeacher, halted } = models.next(settings, hasKnownWorkflow, stallsInARow);
+  const { chosen, teacherStep, halted } = models.next(settings, hasKnownWorkflow, stallsInARow);
   if (halted) return { ok: false, text: "", isAborted: false, error: halted };
+  const isTeacher = teacherStep !== "";
+  run.stepPrefix = isTeacher ? `[🎓 Cloud Teacher ${teacherStep}] ` : "";
   if (isTeacher) {
     run.teacher ??= { model: chosen.model, recordedBefore: run.recordedSteps.length };
-    chatStore.patchMessage(run.sessionId, run.replyId, { liveStepStatus: `${chosen.model} helps the local model out` });
+    chatStore.patchMessage(run.sessionId, run.replyId, { liveStepStatus: `${run.stepPrefix}${chosen.model} helps the local model out` });
   }
   const history = requestHistory(run, chosen);
   dockedBrowserAgent.forgetVisibleText(history.map(({ content }) => content));

@@ -58,8 +58,10 @@ export class ReplyStream {
   #status(text: string): string | undefined {
     const planAt = text.lastIndexOf("<vyra_plan");
     if (planAt > text.lastIndexOf("</vyra_plan")) return `Writing the plan · ${Math.ceil((text.length - planAt) / 1000)} KB`;
-    const lastLabel = this.#run.stepLog.at(-1);
+    const { step, stepLog, stepPrefix } = this.#run;
+    const lastLabel = stepLog.at(-1);
     const isActing = lastLabel !== undefined || text.includes("<vyra_action>") || /"tool"\s*:\s*"/.test(text);
-    return isActing ? `Step ${this.#run.step}: ${lastLabel ?? "Running action..."}` : undefined;
+    if (isActing) return `${stepPrefix}Step ${step}: ${lastLabel ?? "Running action..."}`;
+    return stepPrefix ? `${stepPrefix}Step ${step}: Mapping workflow...` : undefined;
   }
 }

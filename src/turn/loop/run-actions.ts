@@ -83,7 +83,7 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
   run.stepLog.push(begun);
   chatStore.patchMessage(run.sessionId, run.replyId, {
     executedActions: [...run.stepLog],
-    liveStepStatus: `Step ${run.step}: ${begun}`,
+    liveStepStatus: `${run.stepPrefix}Step ${run.step}: ${begun}`,
   });
   const urlBefore = dockedBrowserAgent.getState().currentUrl;
   const wasShown = rememberPage(dockedBrowserAgent);

@@ -5,7 +5,8 @@ import { checkPostTeacherLocalCap, decideCloudTeacherStep } from "./rules/cloud-
 
 export interface StepModel {
   chosen: ModelChoice;
-  isTeacher: boolean;
+  /** "3/8" for the third of eight steps that a cloud model may do; "" where the owner's model does it. */
+  teacherStep: string;
   /** Set when neither model gets any further. */
   halted: string;
 }
@@ -30,7 +31,8 @@ export class StepModels {
     if (teacher.useCloudTeacher) {
       this.#teacherSteps++;
       dockedBrowserAgent.taskMemory.pendingCloudTeacherRemapEscalation = false;
-      return { chosen: { provider: teacher.providerId as ProviderId, model: teacher.modelId ?? "" }, isTeacher: true, halted: "" };
+      const teacherStep = `${this.#teacherSteps}/${this.#teacherSteps + teacher.stepsRemaining - 1}`;
+      return { chosen: { provider: teacher.providerId as ProviderId, model: teacher.modelId ?? "" }, teacherStep, halted: "" };
     }
     const cap = checkPostTeacherLocalCap({
       maxPostTeacherLocalSteps: mostLocalStepsAfterwards,
@@ -40,7 +42,7 @@ export class StepModels {
       postTeacherLocalStepsUsed: this.#localStepsAfterwards,
     });
     if (this.#teacherSteps > 0) this.#localStepsAfterwards++;
-    return { chosen: this.#choice(settings), isTeacher: false, halted: cap.halted ? (cap.reason ?? "") : "" };
+    return { chosen: this.#choice(settings), teacherStep: "", halted: cap.halted ? (cap.reason ?? "") : "" };
   }
 
   /** Whether a cloud model would do the next step. */

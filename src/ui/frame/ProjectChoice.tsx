@@ -3,6 +3,7 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf } from "#projects/hub/project-records.ts";
 import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
+import { RegulatedSign } from "../docks/settings/security/RegulatedSign.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { Menu } from "../kit/overlays/Menu.tsx";
@@ -11,6 +12,15 @@ import { frameLayout } from "./frame-layout.ts";
 
 /** The company that the chat is for, and the way to another one. */
 export function ProjectChoice() {
+  return (
+    <>
+      <CompanyMenu />
+      <RegulatedSign />
+    </>
+  );
+}
+
+function CompanyMenu() {
   const { projects } = useServiceState(projectHub);
   const active = useServiceState(chatStore, projectOnScreen);
   if (projects.length === 0) {

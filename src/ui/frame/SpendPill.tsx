@@ -1,10 +1,11 @@
+import { costOfToday, daySpend } from "#models/metering/day-spend.ts";
 import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { Popover } from "../kit/overlays/Popover.tsx";
 
-/** What the models have cost since the studio was opened; on a click, where it went. */
+/** What the models have cost today; on a click, where it went. */
 export function SpendPill() {
   const { isShown, provider, model, providers } = useServiceState(currentSettings, (settings) => ({
     isShown: settings.showTokenBurnPill === true,
@@ -13,10 +14,12 @@ export function SpendPill() {
     providers: settings.providers,
   }));
   useServiceState(tokenUsageMeter);
+  const today = useServiceState(daySpend, costOfToday);
   if (!isShown) return null;
   const burn = tokenUsageMeter.getBurnSummary(provider, model, { providers });
   const lines: [name: string, value: string][] = [
-    ["This session", `${dollars(burn.sessionCostUsd)} · ${burn.sessionTotalTokens.toLocaleString("en")} tokens`],
+    ["Today", dollars(today)],
+    ["Since this window opened", `${dollars(burn.sessionCostUsd)} · ${burn.sessionTotalTokens.toLocaleString("en")} tokens`],
     ["Per hour", dollars(burn.costPerHourUsd)],
     [`${burn.providerName} in total`, dollars(burn.providerCostUsd)],
   ];
@@ -27,8 +30,8 @@ export function SpendPill() {
       label="Spending"
       align="end"
       trigger={
-        <Button kind="quiet" aria-label={`Spent ${dollars(burn.sessionCostUsd)}`} className="px-2! tabular-nums">
-          {dollars(burn.sessionCostUsd)}
+        <Button kind="quiet" aria-label={`Spent ${dollars(today)} today`} className="px-2! tabular-nums">
+          {dollars(today)}
         </Button>
       }
     >

@@ -6,6 +6,7 @@ import {
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { PeerRequest } from "#common/operations/fleet-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { openChat } from "#conversation/saving/open-chats.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge.ts";
@@ -115,7 +116,8 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
 
   async "remote-chat"(_core, { device }) {
     const chats = chatStore.getState().sessions.filter(({ id }) => id.startsWith(chatOfDevice(device.id)));
-    const messages = chats.toSorted((a, b) => b.updatedAt - a.updatedAt)[0]?.messages.slice(-mostMessages) ?? [];
+    const chat = await openChat(chats.toSorted((a, b) => b.updatedAt - a.updatedAt)[0]);
+    const messages = chat?.messages.slice(-mostMessages) ?? [];
     return { ok: true, messages: messages.map(({ id, role, content, timestamp }) => ({ id, role, content, timestamp })) };
   },
 

@@ -1,7 +1,6 @@
 import { useEffect, useState } from "react";
 import { appAddressOf, botIdInAddress, workspaceInAddress } from "#bots/apps/app-address.ts";
 import { placesOf } from "#bots/apps/app-places.ts";
-import { findOwnPage } from "#bots/apps/own-page.ts";
 import { workspaceOf } from "#bots/apps/workspace-of.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
@@ -47,7 +46,9 @@ export function useAppPlaces(url: string): { workspaceId: string; isEmptyHere: b
     return project ? `in "${project.name}"` : "in a deleted project";
   };
   const open = async (id: string) => {
-    const title = findOwnPage(await openBotDatabase(), id, botId)?.title ?? "";
+    // It brings the templates of all apps along.
+    const [database, { findOwnPage }] = await Promise.all([openBotDatabase(), import("#bots/apps/own-page.ts")]);
+    const title = findOwnPage(database, id, botId)?.title ?? "";
     sendWindowEvent("daravor-open-bot-app", { url: appAddressOf(botId, id), title });
   };
   return {

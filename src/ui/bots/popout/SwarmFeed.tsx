@@ -1,17 +1,24 @@
 import { useEffect, useState } from "react";
-import { listSwarmMessages } from "#agent/browser/swarm-bus.ts";
-import type { SwarmMessage } from "#common/operations/shared-memory-operations.ts";
+import { listSwarmMessages, refreshSwarmBoard } from "#agent/browser/swarm-bus.ts";
+import { longestSwarmBoard, type SwarmMessage } from "#common/operations/shared-memory-operations.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
 
-const most = 60;
+/** A new board begins with two samples, which no bot has written. */
+function botsMessages(): SwarmMessage[] {
+  return listSwarmMessages().filter(({ id }) => !id.startsWith("init_"));
+}
 
 /** What the bots have told each other, newest first. */
 export function useSwarmMessages(): readonly SwarmMessage[] {
-  // A new board begins with two samples, which no bot has written.
-  const [messages, setMessages] = useState(() => listSwarmMessages().filter(({ id }) => !id.startsWith("init_")));
-  useEffect(() => onBroadcast("vyra_swarm_bus", (signal) => {
-    if (signal.type === "swarm:bridge-message") setMessages((earlier) => [signal.payload, ...earlier].slice(0, most));
-  }), []);
+  const [messages, setMessages] = useState(botsMessages);
+  useEffect(() => {
+    void refreshSwarmBoard().then(() => setMessages(botsMessages));
+    return onBroadcast("vyra_swarm_bus", (signal) => {
+      if (signal.type !== "swarm:bridge-message") return;
+      const { payload } = signal;
+      setMessages((earlier) => [payload, ...earlier.filter(({ id }) => id !== payload.id)].slice(0, longestSwarmBoard));
+    });
+  }, []);
   return messages;
 }
 

@@ -3,19 +3,29 @@ import { countDone, currentStep } from "#bots/manager/checklist.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Tooltip } from "../../kit/overlays/Tooltip.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
+import type { PlanProgress } from "./honest-progress.ts";
 import { HonestTaskProgressBar } from "./HonestTaskProgressBar.tsx";
 
 interface ActiveTaskBarProps {
   task: ActiveTaskArtifact | null;
   /** While the chat works, the task goes on by itself. */
   isBusy: boolean;
+  /** Of the plan that this chat carries out. */
+  planProgress?: PlanProgress | undefined;
   onContinue: () => void;
   onClear: () => void;
 }
 
 /** The task that the agent works on, above the messages. */
-export function ActiveTaskBar({ task, isBusy, onContinue, onClear }: ActiveTaskBarProps) {
-  if (!task || task.status === "completed" || !hasPlan(task)) return null;
+export function ActiveTaskBar({ task, isBusy, planProgress, onContinue, onClear }: ActiveTaskBarProps) {
+  if (!task || task.status === "completed" || !hasPlan(task)) {
+    if (!planProgress || !isBusy) return null;
+    return (
+      <section aria-label="Plan" className="border-b border-line bg-raised px-3 py-1.5">
+        <HonestTaskProgressBar compact steps={[]} isRunning={false} planProgress={planProgress} />
+      </section>
+    );
+  }
   const { title, checklist } = task;
   const current = currentStep(checklist);
 
@@ -35,6 +45,7 @@ export function ActiveTaskBar({ task, isBusy, onContinue, onClear }: ActiveTaskB
             steps={checklist.map(({ step, status }) => ({ title: `• 🎯 ${step}`, status }))}
             isRunning={isBusy}
             actionLabel={current && `• 🎯 ${current.step}`}
+            planProgress={planProgress}
           />
         </div>
         <div className="ml-auto flex items-center gap-1">

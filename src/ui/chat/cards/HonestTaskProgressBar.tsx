@@ -9,7 +9,7 @@ interface HonestTaskProgressBarProps {
   /** What happens, where no step says it. */
   actionLabel?: string;
   startedAt?: number;
-  planProgress?: PlanProgress;
+  planProgress?: PlanProgress | undefined;
   compact?: boolean;
 }
 

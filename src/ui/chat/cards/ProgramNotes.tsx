@@ -12,7 +12,7 @@ import { PlatformDecisionCard } from "./PlatformDecisionCard.tsx";
 /** What coding programs ask the owner, and whose answer he waits for. */
 export function ProgramNotes() {
   const questions = useBrowserAgent(({ bridgeMessages }) => openQuestions(bridgeMessages));
-  const { platformId, focus } = useServiceState(turnState, ({ platformProgress }) => platformProgress) ?? {};
+  const { platformId, focus, isStopped = false } = useServiceState(turnState, ({ platformProgress }) => platformProgress) ?? {};
   // The program may have turned to something else, or the owner has taken his words back.
   const isSettled = useBrowserAgent(({ bridgeMessages }) =>
     bridgeMessages.find(({ type, targetPlatform }) => type === ownersWords && targetPlatform === platformId)?.status === "verified");
@@ -21,10 +21,10 @@ export function ProgramNotes() {
       {questions.map((question) => (
         <PlatformDecisionCard key={question.id} question={question} onChoose={(answer) => void answerProgram(question, answer)} />
       ))}
-      {focus && !isSettled && (
+      {focus && (isStopped || !isSettled) && (
         <div className="flex items-center gap-2">
-          <div className="min-w-0 flex-1"><StatusLine tone="running">{focus}</StatusLine></div>
-          <Button size="small" onClick={() => void stopPlatform()}>Stop it</Button>
+          <div className="min-w-0 flex-1"><StatusLine tone={isStopped ? "neutral" : "running"}>{focus}</StatusLine></div>
+          {!isStopped && <Button size="small" onClick={() => void stopPlatform()}>Stop it</Button>}
         </div>
       )}
     </>

@@ -2,6 +2,7 @@
 import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { getIntentOverride, setIntentOverride } from "#conversation/intent/session-intent.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { changeDraft, composerDraft, returnToComposer, takeDraft } from "#conversation/session/composer-draft.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -179,4 +180,14 @@ it("puts prompts that were never sent before what is typed meanwhile", async () 
   await write("third");
   returnToComposer([{ text: "first" }, { text: "second" }]);
   expect(composerDraft.getState().text).toBe("first\n\nsecond\n\nthird");
+});
+
+it("shows what the owner has said that this chat is about, until he takes it back", async () => {
+  await act(async () => void setIntentOverride("web_data_harvest", "s"));
+  const chip = () => document.querySelector<HTMLElement>('[aria-label="Take it for what it looks like: Task: Collect data"]');
+  await show({ sessionId: "other" });
+  expect(chip()).toBeNull();
+  await show({});
+  await act(async () => chip()?.click());
+  expect([chip(), getIntentOverride("s")]).toEqual([null, undefined]);
 });

@@ -18,6 +18,7 @@ import { AddMenu } from "./menus/AddMenu.tsx";
 import { BrainMenu } from "./menus/BrainMenu.tsx";
 import { FreedomMenu } from "./menus/FreedomMenu.tsx";
 import { RouteTargetChip } from "./menus/RouteTargetChip.tsx";
+import { TaskKindChip } from "./menus/TaskKindChip.tsx";
 import { composerNotice, dismissNotice, runCommandHere } from "./sending/composer-notice.ts";
 import { OutgoingMessages } from "./sending/OutgoingMessages.tsx";
 import { sendComposerContents, type SendMessage } from "./sending/send-composer-contents.ts";
@@ -85,6 +86,7 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
       <div className="relative rounded-dialog border border-line-strong bg-raised transition-colors focus-within:border-faint">
         <ComposerResizeHandle />
         <RouteTargetChip />
+        <TaskKindChip sessionId={sessionId} />
         <PickedElementChip />
         <ComposerSuggestionPopup
           suggestions={suggestions.rows}
@@ -107,7 +109,7 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
         <ComposerField key={fieldNumber} suggestions={suggestions} onPick={pick} onSend={send} />
         <div className="group/bar @container flex items-center justify-between gap-2 p-2 pt-0">
           <div className="flex min-w-0">
-            <AddMenu />
+            <AddMenu sessionId={sessionId} />
             {!isAnsweredElsewhere && <BrainMenu />}
             <FreedomMenu />
           </div>

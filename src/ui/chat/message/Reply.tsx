@@ -13,7 +13,7 @@ import { describeUsage, formatUsage } from "./format-usage.ts";
 import { MessageFooter } from "./MessageFooter.tsx";
 import { Reasoning } from "./Reasoning.tsx";
 import { ReplyError } from "./ReplyError.tsx";
-import { stepInWords } from "./step-in-words.ts";
+import { countSteps, stepInWords } from "./step-in-words.ts";
 import { StepLine } from "./StepLine.tsx";
 
 const XRayScopeApprovalCard = lazyPart(() => import("../cards/XRayScopeApprovalCard.tsx").then((module) => module.XRayScopeApprovalCard));
@@ -61,7 +61,7 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
         </Suspense>
       )}
       <FoldedLines summary={pillSummaryLabel} lines={backgroundSteps} />
-      <FoldedLines summary={executedActions.length === 1 ? "1 step" : `${executedActions.length} steps`} lines={executedActions.map((step) => stepInWords(step))} />
+      <FoldedLines summary={countSteps(executedActions)} lines={executedActions.map((step) => stepInWords(step))} />
       {isStreaming && <StepLine message={message} />}
       {!isStreaming && (
         <MessageFooter timestamp={timestamp} text={visibleContent}>

@@ -13,8 +13,9 @@ export function StepLine({ message: { liveStepStatus, liveProgress, content } }:
   const isHeld = useBrowserAgent(({ controlMode }) => controlMode === "user");
   const doing = useBrowserAgent(({ isAgentActing, agentStatusText }) => (isAgentActing ? agentStatusText : ""));
   const isBrowserAtRest = useBrowserAgent(({ isAgentActing, pendingApproval }) => !isAgentActing && !pendingApproval);
+  const [, helper = "", shown = ""] = /^(\[🎓[^\]]*\] )?(.*)$/su.exec(liveStepStatus ?? "") ?? [];
   // The dock, where the browser is handed back as well, may be closed.
-  if (isHeld && liveStepStatus?.startsWith("Step ")) {
+  if (isHeld && shown.startsWith("Step ")) {
     return (
       <div className="flex h-control-small items-center gap-2 text-control">
         <StatusLine tone="waiting">{`${BrandConfig.assistantName} waits for the browser.`}</StatusLine>
@@ -26,15 +27,15 @@ export function StepLine({ message: { liveStepStatus, liveProgress, content } }:
   }
   // The progress above tells the steps; without them, its label is a thought that the text leaves behind.
   const thought = liveProgress?.total === 0 ? liveProgress.label : undefined;
-  const [, number = "", label = ""] = /^(Step \d+: )(.*)$/s.exec(liveStepStatus ?? "") ?? [];
+  const [, number = "", label = ""] = /^(Step \d+: )(.*)$/s.exec(shown) ?? [];
   // The last step's name stays until the next one begins.
   const isOver = isBrowserAtRest && Object.hasOwn(browserToolFacts, label.split(" ", 1)[0] ?? "");
-  const step = number ? number + (doing || stepInWords(label, false)) : liveStepStatus;
+  const step = number ? number + (doing || stepInWords(label, false)) : shown || undefined;
   const status = isOver ? "Thinking" : (step ?? (content ? "Writing" : thought) ?? "Thinking");
   return (
     <div className="flex h-control-small items-center gap-2 text-control text-soft">
       <Spinner />
-      <output className="min-w-0 truncate">{status}</output>
+      <output className="min-w-0 truncate">{helper + status}</output>
     </div>
   );
 }

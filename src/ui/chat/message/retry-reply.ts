@@ -12,7 +12,7 @@ export interface ReplyRetry {
 /** How the owner gets the rest of a reply that failed; null once the chat has gone on. */
 export function useReplyRetry({ id, content, executedActions = [] }: ChatMessage): ReplyRetry | null {
   const prompt = useServiceState(chatStore, ({ sessions }) => {
-    const messages = sessions.find((session) => session.messages.at(-1)?.id === id)?.messages;
+    const messages = sessions.find((session) => session.messages?.at(-1)?.id === id)?.messages;
     return messages?.findLast(({ role }) => role === "user");
   });
   if (!prompt) return null;

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { stepInWords } from "./step-in-words.ts";
+import { countSteps, stepInWords } from "./step-in-words.ts";
 
 it.each([
   ['select "Chicago" in "City"', 'Chose "Chicago" in "City"'],
@@ -12,3 +12,8 @@ it.each([
   ['save_memory "Prices"', 'Save memory "Prices"'],
   ["Compared the files by hand", "Compared the files by hand"],
 ])("%s", (step, words) => expect(stepInWords(step)).toBe(words));
+
+it("says in the list's heading how it ended", () => {
+  const lists = [["read_page"], ['click "Pay" (denied)'], ['click "Pay" (failed)', "read_page"], ["read_page", 'run_local_script "npm test" (failed)', "finish_task (failed)"]];
+  expect(lists.map(countSteps)).toEqual(["1 step", "1 step, denied", "2 steps", "3 steps, the last one failed"]);
+});

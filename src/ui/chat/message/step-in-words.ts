@@ -55,3 +55,12 @@ export function stepInWords(step: string, isDone = true): string {
   const problem = fault ? `${fault.charAt(0).toUpperCase()}${fault.slice(1)}: ` : "";
   return `${problem}${fault || !isDone ? order : done} ${target}`.trim();
 }
+
+/** "3 steps, the last one failed": whatever the reply says of them. */
+export function countSteps(steps: readonly string[]): string {
+  // That only the answer was not accepted is no matter of the work.
+  const last = steps.findLast((step) => !step.startsWith("finish_task")) ?? "";
+  const fault = stepForm.exec(last)?.[3];
+  const count = steps.length === 1 ? "1 step" : `${steps.length} steps`;
+  return fault ? `${count}, ${steps.length === 1 ? "" : "the last one "}${fault}` : count;
+}

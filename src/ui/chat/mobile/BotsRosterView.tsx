@@ -12,9 +12,10 @@ interface BotsRosterViewProps {
   onOpenFourPlans: () => void;
   onOpenBotMarket: () => void;
   onSendPrompt: () => void;
+  onSpeak: (text: string) => void;
 }
 
-export function BotsRosterView({ onSelectBotForChat, onOpenFourPlans, onOpenBotMarket, onSendPrompt }: BotsRosterViewProps) {
+export function BotsRosterView({ onSelectBotForChat, onOpenFourPlans, onOpenBotMarket, onSendPrompt, onSpeak }: BotsRosterViewProps) {
   const { bots, activeBotId } = useServiceState(botManager, (state) => ({ bots: state.bots, activeBotId: state.activeBotId }));
   return (
     <>
@@ -49,7 +50,7 @@ export function BotsRosterView({ onSelectBotForChat, onOpenFourPlans, onOpenBotM
           })}
         </ul>
       </ScrollArea>
-      <MobileComposer onSendPrompt={onSendPrompt} />
+      <MobileComposer onSendPrompt={onSendPrompt} onSpeak={onSpeak} />
     </>
   );
 }

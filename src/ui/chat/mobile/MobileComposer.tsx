@@ -1,5 +1,5 @@
 import { ArrowUp } from "lucide-react";
-import { useState } from "react";
+import { Suspense, useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
 import { clamp } from "../../frame/pane-sizes.ts";
@@ -8,13 +8,16 @@ import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { Select } from "../../kit/fields/Select.tsx";
 import { usePaneResize } from "../../kit/hooks/use-pane-resize.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { lazyPart } from "../../kit/lazy-part.ts";
 import { DraftAttachments } from "../composer/DraftAttachments.tsx";
+import { MicrophoneButton } from "../voice/MicrophoneButton.tsx";
 
+const VoiceNotes = lazyPart(() => import("../voice/VoiceNotes.tsx").then((module) => module.VoiceNotes));
 const heights = { min: 42, max: 220 };
 const mostBots = 12;
 
 /** The draft of the chat's own composer, where it can be given to any bot. */
-export function MobileComposer({ onSendPrompt }: { onSendPrompt: () => void }) {
+export function MobileComposer({ onSendPrompt, onSpeak }: { onSendPrompt: () => void; onSpeak: (text: string) => void }) {
   const { bots, activeBotId } = useServiceState(botManager, (state) => ({ bots: state.bots, activeBotId: state.activeBotId }));
   const text = useServiceState(composerDraft, (draft) => draft.text);
   const hasText = text.trim() !== "";
@@ -40,6 +43,11 @@ export function MobileComposer({ onSendPrompt }: { onSendPrompt: () => void }) {
           )}
         />
       </div>
+      <div className="flex flex-col gap-2 pb-2 empty:hidden">
+        <Suspense>
+          <VoiceNotes />
+        </Suspense>
+      </div>
       <DraftAttachments />
       <div className="flex items-end gap-2">
         <div className="flex max-w-32 shrink-0">
@@ -64,6 +72,7 @@ export function MobileComposer({ onSendPrompt }: { onSendPrompt: () => void }) {
           style={{ height }}
           className="min-w-0 flex-1 resize-none rounded-control border border-line-strong bg-raised px-3 py-2 text-field outline-none focus:border-faint"
         />
+        <MicrophoneButton onSend={onSpeak} hint="Tap: 2-Way Live Voice · Hold: Walkie-Talkie" name="2-Way Live Voice" />
         {hasText && <IconButton icon={ArrowUp} label="Send" kind="primary" onClick={onSendPrompt} className="rounded-full!" />}
       </div>
     </div>

@@ -5,7 +5,7 @@ import { frameLayout } from "../../frame/frame-layout.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { BotsRosterView } from "./BotsRosterView.tsx";
 import { MobileMapView } from "./map/MobileMapView.tsx";
-import { sendDraftToActiveBot } from "./send-to-bot.ts";
+import { sayToActiveBot, sendDraftToActiveBot } from "./send-to-bot.ts";
 import { SystemView } from "./SystemView.tsx";
 
 /** What a phone shows in place of the chat. */
@@ -14,7 +14,13 @@ export function PhoneView() {
   if (tab === "map") return <MobileMapView onSendPrompt={sendPrompt} />;
   if (tab === "system") return <SystemView />;
   return (
-    <BotsRosterView onSelectBotForChat={openBot} onOpenFourPlans={openFourPlans} onOpenBotMarket={openBotMarket} onSendPrompt={sendDraftToActiveBot} />
+    <BotsRosterView
+      onSelectBotForChat={openBot}
+      onOpenFourPlans={openFourPlans}
+      onOpenBotMarket={openBotMarket}
+      onSendPrompt={sendDraftToActiveBot}
+      onSpeak={sayToActiveBot}
+    />
   );
 }
 

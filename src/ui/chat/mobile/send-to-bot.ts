@@ -1,4 +1,5 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { changeDraft } from "#conversation/session/composer-draft.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
@@ -9,10 +10,19 @@ import { needsProviderKey } from "../start/needs-provider-key.ts";
 
 /** Gives the active bot what the owner has written, and shows the chat in which it answers. */
 export function sendDraftToActiveBot(): void {
+  if (turnToActiveBot()) sendComposerContents(getCurrentChatSessionId(), (...message) => void sendChatMessage(...message));
+}
+
+export function sayToActiveBot(text: string): void {
+  if (turnToActiveBot()) void sendChatMessage(text);
+  else changeDraft((draft) => ({ text: `${draft.text.trim()} ${text}`.trim() }));
+}
+
+/** False without a model: then the words wait in the chat's own composer, which says what is missing. */
+function turnToActiveBot(): boolean {
   const bot = botManager.getActiveBot();
-  if (bot) openBotConversation(bot);
+  // Who has spoken from here goes on in the chat that he sees.
+  if (bot && frameLayout.getState().phoneTab !== "chat") openBotConversation(bot);
   frameLayout.uncoverChat();
-  // Without a model it waits in the chat's own composer, which says what is missing.
-  if (needsProviderKey(loadSettings())) return;
-  sendComposerContents(getCurrentChatSessionId(), (...message) => void sendChatMessage(...message));
+  return !needsProviderKey(loadSettings());
 }

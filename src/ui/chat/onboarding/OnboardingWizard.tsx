@@ -97,9 +97,9 @@ export function OnboardingWizard({ settings, onComplete }: OnboardingWizardProps
             <ModelStep answers={answers} onChange={change} isProviderMissing={isProviderMissing} isKeyRefused={state.success === false}>
               <ConnectionTestNote state={state} />
             </ModelStep>
-            <Field label="Beside the chat">
+            <Field label="Begin with">
               <SegmentedControl
-                label="Beside the chat"
+                label="Begin with"
                 options={firstExperiences(answers)}
                 value={answers.firstExperience}
                 onChange={(firstExperience) => change({ firstExperience })}

@@ -21,13 +21,14 @@ export interface OnboardingAnswers {
 }
 
 /** "" for the chat alone. */
-type FirstExperience = "" | "coop_browser" | "visual_ide";
+type FirstExperience = "" | "coop_browser" | "visual_ide" | "voice_avatar";
 
 export function firstExperiences({ pinnedCards }: OnboardingAnswers): { value: FirstExperience; label: string }[] {
   return [
-    { value: "", label: "Nothing" },
-    { value: "coop_browser", label: "The browser" },
-    ...(pinnedCards.includes(softwareCardId) ? [{ value: "visual_ide" as const, label: "The map of an app" }] : []),
+    { value: "", label: "Chat" },
+    { value: "coop_browser", label: "Browser" },
+    { value: "voice_avatar", label: "Voice" },
+    ...(pinnedCards.includes(softwareCardId) ? [{ value: "visual_ide" as const, label: "App map" }] : []),
   ];
 }
 

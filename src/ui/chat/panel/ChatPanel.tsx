@@ -1,4 +1,5 @@
 import { Suspense, useCallback, useEffect, useRef, useState, type ReactNode } from "react";
+import { hasMessages } from "#conversation/saving/saved-chats.ts";
 import { wasLastChatWrittenIn } from "#conversation/saving/session-storage.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { returnToComposer } from "#conversation/session/composer-draft.ts";
@@ -48,15 +49,16 @@ interface ChatPanelProps {
 
 /** The chat on screen: its messages and the composer. */
 export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
-  const { sessionId, isTurnRunning, isLoading, isEmpty } = useServiceState(chatStore, (chats) => ({
-    sessionId: chats.activeSessionId,
-    isTurnRunning: chats.busySessionId !== null,
-    isLoading: chats.isLoading,
-    // The text field doesn't move when the messages come.
-    isEmpty: chats.isLoading
-      ? !wasLastChatWrittenIn()
-      : !chats.sessions.find(({ id }) => id === chats.activeSessionId)?.messages.length,
-  }));
+  const { sessionId, isTurnRunning, isLoading, isEmpty } = useServiceState(chatStore, (chats) => {
+    const chat = chats.sessions.find(({ id }) => id === chats.activeSessionId);
+    return {
+      sessionId: chats.activeSessionId,
+      isTurnRunning: chats.busySessionId !== null,
+      isLoading: chats.isLoading || (chat !== undefined && !chat.messages),
+      // The text field doesn't move when the messages come.
+      isEmpty: chats.isLoading ? !wasLastChatWrittenIn() : !chat || !hasMessages(chat),
+    };
+  });
   const isMessageOnItsWay = useServiceState(outgoingMessages, (messages) => messages.length > 0);
   const isBusy = isTurnRunning || isMessageOnItsWay;
   const isBotSpeaking = useIsBotSpeaking();
@@ -105,7 +107,8 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
             key="start"
             className="flex min-h-0 flex-4 flex-col justify-end-safe overflow-y-auto [container-type:size] max-tablet:justify-center-safe"
           >
-            <div className="pb-8 [@container_(height<96px)]:hidden">
+            {/* Toasts stand above the headline, not over it. */}
+            <div className="toast-base pb-8 [@container_(height<96px)]:hidden">
               {!isLoading && <EmptyChat needsKey={needsKey} onAddKey={chooseModel} />}
               {!isLoading && isPhone && <ExampleRequests />}
             </div>
@@ -117,7 +120,7 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
         )}
         <div
           key="composer"
-          className={`toast-base mx-auto flex w-full max-w-[892px] shrink-0 flex-col gap-2 px-4 pb-[max(16px,var(--safe-bottom))] ${scrollsWhenLow}`}
+          className={`${isEmpty ? "" : "toast-base"} mx-auto flex w-full max-w-[892px] shrink-0 flex-col gap-2 px-4 pb-[max(16px,var(--safe-bottom))] ${scrollsWhenLow}`}
         >
           {children}
           {needsKey && !isEmpty && <NoModelNote onAddKey={chooseModel} />}

@@ -1,6 +1,6 @@
 import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
 import { getColdArchive } from "#conversation/memory/cold-archive.ts";
-import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 
@@ -64,7 +64,7 @@ export class OlderMessages implements Observable<OlderMessagesState> {
   }
 
   #chatMessages(): readonly ChatMessage[] {
-    return findSession(this.#sessionId)?.messages ?? [];
+    return messagesIn(this.#sessionId);
   }
 
   #countArchived(): number {

@@ -1,6 +1,6 @@
 import { FolderPlus, FolderCheck } from "lucide-react";
 import { useState } from "react";
-import type { ChatSession } from "#conversation/session/chat-types.ts";
+import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
@@ -11,7 +11,7 @@ import { NewProjectForm } from "./NewProjectForm.tsx";
 import { CompletedProject, UnfinishedProject, type ResumeProject } from "./ProjectCards.tsx";
 
 interface ProjectsScreenProps {
-  sessions: readonly ChatSession[];
+  sessions: readonly ListedChat[];
   onClose: () => void;
   onResume: ResumeProject;
 }

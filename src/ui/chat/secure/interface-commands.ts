@@ -32,6 +32,7 @@ function currentContext(): InterfaceContext {
     setComposerHeight: (height) => (height <= emptyHeight ? resetComposerHeight() : setComposerHeight(height)),
     switchWorkspace: (workspace) => sendWindowEvent("daravor-switch-workspace", { workspace }),
     openSettings: () => sendWindowEvent("daravor-open-right-dock", "settings"),
+    openProjects: () => frameLayout.showProjects(true),
     switchBot,
     switchProject,
     popOutBot,

@@ -10,7 +10,7 @@ function contextWith(done: string[]): InterfaceContext {
   };
   return {
     isPaneSwapped: false, composerHeight: 52, workspace: "chat",
-    setPaneSwapped: note("swap"), setComposerHeight: note("height"), switchWorkspace: note("workspace"), openSettings: note("settings"),
+    setPaneSwapped: note("swap"), setComposerHeight: note("height"), switchWorkspace: note("workspace"), openSettings: note("settings"), openProjects: note("projects"),
     popOutBot: (name) => (done.push(`window ${name}`), name === "Sales" ? name : null),
     switchBot: switchTo("bot"), switchProject: switchTo("project"),
   };
@@ -25,7 +25,9 @@ test.each([
   ["show the browser", ["workspace browser", "workspace chat"]],
   ["swap panes", ["swap true", "swap false"]],
   ["Bigger composer!", ["height 148", "height 52"]],
+  ["Go to the command center", ["workspace command_center", "workspace chat"]],
   ["open settings", ["settings"]],
+  ["Open my projects", ["projects"]],
 ])("%s is for the studio, and can be taken back", (text, expected) => {
   const done: string[] = [];
   const { handled, receipt } = routeInterfaceCommand(text, contextWith(done));
@@ -36,8 +38,8 @@ test.each([
 });
 
 test.each([
-  "open settings for my shop", "open the settings of the router", "talk to me", "switch to plan mode", "switch project to something new",
-  "bigger", "deploy to live and tell the team", "unlock the vault of my game", "show the browser tests", "", `talk to ${"x".repeat(60)}`,
+  "open settings for my shop", "open the settings of the router", "show my projects on GitHub", "talk to me", "switch to plan mode", "switch project to something new",
+  "bigger", "deploy to live and tell the team", "approve the review of Bob's article", "unlock the vault of my game", "show the browser tests", "", `talk to ${"x".repeat(60)}`,
 ])("%j is for the model", (text) => {
   const done: string[] = [];
   expect(routeInterfaceCommand(text, contextWith(done))).toEqual({ handled: false });
@@ -48,5 +50,6 @@ test("what is sensitive waits for the owner", () => {
   const context = contextWith([]);
   expect(routeInterfaceCommand(" Deploy to live! ", context).pendingConfirmation).toMatchObject({ actionId: "sensitive_live_deploy", rawInput: "Deploy to live!" });
   expect(routeInterfaceCommand("unlock the vault", context).pendingConfirmation).toMatchObject({ actionId: "sensitive_vault_unlock" });
+  expect(routeInterfaceCommand("Approve the review.", context).pendingConfirmation).toMatchObject({ actionId: "sensitive_approve_review_before_live" });
   expect(routeInterfaceCommand("End leftover processes", context).pendingConfirmation).toMatchObject({ actionId: "sensitive_reap_zombies" });
 });

@@ -35,8 +35,9 @@ export interface InterfaceContext {
   workspace: "chat" | "browser";
   setPaneSwapped(isSwapped: boolean): void;
   setComposerHeight(height: number): void;
-  switchWorkspace(workspace: "chat" | "browser"): void;
+  switchWorkspace(workspace: "chat" | "browser" | "command_center"): void;
   openSettings(): void;
+  openProjects(): void;
   switchBot(name: string): SwitchResult;
   switchProject(name: string): SwitchResult;
   /** Opens the window of a bot. Gives its name, null for a name that nobody has. */
@@ -55,6 +56,12 @@ interface Phrase {
   /** Null when the words mean something else after all. */
   run(context: InterfaceContext, name: string): Done | null;
 }
+
+const workspaces = {
+  chat: ["chat", "The chat stands alone"],
+  browser: ["browser", "The browser is open"],
+  "command center": ["command_center", "The command center is open"],
+} as const;
 
 const longestCommand = 60;
 const composerStep = 96;
@@ -79,12 +86,12 @@ const phrases: readonly Phrase[] = [
     },
   },
   {
-    pattern: /^(?:show|go to) (?:me )?(?:the )?(chat|browser)$/i,
+    pattern: /^(?:show|go to) (?:me )?(?:the )?(chat|browser|command center)$/i,
     actionId: "switch_workspace",
     run({ workspace, switchWorkspace }, name) {
-      const wanted = name.toLowerCase() === "chat" ? "chat" : "browser";
+      const [wanted, label] = workspaces[name.toLowerCase() as keyof typeof workspaces];
       switchWorkspace(wanted);
-      return { label: wanted === "chat" ? "The chat stands alone" : "The browser is open", undo: wanted === workspace ? undefined : () => switchWorkspace(workspace) };
+      return { label, undo: wanted === workspace ? undefined : () => switchWorkspace(workspace) };
     },
   },
   {
@@ -112,6 +119,14 @@ const phrases: readonly Phrase[] = [
       return { label: "Opened the settings" };
     },
   },
+  {
+    pattern: /^(?:open|show) (?:me )?(?:the |my |all )?projects$/i,
+    actionId: "open_projects",
+    run({ openProjects }) {
+      openProjects();
+      return { label: "Opened the projects" };
+    },
+  },
 ];
 
 const sensitivePhrases: readonly (Pick<PendingSensitiveAction, "actionId" | "title" | "detail"> & { pattern: RegExp })[] = [
@@ -126,6 +141,12 @@ const sensitivePhrases: readonly (Pick<PendingSensitiveAction, "actionId" | "tit
     actionId: "sensitive_live_deploy",
     title: "Deploy to live?",
     detail: "The tab “Coding” opens: its button “🚀 Push Live Now” puts the project online.",
+  },
+  {
+    pattern: /^approve (?:the |this |my )?(?:architect )?review(?: (?:before|for) (?:going |it goes )?live)?$/i,
+    actionId: "sensitive_approve_review_before_live",
+    title: "Approve the review?",
+    detail: "The tab “Reviews” opens: there you read it, and decide.",
   },
   {
     pattern: /^end (?:all |the )?leftover processes$/i,

@@ -3,6 +3,7 @@ import { createId } from "#common/ids.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { companyIdentityOf } from "#projects/hub/company-of-project.ts";
 import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
 
 /** What stands in the form. */
@@ -32,7 +33,7 @@ const longestReport = 120;
 export async function saveSecret({ mode, url, siteName, username, secret, ...typed }: SecureBlockFields): Promise<SavedSecret> {
   const envKey = typed.envKey.trim();
   const project = projectOnScreen();
-  const companyName = project?.companyName || project?.name || "Default Workspace";
+  const companyName = project ? companyIdentityOf(project).companyDisplayName : "Default Workspace";
   const address = (url || dockedBrowserAgent.currentUrl).trim();
   const domain = extractRegistrableDomain(address);
   const isKey = mode === "api_key";

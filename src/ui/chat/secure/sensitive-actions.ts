@@ -20,6 +20,9 @@ export async function confirmPendingSensitiveAction(): Promise<void> {
   if (action.actionId === "sensitive_vault_unlock") {
     sendWindowEvent("daravor-open-right-dock", "vault");
     showToast("Opened Encrypted Vault (Owner Confirmed)");
+  } else if (action.actionId === "sensitive_approve_review_before_live") {
+    sendWindowEvent("daravor-open-right-dock", "reviews");
+    showToast("Opened Architect Review Gate for Explicit Approval");
   } else if (action.actionId === "sensitive_live_deploy") {
     // Words alone never put anything online: the button there does.
     sendWindowEvent("daravor-open-right-dock", "bridge");

@@ -1,5 +1,5 @@
 import { providerKeyPattern } from "#common/guards/data-safety/scrub-sensitive-text.ts";
-import { findSpokenPassword, withoutSpokenPasswords } from "#common/vault/spoken-password.ts";
+import { findSpokenPassword, passwordNames, withoutSpokenPasswords } from "#common/vault/spoken-password.ts";
 
 export interface TypedSecretDetection {
   mode: "api_key" | "login";
@@ -26,7 +26,13 @@ const anyKey = new RegExp(`\\b(?:${keyShapes.map(({ shape }) => `(${shape.source
 /** "KEY_DERIVATION_ITERATIONS_DEFAULT", "sk-folding-cube-spinner" */
 const plainName = /^(?:[A-Z_-]+|[a-z-]+)$/;
 
-const userPhrase = /(?:(?:username|email|login)\s+is|(?:user|email)\s*[:=]|\bas(?=\s+\S{1,80}@))\s*([^\s,;]+)/i;
+const accountName = "(?:user(?:name)?|account|login|benutzer(?:name)?|konto|usuario|utilisateur|utente|gebruiker)";
+/** "email is ann@shop.test", "as ann@shop.test", "user ann, password …"; whom to e-mail is another matter. */
+const userPhrase = new RegExp(
+  `(?:(?:username|email|login)\\s+is|(?:user|email)\\s*[:=]|\\b(?:as|${accountName})(?=\\s+\\S{1,80}@)|\\be-?mail(?=\\s+\\S{1,80}@\\S{1,80}[\\s,;/]+(?:\\p{L}+\\s+){0,2}(?:${passwordNames}))`
+    + `|\\buser(?:name)?(?=\\s+[^\\s,;]{1,80}[,;]\\s*(?:\\p{L}+\\s+)?(?:${passwordNames})))\\s*([^\\s,;]+)`,
+  "iu",
+);
 
 /** Stands in the message for the key that went to the vault. */
 export function vaultPlaceholder(envKey: string): string {

@@ -5,9 +5,9 @@ import { classes } from "../../kit/classes.ts";
 import { buttonKindLook, buttonLook } from "../../kit/controls/button-look.ts";
 import { Spinner } from "../../kit/signs/Spinner.tsx";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";
-import type { ListedChat } from "./listed-chats.ts";
+import type { ChatEntry } from "./listed-chats.ts";
 
-interface ConversationEntryProps extends ListedChat {
+interface ConversationEntryProps extends ChatEntry {
   isActive: boolean;
   /** The agent works in it. */
   isBusy: boolean;

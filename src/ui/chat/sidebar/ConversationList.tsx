@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState, useSyncExternalStore, type KeyboardEvent, type SyntheticEvent } from "react";
+import { flushSync } from "react-dom";
 import { wasDeleted } from "#conversation/saving/saved-chats.ts";
 import { loadChatSessions } from "#conversation/saving/session-storage.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
@@ -7,10 +8,12 @@ import { windowChanges } from "../../frame/window-changes.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { ContextMenu } from "../../kit/overlays/ContextMenu.tsx";
+import { archiveSearch, searchArchive } from "./archive-matches.ts";
 import { ConversationEntry } from "./ConversationEntry.tsx";
 import { deleteConversation, undoDeletion } from "./delete-conversation.ts";
-import { findChats, groupByAge } from "./listed-chats.ts";
-import { chatAt, entriesOf, entryOf, moveFocus } from "./list-entries.ts";
+import { EntriesInSight } from "./EntriesInSight.tsx";
+import { findChats, groupByAge, type ChatEntry } from "./listed-chats.ts";
+import { chatAt, chatFrom, entriesOf, entryOf } from "./list-entries.ts";
 import { RenameField } from "./RenameField.tsx";
 import { unseenReplies } from "./unseen-replies.ts";
 
@@ -20,12 +23,15 @@ interface ConversationListProps {
   onOpen: (sessionId: string, messageId?: string) => void;
 }
 
+const stretchLength = 40;
+
 /** The owner comes back in the morning to a window that stood open over night. */
 const onReturn = windowChanges("focus");
 
 /** The chats, walked with the arrow keys. */
 export function ConversationList({ query, onOpen }: ConversationListProps) {
   const { sessions, activeSessionId, busySessionId, isLoading } = useServiceState(chatStore);
+  const archive = useServiceState(archiveSearch);
   const unseen = useServiceState(unseenReplies);
   const today = useSyncExternalStore(onReturn, startOfToday);
   const [renamingId, setRenamingId] = useState<string | null>(null);
@@ -35,10 +41,11 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
   const isSearching = query.trim() !== "";
   // The page itself knows the titles before the chats are there.
   const listed = isLoading ? loadChatSessions().filter((chat) => !wasDeleted(chat)) : sessions;
-  const groups = isSearching ? [{ heading: "Found", chats: findChats(sessions, query) }] : groupByAge(listed, today);
+  const groups = isSearching ? [{ heading: "Found", chats: findChats(sessions, query, archive.matches) }] : groupByAge(listed, today);
   const ids = groups.flatMap(({ chats }) => chats.map(({ id }) => id));
   const tabStop = [focusedId, activeSessionId].find((id) => ids.includes(id)) ?? ids[0];
 
+  useEffect(() => searchArchive(query), [query]);
   useEffect(() => {
     entryOf(list.current, activeSessionId)?.scrollIntoView({ block: "nearest" });
   }, [activeSessionId]);
@@ -63,6 +70,15 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
     });
   }
 
+  function moveFocus(from: string, key: string): boolean {
+    const target = chatFrom(from, key, ids);
+    if (!target) return false;
+    // It may be out of sight, and not drawn before it has the focus.
+    flushSync(() => setFocusedId(target));
+    entryOf(list.current, target)?.focus();
+    return true;
+  }
+
   function onKeyDown(event: KeyboardEvent<HTMLElement>) {
     const entry = event.target instanceof HTMLElement && event.target.dataset["chat"] ? event.target : null;
     const id = entry?.dataset["chat"];
@@ -70,7 +86,7 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
     if (event.key === "F2") setRenamingId(id);
     else if (event.key === "Delete") remove(id);
     else if (event.key === "z" && (event.ctrlKey || event.metaKey)) undoDeletion();
-    else if (!moveFocus(list.current, entry, event.key)) return;
+    else if (!moveFocus(id, event.key)) return;
     event.preventDefault();
   }
 
@@ -84,7 +100,7 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
   if (ids.length === 0) {
     return !isLoading && (
       <p className="m-auto max-w-full p-4 text-center text-balance wrap-anywhere text-soft">
-        {isSearching ? `No conversation has “${query.trim()}”.` : "Your conversations will appear here."}
+        {isSearching ? (archive.isSearching ? "Searching…" : `No conversation has “${query.trim()}”.`) : "Your conversations will appear here."}
       </p>
     );
   }
@@ -109,32 +125,42 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
             <h2 className="px-2 pt-3 pb-1 text-label font-medium text-soft">
               {isSearching ? `${chats.length} found` : heading}
             </h2>
-            <ul className="flex flex-col gap-px">
-              {chats.map((chat) =>
-                chat.id === renamingId ? (
-                  <li key={chat.id}>
-                    <RenameField title={chat.title} onDone={(title) => endRenaming(chat.id, title)} />
-                  </li>
-                ) : (
-                  <ConversationEntry
-                    key={chat.id}
-                    {...chat}
-                    isActive={chat.id === activeSessionId}
-                    isBusy={chat.id === busySessionId}
-                    isUnseen={unseen.has(chat.id)}
-                    isTabStop={chat.id === tabStop}
-                    onOpen={onOpen}
-                    onRename={setRenamingId}
-                    onDelete={remove}
-                  />
-                ),
-              )}
-            </ul>
+            {inStretches(chats).map((stretch, index) => (
+              <EntriesInSight
+                key={index}
+                count={stretch.length}
+                isHeld={stretch.some(({ id }) => id === tabStop || id === renamingId || id === activeSessionId || id === ids[0])}
+              >
+                {() => stretch.map((chat) =>
+                  chat.id === renamingId ? (
+                    <li key={chat.id}>
+                      <RenameField title={chat.title} onDone={(title) => endRenaming(chat.id, title)} />
+                    </li>
+                  ) : (
+                    <ConversationEntry
+                      key={chat.id}
+                      {...chat}
+                      isActive={chat.id === activeSessionId}
+                      isBusy={chat.id === busySessionId}
+                      isUnseen={unseen.has(chat.id)}
+                      isTabStop={chat.id === tabStop}
+                      onOpen={onOpen}
+                      onRename={setRenamingId}
+                      onDelete={remove}
+                    />
+                  ))}
+              </EntriesInSight>
+            ))}
           </section>
         ))}
       </ScrollArea>
     </ContextMenu>
   );
+}
+
+function inStretches(chats: readonly ChatEntry[]): ChatEntry[][] {
+  return Array.from({ length: Math.ceil(chats.length / stretchLength) }, (_, index) =>
+    chats.slice(index * stretchLength, (index + 1) * stretchLength));
 }
 
 function startOfToday(): number {

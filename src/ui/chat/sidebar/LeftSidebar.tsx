@@ -9,10 +9,12 @@ import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
+import { searchIsDone } from "./archive-matches.ts";
 import { ChatSearchField } from "./ChatSearchField.tsx";
 import { chooseBot, chooseConversation } from "./choose-bot.ts";
 import { ConversationList } from "./ConversationList.tsx";
 import { PinnedBots } from "./PinnedBots.tsx";
+import { ProgramsOfOwner } from "./ProgramsOfOwner.tsx";
 
 /** The way between chats and between bots. */
 export function LeftSidebar({ onNewChat }: { onNewChat: () => void }) {
@@ -35,6 +37,12 @@ export function LeftSidebar({ onNewChat }: { onNewChat: () => void }) {
     return panel.current?.querySelector<HTMLElement>("[data-chat]");
   }
 
+  async function openFirst() {
+    flushSync(() => setSearched(query));
+    await searchIsDone();
+    firstEntry()?.click();
+  }
+
   return (
     <div ref={panel} className="flex min-h-0 flex-1 flex-col">
       {isDesktop && (
@@ -55,11 +63,16 @@ export function LeftSidebar({ onNewChat }: { onNewChat: () => void }) {
         <ChatSearchField
           query={query}
           onChange={search}
-          onSubmit={() => firstEntry()?.click()}
+          onSubmit={() => void openFirst()}
           onLeave={() => firstEntry()?.focus()}
         />
       </div>
-      {!searched.trim() && <PinnedBots onChoose={chooseBot} />}
+      {!searched.trim() && (
+        <>
+          <PinnedBots onChoose={chooseBot} />
+          <ProgramsOfOwner />
+        </>
+      )}
       <ConversationList query={searched} onOpen={chooseConversation} />
     </div>
   );

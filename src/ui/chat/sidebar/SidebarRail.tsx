@@ -4,6 +4,7 @@ import { ChatsButton } from "./ChatsButton.tsx";
 import { searchChats } from "./ChatSearchField.tsx";
 import { chooseBot } from "./choose-bot.ts";
 import { PinnedBots } from "./PinnedBots.tsx";
+import { ProgramsOfOwner } from "./ProgramsOfOwner.tsx";
 
 /** What is left of the sidebar where it is folded, or the window is small. */
 export function SidebarRail({ onNewChat }: { onNewChat: () => void }) {
@@ -16,6 +17,7 @@ export function SidebarRail({ onNewChat }: { onNewChat: () => void }) {
         <IconButton icon={SquarePen} label="New chat" keys="Ctrl Shift O" onClick={onNewChat} />
         <IconButton icon={Search} label="Search" keys="Ctrl K" onClick={searchChats} className="mb-2" />
         <PinnedBots isRail onChoose={chooseBot} />
+        <ProgramsOfOwner isRail />
       </div>
     </>
   );

@@ -13,20 +13,17 @@ export function entryOf(list: HTMLElement | null, sessionId: string): HTMLElemen
   return entriesOf(list).find(({ dataset }) => dataset["chat"] === sessionId);
 }
 
-/** Whether the key leads to another entry. */
-export function moveFocus(list: HTMLElement | null, from: HTMLElement, key: string): boolean {
-  const entries = entriesOf(list);
-  const index = entries.indexOf(from);
+/** The chat to which the key leads from another one. */
+export function chatFrom(id: string, key: string, ids: readonly string[]): string | undefined {
+  const index = ids.indexOf(id);
   const targets: Partial<Record<string, number>> = {
     ArrowDown: index + 1,
     ArrowUp: index - 1,
-    PageDown: Math.min(index + 10, entries.length - 1),
+    PageDown: Math.min(index + 10, ids.length - 1),
     PageUp: Math.max(index - 10, 0),
     Home: 0,
-    End: entries.length - 1,
+    End: ids.length - 1,
   };
   const target = targets[key];
-  if (target === undefined) return false;
-  entries[target]?.focus();
-  return true;
+  return target === undefined ? undefined : (ids[target] ?? id);
 }

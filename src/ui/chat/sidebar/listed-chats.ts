@@ -1,8 +1,8 @@
-import type { ChatSession } from "#conversation/session/chat-types.ts";
-import { findConversationMatch, wordsOf } from "./match-snippet.ts";
+import { findConversationMatch, wordsOf, type ConversationMatch } from "#common/search/conversation-match.ts";
+import type { ListedChat } from "#conversation/session/chat-types.ts";
 
 /** What the list shows of a chat. */
-export interface ListedChat {
+export interface ChatEntry {
   id: string;
   title: string;
   /** A line under the title. */
@@ -13,13 +13,13 @@ export interface ListedChat {
 
 interface ChatGroup {
   heading: string;
-  chats: ListedChat[];
+  chats: ChatEntry[];
 }
 
 export const untitled = "Untitled conversation";
 
 /** The chats by how long ago they were last written in; newest first, as they come. */
-export function groupByAge(sessions: readonly ChatSession[], now: number): ChatGroup[] {
+export function groupByAge(sessions: readonly ListedChat[], now: number): ChatGroup[] {
   const today = new Date(now).setHours(0, 0, 0, 0);
   // Noon of the day before, whatever the clocks did in between.
   const daysAgo = (days: number) => new Date(today + 43_200_000 - days * 86_400_000).setHours(0, 0, 0, 0);
@@ -33,38 +33,55 @@ export function groupByAge(sessions: readonly ChatSession[], now: number): ChatG
     .map(({ heading, since }, index) => {
       const before = ages[index - 1]?.since ?? Infinity;
       const group = sessions.filter(({ updatedAt }) => updatedAt >= since && updatedAt < before);
-      return { heading, chats: group.map((session) => listed(session)) };
+      return { heading, chats: group.map((session) => entryFor(session)) };
     })
     .filter(({ chats }) => chats.length > 0);
 }
 
-/** The chats that have all words of the query, in one message or in their title and names. */
-export function findChats(sessions: readonly ChatSession[], query: string): ListedChat[] {
+/**
+ * The chats that have all words of the query, in one message or in their title and names. For those whose messages
+ * aren't here, `archived` says what was found there.
+ */
+export function findChats(
+  sessions: readonly ListedChat[], query: string, archived: ReadonlyMap<string, ConversationMatch> = new Map(),
+): ChatEntry[] {
   const wanted = query.trim().toLowerCase();
-  return sessions.map((session) => findChat(session, wanted)).filter((chat) => chat !== null);
+  return sessions.flatMap((session) => {
+    const match = session.messages ? findMatch(session, wanted) : archived.get(session.id);
+    if (match) return { ...entryFor(session, `Match: “${match.line.replace(/\*\*|`+|~~/g, "")}”`), messageId: match.messageId };
+    return otherWords(session, wanted) ? [] : entryFor(session);
+  });
 }
 
-function listed({ id, title, companyName, projectName }: ChatSession, note = companyName || projectName || ""): ListedChat {
-  return { id, title: title.trim() || untitled, note };
+/** "acme invoice" may mean the company and what was said there: gives back what its title and names don't have. */
+export function otherWords({ title, companyName = "", projectName = "" }: ListedChat, query: string): string {
+  const names = [title || untitled, companyName, projectName].join(" ").toLowerCase();
+  return wordsOf(query).filter((word) => !names.includes(word)).join(" ");
+}
+
+const entries = new WeakMap<ListedChat, ChatEntry>();
+
+/** The same as long as the chat is, for the list to draw only what has changed. */
+function entryFor(session: ListedChat, match?: string): ChatEntry {
+  const known = match === undefined && entries.get(session);
+  if (known) return known;
+  const { id, companyName, projectName } = session;
+  const company = companyName || projectName || "";
+  // A chat that nobody has named yet repeats it in its title.
+  const title = session.title.trim().replace(` (${company})`, "");
+  const entry = { id, title: title || untitled, note: match ?? company };
+  if (match === undefined) entries.set(session, entry);
+  return entry;
 }
 
 /** While a reply streams in, the list is drawn many times a second; only the chat that changed is searched again. */
-const lastFinds = new WeakMap<ChatSession, { query: string; found: ListedChat | null }>();
+const lastFinds = new WeakMap<ListedChat, { query: string; match: ConversationMatch | null }>();
 
-function findChat(session: ChatSession, query: string): ListedChat | null {
+function findMatch(session: ListedChat, query: string): ConversationMatch | null {
   const last = lastFinds.get(session);
-  if (last?.query === query) return last.found;
-  const found = searchChat(session, query);
-  lastFinds.set(session, { query, found });
-  return found;
-}
-
-function searchChat(session: ChatSession, query: string): ListedChat | null {
-  const { title, companyName = "", projectName = "" } = session;
-  const names = [title || untitled, companyName, projectName].join(" ").toLowerCase();
-  // "acme invoice" may mean the company and what was said there.
-  const others = wordsOf(query).filter((word) => !names.includes(word));
-  const match = findConversationMatch(session, query) ?? findConversationMatch(session, others.join(" "));
-  if (match) return { ...listed(session, `Match: “${match.line.replace(/\*\*|`+|~~/g, "")}”`), messageId: match.messageId };
-  return others.length === 0 ? listed(session) : null;
+  if (last?.query === query) return last.match;
+  const newestFirst = session.messages?.toReversed() ?? [];
+  const match = findConversationMatch(newestFirst, query) ?? findConversationMatch(newestFirst, otherWords(session, query));
+  lastFinds.set(session, { query, match });
+  return match;
 }

@@ -3,8 +3,6 @@ import { useEffect, useState } from "react";
 import type { AtlasIndexSection } from "#common/operations/atlas-operations.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { appAtlas, followAtlas } from "#workbench/atlas/app-atlas.ts";
-import { frameLayout } from "../../frame/frame-layout.ts";
-import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Tabs } from "../../kit/layout/Tabs.tsx";
@@ -12,6 +10,7 @@ import { SectionsPage } from "../command-center/atlas/SectionsPage.tsx";
 import { MasterPlansView } from "../command-center/MasterPlansView.tsx";
 import { IdeaBucketPanel } from "../ideas/IdeaBucketPanel.tsx";
 import { LivePagePanel } from "../live-page/LivePagePanel.tsx";
+import { OpenProjectButton } from "../panels/OpenProjectButton.tsx";
 import { dockState } from "../right-dock/dock-state.ts";
 import { sendPanelPrompt } from "./send-panel-prompt.ts";
 import { useWorkspacePlan } from "./workspace-plan.ts";
@@ -39,7 +38,7 @@ export function AppPanel() {
 
   if (!cwd) {
     return (
-      <EmptyState icon={FolderOpen} action={<Button kind="primary" onClick={() => frameLayout.showProjects(true)}>Open a project</Button>}>
+      <EmptyState icon={FolderOpen} action={<OpenProjectButton />}>
         Open a project, and the places of its app stand here.
       </EmptyState>
     );

@@ -1,6 +1,7 @@
 import { AppWindow, Crosshair, Lock, LockOpen, PanelBottom, Play } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import type { DockedViewState } from "#common/operations/docked-view-operations.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
 import { cardContext, getCardContext } from "#workbench/card-context/card-context-store.ts";
 import { getCardScopedFiles } from "#workbench/card-context/visual-card.ts";
@@ -107,7 +108,7 @@ export function LivePagePanel({ cwd, plan }: LivePagePanelProps) {
         <Button icon={Crosshair} kind={pick ? "primary" : "secondary"} aria-pressed={pick !== null} onClick={() => void togglePick()}>Pick</Button>
         <IconButton
           icon={isLocked ? Lock : LockOpen}
-          label={isLocked ? "Let the agent edit all files" : "Keep the agent's edits to this section"}
+          label={isLocked ? `Let ${BrandConfig.assistantName} edit all files` : `Keep ${BrandConfig.assistantName}'s edits to this section`}
           isPressed={isLocked}
           onClick={() => setStatus(toggleScopeLock(plan.planTitle, filesOfPage(appAtlas.getState().index, page.url)))}
         />

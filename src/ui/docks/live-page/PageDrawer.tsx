@@ -2,7 +2,7 @@ import { useState, type RefObject } from "react";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
 import type { VisualIdeCard } from "#workbench/card-context/visual-card.ts";
-import { lastLaunchpadReport } from "#workbench/studio/security/launchpad.ts";
+import { describeReleaseStanding, lastProjectCheck } from "#workbench/studio/security/check-project.ts";
 import { beginPlan } from "../../plans/workspace/new-plan.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
@@ -36,7 +36,7 @@ type Page = "section" | "checks" | "gallery";
 export function PageDrawer({ cwd, plan, card, greenTag, view, route, recording, onStatus, onFault }: PageDrawerProps) {
   const [page, setPage] = useState<Page>("section");
   const project = useServiceState(projectHub, () => projectHub.getActiveProject());
-  const lastReport = useServiceState(lastLaunchpadReport);
+  const isReady = useServiceState(lastProjectCheck, (check) => describeReleaseStanding(cwd, check).isReady);
   return (
     <ScrollArea label="Behind the page" className="flex max-h-1/2 shrink-0 grow-0 basis-auto flex-col gap-3 border-t border-line px-3 py-2">
       <div className="flex flex-wrap items-center gap-2">
@@ -56,7 +56,7 @@ export function PageDrawer({ cwd, plan, card, greenTag, view, route, recording, 
           card={{ slug: card?.slug ?? "page", title: card?.title ?? "Current page" }}
           activeRoute={route}
           lastGreenTag={greenTag}
-          readyToShip={lastReport?.workspaceRoot === cwd && lastReport.readyToDeploy}
+          readyToShip={isReady}
           checklist={plan.planChecklist}
           productionUrl={project?.targetUrl ?? ""}
           view={view}

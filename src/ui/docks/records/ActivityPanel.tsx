@@ -9,6 +9,7 @@ import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Panel } from "../../kit/layout/Panel.tsx";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";
 import type { Tone } from "../../kit/tone.ts";
+import { activityText } from "./activity-text.ts";
 
 const pageSize = 50;
 const calendar = new Intl.DateTimeFormat(undefined, { dateStyle: "full" });
@@ -22,6 +23,8 @@ const tones: Record<ActivityLogEntry["status"], Tone> = {
 /** What the agent did in the browser, newest first. */
 export function ActivityPanel() {
   const entries = useBrowserAgent((state) => state.activityLog);
+  const programs = useBrowserAgent(({ bridgePrograms }) => bridgePrograms);
+  const programName = programs.length === 1 ? programs[0]?.label : undefined;
   const [count, setCount] = useState(pageSize);
   const shown = entries.slice(0, count);
   const days = [...new Set(shown.map(dayOf))];
@@ -33,7 +36,7 @@ export function ActivityPanel() {
           <h3 className="caps pt-1 pb-1">{day}</h3>
           <ul>
             {shown.filter((entry) => dayOf(entry) === day).map((entry) => (
-              <Activity key={entry.id} entry={entry} />
+              <Activity key={entry.id} entry={entry} programName={programName} />
             ))}
           </ul>
         </section>
@@ -47,7 +50,8 @@ function dayOf({ timestamp }: ActivityLogEntry): string {
   return calendar.format(timestamp);
 }
 
-function Activity({ entry: { timestamp, summary, url, status, details } }: { entry: ActivityLogEntry }) {
+function Activity({ entry, programName }: { entry: ActivityLogEntry; programName: string | undefined }) {
+  const { timestamp, summary, url, status, details } = entry;
   const hasFailed = status !== "completed";
   return (
     <li data-tone={tones[status]} className="flex gap-3 py-1">
@@ -56,7 +60,7 @@ function Activity({ entry: { timestamp, summary, url, status, details } }: { ent
       </time>
       <div className="min-w-0 flex-1 wrap-anywhere">
         <p>
-          {summary}
+          {activityText(summary, programName)}
           {hasFailed && (
             <span className="ml-2 inline-flex items-center gap-1 text-tone">
               <StatusDot />
@@ -64,7 +68,7 @@ function Activity({ entry: { timestamp, summary, url, status, details } }: { ent
             </span>
           )}
         </p>
-        {details && <p className="line-clamp-2 text-soft">{details}</p>}
+        {details && <p className="line-clamp-2 text-soft">{activityText(details, programName)}</p>}
         {url && <p className="truncate text-label text-soft">{url.replace(/^https?:\/\/|[?#].*$/g, "")}</p>}
       </div>
     </li>

@@ -11,11 +11,13 @@ import { Tooltip } from "../../kit/overlays/Tooltip.tsx";
 import { useDockNews } from "./dock-news.ts";
 import { dockPanels } from "./dock-panels.ts";
 import { dockState, type DockTab } from "./dock-state.ts";
+import { useShownProgram } from "./use-shown-program.ts";
 import { useTabsBehindMore } from "./use-tabs-behind-more.ts";
 
 const tabLook =
   "flex h-control shrink-0 items-center justify-center rounded-control px-2 pointer-coarse:min-w-control font-medium " +
-  "whitespace-nowrap text-soft transition-colors -outline-offset-2 select-none hover:bg-hover hover:text-strong " +
+  "whitespace-nowrap text-soft transition-colors -outline-offset-2 select-none hover:text-strong " +
+  // Only the open one has a ground: a hovered one would look chosen.
   "aria-expanded:bg-hover aria-expanded:text-strong aria-selected:bg-hover aria-selected:text-strong";
 
 /** Takes no room, but can still be measured. */
@@ -23,13 +25,22 @@ const outOfBar = "invisible absolute";
 
 /** What the others show stands on the computer that works for a phone. */
 const panelsHere = () => [...dockPanels].filter(([tab]) => tab === "settings" || !isPairedPhone());
+
+/** A coding program that is there has a tab under its own name. */
+function usePanels() {
+  const [panels] = useState(panelsHere);
+  const isProgramOpen = useServiceState(dockState, ({ tab }) => tab === "platform");
+  const program = useShownProgram();
+  if (program) return panels.map(([id, panel]) => [id, id === "platform" ? { ...panel, label: program.shortName } : panel] as const);
+  return isProgramOpen ? panels : panels.filter(([id]) => id !== "platform");
+}
 const openTab = (tab: DockTab) => sendWindowEvent("daravor-open-right-dock", tab);
 
 /** By their names, or by their signs where the dock is narrow. Those without room stand in a menu. */
 export function DockTabs() {
   const tab = useServiceState(dockState, (dock) => dock.tab);
-  const [panels] = useState(panelsHere);
-  const [tabs] = useState(() => panels.map(([id]) => id));
+  const panels = usePanels();
+  const tabs = panels.map(([id]) => id);
   const { bar, behindMore } = useTabsBehindMore(tabs, tab);
   const news = useDockNews();
 

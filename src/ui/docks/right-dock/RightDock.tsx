@@ -1,4 +1,4 @@
-import { Maximize2, Minimize2, X } from "lucide-react";
+import { Globe, Maximize2, Minimize2, X } from "lucide-react";
 import { Suspense, useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { RightDockTab } from "#platform/windows/dock-request.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
@@ -16,6 +16,8 @@ import { DockPlaceMenu } from "./DockPlaceMenu.tsx";
 import { DockTabs } from "./DockTabs.tsx";
 import { followDockRequests } from "./follow-dock-requests.ts";
 
+const besideBrowser = "min-h-0 min-w-0 flex-1 border-t border-line @min-[44rem]:border-t-0 @min-[44rem]:border-l";
+
 /** The working area beside the chat. What was opened in it stays, under the tab that shows, with all that was typed there. */
 export function RightDock() {
   const dockMode = useServiceState(frameLayout, (layout) => layout.dockMode);
@@ -25,7 +27,8 @@ export function RightDock() {
   const content = useRef<HTMLDivElement>(null);
   const [openedTabs, setOpenedTabs] = useState<ReadonlySet<RightDockTab>>(new Set());
   if (dockMode !== "closed" && !openedTabs.has(tab)) setOpenedTabs(new Set(openedTabs).add(tab));
-  const isBrowserShown = tab === "screen";
+  const isSplit = useServiceState(dockState, (dock) => dock.isSplit) && tab === "platform";
+  const isBrowserShown = tab === "screen" || isSplit;
 
   useEffect(followDockRequests, []);
   useLayoutEffect(() => {
@@ -37,6 +40,14 @@ export function RightDock() {
     <>
       <div className="yields-to-keyboard flex h-bar shrink-0 items-center gap-1 border-b border-line px-2">
         <DockTabs />
+        {tab === "platform" && (
+          <IconButton
+            icon={Globe}
+            label={isSplit ? "Hide the browser" : "Show the browser beside it"}
+            isPressed={isSplit}
+            onClick={() => dockState.update((dock) => ({ ...dock, isSplit: !isSplit }))}
+          />
+        )}
         {hasRoomWithChat && (
           <>
             <DockPlaceMenu />
@@ -49,37 +60,39 @@ export function RightDock() {
         )}
         <IconButton icon={X} label="Close the dock" onClick={frameLayout.closeDock} />
       </div>
-      <div
-        ref={content}
-        id="dock-content"
-        role="tabpanel"
-        tabIndex={-1}
-        aria-label={dockPanels.get(tab)?.label}
-        className="relative flex min-h-0 flex-1 flex-col outline-none"
-      >
-        {openedTabs.size > 0 && (
-          <div inert={!isBrowserShown} className={classes("flex min-h-0 flex-1 flex-col", !isBrowserShown && "opacity-0")}>
-            <BrowserPanel isShown={isBrowserShown} />
-          </div>
-        )}
-        {[...dockPanels].map(
-          ([id, { label, Panel }]) =>
-            Panel && openedTabs.has(id) && (
-              <div key={id} hidden={id !== tab} className="absolute inset-0 z-1 flex flex-col bg-pane">
-                <PaneErrorBoundary paneName={label}>
-                  <Suspense fallback={<HostLostNote />}>
-                    <Panel />
-                  </Suspense>
-                </PaneErrorBoundary>
-              </div>
-            ),
-        )}
-        {/* Beside the dock, the chat asks. */}
-        {isChatCovered && (
-          <div className="absolute inset-x-3 bottom-13 z-2 pointer-coarse:bottom-15 mx-auto max-w-96">
-            <ApprovalCard />
-          </div>
-        )}
+      <div className="@container flex min-h-0 flex-1 flex-col">
+        <div
+          ref={content}
+          id="dock-content"
+          role="tabpanel"
+          tabIndex={-1}
+          aria-label={dockPanels.get(tab)?.label}
+          className={classes("relative flex min-h-0 flex-1 flex-col outline-none", isSplit && "@min-[44rem]:flex-row")}
+        >
+          {openedTabs.size > 0 && (
+            <div inert={!isBrowserShown} className={classes("flex min-h-0 min-w-0 flex-1 flex-col", !isBrowserShown && "opacity-0")}>
+              <BrowserPanel isShown={isBrowserShown} />
+            </div>
+          )}
+          {[...dockPanels].map(
+            ([id, { label, Panel }]) =>
+              Panel && openedTabs.has(id) && (
+                <div key={id} hidden={id !== tab} className={classes("flex flex-col bg-pane", isSplit && id === tab ? besideBrowser : "absolute inset-0 z-1")}>
+                  <PaneErrorBoundary paneName={label}>
+                    <Suspense fallback={<HostLostNote />}>
+                      <Panel />
+                    </Suspense>
+                  </PaneErrorBoundary>
+                </div>
+              ),
+          )}
+          {/* Beside the dock, the chat asks. */}
+          {isChatCovered && (
+            <div className="absolute inset-x-3 bottom-13 z-2 pointer-coarse:bottom-15 mx-auto max-w-96">
+              <ApprovalCard />
+            </div>
+          )}
+        </div>
       </div>
     </>
   );

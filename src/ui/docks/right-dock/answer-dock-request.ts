@@ -4,12 +4,16 @@ import type { DockState, DockTab } from "./dock-state.ts";
 
 type Rule = (request: Exclude<RightDockOpenRequest, RightDockTab>, dock: DockState) => Partial<DockState>;
 
-const otherNames: Partial<Record<string, DockTab>> = { code: "vyra_ide", platform: "bridge" };
+const otherNames: Partial<Record<string, DockTab>> = { code: "vyra_ide" };
 const ideSubTabs: readonly DockState["ideSubTab"][] = ["code", "plans_reviews", "diffs"];
 
 /** What a request changes in the dock beyond the tab, for the tabs that read more of it than their name. */
 const rules: { [Tab in DockTab]?: Rule } = {
   vyra_ide: ({ subTab }, dock) => ({ ideSubTab: ideSubTabs.find((name) => name === subTab) ?? dock.ideSubTab }),
+  platform: ({ platformId, forceSplit, splitMode }, dock) => ({
+    platformId: platformId ? String(platformId) : dock.platformId,
+    isSplit: forceSplit === true || (dock.isSplit && splitMode !== "off"),
+  }),
   atlas: ({ openFourPlans }, dock) => ({ fourPlansRequests: dock.fourPlansRequests + Number(openFourPlans === true) }),
 };
 
@@ -21,5 +25,7 @@ export function answerDockRequest(dock: DockState, detail: RightDockOpenRequest)
 
   const name = otherNames[String(request.tab)] ?? request.tab;
   const tab = isDockTab(name) ? name : "screen";
+  const { preferSplitIfPlatformActive, forceSplit } = request as { preferSplitIfPlatformActive?: boolean; forceSplit?: boolean };
+  if (tab === "screen" && dock.tab === "platform" && preferSplitIfPlatformActive) return { ...dock, isSplit: dock.isSplit || forceSplit === true };
   return { ...dock, tab, ...rules[tab]?.(request, dock) };
 }

@@ -1,4 +1,4 @@
-import { Brain, Cable, ClipboardCheck, CodeXml, Globe, History, KeyRound, ListChecks, Map as MapSign, Microscope, Rocket, ScrollText, Settings, ShieldCheck, type LucideIcon } from "lucide-react";
+import { Brain, Cable, ClipboardCheck, CodeXml, Globe, History, KeyRound, ListChecks, Map as MapSign, MessagesSquare, Microscope, Rocket, ScrollText, Settings, ShieldCheck, type LucideIcon } from "lucide-react";
 import type { ComponentType } from "react";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import type { DockTab } from "./dock-state.ts";
@@ -26,15 +26,15 @@ const rows: Record<DockTab, DockPanel> = {
     label: "Reviews", icon: ClipboardCheck, opensAs: "expanded",
     Panel: lazyPart(() => import("../../plans/reviews/ArchitectReviewDock.tsx").then((module) => module.ArchitectReviewDock)),
   },
-  bridge: { label: "Coding", icon: Cable, opensAs: "compact", Panel: lazyPart(() => import("../bridge/BridgePanel.tsx").then((module) => module.BridgePanel)) },
+  bridge: { label: "Coding", icon: Cable, opensAs: "expanded", Panel: lazyPart(() => import("../bridge/BridgePanel.tsx").then((module) => module.BridgePanel)) },
   vault: { label: "Vault", icon: KeyRound, opensAs: "compact", Panel: lazyPart(() => import("../vault/VaultPanel.tsx").then((module) => module.VaultPanel)) },
   memory: { label: "Memory", icon: Brain, opensAs: "compact", Panel: lazyPart(() => import("../records/MemoryPanel.tsx").then((module) => module.MemoryPanel)) },
   log: { label: "Activity", icon: ScrollText, opensAs: "compact", Panel: lazyPart(() => import("../records/ActivityPanel.tsx").then((module) => module.ActivityPanel)) },
   checkpoints: {
-    label: "Checkpoints", icon: History, opensAs: "compact",
+    label: "Checkpoints", icon: History, opensAs: "expanded",
     Panel: lazyPart(() => import("../panels/checkpoints/CheckpointsPanel.tsx").then((module) => module.CheckpointsPanel)),
   },
-  xray: { label: "X-Ray", icon: Microscope, opensAs: "compact", Panel: lazyPart(() => import("../panels/xray/XRayPanel.tsx").then((module) => module.XRayPanel)) },
+  xray: { label: "X-Ray", icon: Microscope, opensAs: "expanded", Panel: lazyPart(() => import("../panels/xray/XRayPanel.tsx").then((module) => module.XRayPanel)) },
   settings: { label: "Settings", icon: Settings, opensAs: "expanded", Panel: lazyPart(() => import("../settings/SettingsPanel.tsx").then((module) => module.SettingsPanel)) },
   vyra_ide: {
     label: "Workbench", icon: CodeXml, opensAs: "expanded",
@@ -52,6 +52,11 @@ const rows: Record<DockTab, DockPanel> = {
   system: {
     label: "Guard", icon: ShieldCheck, opensAs: "expanded",
     Panel: lazyPart(() => import("../panels/system-guard/SystemGuardPanel.tsx").then((module) => module.SystemGuardPanel)),
+  },
+  // Last, for it comes and goes with the program.
+  platform: {
+    label: "Program", icon: MessagesSquare, opensAs: "expanded",
+    Panel: lazyPart(() => import("./ProgramPanel.tsx").then((module) => module.ProgramPanel)),
   },
 };
 

@@ -56,9 +56,14 @@ function open(request: RightDockOpenRequest): void {
   const panel = dock && dockPanels.get(dock.tab);
   if (!panel) return;
   if (typeof request === "object" && request) select(request);
+  if (before.tab === "platform" && dock.tab === "platform" && !dock.isSplit && isForBrowser(request)) noteBrowserNews();
   dockState.update(dock);
   if (dock.tab !== before.tab) sendWindowEvent("daravor-right-dock-tab-changed", dock.tab);
   if (frameLayout.getState().dockMode === "closed") frameLayout.setDockMode(panel.opensAs);
+}
+
+function isForBrowser(request: RightDockOpenRequest): boolean {
+  return typeof request === "object" && request?.tab === "screen";
 }
 
 function select({ tab, planId, companyEntityId, version, reviewId, subTab, autoScanWeb }: Exclude<RightDockOpenRequest, string>): void {

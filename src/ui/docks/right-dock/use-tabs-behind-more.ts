@@ -6,16 +6,16 @@ const gap = 2;
 
 /**
  * The tabs for which the bar has no room. The bar holds the list of all tabs and the button for the rest.
- * The tab last chosen from among the rest keeps its place in the bar, also beside another one that is open.
+ * The first tabs never move. The place after them is for the one last chosen from among the rest, also beside another one that is open.
  */
 export function useTabsBehindMore<Tab>(tabs: readonly Tab[], open: Tab) {
   const bar = useRef<HTMLDivElement>(null);
-  const [kept, setKept] = useState(open);
-  const [countBesideKept, setCountBesideKept] = useState(tabs.length);
-  const behindMore = tabs.filter((tab) => tab !== kept).slice(countBesideKept);
-  if (behindMore.includes(open)) setKept(open);
+  const [chosen, setChosen] = useState(open);
+  const [fixedCount, setFixedCount] = useState(tabs.length);
+  const rest = tabs.slice(fixedCount);
+  if (rest.includes(open) && open !== chosen) setChosen(open);
+  const kept = rest.includes(chosen) ? chosen : rest[0];
 
-  const keptAt = tabs.indexOf(kept);
   useLayoutEffect(() => {
     const [list, more] = bar.current?.children ?? [];
     if (!bar.current || !list || !more) return;
@@ -23,20 +23,24 @@ export function useTabsBehindMore<Tab>(tabs: readonly Tab[], open: Tab) {
     const observer = new ResizeObserver(() => {
       const [barWidth = 0, moreWidth = 0, ...tabWidths] = elements.map((element) => element.getBoundingClientRect().width);
       // Before this frame is painted: in the next one, a tab would have stuck out for a moment.
-      flushSync(() => setCountBesideKept(countTabsBeside(keptAt, tabWidths, barWidth, moreWidth)));
+      flushSync(() => setFixedCount(countFixedTabs(tabWidths, barWidth, moreWidth)));
     });
     for (const element of elements) observer.observe(element);
     return () => observer.disconnect();
-  }, [keptAt]);
+  }, [tabs.length]);
 
-  return { bar, behindMore };
+  return { bar, behindMore: rest.filter((tab) => tab !== kept) };
 }
 
-/** How many tabs, from the first on, have room beside the kept one. If not all have, the button for the rest needs some too. */
-export function countTabsBeside(keptAt: number, tabWidths: readonly number[], barWidth: number, moreWidth: number): number {
-  const others = tabWidths.filter((_, index) => index !== keptAt).map((width) => gap + width);
-  let room = barWidth - (tabWidths[keptAt] ?? 0);
-  if (others.reduce((sum, width) => sum + width, 0) <= room) return others.length;
-  room -= gap + moreWidth;
-  return others.findIndex((width) => (room -= width) < 0);
+/** How many tabs, from the first on, have room whichever other one stands after them. If not all have, the button for the rest needs some too. */
+export function countFixedTabs(tabWidths: readonly number[], barWidth: number, moreWidth: number): number {
+  const needed = tabWidths.reduce((sum, width) => sum + gap + width, -gap);
+  if (needed <= barWidth) return tabWidths.length;
+  let room = barWidth - moreWidth - gap;
+  return tabWidths.findIndex((width, index) => {
+    const widestAfter = Math.max(0, ...tabWidths.slice(index + 1));
+    const hasRoom = width + gap + widestAfter <= room;
+    room -= width + gap;
+    return !hasRoom;
+  });
 }

@@ -61,6 +61,11 @@ export function SettingsHeaderBar(props: SettingsHeaderBarProps) {
             <KeyHint keys={searchKeys} />
           </span>
         )}
+        {text.trim() && hits.length === 0 && (
+          <output className="absolute inset-x-0 top-full z-2 mt-1 rounded-control border border-line-strong bg-raised px-3 py-2 text-soft shadow-menu">
+            Nothing found.
+          </output>
+        )}
         {hits.length > 0 && (
           <ul
             aria-label="Settings found"

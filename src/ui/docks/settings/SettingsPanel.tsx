@@ -8,13 +8,16 @@ import { DevicesSection } from "../../devices/DevicesSection.tsx";
 import { InstallAppSection } from "../../devices/phone/InstallAppButton.tsx";
 import { HomeSection } from "../../devices/smart/HomeSection.tsx";
 import { WebsiteChatSection } from "../../devices/visitors/WebsiteChatSection.tsx";
+import { AnotherBrowserSection } from "./AnotherBrowserSection.tsx";
 import { FieldServiceSection } from "./business/FieldServiceSection.tsx";
 import { OfficialApiCards } from "./business/OfficialApiCards.tsx";
 import { TelephoneSection } from "./business/TelephoneSection.tsx";
 import { WebhookSection } from "./business/WebhookSection.tsx";
 import { ExchangeSection } from "./exchange/ExchangeSection.tsx";
 import { LessonsSection } from "./learning/LessonsSection.tsx";
+import { RulesSection } from "./learning/RulesSection.tsx";
 import { SkillsSection } from "./learning/SkillsSection.tsx";
+import { LiteModeSection } from "./LiteModeSection.tsx";
 import { LocalBrainSection } from "./local-brain/LocalBrainSection.tsx";
 import { PersonalitySection } from "./personality/PersonalitySection.tsx";
 import { PlainSettings } from "./plain/PlainSettings.tsx";
@@ -22,6 +25,7 @@ import { BrainSourceSection } from "./providers/BrainSourceSection.tsx";
 import { CloudTeacherSection } from "./providers/CloudTeacherSection.tsx";
 import { shownTabs, type SettingsTabId } from "./settings-index.ts";
 import { AuditSection } from "./security/AuditSection.tsx";
+import { RegulatedDataSection } from "./security/RegulatedDataSection.tsx";
 import { RecoverySection } from "./security/RecoverySection.tsx";
 import { openSettingsTab, settingsView } from "./settings-view.ts";
 import { SettingsHeaderBar } from "./SettingsHeaderBar.tsx";
@@ -40,10 +44,10 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   local_brain: [LocalBrainSection],
   assistant: [PersonalitySection],
   voice: [SpeakingSection, BotVoiceMenu, LocalVoiceSection, ListeningSection, VoiceprintSection, NfcSection],
-  learning: [LessonsSection, SkillsSection],
-  devices: [DevicesSection, HomeSection, InstallAppSection],
+  learning: [RulesSection, LessonsSection, SkillsSection],
+  devices: [DevicesSection, HomeSection, AnotherBrowserSection, InstallAppSection, LiteModeSection],
   business: [WebsiteChatSection, TelephoneSection, WebhookSection, OfficialApiCards, FieldServiceSection],
-  security: [RecoverySection, AuditSection],
+  security: [RegulatedDataSection, RecoverySection, AuditSection],
   support: [SupportSection],
   developer: [TestServersSection, ExchangeSection],
 };

@@ -2,6 +2,7 @@ import { KeyRound, Plus, Search } from "lucide-react";
 import { useCallback, useDeferredValue, useMemo, useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
@@ -49,7 +50,7 @@ export function VaultPanel() {
     >
       {entries.length === 0 && (
         <EmptyState icon={KeyRound} action={<Button onClick={() => open(null)}>Add a login or key</Button>}>
-          The agent signs in with what you save here, and never sees it.
+          {`${BrandConfig.assistantName} signs in with what you save here, and never sees it.`}
         </EmptyState>
       )}
       {entries.length > 0 && groups.length === 0 && <EmptyState icon={Search}>Nothing here has all of these words.</EmptyState>}

@@ -1,4 +1,4 @@
-import { Fingerprint, KeyRound, LogIn, Paperclip, Plus, Send } from "lucide-react";
+import { Fingerprint, KeyRound, LogIn, Paperclip, Plus, Send, Target } from "lucide-react";
 import { useRef } from "react";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { turnState } from "#turn/turn-state.ts";
@@ -11,16 +11,18 @@ import { Menu } from "../../../kit/overlays/Menu.tsx";
 import { ingestComposerFiles } from "../../attachments/ingest-files.ts";
 import { openSecureBlock } from "../../secure/secure-block.ts";
 import { focusComposer } from "../focus-composer.ts";
+import { useTaskKinds } from "./task-kinds.ts";
 import { composerRouteTarget, routeTargets, sendTo, shareWithProgram, talkToProgram } from "../sending/route-target.ts";
 
 /** What the owner can give along with a message. */
-export function AddMenu() {
+export function AddMenu({ sessionId }: { sessionId: string }) {
   const input = useRef<HTMLInputElement>(null);
   const chosenTarget = useServiceState(composerRouteTarget);
   const chosenProgram = useServiceState(directPlatformRelay)?.id;
   const isShared = useServiceState(turnState, ({ pinnedRouteMode }) => pinnedRouteMode === "auto");
   const programs = useBrowserAgent(({ bridgePrograms }) => bridgePrograms);
   const isPhone = useViewport() === "phone";
+  const kinds = useTaskKinds(sessionId);
   const targets = [
     ...routeTargets.map(({ target, label }) => ({ label, isChecked: !chosenProgram && target === chosenTarget, choose: () => sendTo(target) })),
     ...listPlatforms(programs).map((platform) => ({
@@ -47,7 +49,9 @@ export function AddMenu() {
           { label: "One-time code…", icon: Fingerprint, onSelect: () => openSecureBlock("2fa") },
           "line",
           // Beside the menu of a phone there is no room for another.
-          ...(isPhone ? [{ heading: "Send messages to" }, ...targets] : [{ label: "Send messages to", icon: Send, entries: targets }]),
+          ...(isPhone
+            ? [{ heading: "Send messages to" }, ...targets, { heading: "Kind of task" }, ...kinds]
+            : [{ label: "Send messages to", icon: Send, entries: targets }, { label: "Kind of task", icon: Target, entries: kinds }]),
         ]}
       />
       <input

@@ -23,10 +23,11 @@ export function useModelChoices(): { cloud: ModelChoice[]; local: ModelChoice[] 
   // The server may have lost the model that was chosen, or be another program than Ollama.
   const isUnlisted = activeProvider === "local" && !installedModels.includes(activeModel);
   return {
-    cloud: cloud.map(({ id, name }) => {
-      const isActive = id === activeProvider;
-      const model = isActive ? activeModel : providers[id].defaultModel;
-      return { provider: id, model, label: `${name} · ${model}`, isActive };
+    cloud: cloud.flatMap(({ id, name, models = [], knownModels = [] }) => {
+      const chosen = id === activeProvider ? activeModel : providers[id].defaultModel;
+      return [...new Set([chosen, ...models, ...knownModels])].map((model) => {
+        return { provider: id, model, label: `${name} · ${model}`, isActive: id === activeProvider && model === activeModel };
+      });
     }),
     local: [...(isUnlisted ? [activeModel] : []), ...installedModels].map((model) => {
       return { provider: "local", model, label: model, isActive: activeProvider === "local" && model === activeModel };

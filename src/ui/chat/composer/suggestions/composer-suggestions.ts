@@ -16,7 +16,7 @@ export async function buildComposerSuggestions({ kind, query }: ComposerToken): 
   const fixed = fixedMentions();
   if (!query) return [...fixed, ...skillMentions("").slice(0, mostSkillsBesideOthers), ...(await fileMentions("")).slice(0, mostFilesAtFirst)];
   if (query.startsWith("skill")) return skillMentions(query.replace(/^skill:?/, ""));
-  if (query === "file" || query.startsWith("file:")) return fileMentions(query.slice("file:".length));
+  if (query.startsWith("file")) return fileMentions(query.replace(/^file(?::|$)/, ""));
   const named = fixed.filter(({ token, title }) => `${token}\n${title}`.toLowerCase().includes(query));
   return [...named, ...skillMentions(query).slice(0, mostSkillsBesideOthers), ...(await fileMentions(query))];
 }

@@ -5,6 +5,7 @@ import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { requestBiometricApproval } from "#platform/phone/biometric-approval.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Card } from "../../../kit/layout/Card.tsx";
+import { useReleaseStanding } from "../../../docks/bridge/use-release-standing.ts";
 
 export interface LiveApproval {
   /** For the owner. */
@@ -17,14 +18,16 @@ export interface LiveApproval {
 
 interface FingerprintApprovalCardProps {
   projectName: string;
+  projectPath: string;
   /** Rejects when the approval doesn't get through. */
   onApprove: (approval: LiveApproval) => Promise<void>;
 }
 
 /** The last yes before the app goes live. The phone's app asks for a finger; elsewhere the owner's tap counts. */
-export function FingerprintApprovalCard({ projectName, onApprove }: FingerprintApprovalCardProps) {
+export function FingerprintApprovalCard({ projectName, projectPath, onApprove }: FingerprintApprovalCardProps) {
   const [isBusy, setBusy] = useState(false);
   const [status, setStatus] = useState("");
+  const standing = useReleaseStanding(projectPath, true);
   const hasFinger = getPhoneBridge()?.promptBiometricApproval !== undefined;
 
   async function approve(isOwnersHand: boolean) {
@@ -50,14 +53,14 @@ export function FingerprintApprovalCard({ projectName, onApprove }: FingerprintA
   return (
     <Card
       tone="waiting"
-      title="Everything is tested. Your word takes it live."
+      title="The plan is done and tested. Your word takes it live."
       buttons={
         <Button kind="primary" icon={hasFinger ? Fingerprint : Rocket} isBusy={isBusy} onClick={({ isTrusted }) => void approve(isTrusted)}>
           {hasFinger ? "Approve with your finger" : "Take it live"}
         </Button>
       }
     >
-      {status ? <output>{status}</output> : `Your customers see this version${projectName && ` of ${projectName}`} then.`}
+      {status ? <output>{status}</output> : `Your customers see this version${projectName && ` of ${projectName}`} then. ${standing.text}`}
     </Card>
   );
 }

@@ -3,6 +3,7 @@ import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { triggerLiveServerDeployment } from "#agent/director/release/live-release.ts";
 import { oneLine } from "#common/text/one-line.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { AtlasModuleCard } from "#workbench/atlas/atlas-modules.ts";
@@ -47,7 +48,7 @@ export function MobileMapView({ onSendPrompt }: { onSendPrompt: SendPanelPrompt 
 
   return (
     <ScrollArea className="flex flex-col gap-3 p-3">
-      {isLiveDue && <FingerprintApprovalCard projectName={testedProject?.projectName ?? ""} onApprove={takeLive} />}
+      {isLiveDue && <FingerprintApprovalCard projectName={testedProject?.projectName ?? ""} projectPath={testedProject?.projectPath ?? ""} onApprove={takeLive} />}
       <SafePeekPanel />
       <div className="flex items-center justify-between gap-2">
         <p className="text-soft tabular-nums">{`${counts.green} built · ${counts.yellow} to test · ${counts.orange} in work · ${counts.red} planned`}</p>
@@ -69,6 +70,10 @@ export function MobileMapView({ onSendPrompt }: { onSendPrompt: SendPanelPrompt 
 }
 
 async function takeLive({ receipt, note, isOwnersHand }: LiveApproval): Promise<void> {
-  showToast(await triggerLiveServerDeployment(dockedBrowserAgent, note, { source: "host_ui", userGestureTrusted: isOwnersHand }));
-  dockedBrowserAgent.logActivity("direct_zerudoravoz", receipt);
+  try {
+    showToast(await triggerLiveServerDeployment(dockedBrowserAgent, note, { source: "host_ui", userGestureTrusted: isOwnersHand }));
+    dockedBrowserAgent.logActivity("direct_zerudoravoz", receipt);
+  } catch (error) {
+    showToast(`The order did not get through. ${reasonOf(error)}`, { tone: "failed" });
+  }
 }

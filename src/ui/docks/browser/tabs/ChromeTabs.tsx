@@ -3,6 +3,7 @@ import { useEffect } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { isAgentAtWork } from "#agent/browser/tabs/front-tab.ts";
 import type { RealChromeTab } from "#common/operations/real-chrome-operations.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { TabChip } from "./TabChip.tsx";
@@ -53,7 +54,7 @@ export function ChromeTabs() {
 
 export async function activateChromeTab({ targetId, profileKey }: RealChromeTab): Promise<void> {
   // The agent follows to the tab in front: its next click would land there.
-  if (isAgentAtWork(agent)) return showToast("The agent is at work. Take control first, then go to this tab.");
+  if (isAgentAtWork(agent)) return showToast(`${BrandConfig.assistantName} is at work. Take control first, then go to this tab.`);
   const isActivated = await agent.activateRealChromeTab(targetId, profileKey);
   if (!isActivated) showToast(agent.realChromeProblem || "This tab did not come to the front.", { tone: "failed" });
 }

@@ -4,6 +4,7 @@ import { accountProfileLabel } from "#agent/browser/accounts/account-email.ts";
 import type { AgentTab } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { isBotWorkspaceAppUrl } from "#bots/apps/app-address.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
 import { AllTabsMenu } from "./AllTabsMenu.tsx";
@@ -48,7 +49,7 @@ export function TabRow(props: TabRowProps) {
                 isShown={tab.id === shownId}
                 sign={
                   <>
-                    {tab.id === agentsId && tab.id !== shownId && <Bot aria-label="The agent works here" className="ml-2 size-3.5 shrink-0" />}
+                    {tab.id === agentsId && tab.id !== shownId && <Bot aria-label={`${BrandConfig.assistantName} works here`} className="ml-2 size-3.5 shrink-0" />}
                     {tab.userProtected && <Hand aria-label="User-Protected Tab" className="ml-2 size-3.5 shrink-0" />}
                   </>
                 }

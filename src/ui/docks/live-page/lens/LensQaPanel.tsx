@@ -5,6 +5,7 @@ import type { QaFlowStep } from "#common/operations/live-page-operations.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { TextInput } from "../../../kit/fields/TextInput.tsx";
@@ -130,7 +131,7 @@ export function LensQaPanel(props: LensQaPanelProps) {
           <ol aria-label="Recorded steps" className="list-decimal pl-5 text-soft">
             {steps.map((step, index) => <li key={index} className="wrap-anywhere">{wordsOf(step)}</li>)}
           </ol>
-          <Button size="small" icon={RotateCcw} onClick={doAgain} className="w-fit">Have the agent do it again</Button>
+          <Button size="small" icon={RotateCcw} onClick={doAgain} className="w-fit">{`Have ${BrandConfig.assistantName} do it again`}</Button>
         </>
       )}
       {pictures.before && pictures.after && <BeforeAfter before={pictures.before} after={pictures.after} />}

@@ -11,6 +11,7 @@ import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../../kit/layout/EmptyState.tsx";
 import { Panel } from "../../../kit/layout/Panel.tsx";
 import { dockState } from "../../right-dock/dock-state.ts";
+import { OpenProjectButton } from "../OpenProjectButton.tsx";
 import { checkpointName } from "./checkpoint-name.ts";
 import { CheckpointRow } from "./CheckpointRow.tsx";
 import { beginRepository, checkpointsView, createCheckpoint, loadCheckpoints } from "./checkpoints-view.ts";
@@ -23,7 +24,7 @@ export function CheckpointsPanel() {
   const { list, listError } = useServiceState(checkpointsView);
   useLoading(cwd);
   if (!getShellBridge()?.checkpointList) return <EmptyState icon={History}>Checkpoints need the studio's program on this computer.</EmptyState>;
-  if (!cwd) return <EmptyState icon={History}>Open a project, and you can save its folder here to go back to it.</EmptyState>;
+  if (!cwd) return <EmptyState icon={History} action={<OpenProjectButton />}>Open a project, and you can save its folder here to go back to it.</EmptyState>;
   if (listError) {
     const canBegin = listError.includes('"git init"');
     return (

@@ -19,6 +19,7 @@ import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { ProgressBar } from "../../../kit/signs/ProgressBar.tsx";
 import { dockState } from "../../right-dock/dock-state.ts";
 import { openPanelWindow } from "../open-panel-window.ts";
+import { OpenProjectButton } from "../OpenProjectButton.tsx";
 import { Patch } from "../Patch.tsx";
 import type { PopoutPanelProps } from "../popout-panel.ts";
 import { CrossBrowserQa } from "./CrossBrowserQa.tsx";
@@ -66,14 +67,14 @@ function ShownPanel({ isPopout = false, isMiniHud = false, alwaysOnTop = false, 
   const waits = build.pausedAtReviewBeforeLive;
   const status = (
     <StatusLine tone={waits ? "waiting" : qa.failedCount > 0 ? "failed" : "neutral"} figures={<SessionCost />}>
-      {waits ? "Everything is tested. Your word takes it live." : workspacePath ? projectNameOf(workspacePath) : "No project"}
+      {waits ? "The plan is done and tested. Your word takes it live." : workspacePath ? projectNameOf(workspacePath) : "No project"}
     </StatusLine>
   );
   return (
     <div className="min-h-0 min-w-0 flex-1">
       <Panel title="Mission control" actions={actions} status={status}>
         {!workspacePath ? (
-          <EmptyState icon={Rocket}>Open a project, and you see here how far the work in it is.</EmptyState>
+          <EmptyState icon={Rocket} action={!isPopout && <OpenProjectButton />}>Open a project, and you see here how far the work in it is.</EmptyState>
         ) : (
           <>
             <Figures snapshot={snapshot} />

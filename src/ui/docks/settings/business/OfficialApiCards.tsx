@@ -7,6 +7,7 @@ import { officialApiProviders } from "#connectors/catalogue/official-providers.t
 import { officialApiService } from "#connectors/official-api/official-api-service.ts";
 import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
 import { onVaultChange } from "#platform/vault/credential-vault.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
@@ -35,14 +36,14 @@ export function OfficialApiCards() {
   );
 
   return (
-    <SettingsSection title="Connected services" hint="With a key from your account there, the agent asks them directly. Keys stay in this computer's vault.">
+    <SettingsSection title="Connected services" hint={`With a key from your account there, ${BrandConfig.assistantName} asks them directly. Keys stay in this computer's vault.`}>
       <ul className="flex flex-col divide-y divide-line">
         {officialApiProviders.filter(({ zeroConfigPublic }) => !zeroConfigPublic).map(cardOf)}
       </ul>
       <Fold label="Services that need no key">
         <ul className="flex flex-col divide-y divide-line">{officialApiProviders.filter(({ zeroConfigPublic }) => zeroConfigPublic).map(cardOf)}</ul>
       </Fold>
-      <p className="text-soft">More apps, and what the agent may do in each: Bot Market, Connectors.</p>
+      <p className="text-soft">{`More apps, and what ${BrandConfig.assistantName} may do in each: Bot Market, Connectors.`}</p>
     </SettingsSection>
   );
 }

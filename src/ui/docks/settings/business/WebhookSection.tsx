@@ -3,6 +3,7 @@ import { officialApiProviders } from "#connectors/catalogue/official-providers.t
 import { officialApiService } from "#connectors/official-api/official-api-service.ts";
 import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
 import { closedGatewayNote, hasGateway, isGatewayOpen } from "#settings/ask-gateway.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { CopyButton } from "../../../kit/controls/CopyButton.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
@@ -34,13 +35,13 @@ export function WebhookSection() {
     if (sender) await choose(sender);
   }
 
-  const hint = "The agent tells you of new orders and messages in a chat of its own.";
+  const hint = `${BrandConfig.assistantName} tells you of new orders and messages in a chat of its own.`;
   if (!hasGateway()) return null;
   if (!isGatewayOpen()) return <SettingsSection title="Messages from services" hint={closedGatewayNote()}>{null}</SettingsSection>;
   return (
     <SettingsSection title="Messages from services" hint={hint}>
       <Switch
-        label="Let the agent read them"
+        label={`Let ${BrandConfig.assistantName} read them`}
         hint="Looks every five minutes, while the studio is open."
         isOn={isOn}
         onChange={(next) => {
@@ -58,7 +59,7 @@ export function WebhookSection() {
           <Button size="small" onClick={() => setIsRenewing(true)}>Make new addresses</Button>
         </div>
       )}
-      {address && <p className="text-soft">Enter it in the service's settings, where it asks for a webhook. Whoever knows it can send the agent messages.</p>}
+      {address && <p className="text-soft">{`Enter it in the service's settings, where it asks for a webhook. Whoever knows it can send ${BrandConfig.assistantName} messages.`}</p>}
       <ConfirmDialog isOpen={isRenewing} onClose={() => setIsRenewing(false)} onConfirm={() => void renew()} title="Make new addresses?" confirmLabel="Make new ones"
         text="Services that use the old ones can't reach you until you give them the new ones." />
     </SettingsSection>

@@ -49,7 +49,7 @@ export const plainSettings: readonly PlainSetting[] = [
   {
     tab: "models",
     label: "Show the spending",
-    hint: "What your chats have cost since the start, above the chat.",
+    hint: "What your chats have cost today, above the chat.",
     kind: "switch",
     field: "showTokenBurnPill",
   },

@@ -22,6 +22,7 @@ export function ListeningSection() {
         <SpeechModelRow model={recogniser} name="Understands English" purpose="On this computer: nothing that you say leaves it." />
       )}
       <MicrophoneChoice />
+      <LastRecording />
       <RoomNoise />
     </SettingsSection>
   );
@@ -51,6 +52,17 @@ function MicrophoneChoice() {
       ) : (
         <Button className="w-fit" onClick={() => void botVoiceEngine.getAvailableMicrophones().then(setMicrophones)}>Choose…</Button>
       )}
+    </Field>
+  );
+}
+
+/** A microphone that is too far away, or the wrong one, is heard at once. */
+function LastRecording() {
+  const isLive = useServiceState(botVoiceEngine.status, ({ isLiveSession }) => isLiveSession);
+  if (!isLive) return null;
+  return (
+    <Field label="How you sound" hint="Say something, then hear what the studio has heard.">
+      <Button className="w-fit" onClick={() => void botVoiceEngine.playLastRecordedMicAudio()}>Play it</Button>
     </Field>
   );
 }

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { findConversationMatch } from "./match-snippet.ts";
+import { findConversationMatch } from "./conversation-match.ts";
 
 const filler = Array.from({ length: 200 }, (_, index) => String(index % 10)).join("");
 const long = `${filler.slice(0, 100)}Lemon${filler.slice(105)}`;
@@ -15,6 +15,6 @@ it.each<[string, string[], string | null]>([
   ["  ", ["tea"], null],
   ["milk", ["tea", ""], null],
 ])("%j in %j", (query, texts, snippet) => {
-  const messages = texts.map((content, index) => ({ id: `m${index}`, role: "user" as const, content, timestamp: index }));
-  expect(findConversationMatch({ messages }, query)?.line ?? null).toBe(snippet);
+  const newestFirst = texts.map((content, index) => ({ id: `m${index}`, content })).reverse();
+  expect(findConversationMatch(newestFirst, query)?.line ?? null).toBe(snippet);
 });

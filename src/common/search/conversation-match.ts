@@ -1,5 +1,3 @@
-import type { ChatSession } from "#conversation/session/chat-types.ts";
-
 const charactersBefore = 24;
 const charactersAfter = 48;
 
@@ -10,12 +8,12 @@ export interface ConversationMatch {
 }
 
 /** The newest message that has the words as they were typed, else the newest that has all of them. */
-export function findConversationMatch({ messages }: Pick<ChatSession, "messages">, query: string): ConversationMatch | null {
+export function findConversationMatch(newestFirst: Iterable<{ id: string; content: string }>, query: string): ConversationMatch | null {
   const wanted = query.trim().toLowerCase();
   const words = wordsOf(wanted);
   if (words.length === 0) return null;
   let scattered: ConversationMatch | null = null;
-  for (const { id, content } of messages.toReversed()) {
+  for (const { id, content } of newestFirst) {
     const lower = content.toLowerCase();
     // Spares most messages the costly part.
     if (!words.every((word) => lower.includes(word))) continue;

@@ -1,0 +1,10 @@
+import { expect, test } from "vitest";
+import { activityText } from "./activity-text.ts";
+
+test.each([
+  ["Asked **Zerudoravoz**: `npm test`?", "Claude Code", "Asked Claude Code: npm test?"],
+  ["Zerudoravoz gave control back to Vyra Bot", undefined, "The coding program gave control back to Oriwen"],
+  ["- See [the report](http://shop.test/a_b)", undefined, "See the report"],
+])("%j", (text, programName, shown) => {
+  expect(activityText(text, programName)).toBe(shown);
+});
