@@ -13,3 +13,11 @@ it("keeps its pass when a link brings one that the host doesn't know", async () 
   }
   expect([hostPass(), location.hash]).toEqual(["good", ""]);
 });
+
+it("keeps the pass of an address that was opened while the host started anew", async () => {
+  const fetch = vi.fn(async () => new Response(null, { status: 204 })).mockRejectedValueOnce(new TypeError("Failed to fetch"));
+  vi.stubGlobal("fetch", fetch);
+  location.hash = "#pass=new";
+  await takeHostPass();
+  expect(hostPass()).toBe("new");
+});

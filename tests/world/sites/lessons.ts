@@ -61,7 +61,7 @@ const pages: Record<string, [type: string, body: string | Buffer]> = {
   "/settings": ["text/html", settings],
   "/words.vtt": ["text/vtt", track],
   "/film.wav": ["audio/wav", film()],
-  "/spoken.wav": ["audio/wav", readFileSync(new URL("../speech/run-the-checks.wav", import.meta.url))],
+  "/spoken.wav": ["audio/wav", readFileSync("tests/world/speech/run-the-checks.wav")],
 };
 
 /** Films with and without captions, and a form for a key. */
