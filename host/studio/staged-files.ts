@@ -44,10 +44,12 @@ export class StagedFiles {
     return readFileSync(this.#contentPath(planId, relPath), "utf8");
   }
 
-  stage(entry: Omit<StagedEditEntry, "baseDiskSha256" | "stagedSha256">, content: string): StagedEditEntry {
+  /** One that is revised keeps the file that it was made from: newer work there is not in it. */
+  stage(entry: Omit<StagedEditEntry, "baseDiskSha256" | "stagedSha256">, content: string, isRevised = false): StagedEditEntry {
     this.#makePlace();
     const { planId, relPath } = entry;
-    const staged = { ...entry, baseDiskSha256: this.#hashOnDisk(relPath), stagedSha256: hashOf(content) };
+    const known = isRevised ? this.list(planId).find((other) => other.relPath === relPath) : undefined;
+    const staged = { ...entry, baseDiskSha256: known ? known.baseDiskSha256 : this.#hashOnDisk(relPath), stagedSha256: hashOf(content) };
     const path = this.#contentPath(planId, relPath);
     mkdirSync(dirname(path), { recursive: true });
     writeFileAtomically(path, content);

@@ -50,7 +50,7 @@ export function studioFamily({ path, database }: Pick<DataFolder, "path" | "data
       return { entry, originalContent, stagedContent, diff: compareTexts(originalContent, stagedContent) };
     }),
 
-    studioStageFile: ({ cwd, planId = usualPlan, planTitle, relPath, proposedContent, sectionRoute, phaseLabel }) => outcomeOf(async () => {
+    studioStageFile: ({ cwd, planId = usualPlan, planTitle, relPath, proposedContent, sectionRoute, phaseLabel, isRevised }) => outcomeOf(async () => {
       const { folder, staged } = stageIn(cwd);
       const before = readProjectFile(folder, relPath);
       const diff = compareTexts(before ?? "", proposedContent);
@@ -64,7 +64,7 @@ export function studioFamily({ path, database }: Pick<DataFolder, "path" | "data
         stagedAt: Date.now(),
       };
       const diagnostics = errors.map(({ filePath, line, message }) => (filePath === relPath ? { line, message } : { line: 1, message: `${filePath}:${line}: ${message}` }));
-      return { entry: staged.stage(entry, proposedContent), diagnostics, diff };
+      return { entry: staged.stage(entry, proposedContent, isRevised), diagnostics, diff };
     }),
 
     async studioAcceptStaged({ cwd, planId = usualPlan, relPaths, humanApproved }) {

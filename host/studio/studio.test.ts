@@ -42,6 +42,8 @@ test("staged files replace the project's together, or not at all when one has ch
   expect(staged).toMatchObject({ ok: true, entry: { status: "modified", additions: 2, deletions: 1, requiresHumanGate: false } });
   writeFileSync(join(cwd, "b.md"), "newer\n");
   expect(await studio.studioAcceptStaged({ cwd, ...accept })).toMatchObject({ ok: false, error: expect.stringContaining("b.md changed on disk") });
+  await studio.studioStageFile({ cwd, relPath: "b.md", proposedContent: "TWO\n", isRevised: true });
+  expect(await studio.studioAcceptStaged({ cwd, ...accept })).toMatchObject({ ok: false });
   expect([read("a.md"), read("b.md")]).toEqual(["one\n", "newer\n"]);
 
   expect(await studio.studioAcceptStaged({ cwd, relPaths: ["a.md"], ...accept })).toMatchObject({ ok: true, appliedFiles: ["a.md"], checkpointTag: expect.any(String) });

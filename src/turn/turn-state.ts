@@ -1,5 +1,6 @@
 import type { InflightTaskRecord } from "#conversation/session/inflight-task.ts";
 import { observable } from "#platform/state/observable.ts";
+import type { DirectPlatform } from "#workbench/platforms/direct-platform-relay.ts";
 import type { RoutedMessage } from "./routed-message.ts";
 import type { RouteMode } from "./send-chat-options.ts";
 
@@ -14,9 +15,11 @@ export interface RouteClarificationCard extends Pick<RoutedMessage, "text" | "at
 }
 
 /** A docked platform has not confirmed a message. */
-export interface DirectSendRetryCard extends Pick<RoutedMessage, "text" | "ownersWords"> {
-  platformId: string;
-  platformName: string;
+export interface DirectSendRetryCard {
+  platform: DirectPlatform;
+  message: RoutedMessage;
+  /** The program's question that it answers. */
+  inReplyToId: string | undefined;
   summary: string;
 }
 

@@ -14,7 +14,10 @@ export async function consultWebAiArchitectFollowUp(agent: DockedBrowserAgent, r
   if (!question) return { ok: false, error: "Follow-up question cannot be empty." };
   const companyEntityId = request.companyEntityId || agent.getWorkspacePartitionForActiveCompany().companyEntityId;
   const open = getOpenWebAiTabInfo(agent, providerHint, companyEntityId);
-  const provider = open.open ? open.provider : findProvider(providerHint, "");
+  const wanted = findProvider(providerHint, "");
+  // Another one knows nothing of what the question is about.
+  const tab = open.open && (!providerHint || open.provider === wanted) ? open : undefined;
+  const provider = tab?.provider ?? wanted;
   const asked: ConsultRequest = { question, prompt: priorContext, contextFiles, siteName: provider };
   const options: ConsultOptions = {
     reviewIdOverride: request.reviewIdOverride,
@@ -22,7 +25,7 @@ export async function consultWebAiArchitectFollowUp(agent: DockedBrowserAgent, r
     titleOverride: `Consultant Follow-Up — ${firstCharacters(question, longestTitle)}`,
     planId: request.planId,
     disableSurgicalFailover: true,
-    targetPinnedTabId: open.open ? open.tabId : undefined,
+    targetPinnedTabId: tab?.tabId,
     sendsContextOnce: !request.forceAttachContext,
     includeWorkspaceDigest, planMarkdownHint, companyEntityId, sessionId, signal,
   };

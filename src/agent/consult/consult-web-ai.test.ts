@@ -3,6 +3,8 @@ import { beforeEach, expect, it, vi } from "vitest";
 import { createDockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
+import { allReviews } from "#plans/reviews/records/review-state.ts";
+import { consultWebAiArchitectFollowUp } from "./architect-follow-up.ts";
 import { explainUnknownChat, findProvider } from "./chat/find-provider.ts";
 import { executeConsultWebAi } from "./consult-web-ai.ts";
 
@@ -12,12 +14,17 @@ const review = { ok: true as const, text: "It is polite.", provider: "openai", m
 
 beforeEach(() => void vi.mocked(runArchitectReview).mockReset().mockResolvedValue(review));
 
-/** Its page can't be asked now. */
-async function askGemini(prompt: string): Promise<string> {
-  setPinnedPrompt("here", prompt, { isOwners: true, goal: prompt });
+/** No page can be asked now. */
+function agentWithoutChats() {
   const agent = createDockedBrowserAgent();
   const policy = agent.evaluateCurrentRegulatedState();
   agent.evaluateCurrentRegulatedState = () => ({ ...policy, blockConsumerWebAiTabs: true, allowScrubbedSurgicalApiReview: true });
+  return agent;
+}
+
+async function askGemini(prompt: string): Promise<string> {
+  setPinnedPrompt("here", prompt, { isOwners: true, goal: prompt });
+  const agent = agentWithoutChats();
   return executeConsultWebAi(agent, { question: "Is it polite?", siteName: "gemini" }, { sessionId: "here" });
 }
 
@@ -31,6 +38,13 @@ it("never gives one AI's answer for another's", async () => {
 it("asks nobody else where the owner has named whom he wants to hear", async () => {
   expect(await askGemini("Ask Gemini whether this letter is polite")).toContain("Gemini gave no answer, and nobody else was asked");
   expect(runArchitectReview).not.toHaveBeenCalled();
+});
+
+it.each([["claude", "claude"], ["gemini", "gemini"], [undefined, "gemini"]])("puts a question about the review of %s to %s, while Gemini is open", async (providerHint, provider) => {
+  const agent = agentWithoutChats();
+  agent.addTab({ url: "https://gemini.google.com/app/1a2b3c4d", title: "Gemini" });
+  const { reviewId } = await consultWebAiArchitectFollowUp(agent, { question: "What of the second point?", providerHint });
+  expect(allReviews().find((found) => found.reviewId === reviewId)?.provider).toBe(provider);
 });
 
 it.each([

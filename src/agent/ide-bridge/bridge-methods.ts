@@ -7,13 +7,12 @@ import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { bridgePlan, markBacklogMilestoneInProgress } from "#projects/coder/bridge-plan-state.ts";
 import { startDirectorDirective } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { isSameFolder } from "#projects/hub/project-names.ts";
 import type { DockedBrowserAgent, WritableAgent } from "../browser/core/contract.ts";
 import { dropDirectorQaSession } from "../director/director-mode.ts";
 import type { BridgeFields } from "./bridge-fields.ts";
 import { givesTurnBack } from "./bridge-messages.ts";
 import { hasCodingProgram } from "./bridge-programs.ts";
-import { changeProjectInfo, inspectProject, projectForTask, takeBridgeUpdate, takeProject, takeProjectAtWork } from "./bridge-state.ts";
+import { changeProjectInfo, infoOfProject, inspectProject, projectForTask, takeBridgeUpdate, takeProject, takeProjectAtWork } from "./bridge-state.ts";
 import { isFromRemoteBridge, remoteBridge } from "./remote-bridge.ts";
 
 const mostNextTasks = 5;
@@ -65,15 +64,15 @@ export async function directZerudoravozTask(
   if (!hasCodingProgram(agent)) throw new Error("No coding program is connected. The owner connects one in the dock's tab “Coding”.");
   const title = givenTitle.trim() || usualTask;
   const ofProject = project && { projectId: project.id };
-  const synced = !project || isSameFolder(project.path, agent.projectInfo?.projectPath ?? "") ? agent.projectInfo : null;
-  const ofItsApp = synced?.targetUrl || project?.targetUrl;
+  const info = infoOfProject(agent, project);
+  const ofItsApp = info?.targetUrl || project?.targetUrl;
   await projectHub.acquireTurnBatonForCodingAgent({ ...ofProject, milestoneTitle: title, summary: title, fullPayload: payload });
   try {
     const [posted] = await postBridgeMessage(agent, {
       sender: "daravor", type: "task_directive", title, content: withFolder(withNextTasks(title, payload)), status: "open",
       url: url || ofItsApp || agent.currentUrl, ...(project?.path && { projectPath: project.path }),
     });
-    if (posted) startDirectorDirective(agent.projectInfo, { id: posted.id, title });
+    if (posted) startDirectorDirective(info, { id: posted.id, title });
     markBacklogMilestoneInProgress(title);
   } catch (error) {
     // Else the studio would wait for a program that knows of nothing, and at last undo its work.

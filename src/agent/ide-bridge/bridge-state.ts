@@ -33,8 +33,10 @@ export function takeProjectAtWork(agent: DockedBrowserAgent, project: SyncedProj
 }
 
 export function takeProject(agent: WritableAgent<BridgeFields>, project: SyncedProjectInfo): void {
+  // What neither its folder nor a program tells, the owner may have.
+  const targetUrl = project.targetUrl || projectInFolder(project.projectPath)?.targetUrl || undefined;
   // Only the owner's own click lets the studio go live by itself, never what a program says.
-  agent.projectInfo = { ...project, directorReleaseMode: getOrCreateDirectorProjectRecord(project).releaseMode };
+  agent.projectInfo = { ...project, targetUrl, directorReleaseMode: getOrCreateDirectorProjectRecord(project).releaseMode };
   agent.setActiveProjectPath(project.projectPath || agent.activeProjectPath);
   // The program may have brought sign-ins for its tests.
   void agent.loadVaultEntries();
@@ -70,6 +72,12 @@ export async function inspectProject(agent: DockedBrowserAgent, projectPath: str
     zerudoravozPlanFile: found.zerudoravozPlanFile || known?.zerudoravozPlanFile,
     zerudoravozPlanExcerpt: found.zerudoravozPlanExcerpt || known?.zerudoravozPlanExcerpt,
   });
+}
+
+/** What is known of a project. Of another than the one at work, that is what its owner has told. */
+export function infoOfProject({ projectInfo }: Pick<DockedBrowserAgent, "projectInfo">, project: ProjectRecord | null): SyncedProjectInfo | null {
+  if (!project?.path || isSameFolder(project.path, projectInfo?.projectPath ?? "")) return projectInfo;
+  return { projectName: project.name, projectPath: project.path, targetUrl: project.targetUrl, syncedAt: 0, routes: [], keyFiles: [] };
 }
 
 /** The project that a task from here is about. */

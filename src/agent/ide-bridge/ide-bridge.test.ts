@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { BridgeMessage, BridgeProgram, BridgeUpdate, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { parseSiteUrl } from "#knowledge/sites/site-address.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { updateSettings } from "#settings/settings-store.ts";
@@ -143,6 +144,19 @@ it("lets no program decide that a project goes live by itself", async () => {
   const { agent } = await openStudio();
   tell({ messages: [], programs: [], activeProject: { ...synced, directorReleaseMode: "full_auto_to_live" } });
   expect(agent.projectInfo).toMatchObject({ projectName: "Shop", directorReleaseMode: "review_before_live" });
+});
+
+it("knows a project's live site from the program or the owner, and keeps what is learned on a local server for it", async () => {
+  await projectHub.upsertProjectFromIdentityLock({ projectName: "Cups", projectPath: "/work/cups", targetUrl: "https://cups.test" });
+  const domain = () => parseSiteUrl("http://localhost:3000/till").domain;
+  const { agent } = await openStudio();
+  expect(domain()).toBe("cups.test");
+  tell({ messages: [], programs: [], activeProject: { ...synced, projectPath: "/work/cups" } });
+  expect(agent.projectInfo?.targetUrl).toBe("https://cups.test");
+  tell({ messages: [], programs: [], activeProject: { ...synced, syncedAt: 2, projectPath: "/work/cups", targetUrl: "http://localhost:3000", liveServerUrl: "https://www.cups.example" } });
+  expect(domain()).toBe("cups.example");
+  await projectHub.upsertProjectFromIdentityLock({ projectName: "Pots", projectPath: "/work/pots" });
+  expect(domain()).toBe("localhost");
 });
 
 it("forgets servers and plans of a project that the owner leaves", async () => {

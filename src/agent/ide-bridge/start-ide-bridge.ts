@@ -1,12 +1,15 @@
+import { registerCanonicalSiteHook } from "#knowledge/sites/site-address.ts";
 import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
+import { getCanonicalProjectDomain } from "#projects/director/release/server-targets.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { dockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
 import type { WritableAgent } from "../browser/core/contract.ts";
 import type { BridgeFields } from "./bridge-fields.ts";
 import { checkPendingOpenBridgeFixOnStartup } from "./bridge-intake.ts";
 import { stopCodingProgram } from "./bridge-methods.ts";
-import { takeBridgeUpdate } from "./bridge-state.ts";
+import { infoOfProject, takeBridgeUpdate } from "./bridge-state.ts";
 import { followCodingPlatforms } from "./coding-platforms.ts";
 import { followOwnersTalk } from "./owners-talk.ts";
 import { pollRemoteBridge, remoteBridge } from "./remote-bridge.ts";
@@ -23,6 +26,11 @@ export function startIdeBridge(agent: WritableAgent<BridgeFields> = dockedBrowse
   followRemote();
   load();
   const stops = [
+    // What is learned on a local server counts for the project's live site.
+    registerCanonicalSiteHook(() => {
+      const project = projectHub.getActiveProject();
+      return project ? getCanonicalProjectDomain(infoOfProject(agent, project)) : "";
+    }),
     shell?.onBridgeUpdate?.((update) => takeBridgeUpdate(agent, update)),
     // While the host was away, its events were lost.
     getShellConnection()?.status.subscribe((status) => status === "connected" && load()),

@@ -18,7 +18,7 @@ export const learnWebsite: ExtendedTool = async (action, context) => {
     observedUrlAfter: address,
     webContentsId: context.getActiveWebviewId(),
   });
-  const { ok, stage, reason, macro, consecutiveCleanRuns, skillPackId = "custom", publishedRemote } = run;
+  const { ok, stage, reason, macro, consecutiveCleanRuns, skillPackId, publishedRemote } = run;
   const domain = macro?.domain ?? "";
   const summary = ok ? `Learned a way through ${domain}` : `Learned nothing from ${parseWebAddress(address)?.hostname ?? "this page"}: ${reason}`;
   context.logActivity(action.tool, summary, { url: address, status: ok ? "completed" : "failed" });
@@ -26,7 +26,8 @@ export const learnWebsite: ExtendedTool = async (action, context) => {
   if (stage === "staged_canary_run_1") {
     return `🧪 **Autonomous Site-Learning Canary (Run 1/2 Staged Locally)**: Kept ${macro?.stepsJson.length} steps on \`${domain}\` on trial. One more clean run will auto-compile a declarative \`SKILL.md\`.`;
   }
+  const skill = skillPackId && `Compiled declarative skill \`${skillPackId}\``;
   return publishedRemote
-    ? `🌐 **Autonomous Site-Learning Promoted to Deva (Run ${consecutiveCleanRuns}/2 Verified!)**: Compiled declarative skill \`${skillPackId}\` and synced \`${domain}\` playbook to Tavrent Deva (remote=true).`
-    : `✅ **Autonomous Site-Learning Promoted (Run ${consecutiveCleanRuns}/2 Verified!)**: Compiled declarative skill \`${skillPackId}\`. The \`${domain}\` playbook stays on this computer (remote=false).`;
+    ? `🌐 **Autonomous Site-Learning Promoted to Deva (Run ${consecutiveCleanRuns}/2 Verified!)**: ${skill ? `${skill} and synced` : "Synced"} \`${domain}\` playbook to Tavrent Deva (remote=true).`
+    : `✅ **Autonomous Site-Learning Promoted (Run ${consecutiveCleanRuns}/2 Verified!)**: ${skill ? `${skill}. ` : ""}The \`${domain}\` playbook stays on this computer (remote=false).`;
 };

@@ -1,5 +1,6 @@
 import { networkBotId, workspaceOf } from "#bots/apps/workspace-of.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import type { machineToolFacts } from "#common/tools/machine-tools.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { desktopAppBridge } from "#devices/desktop-apps/desktop-app-bridge.ts";
@@ -15,10 +16,12 @@ const usualMtu = 1420;
 const smallestMtu = 1280;
 const tcpHeaders = 40;
 
-/** So that the bot for networks, and its app, can compare it with earlier ones. */
-async function keepDiagnostics(title: string, value: string, details: Record<string, unknown>): Promise<void> {
+/** The bot for networks compares it with earlier ones, and its app shows them. Tells the model so. */
+async function keepDiagnostics(title: string, value: string, details: Record<string, unknown>): Promise<string> {
   const database = await openBotDatabase();
   database.upsertRecord(workspaceOf(networkBotId), networkBotId, "multiwan_diagnostics", { title, value, ...details });
+  const opened = await botManager.openBotWorkspaceUi(networkBotId);
+  return `✅ Saved diagnostic snapshot to \`window.daraVorDb\` (\`multiwan_diagnostics\`)${opened ? " and opened the Multi-WAN & QoS Workbench" : ""}.`;
 }
 
 const inspectMultiwanTrunk: ExtendedTool = async (action, { getShellBridge, logActivity }) => {
@@ -28,15 +31,15 @@ const inspectMultiwanTrunk: ExtendedTool = async (action, { getShellBridge, logA
     const telemetry = await poll();
     const { adapters, neighbors } = telemetry;
     const counts = `${adapters.length} active NICs, ${neighbors?.length ?? "unknown"} LAN neighbors`;
-    await keepDiagnostics("Multi-WAN Adapter & ARP Audit", counts, { rawJson: asJson(telemetry).slice(0, 4_000) });
-    log(`Audited ${adapters.length} active Windows Multi-WAN interfaces via Rust vyra-native`);
-    return `=== 📡 LIVE MULTI-WAN & MOBILE TRUNK INTERFACE AUDIT (Rust vyra-native Win32 iphlpapi) ===\n${asJson(telemetry)}`;
+    const kept = await keepDiagnostics("Multi-WAN Adapter & ARP Audit", counts, { rawJson: asJson(telemetry).slice(0, 4_000) });
+    log(`Audited ${adapters.length} active Multi-WAN interfaces`);
+    return `=== 📡 LIVE MULTI-WAN & MOBILE TRUNK INTERFACE AUDIT ===\n${asJson(telemetry)}\n\n${kept}`;
   }
   const phone = readPhoneTrunk();
   if (phone !== null) {
-    await keepDiagnostics("Android Tablet 5G + Wi-Fi Trunk Audit", "ConnectivityManager + LinkProperties MTU & Metered Check", { rawJson: phone });
+    const kept = await keepDiagnostics("Android Tablet 5G + Wi-Fi Trunk Audit", "ConnectivityManager + LinkProperties MTU & Metered Check", { rawJson: phone });
     log("Audited Android Tablet 5G/Wi-Fi WAN interfaces");
-    return `=== 📟 ANDROID TABLET LIVE 5G & WI-FI MULTI-WAN TRUNK AUDIT ===\n${phone}`;
+    return `=== 📟 ANDROID TABLET LIVE 5G & WI-FI MULTI-WAN TRUNK AUDIT ===\n${phone}\n\n${kept}`;
   }
   const { effectiveType, downlink, rtt, saveData } = connectionOf(navigator);
   log("Inspected Multi-WAN link telemetry");
@@ -63,7 +66,7 @@ const probeLinkMtu: ExtendedTool = async (action, { getShellBridge, logActivity 
   const mtu = Number(optimalMtu) || usualMtu;
   const mss = mtu - tcpHeaders;
   const reach = `across ${adapters.length || 1} NIC(s) to ${target}`;
-  logActivity(action.tool, `Verified Optimal Path MTU = ${mtu}B (MSS ${mss}B) ${reach} via Rust IcmpSendEcho2Ex`);
+  logActivity(action.tool, `Verified Optimal Path MTU = ${mtu}B (MSS ${mss}B) ${reach}`);
   await keepDiagnostics(`Per-NIC Path MTU Probe -> ${target}`, `Optimal Non-Fragmenting MTU: ${mtu}B (TCP MSS: ${mss}B) ${reach}`, {
     optimalMtu: mtu, optimalMss: mss, perAdapterMtu: adapters,
   });
@@ -72,8 +75,8 @@ const probeLinkMtu: ExtendedTool = async (action, { getShellBridge, logActivity 
     return `  - **${adapterName}** (\`${sourceIp}\` — ${description}): **${found.optimalMtu}B MTU** / **${found.optimalMss}B MSS** (${roundTrip})`;
   });
   return [
-    `=== 📏 PER-INTERFACE NON-FRAGMENTING PATH MTU PROBE (Rust \`IcmpSendEcho2Ex\` + \`IP_FLAG_DF\` -> ${target}) ===`,
-    `• **Engine**: \`${engine || "vyra-native-rust-icmpsendecho2ex"}\` (0 child processes • per-NIC IPv4 \`SourceAddress\` bound)`,
+    `=== 📏 PER-INTERFACE NON-FRAGMENTING PATH MTU PROBE (-> ${target}) ===`,
+    `• **Engine**: \`${engine}\``,
     `• **Optimal Bonded Trunk Non-Fragmenting Path MTU**: **${mtu} Bytes**`,
     `• **Recommended TCP SYN MSS Clamp**: **${mss} Bytes**`,
     ...(breakdown.length > 0 ? ["• **Per-Interface Bonded WAN Breakdown**:", ...breakdown] : []),

@@ -10,6 +10,8 @@ const stageSchema = z.object({
   sectionRoute: z.string().optional(),
   phaseLabel: z.string().optional(),
   editorModelId: z.string().optional(),
+  /** The owner has changed what waits already. It was made from the file as it was then. */
+  isRevised: z.boolean().optional(),
 });
 const acceptSchema = z.object({
   ...ofPlan,

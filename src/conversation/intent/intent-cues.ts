@@ -9,7 +9,7 @@ const questionClause = /\b(?:check|see|verify|confirm|tell\s+me)\s+(?:whether|if
 const accountChange = phrasePattern(
   "change", "update", "enable", "disable", "turn on", "turn off", "toggle", "configure",
   "set(?<!\\b(?:are|is|was|were|be|been|already|correctly|properly)\\s+set) up",
-  "create (?:(?:an?|new) )?(?:api key|key|webhook|record|user|account|rule|invoice)",
+  "create (?:an? )?(?:new )?(?:api key|key|webhook|record|user|account|rule|invoice)",
   "add (?:my|our|the|a) (?:privacy|url|domain|record|key|card|bank|user|webhook|restriction)",
   "fill out", "fill in", "submit", "save (?:(?:the|my|our) )?(?:settings|changes|form|key)",
   "(?:delete|remove) (?:the|this|that|my)", "upload", "connect (?:my|our|the)",

@@ -81,6 +81,7 @@ it.each<[string, Partial<IntentClassifierInput>, TaskIntentKind]>([
   ["what is the weather", { directorQaEnabled: true }, "software_director_or_qa"],
   ["check whether the webhook is enabled", {}, "web_read_only_lookup"],
   ["turn on two-factor sign-in in my account settings", {}, "web_account_admin_action"],
+  ["create a new API key", {}, "web_account_admin_action"],
   ["is it already set up", {}, "casual_chat"],
   ["is it already set up", { currentUrl: "https://shop.test" }, "web_read_only_lookup"],
   ["set up the alarm", {}, "web_account_admin_action"],

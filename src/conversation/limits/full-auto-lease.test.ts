@@ -34,4 +34,6 @@ it("finds the sites that a task is about", () => {
   const text = "Copy the Jobber clients (see https://docs.acme.io/a) to crm.acme.com, then mail ana@private.com";
   expect(inferLeaseOriginsFromText(text, "https://www.bank.com/x")).toEqual(["acme.io", "getjobber.com", "acme.com", "bank.com"]);
   expect(inferLeaseOriginsFromText("Tidy up", "about:blank")).toEqual([]);
+  expect(inferLeaseOriginsFromText("Read https://news.test/why-stripe-failed, then ana.github.io, and answer bo@shopify.com")).toEqual(["news.test", "ana.github.io"]);
+  expect(inferLeaseOriginsFromText("Clean up gmail.com")).toEqual(["google.com", "gmail.com"]);
 });

@@ -3,7 +3,7 @@ import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts"
 import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
 import { inferDomainScope } from "../ledger/domain-scope.ts";
 import type { MissionLedger } from "../ledger/ledger-record.ts";
-import { chatStore } from "../session/chat-store.ts";
+import { chatStore, withMessages } from "../session/chat-store.ts";
 import type { ChatMessage, ChatSession } from "../session/chat-types.ts";
 import { newMessageId } from "../session/message-id.ts";
 import { getColdArchive } from "./cold-archive.ts";
@@ -68,8 +68,10 @@ async function cutChat(sessionId: string, { older, archived, capsule, receipt }:
     return;
   }
   const gone = new Set(older.map(({ id }) => id));
-  chatStore.updateMessages(sessionId, (all) => [...(receipt ? [receipt] : []), ...all.filter(({ id }) => !gone.has(id))]);
-  chatStore.updateSession(sessionId, (session) => ({ ...session, coldMessageCount: (session.coldMessageCount ?? 0) + archived.length }));
+  chatStore.updateSession(sessionId, (session) => ({
+    ...withMessages(session, (all) => [...(receipt ? [receipt] : []), ...all.filter(({ id }) => !gone.has(id))]),
+    coldMessageCount: (session.coldMessageCount ?? 0) + archived.length,
+  }));
 }
 
 function buildReceipt(archived: readonly ChatMessage[], { missionId, goalSummary, domainScope }: TaskCapsule): ChatMessage {

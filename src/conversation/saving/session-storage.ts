@@ -7,7 +7,7 @@ import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { forgetMissionLedger } from "../ledger/mission-ledger.ts";
 import { forgetColdChat } from "../memory/page-archive.ts";
-import { chatStore, getCurrentChatSessionId } from "../session/chat-store.ts";
+import { chatStore, findSession, getCurrentChatSessionId } from "../session/chat-store.ts";
 import type { ChatMessage, ChatSession, ClosedChat, ListedChat } from "../session/chat-types.ts";
 import { applyChatChange, type ChatChange } from "./chat-changes.ts";
 import { shrinkAttachments } from "./shrink-attachments.ts";
@@ -147,10 +147,13 @@ export function noteLastChats(): void {
   if (!getShellBridge()?.chatArchiveSaveSessions) return;
   storedChats.update((noted) => {
     const known = new Map(noted.map((chat) => [chat.id, chat]));
-    return chatStore.getState().sessions.slice(0, mostNoted).map((chat) => {
+    const last = chatStore.getState().sessions.slice(0, mostNoted).map((chat) => {
       const [before, now] = [known.get(chat.id), withoutMessages(chat)];
       return before && JSON.stringify(before) === JSON.stringify(now) ? before : now;
     });
+    // Written while there was no shell, they stand nowhere else.
+    const own = noted.filter(({ id, messages }) => messages.length > 0 && !findSession(id));
+    return [...last, ...own];
   });
 }
 

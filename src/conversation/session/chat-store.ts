@@ -43,17 +43,12 @@ export const chatStore = {
     });
   },
 
-  /** Changes what this window has of the chat's messages: of a closed chat, those that were written since. */
   updateMessages(sessionId: string, change: (messages: readonly ChatMessage[]) => ChatMessage[]): void {
-    chatStore.updateSession(sessionId, (session) =>
-      session.messages
-        ? { ...session, messages: change(session.messages) }
-        : { ...session, newMessages: change(session.newMessages ?? []) });
+    chatStore.updateSession(sessionId, (session) => withMessages(session, change));
   },
 
   appendMessages(sessionId: string, ...added: ChatMessage[]): void {
-    chatStore.updateMessages(sessionId, (messages) => [...messages, ...added]);
-    chatStore.updateSession(sessionId, (session) => ({ ...session, updatedAt: Date.now() }));
+    chatStore.updateSession(sessionId, (session) => ({ ...withMessages(session, (messages) => [...messages, ...added]), updatedAt: Date.now() }));
   },
 
   /** A field set to undefined is removed from the message. */
@@ -109,6 +104,11 @@ export function chatsAreThere(): Promise<void> {
 /** What this window has of a chat's messages. Whoever may mean a closed chat and needs them all opens it first, with `openChat`. */
 export function messagesIn(sessionId: string): readonly ChatMessage[] {
   return messagesHere(findSession(sessionId));
+}
+
+/** Changes what this window has of the chat's messages. */
+export function withMessages(chat: ListedChat, change: (messages: readonly ChatMessage[]) => ChatMessage[]): ListedChat {
+  return chat.messages ? { ...chat, messages: change(chat.messages) } : { ...chat, newMessages: change(chat.newMessages ?? []) };
 }
 
 /** Of a closed chat those that were written since the list was loaded. */

@@ -5,7 +5,7 @@ import type { AddonEndpoint, AddonSchema } from "./addon-types.ts";
 import { extractHiveLookupDomains } from "./lookup-domains.ts";
 
 const aboutTurnstile = /turnstile|widget|challenges\/widgets|site ?key|secret ?key/;
-const aboutGoogleServices = /serviceusage|enable[^]*api|maps-backend|geocoding-backend|batch_enable|list_services|enable_service/;
+const aboutGoogleServices = /serviceusage|\benable\b[^]*\bapis?\b|maps-backend|geocoding-backend|batch_enable|list_services|enable_service/;
 
 /** The service whose interface does what is asked. Null sends the agent to the website. */
 export function pickAddonForIntent(apiIntent: string, context: string): AddonSchema | null {

@@ -93,6 +93,7 @@ it("tells the model of the services that a prompt is about, and of nothing that 
 it.each([
   ["cloudflare_api", "new site key for the shop", "cloudflare_turnstile"],
   ["", "Please enable the geocoding API", "google_cloud_service_usage"],
+  ["", "Enable the rapid transfer", undefined],
   ["stripe", "", "stripe"],
   ["list_issues", "", "github"],
   ["weather", "tomorrow", undefined],

@@ -41,6 +41,14 @@ it("mends at the second try what the compiler told of the first", async () => {
   expect(promptOf(2)).toContain("[EXACT LINES AROUND COMPILER ERROR]:\ncheckout.ts (line 2):\n2: total");
 });
 
+it("goes on without what the host can't tell, and gives its reason to the next try", async () => {
+  shell.coderReadFileOutline.mockRejectedValueOnce(new Error("The host was away."));
+  shell.coderRunMultilangVerifier.mockRejectedValueOnce(new Error("The host was away."));
+  expect(await runLocalSurgicalCoderTask(request)).toMatchObject({ ok: true, attemptsUsed: 2 });
+  expect(promptOf(1)).toContain("(New or unindexed file)");
+  expect(promptOf(2)).toContain("The host was away.");
+});
+
 it("changes nothing without a whole edit, and without a model here", async () => {
   vi.mocked(runLocalJsonStep).mockResolvedValue(reply({ searchBlock: "10" }));
   expect(await runLocalSurgicalCoderTask(request)).toMatchObject({ ok: false, attemptsUsed: 3 });

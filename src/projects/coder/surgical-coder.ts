@@ -37,7 +37,7 @@ export async function runLocalSurgicalCoderTask(req: SurgicalCoderRequest, signa
     fetchCodeBlueprint(`${milestoneTitle} ${stackLibraries.join(" ")}`),
     fetchFrameworkDocs(stackLibraries.length > 0 ? stackLibraries : usualLibraries),
     fetchFileOutline(targetFilePath, cwd),
-    getShellBridge()?.coderQueryRepoGraph?.({ cwd, targetFilePath }),
+    getShellBridge()?.coderQueryRepoGraph?.({ cwd, targetFilePath }).catch(() => null),
   ]);
   const center = preferredCenterLine ?? (outline.ok ? outline.symbols[0]?.startLine : undefined) ?? 1;
   const firstLine = Math.max(1, center - linesBefore);

@@ -6,13 +6,14 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { findActivePlanForSession } from "#plans/store/plan-prompt.ts";
+import { blockOrNone } from "./block-or-none.ts";
 
 /**
  * What a model can't know of this moment: the day, the open page, the folder, the plan, the logins. `isToldOfTabs`: they are listed
  * elsewhere. `mayBeginPlan`: the request could ask for a first plan.
  */
 export function buildRealWorldContext({ isToldOfTabs = false, mayBeginPlan = true } = {}): string {
-  return [dateLine(), placeLine(), browserLine(isToldOfTabs), workspaceLine(), blueprintLine(mayBeginPlan), loginsLine()].filter(Boolean).join("\n");
+  return [dateLine(), placeLine(), browserLine(isToldOfTabs), workspaceLine(), blockOrNone(() => blueprintLine(mayBeginPlan)), loginsLine()].filter(Boolean).join("\n");
 }
 
 export function isPageOpen(url: string): boolean {

@@ -41,7 +41,7 @@ export class StepModels {
       maxCloudTeacherSteps: settings.maxCloudTeacherSteps ?? usualTeacherSteps,
       postTeacherLocalStepsUsed: this.#localStepsAfterwards,
     });
-    if (this.#teacherSteps > 0) this.#localStepsAfterwards++;
+    if (teacher.stepsRemaining === 0) this.#localStepsAfterwards++;
     return { chosen: this.#choice(settings), teacherStep: "", halted: cap.halted ? (cap.reason ?? "") : "" };
   }
 

@@ -8,7 +8,8 @@ import type { StepModel } from "./step-model.ts";
 
 const pageReading = "--- INTERACTIVE ELEMENTS ON SCREEN";
 
-interface StepFacts {
+interface StepFacts extends Pick<StepModel, "chosen"> {
+  isTeacher: boolean;
   hasKnownWorkflow: boolean;
   stallsInARow: number;
 }
@@ -17,7 +18,7 @@ interface StepFacts {
 export async function withPicture(
   messages: ChatMessage[],
   { strictLocalOnlyMode }: AppSettings,
-  { chosen, isTeacher, hasKnownWorkflow, stallsInARow }: Pick<StepModel, "chosen" | "isTeacher"> & StepFacts,
+  { chosen, isTeacher, hasKnownWorkflow, stallsInARow }: StepFacts,
 ): Promise<ChatMessage[]> {
   const last = messages.at(-1);
   if (!last || last.role !== "user" || !takesPictures(chosen.provider, chosen.model)) return messages;

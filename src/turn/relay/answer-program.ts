@@ -3,8 +3,10 @@ import { takePlace } from "#agent/task/take-task-facts.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
-import { platformOf } from "#workbench/platforms/direct-platform-relay.ts";
+import { platformOf, type DirectPlatform } from "#workbench/platforms/direct-platform-relay.ts";
+import type { RoutedMessage } from "../routed-message.ts";
 import { chooseSession } from "../sessions/choose-session.ts";
+import type { DirectSendRetryCard } from "../turn-state.ts";
 import { writeFailure } from "../write-failure.ts";
 import { relayToPlatform } from "./unified-chat-step.ts";
 
@@ -16,5 +18,14 @@ export async function answerProgram(question: BridgeMessage, text: string): Prom
   if (!session) return;
   const message = { text, ownersWords: "", attachments: [], session, options: {}, place };
   const platform = platformOf({ platform: question.sender, label: bridgeSenderName(question) });
-  await relayToPlatform(platform, message, question.id).catch((error: unknown) => writeFailure(message, reasonOf(error)));
+  await relay(platform, message, question.id);
+}
+
+/** As it was, and to the same program: the owner may have turned to another one since. */
+export async function sendAgain({ platform, message, inReplyToId }: DirectSendRetryCard): Promise<void> {
+  await relay(platform, { ...message, options: { ...message.options, forceDirectSend: true } }, inReplyToId);
+}
+
+async function relay(platform: DirectPlatform, message: RoutedMessage, inReplyToId: string | undefined): Promise<void> {
+  await relayToPlatform(platform, message, inReplyToId).catch((error: unknown) => writeFailure(message, reasonOf(error)));
 }

@@ -1,4 +1,3 @@
-import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { recordRoutingCorrection } from "../routing/routing-memory.ts";
 import { sendChatMessage } from "../send-chat-message.ts";
 import type { RouteMode } from "../send-chat-options.ts";
@@ -9,7 +8,7 @@ export function answerRouteQuestion(target: Exclude<RouteMode, "auto">): void {
   const question = turnState.getState().routeClarification;
   if (!question) return;
   turnState.patch({ routeClarification: null });
-  void recordRoutingCorrection({ promptText: question.text, chosenTarget: target, platformKind: question.platformId });
+  void recordRoutingCorrection({ promptText: question.options.ownersWords ?? question.text, chosenTarget: target, platformKind: question.platformId });
   void sendChatMessage(question.text, question.attachments, { ...question.options, forcedRouteTarget: target });
 }
 
@@ -18,7 +17,5 @@ export function retryDirectSend(): void {
   const unconfirmed = turnState.getState().directSendRetry;
   if (!unconfirmed) return;
   turnState.patch({ directSendRetry: null });
-  const { text, ownersWords, platformId: id, platformName: name } = unconfirmed;
-  if (directPlatformRelay.getActiveDirectPlatform()?.id !== id) directPlatformRelay.focusPlatform({ id, name, shortName: name });
-  void sendChatMessage(text, undefined, { ownersWords, forcedRouteTarget: "docked_ide", forceDirectSend: true });
+  void import("./answer-program.ts").then(({ sendAgain }) => sendAgain(unconfirmed));
 }

@@ -2,7 +2,7 @@ import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-
 import { bridgeSenderName, givesTurnBack, wordsOf } from "#agent/ide-bridge/bridge-messages.ts";
 import { noteTaken } from "#agent/ide-bridge/bridge-intake.ts";
 import { closeBridgeMessage, syncProjectFromZerudoravoz } from "#agent/ide-bridge/bridge-methods.ts";
-import { projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
+import { infoOfProject, projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
 import { ownersWords, stoppedTaskCode, type BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { isOwnReport } from "#common/projects/own-reports.ts";
 import { someNames } from "#common/text/some-names.ts";
@@ -75,7 +75,9 @@ async function showInChat(message: BridgeMessage, sessionId: string): Promise<vo
     ? "The studio had taken this task back, so nobody has tested it."
     : isUntested && "Nobody has tested this: you have switched that off in the settings, under “Coding programs”.";
   const content = [words, state, changes].filter(Boolean).join("\n\n");
-  if (type === "zerudoravoz_reply" && milestoneId) recordDirectorSectionCompleted(agent.projectInfo, { id, title, content });
+  if (type === "zerudoravoz_reply" && milestoneId) {
+    recordDirectorSectionCompleted(infoOfProject(agent, projectInFolder(message.projectPath)), { id, title, content });
+  }
   noteTaken([message]);
   noteProgramsWords(sessionId, message);
   chatStore.appendMessages(sessionId, {

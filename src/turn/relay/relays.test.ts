@@ -1,6 +1,9 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { takePlace } from "#agent/task/take-task-facts.ts";
+import type { WritableAgent } from "#agent/browser/core/contract.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
@@ -20,6 +23,7 @@ import { leaveTurn, takeTurn } from "../turn-slot.ts";
 import { TurnRun } from "../turn-run.ts";
 import { stopPlatform } from "../stop/stop-all-activity.ts";
 import { turnState } from "../turn-state.ts";
+import { answerProgram } from "./answer-program.ts";
 import { answerRouteQuestion, retryDirectSend } from "./answer-route-question.ts";
 import { runRemotePrompt } from "./remote-prompt.ts";
 import { runCrossProjectStep } from "./cross-project-step.ts";
@@ -111,7 +115,7 @@ describe("a message while a coding program shares the chat", () => {
 
   it("is handed over, and its work is followed", async () => {
     send.mockResolvedValue({ ok: true, verified: true, transport: "win32_auto_submit", summary: "" });
-    turnState.patch({ directSendRetry: { text: "", ownersWords: "", platformId: "", platformName: "", summary: "" } });
+    turnState.patch({ directSendRetry: { platform, message: message("Old"), inReplyToId: undefined, summary: "" } });
     const reply = "✓ **Confirmed received** by **Cursor IDE** (Direct Send verified).";
     expect(await runUnifiedChatStep(message("@ide Fix the cart"))).toEqual({ isDone: true, reply });
     expect(messagesIn("here")).toMatchObject([{ content: "Fix the cart", attachments }, { content: reply, senderLabel: "Cursor IDE" }]);
@@ -132,15 +136,27 @@ describe("a message while a coding program shares the chat", () => {
 
     retryDirectSend();
     await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(2));
-    expect(send.mock.lastCall).toMatchObject([platform, "Fix the cart", { win32RelayAutoSubmit: true }]);
+    expect(send.mock.lastCall).toMatchObject([platform, "Fix the cart\n\n[Attached: plan.txt]\nThe cart", { win32RelayAutoSubmit: true }]);
+  });
+
+  it("answers the same question when it is sent again", async () => {
+    getPlatform.mockReturnValue(null);
+    send.mockResolvedValue({ ok: false, verified: false, transport: "win32_unconfirmed_clipboard", summary: "" });
+    await answerProgram({ id: "question", sender: "cursor" } as BridgeMessage, "Yes");
+    retryDirectSend();
+    await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(2));
+    expect(send.mock.lastCall).toMatchObject([{ id: "cursor" }, "Yes", { inReplyToId: "question" }]);
   });
 
   it("goes where the owner says when the router can't tell", async () => {
     send.mockResolvedValue({ ok: true, verified: true, transport: "mcp_live_pipe", summary: "" });
     route("ask_user");
+    (dockedBrowserAgent as WritableAgent).bridgeMessages = [{ id: "q", type: "chat", sender: "cursor", title: "Which cart?", choices: ["Old", "New"] } as BridgeMessage];
     expect(await runUnifiedChatStep(message("Fix the cart"))).toMatchObject({ isDone: true });
     expect(turnState.getState().routeClarification).toMatchObject({ text: "Fix the cart", platformShortName: "Cursor", noRouterOnline: false });
     expect(messagesIn("here")).toEqual([]);
+
+    expect(vi.mocked(routeUnifiedChatIntent).mock.lastCall?.[0]).toMatchObject({ pendingDecisionCardTitle: "Which cart?" });
 
     route("docked_ide");
     answerRouteQuestion("docked_ide");

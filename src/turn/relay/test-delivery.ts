@@ -5,7 +5,7 @@ import { enforceDirectorTabIsolation } from "#agent/director/release/tab-isolati
 import { noteTaken } from "#agent/ide-bridge/bridge-intake.ts";
 import { bridgeSenderName, wordsOf } from "#agent/ide-bridge/bridge-messages.ts";
 import { ensureThreePlansCheckedBeforeTask } from "#agent/ide-bridge/bridge-methods.ts";
-import { projectForTask, projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
+import { infoOfProject, projectForTask, projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
 import { parseWebAddress } from "#common/net/address.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { ownersWords } from "#common/operations/bridge-operations.ts";
@@ -22,7 +22,6 @@ import { buildE2eQaProtocolPrompt } from "#projects/director/qa/e2e-documents.ts
 import { qaSignalOf } from "#projects/director/qa/qa-routes.ts";
 import { classifyServerEnvironment, moveToServer, resolveProjectServerTargets, type ServerTargets } from "#projects/director/release/server-targets.ts";
 import { markDirectorFixReady } from "#projects/director/report/director-records.ts";
-import { isSameFolder } from "#projects/hub/project-names.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
@@ -37,7 +36,7 @@ const mostFilesNamed = 10;
 export async function testDelivery(message: Signal, sessionId: string): Promise<void> {
   const isLive = message.type === "live_deploy_ready";
   const project = projectInFolder(message.projectPath) ?? projectForTask(agent);
-  const targets = serversOf(project);
+  const targets = resolveProjectServerTargets(infoOfProject(agent, project), project?.targetUrl);
   const address = parseWebAddress(message.url)?.href ?? "";
   const named = isLocalServerUrl(address) === isLive ? "" : address;
   const files = isLive || named || message.targetRoutes?.length ? [] : filesDelivered(project);
@@ -66,13 +65,6 @@ export async function testDelivery(message: Signal, sessionId: string): Promise<
       startDirectorQaRun(agent, { ...qaSignalOf(message, { untitled: "Fix ready", targetUrl }), isFixReadyQaSession: true, pagelessDocuments });
     },
   });
-}
-
-/** The studio may still be at work on another project, whose servers are none of this one's. */
-function serversOf(project: ProjectRecord | null): ServerTargets {
-  const { projectInfo } = agent;
-  const isKnown = !project?.path || isSameFolder(project.path, projectInfo?.projectPath ?? "");
-  return resolveProjectServerTargets(isKnown ? projectInfo : { projectName: project.name }, project?.targetUrl);
 }
 
 /** The program may not send the test to any other site than the project's own. */

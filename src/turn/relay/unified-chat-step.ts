@@ -1,4 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { openQuestions } from "#agent/ide-bridge/bridge-messages.ts";
 import { createId } from "#common/ids.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
@@ -38,6 +39,7 @@ export async function runUnifiedChatStep(message: RoutedMessage): Promise<Unifie
     routeMode: options.forcedRouteTarget ?? turnState.getState().pinnedRouteMode,
     platformName: platform.name,
     workspaceName: workspaceName(settings.activeProjectPath),
+    pendingDecisionCardTitle: openQuestions(dockedBrowserAgent.bridgeMessages).find(({ sender }) => sender === platform.id)?.title,
     recentTurns: session.messages.slice(-4).map(({ role, content, senderLabel }) => ({
       role: role === "user" ? "user" : "assistant",
       content,
@@ -87,7 +89,7 @@ export async function relayToPlatform(platform: DirectPlatform, message: RoutedM
   const isDelivered = result.ok && result.verified;
   const isOnItsWay = result.ok && result.transport === "mcp_live_pipe";
   if (isDelivered || isOnItsWay) followPlatform(platform, isDelivered);
-  else offerRetry(platform, message, result);
+  else turnState.patch({ directSendRetry: { platform, message, inReplyToId, summary: result.summary } });
   const isWaiting = isOnItsWay && !isDelivered;
   if (!isWaiting && !options.suppressDesktopSpeaker && !options.isRemoteIncoming) {
     const isUnconfirmed = !isDelivered && (!result.transport || result.transport === "win32_auto_submit");
@@ -124,10 +126,6 @@ function textWithFiles({ shortName }: DirectPlatform, { text, attachments }: Rou
 function followPlatform({ id, shortName }: DirectPlatform, hasIt: boolean): void {
   const focus = hasIt ? `Confirmed in ${shortName} — waiting for reasoning & steps...` : `Waiting for ${shortName}`;
   turnState.patch({ directSendRetry: null, platformProgress: { platformId: id, shortName, focus } });
-}
-
-function offerRetry({ id, shortName }: DirectPlatform, { text, ownersWords }: RoutedMessage, { summary }: RelayResult): void {
-  turnState.patch({ directSendRetry: { text, ownersWords, platformId: id, platformName: shortName, summary } });
 }
 
 function statusText({ name, shortName }: DirectPlatform, { ok, verified, transport, summary }: RelayResult): string {

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { defaultSettings } from "#settings/default-settings.ts";
 import { routeUnifiedChatIntent } from "./intent-router.ts";
@@ -140,6 +141,12 @@ it("remembers whom the owner chose, and tells the model", async () => {
   await choose("open the chrome settings", "vyra_local");
   expect(await recallRoutingCorrection("please open chrome")).toMatchObject({ chosenTarget: "vyra_local", localOnly: true });
   for (const text of ["ope", "do it"]) expect(await recallRoutingCorrection(text)).toBeNull();
+
+  const invoke = vi.fn(async () => ({ ok: true }));
+  setShellBridge({ invoke } as Partial<ShellBridge> as ShellBridge);
+  const [{ id: docId }] = [await choose("open the chrome settings", "docked_ide"), await choose("open the chrome settings", "vyra_local")];
+  expect(invoke).toHaveBeenLastCalledWith("recall:fts5-delete", { docId });
+  setShellBridge(null);
 
   const customReasoner = vi.fn(async () => verdict);
   await route("please open chrome", { customReasoner });

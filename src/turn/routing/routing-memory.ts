@@ -41,16 +41,25 @@ export async function recordRoutingCorrection(
     recordedAt: Date.now(),
   };
   const isOther = ({ promptSnippet }: RoutingCorrection) => promptSnippet !== correction.promptSnippet;
+  const before = corrections.getState();
   corrections.update((all) => [correction, ...all.filter(isOther)].slice(0, mostCorrections));
-  await getShellBridge()?.invoke("recall:fts5-upsert", {
+  const kept = new Set(corrections.getState().map(({ id }) => id));
+  await storeInShell(correction, before.filter(({ id }) => !kept.has(id))).catch(() => null);
+  return correction;
+}
+
+/** What the owner has chosen before for the same message would be found as well as this. */
+async function storeInShell(correction: RoutingCorrection, outdated: readonly RoutingCorrection[]): Promise<void> {
+  const shell = getShellBridge();
+  await shell?.invoke("recall:fts5-upsert", {
     docId: correction.id,
     scope: recallScope,
-    title: `${chosenTarget} (${platformKind})`,
+    title: `${correction.chosenTarget} (${correction.platformKind})`,
     body: correction.promptSnippet,
     metadataJson: JSON.stringify(correction),
     timestampMs: correction.recordedAt,
-  }).catch(() => null);
-  return correction;
+  });
+  for (const { id } of outdated) await shell?.invoke("recall:fts5-delete", { docId: id });
 }
 
 /** What the owner chose for the message most like this one. */

@@ -1,13 +1,15 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { chatStore, findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { chooseSession } from "./choose-session.ts";
 import { ensureProjectChatSession } from "./ensure-project-chat-session.ts";
+import { openBotConversation } from "./open-bot-conversation.ts";
 import { startNewChatSession } from "./start-new-chat-session.ts";
+import { openProjectChat } from "./switch-active-workspace.ts";
 
 const chat = (id: string, botId = ""): ChatSession =>
   ({ id, title: "", botId, createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" });
@@ -33,4 +35,18 @@ it("keeps the bot on screen in a new chat and in a project's, whichever was just
   expect(botIn(chatWith(first?.id), chatWith(second?.id))).toBe(second?.id);
   expect(botIn(chatWith(first?.id, true))).toBe(second?.id);
   expect(botIn(chatWith(first?.id))).toBe(first?.id);
+});
+
+it("opens a bot's own chat, also when the one it began has gone to another bot", async () => {
+  const [first, second] = botManager.getState().bots;
+  const project = await projectHub.upsertProjectFromIdentityLock({ companyName: "Oak", projectName: "Oak" });
+  if (!first || !second || !project) throw new Error("There is nothing to choose from.");
+  chatStore.updateSessions(() => [chat("second's", second.id)]);
+  const { id, title } = startNewChatSession(first.id, project);
+  chatStore.setActiveSession("second's");
+  await openProjectChat(project);
+  expect(findSession(id)).toMatchObject({ botId: second.id, title: "New Chat (Oak)" });
+  expect(title).not.toBe("New Chat (Oak)");
+  openBotConversation({ ...first, conversationId: id });
+  expect(findSession(getCurrentChatSessionId())?.botId).toBe(first.id);
 });

@@ -15,13 +15,13 @@ export function ensureProjectChatSession(
   const botId = botOnScreen()?.id ?? defaultBotId;
   const chats = sessions.filter(({ projectId }) => projectId === project.id);
   const existing = chats.find((chat) => chat.botId === botId) ?? chats.find((chat) => !isUnused(chat)) ?? chats[0];
+  const title = `New Chat (${companyNameOf(project)})`;
   if (!existing) {
-    const title = `New Chat (${companyNameOf(project)})`;
     const session = newSession({ title, isUntitled: true, botId }, project);
     return { session, updatedSessions: [session, ...sessions] };
   }
   if (existing.botId === botId || !isUnused(existing)) return { session: existing, updatedSessions: sessions };
-  const session = { ...existing, botId };
+  const session = { ...existing, title, botId };
   return { session, updatedSessions: sessions.with(sessions.indexOf(existing), session) };
 }
 

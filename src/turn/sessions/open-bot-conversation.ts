@@ -10,7 +10,9 @@ import { projectOnScreen } from "./project-on-screen.ts";
 /** Opens a bot's own chat, made where there is none yet. */
 export function openBotConversation(bot: BotRecord): void {
   whenChatsAreThere(() => {
-    const existing = findSession(bot.conversationId ?? "") ?? chatStore.getState().sessions.find(({ botId }) => botId === bot.id);
+    const own = findSession(bot.conversationId ?? "");
+    // An unused chat may have gone to another bot since.
+    const existing = own?.botId === bot.id ? own : chatStore.getState().sessions.find(({ botId }) => botId === bot.id);
     const session = existing ?? addBotSession(bot);
     chatStore.setActiveSession(session.id);
     if (bot.conversationId !== session.id) botManager.setBotConversationId(bot.id, session.id);

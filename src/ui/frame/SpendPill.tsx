@@ -2,6 +2,7 @@ import { costOfToday, daySpend } from "#models/metering/day-spend.ts";
 import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { Button } from "../kit/controls/Button.tsx";
+import { shortMoment } from "../kit/dates.ts";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { Popover } from "../kit/overlays/Popover.tsx";
 
@@ -13,15 +14,15 @@ export function SpendPill() {
     model: settings.activeModel,
     providers: settings.providers,
   }));
-  useServiceState(tokenUsageMeter);
+  const { sessionStartedAt } = useServiceState(tokenUsageMeter);
   const today = useServiceState(daySpend, costOfToday);
   if (!isShown) return null;
   const burn = tokenUsageMeter.getBurnSummary(provider, model, { providers });
   const lines: [name: string, value: string][] = [
     ["Today", dollars(today)],
-    ["Since this window opened", `${dollars(burn.sessionCostUsd)} · ${burn.sessionTotalTokens.toLocaleString("en")} tokens`],
+    [`Since ${shortMoment(sessionStartedAt)}`, `${dollars(burn.sessionCostUsd)} · ${burn.sessionTotalTokens.toLocaleString("en")} tokens`],
     ["Per hour", dollars(burn.costPerHourUsd)],
-    [`${burn.providerName} in total`, dollars(burn.providerCostUsd)],
+    [burn.providerResetAt ? `${burn.providerName} since ${shortMoment(burn.providerResetAt)}` : burn.providerName, dollars(burn.providerCostUsd)],
   ];
   if (burn.remainingCreditsUsd !== null) lines.push(["Credits left", dollars(burn.remainingCreditsUsd)]);
 
@@ -43,6 +44,9 @@ export function SpendPill() {
           </div>
         ))}
       </dl>
+      <Button size="small" className="mt-3" onClick={() => tokenUsageMeter.resetSessionStats()}>
+        Count from now
+      </Button>
     </Popover>
   );
 }

@@ -14,6 +14,7 @@ it("finds merge conflicts, and resolves one at a time", () => {
   expect(resolveMergeConflictBlock(conflicts, 1, "both").endsWith("b\r\none\r\ntwo\r\nc")).toBe(true);
   expect(resolveMergeConflictBlock(conflicts, 2, "both")).toBe(conflicts);
   expect(parseMergeConflictBlocks("<<<<<<< a\n>>>>>>> b")).toEqual([]);
+  expect(resolveMergeConflictBlock("<<<<<<< a\none\n||||||| base\nzero\n=======\ntwo\n>>>>>>> b", 0, "both")).toBe("one\ntwo");
 });
 
 it.each([

@@ -219,7 +219,7 @@ async function saveStagedBuffer(): Promise<void> {
   const { relPath, planId, buffer } = file;
   const entry = staged.find((some) => some.planId === planId && some.relPath === relPath);
   const saved = await stageFileEdit({
-    cwd, planId, relPath, proposedContent: buffer, planTitle: entry?.planTitle, sectionRoute: entry?.sectionRoute, phaseLabel: entry?.phaseLabel,
+    cwd, planId, relPath, proposedContent: buffer, isRevised: true, planTitle: entry?.planTitle, sectionRoute: entry?.sectionRoute, phaseLabel: entry?.phaseLabel,
   });
   if (!saved.ok) return tell("crimson", saved.error);
   const current = state.getState().file;

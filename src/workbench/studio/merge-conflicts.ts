@@ -26,7 +26,7 @@ export function parseMergeConflictBlocks(text: string): MergeConflictBlock[] {
       endLine: end + 1,
       currentLabel: opening[1] || "HEAD",
       incomingLabel: lines[end]?.slice(7).trim() || "incoming",
-      currentText: lines.slice(start + 1, separator).join("\n"),
+      currentText: withoutOriginal(lines.slice(start + 1, separator)).join("\n"),
       incomingText: lines.slice(separator + 1, end).join("\n"),
     });
     start = end;
@@ -44,11 +44,17 @@ export function resolveMergeConflictBlock(text: string, index: number, choice: C
   const { startLine, separatorLine, endLine } = block;
   const kept = [
     ...lines.slice(0, startLine - 1),
-    ...(choice === "incoming" ? [] : lines.slice(startLine, separatorLine - 1)),
+    ...(choice === "incoming" ? [] : withoutOriginal(lines.slice(startLine, separatorLine - 1))),
     ...(choice === "current" ? [] : lines.slice(separatorLine, endLine - 1)),
     ...lines.slice(endLine),
   ];
   return kept.join(text.includes("\r\n") ? "\r\n" : "\n");
+}
+
+/** Some let git show as well what stood there before both changes. */
+function withoutOriginal(current: readonly string[]): readonly string[] {
+  const start = current.findIndex((line) => line.startsWith("|||||||"));
+  return start < 0 ? current : current.slice(0, start);
 }
 
 function linesOf(text: string): string[] {

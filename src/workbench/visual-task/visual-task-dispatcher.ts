@@ -18,6 +18,8 @@ interface VisualTaskState {
 }
 
 interface Dispatch extends VisualTask {
+  /** What the owner has pointed at last, unless it is given; null for a task that is about nothing of that kind. */
+  selection?: VisualSelection | null;
   /** Takes the task to the chat, where no coding program gets it. */
   onNativeDispatch?: (compiledPrompt: string) => void;
 }
@@ -53,9 +55,9 @@ export class VisualTaskDispatcher implements Observable<VisualTaskState> {
     this.#change({ lastVisualDiff: { capturedAt: Date.now(), ...diff } });
   }
 
-  async dispatchVisualTask({ onNativeDispatch, ...task }: Dispatch) {
+  async dispatchVisualTask({ onNativeDispatch, selection = this.getState().lastSelection, ...task }: Dispatch) {
     const { id: engine, label, shortLabel, mode } = this.getActiveEngineMeta();
-    const { compiledPrompt } = buildVisualToCodeContract({ ...task, engine, selection: this.getState().lastSelection });
+    const { compiledPrompt } = buildVisualToCodeContract({ ...task, engine, selection });
     this.#change({ lastDispatchAt: Date.now(), lastDispatchSummary: `${shortLabel}: ${task.instruction.trim().slice(0, longestSummary)}` });
     const title = `Quendrel Studio → ${label} (${task.sectionTitle || "Visual Task"})`;
     const isSent = mode === "sidekick_mcp" && (await sendToProgram(engine, title, compiledPrompt));

@@ -16,6 +16,8 @@ interface ProjectModules {
   name: string;
   count: number;
   keyModules: readonly string[];
+  /** Where the pages of the project stand. */
+  routes: readonly string[];
 }
 
 /** What the inspected app can do and the owner's project can't. He is asked what of it he wants. */
@@ -34,7 +36,9 @@ export async function compareProjectGap(action: AgentAction, context: XRayContex
   const compared = await compareInWords(goal, target, modules, signal);
   signal.throwIfAborted();
   const ready = `Harvested Capabilities Ready to Add (${features.length}): ${features.map(({ label }) => label).join(" | ")}`;
-  const analysis = `${heading}\n${compared || ready}`;
+  const { routes } = modules;
+  const known = routes.length > 0 ? `Existing Routes: ${routes.slice(0, 6).join(", ")}\n` : "";
+  const analysis = `${heading}\n${compared || known + ready}`;
 
   recordAuditedFile(
     sessionId, `${folder || "workspace"}/.daravor/repo-graph.json`,
@@ -49,21 +53,25 @@ export async function compareProjectGap(action: AgentAction, context: XRayContex
 }
 
 async function readModules(folder: string, { task, getShellBridge }: XRayContext): Promise<ProjectModules> {
-  const found = folder ? await getShellBridge()?.coderListRepoFiles?.({ cwd: folder, limit: mostFiles }).catch(() => null) : null;
+  const shell = folder ? getShellBridge() : null;
+  const [found, inspected] = await Promise.all([
+    shell?.coderListRepoFiles?.({ cwd: folder, limit: mostFiles }).catch(() => null),
+    shell?.projectInspect?.(folder).catch(() => null),
+  ]);
   const [files, count] = found?.ok ? [found.files, found.totalFiles] : [[], 0];
   const name = task.project?.name || folder.split(/[\\/]/).findLast(Boolean) || "None selected";
-  return { name, count, keyModules: files.filter((path) => keyModule.test(path)).slice(0, 18) };
+  return { name, count, keyModules: files.filter((path) => keyModule.test(path)).slice(0, 18), routes: inspected?.routes.slice(0, 12) ?? [] };
 }
 
 /** By a model on this machine, so that the comparison costs nothing; "" where none answers. */
 async function compareInWords(
-  goal: string, { targetLabel, findingsSummary }: XRayTargetSnapshot, { name, count, keyModules }: ProjectModules, signal: AbortSignal,
+  goal: string, { targetLabel, findingsSummary }: XRayTargetSnapshot, { name, count, keyModules, routes }: ProjectModules, signal: AbortSignal,
 ): Promise<string> {
   if (count === 0 || !localModelHost.getProfile().ollamaOnline) return "";
   const userPrompt = [
     `USER GOAL: ${goal}`,
     `TARGET (${targetLabel}):\n${findingsSummary}`,
-    `CURRENT PROJECT (${name}):\nIndexed Modules (${count}): ${keyModules.join(", ")}`,
+    `CURRENT PROJECT (${name}):\nIndexed Modules (${count}): ${keyModules.join(", ")}\nRoutes: ${routes.join(", ") || "N/A"}`,
   ].join("\n\n");
   const answer = await localModelHost.runLocalOllamaStep({
     priority: "P1", callerLabel: "xray_gap_subcontext", preferNoThink: true, timeoutMs: 18_000, systemPrompt, userPrompt, signal,

@@ -121,6 +121,12 @@ it("follows the agent's tab, and puts what it saw into the project without the c
 
   expect(await compareProjectGap({ tool: "" }, { ...context, task: { ...context.task, sessionId: "another" } })).toMatch(/^⚠️ Run `xray_inspect_web`/);
   expect(await compareProjectGap({ tool: "" }, context)).toContain("Active Project: None selected (ready for new scaffold)\nHarvested Capabilities Ready to Add (2)");
+  const ownProject = stepWith({
+    coderListRepoFiles: async () => ({ ok: true, files: ["app/page.tsx"], totalFiles: 1 }), projectInspect: async () => ({ routes: ["/", "/tea"] }),
+  } as unknown as ShellBridge);
+  expect(await compareProjectGap({ tool: "", cwd: "/work/tea" }, ownProject)).toContain(
+    "Active Project: tea (1 indexed AST modules)\nExisting Routes: /, /tea\nHarvested Capabilities Ready to Add (2)",
+  );
   const proposal = takeNewXRayProposal(sessionId) as XRayProposal;
 
   const files = new Map([["CLEAN_ROOM_SPEC.md", "# Specification: other.test\nKept.\n\n# Specification: shop.test\nOld.\n"]]);

@@ -2,16 +2,14 @@ import { evaluateRegulatedDataPolicy } from "#common/guards/data-safety/regulate
 import {
   grantFullAutoLease, readFullAutoLease, revokeFullAutoLease, type FullAutoLease,
 } from "#conversation/limits/full-auto-lease.ts";
-import { inferLeaseOriginsFromText } from "#conversation/limits/lease-origins.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
-import { getLastRecordedUserPrompt } from "#conversation/session/session-prompts.ts";
 import { addAuditReceipt } from "#platform/audit/audit-receipts.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { isProjectOpen } from "../accounts/active-workspace.ts";
 import { storeMemory } from "./agent-memories.ts";
 import type { AutonomyFields, AutonomyMethods } from "./autonomy-contract.ts";
 import type { CoreFields, WritableAgent } from "./contract.ts";
+import { suggestFreeSites } from "./free-sites.ts";
 import { sameInputs } from "./same-inputs.ts";
 
 export function createAutonomyFields(): AutonomyFields {
@@ -33,8 +31,7 @@ export function makeAutonomyMethods(agent: WritableAgent<CoreFields>): AutonomyM
         shift(gear);
         return null;
       }
-      const task = `${getLastRecordedUserPrompt(holder.sessionId)} ${projectHub.getActiveProject()?.targetUrl ?? ""}`;
-      const origins = allowedOrigins.length > 0 ? allowedOrigins : inferLeaseOriginsFromText(task, agent.currentUrl);
+      const origins = allowedOrigins.length > 0 ? allowedOrigins : suggestFreeSites(agent);
       const lease = grantFullAutoLease({ ...holder, allowedOrigins: origins, ...(ttlMs && { ttlMs }) });
       expiry = setTimeout(() => shift(currentSettings.getState().autonomyGear), lease.ttlMs + 1);
       agent.recordAuditChainReceipt(receiptOf(lease));

@@ -12,6 +12,7 @@ it.each<[prompt: string, phrase: string, isAsked: boolean]>([
   ["Delete them", "delete the invoices", true],
   [`Delete them${rest}`, "delete the invoices", false],
   ["Do not delete the invoices", "delete the invoices", false],
+  ["Never, ever delete invoices", "delete the invoices", false],
   ["Don’t ever, under any circumstances, delete invoices", "delete the invoices", false],
   [`Never delete clients. Now delete the invoices${rest}`, "delete the invoices", true],
   [`What does this say? ${wrapped}`, "delete the invoices", false],

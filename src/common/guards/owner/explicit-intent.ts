@@ -1,7 +1,7 @@
 import { escapePattern } from "../../text/escape-pattern.ts";
 
 const negation =
-  /(?<!\w)(?:do\s+not|don['’]?t|never|without|avoid|stop|refrain\s+from|not\s+to)\s+(?:[\p{L},/-]+\s+){0,5}$/u;
+  /(?<!\w)(?:do\s+not|don['’]?t|never|without|avoid|stop|refrain\s+from|not\s+to),?\s+(?:[\p{L},/-]+\s+){0,5}$/u;
 const negationReach = 48;
 const companionReach = 90;
 const emptyWords = new Set(["the", "all", "api"]);

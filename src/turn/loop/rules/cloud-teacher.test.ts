@@ -22,6 +22,11 @@ describe("the cloud teacher", () => {
       .toEqual({ available: true, providerId, modelId, source });
   });
 
+  it("never gets another provider's model", () => {
+    const choice = resolveCloudTeacherProvider({ providers: { claude: { apiKey: "sk-ant", defaultModel: "" } } });
+    expect(choice).toMatchObject({ providerId: "claude", modelId: expect.stringMatching(/^claude-/) });
+  });
+
   const facts = {
     providers, activeProvider: "local", strictLocalOnlyMode: false, cloudTeacherOnHiveMiss: true, preferHumanTeachBeforeCloud: false,
     isOffline: false, maxCloudTeacherSteps: 5, cloudTeacherStepsUsed: 0, hiveBlueprintIsHit: true, consecutiveStallSteps: 1,

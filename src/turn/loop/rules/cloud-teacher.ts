@@ -1,3 +1,5 @@
+import { ProviderCatalog } from "#settings/provider-catalog.ts";
+
 interface ProviderEntry {
   /** Missing counts as true. */
   enabled?: boolean | undefined;
@@ -12,7 +14,6 @@ interface TeacherSettings {
   providers?: ProviderTable;
   cloudTeacherProvider?: string;
   cloudTeacherModel?: string;
-  providerDefaultModels?: Readonly<Record<string, string>>;
 }
 
 type CloudTeacherChoice =
@@ -60,11 +61,10 @@ function resolveTeacherModelId(
   providerId: string,
   requestedModel: string,
   providers: ProviderTable,
-  providerDefaultModels: Readonly<Record<string, string>>,
   mayOverride = true,
 ): string {
   const requested = mayOverride && !isAuto(requestedModel) ? requestedModel.trim() : "";
-  const model = requested || providers[providerId]?.defaultModel || providerDefaultModels[providerId] || fallbackModel;
+  const model = requested || providers[providerId]?.defaultModel || usualModelOf(providerId);
   return /^gemini(?:_byok)?$/.test(providerId) && !canTeach(model.toLowerCase()) ? fallbackModel : model;
 }
 
@@ -73,7 +73,6 @@ export function resolveCloudTeacherProvider({
   providers = {},
   cloudTeacherProvider = "auto",
   cloudTeacherModel = "auto",
-  providerDefaultModels = {},
 }: TeacherSettings): CloudTeacherChoice {
   const hasKey = (id: string) => {
     const entry = Object.hasOwn(providers, id) ? providers[id] : undefined;
@@ -81,13 +80,13 @@ export function resolveCloudTeacherProvider({
   };
   const chosen = cloudTeacherProvider.trim();
   if (hasKey(chosen)) {
-    const modelId = resolveTeacherModelId(chosen, cloudTeacherModel, providers, providerDefaultModels);
+    const modelId = resolveTeacherModelId(chosen, cloudTeacherModel, providers);
     return { available: true, providerId: chosen, modelId, source: "explicit_byok" };
   }
   const providerId = [...teachers, ...Object.keys(providers)].find(hasKey);
   if (!providerId) return noTeacher;
   // A model that was chosen for one provider is unknown to the others.
-  const modelId = resolveTeacherModelId(providerId, cloudTeacherModel, providers, providerDefaultModels, isAuto(chosen));
+  const modelId = resolveTeacherModelId(providerId, cloudTeacherModel, providers, isAuto(chosen));
   return { available: true, providerId, modelId, source: "auto_byok" };
 }
 
@@ -140,6 +139,11 @@ function reasonToTeach(facts: TeacherStepFacts): ReasonToTeach | null {
   const isStale = facts.localReplayElapsedMs >= Math.max(5000, facts.staleRepairTimeoutMs);
   if (facts.consecutiveStallSteps >= 2 || isStale) return "teacher_stale_repair";
   return facts.cloudTeacherAlreadyActive ? "teacher_sticky_continuation" : null;
+}
+
+/** The owner may have emptied the field of his provider's model. */
+function usualModelOf(providerId: string): string {
+  return Object.values(ProviderCatalog).find(({ id }) => id === providerId)?.defaultModel ?? fallbackModel;
 }
 
 function isAuto(choice: string): boolean {

@@ -9,11 +9,11 @@ interface DirectSendRetryCardProps {
 }
 
 /** Offers to send a message again that a docked platform has not confirmed. */
-export function DirectSendRetryCard({ message: { text, platformName, summary }, onRetry, onDismiss }: DirectSendRetryCardProps) {
+export function DirectSendRetryCard({ message: { platform, message, summary }, onRetry, onDismiss }: DirectSendRetryCardProps) {
   return (
     <Card
       tone="waiting"
-      title={`${platformName} has not confirmed your message`}
+      title={`${platform.shortName} has not confirmed your message`}
       buttons={
         <>
           <Button kind="quiet" onClick={onDismiss}>
@@ -25,7 +25,7 @@ export function DirectSendRetryCard({ message: { text, platformName, summary }, 
         </>
       }
     >
-      <p className="line-clamp-3 wrap-anywhere text-strong">“{text}”</p>
+      <p className="line-clamp-3 wrap-anywhere text-strong">“{message.text}”</p>
       <p>{summary}</p>
     </Card>
   );

@@ -71,6 +71,7 @@ describe("the body of a message", () => {
     ["tags in closed code", "a\n```\n<audio src='x.mp3'/>\n```\nb<img src=\"y.png\" alt='Y'>c", [
       markdown("a\n```\n<audio src='x.mp3'/>\n```\nb"), media("image", "y.png", "Y"), markdown("c"),
     ]],
+    ["tags in a line's code", 'Put `<img src="a.png">` or `<video src="b"/> there', [markdown('Put `<img src="a.png">` or `<video src="b"/> there')]],
     ["a tag after a fence that is still open", 'a ```\n<audio src="x.mp3"/>', [markdown("a ```\n"), media("audio", "x.mp3")]],
     ["an open fence at the start", '```\n<audio src="x.mp3"/>', [markdown('```\n<audio src="x.mp3"/>')]],
     ["a nested source", "<VIDEO controls><source src='a.webm'></Video> b", [media("video", "a.webm"), markdown(" b")]],

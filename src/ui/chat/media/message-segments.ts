@@ -12,6 +12,8 @@ const closedFence = /```[\s\S]*?```/g;
 const unfinishedTag = /<(?:vyra_\w*|(?:audio|video|img|iframe)\s+[\w-]+=)[^>`\n]*$/i;
 const openingTag = /<(vyra_media|audio|video|img|iframe)\s([^>]*)>/gi;
 const strayTag = /<\/vyra_media>/gi;
+/** Also one that is still being written. Who explains a tag shows it like this. */
+const codeSpan = /`[^`\n]+(?:`|$)/g;
 
 const attribute = /(?<![\w:-])([\w:-]+)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+))/g;
 const sourceNames = ["src", "url", "href", "path", "file"];
@@ -57,8 +59,9 @@ export class GrowingMessage {
 function readStretch(stretch: string, segments: MessageSegment[]): void {
   if (stretch.startsWith("```")) return addMarkdown(stretch, segments);
   const closings = new Map<string, number[]>();
+  const withoutCode = stretch.replace(codeSpan, (code) => " ".repeat(code.length));
   // Behind the last bracket nothing can be a tag, but looking for its end would take long.
-  const tags = stretch.slice(0, stretch.lastIndexOf(">") + 1).matchAll(openingTag);
+  const tags = withoutCode.slice(0, withoutCode.lastIndexOf(">") + 1).matchAll(openingTag);
   let end = 0;
   for (const tag of tags) {
     // Inside the one before.

@@ -43,7 +43,7 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
         isOpen={!isStreaming && !visibleContent && executedActions.length === 0}
       />
       {isStreaming && liveProgress && liveProgress.total > 0 && (
-        <HonestTaskProgressBar steps={liveProgress.steps} isRunning startedAt={liveProgress.startedAt} />
+        <HonestTaskProgressBar steps={liveProgress.steps} isRunning actionLabel={liveProgress.label} startedAt={liveProgress.startedAt} />
       )}
       {shown && <MessageBody content={shown} settings={settings} />}
       {learned && <p className="text-label text-soft">{learned}</p>}

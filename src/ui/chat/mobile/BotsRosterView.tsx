@@ -3,6 +3,7 @@ import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
+import { StatusDot } from "../../kit/signs/StatusDot.tsx";
 import { BotIcon } from "../sidebar/BotIcon.tsx";
 import { MobileComposer } from "./MobileComposer.tsx";
 import { rosterEntryOf } from "./roster-progress.ts";
@@ -21,7 +22,10 @@ export function BotsRosterView({ onSelectBotForChat, onOpenFourPlans, onOpenBotM
     <>
       <ScrollArea className="px-3 pb-3">
         <div className="flex items-center gap-2 py-3">
-          <p className="min-w-0 flex-1 text-soft">Tap any specialist to target your next command.</p>
+          <div className="min-w-0 flex-1">
+            <h2 className="font-semibold">Active Swarm Roster</h2>
+            <p className="text-soft">Tap any specialist to target your next command.</p>
+          </div>
           <Button size="small" onClick={onOpenFourPlans}>📜 4 Plans</Button>
           <Button size="small" onClick={onOpenBotMarket}>+ Market</Button>
         </div>
@@ -39,11 +43,17 @@ export function BotsRosterView({ onSelectBotForChat, onOpenFourPlans, onOpenBotM
                 >
                   <BotIcon bot={bot} isActive={isActive} size="large" />
                   <span className="min-w-0 flex-1">
-                    <span className="block truncate font-medium">{bot.name}</span>
+                    <span className="flex items-center gap-1.5">
+                      <span className={isActive ? "flex [--tone:var(--color-accent)]" : "flex"}>
+                        <StatusDot tone={isWorking ? "done" : isActive ? undefined : "neutral"} />
+                      </span>
+                      <span className="truncate font-medium">{bot.name}</span>
+                      <span className="shrink-0 text-label text-soft">{bot.category}</span>
+                    </span>
                     <span className="block truncate text-soft">{step ? `⚡ ${step}` : bot.shortDescription || "Ready"}</span>
                   </span>
                   {isWorking && <Pill tone="done">{`${percent}%`}</Pill>}
-                  {!isWorking && isActive && <span className="text-label font-semibold text-accent">ACTIVE</span>}
+                  {!isWorking && <span className={isActive ? "text-label font-semibold text-accent" : "text-label text-soft"}>{isActive ? "ACTIVE" : "READY"}</span>}
                 </button>
               </li>
             );

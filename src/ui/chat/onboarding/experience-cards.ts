@@ -1,4 +1,4 @@
-import { Code, Globe, Wrench, type LucideIcon } from "lucide-react";
+import { Code, Gamepad2, Globe, Wrench, type LucideIcon } from "lucide-react";
 
 export interface ExperienceCard {
   id: string;
@@ -35,5 +35,13 @@ export const experienceCards: readonly ExperienceCard[] = [
     title: "A field service business",
     description: "Quotes from photos and notes, customers and jobs.",
     botIds: ["official-field-service-estimator"],
+  },
+  {
+    id: gamingCardId,
+    icon: Gamepad2,
+    title: "Games",
+    description: "Comparing gear, boss attacks called in time, and trades.",
+    // They come with its skill pack.
+    botIds: [],
   },
 ];

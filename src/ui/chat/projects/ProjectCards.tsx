@@ -27,6 +27,8 @@ export function UnfinishedProject({ project, onResume }: { project: ProjectRecor
 
   async function resume(prompt: string, ownersWords = prompt) {
     await projectHub.selectProject(project.id);
+    // He has taken it up: it waits for him no longer.
+    if (status === "needs_input") await projectHub.setProjectStatus(project.id, "in_progress");
     if (path) dockedBrowserAgent.setActiveProjectPath(path);
     onResume(project, prompt, ownersWords);
   }

@@ -18,6 +18,7 @@ import { Pill } from "../../kit/signs/Pill.tsx";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";
 import { focusComposer } from "../composer/focus-composer.ts";
 import { talkToProgram } from "../composer/sending/route-target.ts";
+import { talkHandsFree } from "./talk-hands-free.ts";
 
 /** The coding programs that are there, and those that have left word. */
 export function CodingPrograms({ isRail = false }: { isRail?: boolean }) {
@@ -35,7 +36,12 @@ export function CodingPrograms({ isRail = false }: { isRail?: boolean }) {
       <ul aria-label="Coding programs" className={isRail ? "flex flex-col items-center gap-1 border-t border-line pt-1" : "flex shrink-0 flex-col px-2 pt-1"}>
         {shown.map((platform) => (
           <li key={platform.id}>
-            <ContextMenu entries={[{ label: "Face and voice…", onSelect: () => setInStudio(platform) }]}>
+            <ContextMenu
+              entries={[
+                ...(platform.id === activeId ? [{ label: "Talk hands-free", onSelect: () => void talkHandsFree(platform) }] : []),
+                { label: "Face and voice…", onSelect: () => setInStudio(platform) },
+              ]}
+            >
               <Entry
                 platform={platform}
                 alert={alerts[personaId(platform.id)]}

@@ -63,7 +63,7 @@ export async function disconnectProgram({ id, label, platform }: BridgeProgram):
 /** A note from another project becomes a task. */
 export async function giveNoteToProgram({ id, targetProjectId, note }: CrossProjectInboxItem): Promise<void> {
   try {
-    await directZerudoravozTask(agent, note.split("\n", 1)[0]?.slice(0, 100) ?? "", note);
+    await directZerudoravozTask(agent, note.split("\n", 1)[0]?.slice(0, 100) ?? "", note, "", projectHub.findProject(targetProjectId));
     await projectHub.triageCrossProjectInboxItem(targetProjectId, id, "send_to_agent");
   } catch (error) {
     tellFailure(reasonOf(error));

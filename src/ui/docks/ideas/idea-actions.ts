@@ -63,6 +63,7 @@ export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendP
   await visualTaskDispatcher.dispatchVisualTask({
     instruction,
     sectionTitle: pinnedSectionTitle || title,
+    selection: null,
     onNativeDispatch: (prompt) => sendPrompt(`${prompt}\nBuild it into the app now${picture ? ". The picture shows what the owner means; the golden lines on it are his" : ""}.`, {
       // He has written the idea himself. What its section is called, his app's code says, or a plan.
       ownersWords: `Build my idea "${title}" into the app. ${note}`,

@@ -16,7 +16,7 @@ import { DockPlaceMenu } from "./DockPlaceMenu.tsx";
 import { DockTabs } from "./DockTabs.tsx";
 import { followDockRequests } from "./follow-dock-requests.ts";
 
-const besideBrowser = "min-h-0 min-w-0 flex-1 border-t border-line @min-[44rem]:border-t-0 @min-[44rem]:border-l";
+const besideBrowser = "relative min-h-0 min-w-0 flex-1 border-t border-line @min-[44rem]:border-t-0 @min-[44rem]:border-l";
 
 /** The working area beside the chat. What was opened in it stays, under the tab that shows, with all that was typed there. */
 export function RightDock() {
@@ -28,6 +28,7 @@ export function RightDock() {
   const [openedTabs, setOpenedTabs] = useState<ReadonlySet<RightDockTab>>(new Set());
   if (dockMode !== "closed" && !openedTabs.has(tab)) setOpenedTabs(new Set(openedTabs).add(tab));
   const isSplit = useServiceState(dockState, (dock) => dock.isSplit) && tab === "platform";
+  const browserShare = useServiceState(dockState, (dock) => dock.browserShare);
   const isBrowserShown = tab === "screen" || isSplit;
 
   useEffect(followDockRequests, []);
@@ -70,14 +71,23 @@ export function RightDock() {
           className={classes("relative flex min-h-0 flex-1 flex-col outline-none", isSplit && "@min-[44rem]:flex-row")}
         >
           {openedTabs.size > 0 && (
-            <div inert={!isBrowserShown} className={classes("flex min-h-0 min-w-0 flex-1 flex-col", !isBrowserShown && "opacity-0")}>
+            <div
+              inert={!isBrowserShown}
+              className={classes("flex min-h-0 min-w-0 flex-1 flex-col", !isBrowserShown && "opacity-0")}
+              style={isSplit ? { flexGrow: browserShare } : undefined}
+            >
               <BrowserPanel isShown={isBrowserShown} />
             </div>
           )}
           {[...dockPanels].map(
             ([id, { label, Panel }]) =>
               Panel && openedTabs.has(id) && (
-                <div key={id} hidden={id !== tab} className={classes("flex flex-col bg-pane", isSplit && id === tab ? besideBrowser : "absolute inset-0 z-1")}>
+                <div
+                  key={id}
+                  hidden={id !== tab}
+                  className={classes("flex flex-col bg-pane", isSplit && id === tab ? besideBrowser : "absolute inset-0 z-1")}
+                  style={isSplit ? { flexGrow: 1 - browserShare } : undefined}
+                >
                   <PaneErrorBoundary paneName={label}>
                     <Suspense fallback={<HostLostNote />}>
                       <Panel />

@@ -1,4 +1,5 @@
 import { observable } from "#platform/state/observable.ts";
+import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import type { RightDockTab } from "#platform/windows/dock-request.ts";
 
 export type DockTab = Exclude<RightDockTab, "code">;
@@ -13,7 +14,11 @@ export interface DockState {
   platformId: string;
   /** The browser stands beside that program. */
   isSplit: boolean;
+  /** How much of the dock it takes there. */
+  browserShare: number;
 }
+
+const shareKey = "daravor_ide_browser_split_ratio_v1";
 
 export const dockState = observable<DockState>({
   tab: "screen",
@@ -21,4 +26,15 @@ export const dockState = observable<DockState>({
   fourPlansRequests: 0,
   platformId: "",
   isSplit: false,
+  browserShare: boundedShare(Number(keyValueStore.read(shareKey)) || 0.5),
 });
+
+export function setBrowserShare(share: number): void {
+  const browserShare = boundedShare(share);
+  dockState.update((dock) => ({ ...dock, browserShare }));
+  keyValueStore.write(shareKey, String(browserShare));
+}
+
+function boundedShare(share: number): number {
+  return Math.min(0.78, Math.max(0.25, Math.round(share * 1000) / 1000));
+}

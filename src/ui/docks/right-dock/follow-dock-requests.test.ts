@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import "fake-indexeddb/auto";
 import { expect, test } from "vitest";
+import { getPlansWorkspaceSnapshot } from "#plans/store/plan-store.ts";
 import type { RightDockTab } from "#platform/windows/dock-request.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
@@ -17,5 +18,12 @@ test("a closed dock opens as wide as the tab wants, an open one stays as it is",
   expect(ask("vault")).toEqual(["vault", "expanded"]);
   frameLayout.closeDock();
   expect(ask("vault")).toEqual(["vault", "compact"]);
+  stop();
+});
+
+test.each(["plans", "atlas"] as const)("a plan that is asked for with the tab %s is chosen", (tab) => {
+  const stop = followDockRequests();
+  sendWindowEvent("daravor-open-right-dock", { tab, planId: tab, version: 2 });
+  expect(getPlansWorkspaceSnapshot().selectedVersionByPlanId).toMatchObject({ [tab]: 2 });
   stop();
 });

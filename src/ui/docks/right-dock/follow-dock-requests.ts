@@ -67,7 +67,7 @@ function isForBrowser(request: RightDockOpenRequest): boolean {
 }
 
 function select({ tab, planId, companyEntityId, version, reviewId, subTab, autoScanWeb }: Exclude<RightDockOpenRequest, string>): void {
-  if (tab === "plans" && planId) selectPlan(planId, version, companyEntityId);
+  if ((tab === "plans" || tab === "atlas") && planId) selectPlan(planId, version, companyEntityId);
   if (tab === "reviews" && reviewId) focusArchitectReview(reviewId);
   if (tab === "xray" && (subTab || autoScanWeb)) void import("../panels/xray/xray-view.ts").then(({ answerXRayRequest }) => answerXRayRequest(subTab, autoScanWeb));
 }

@@ -18,7 +18,7 @@ interface SettingsHeaderBarProps {
 }
 
 const primaryCount = settingsIndex.filter(({ group }) => group === "primary").length;
-const placeholder = `Search ${primaryCount}+${settingsIndex.length - primaryCount} settings (e.g. Oriwen, Vault, Gemini)...`;
+const placeholder = `Search ${primaryCount}+${settingsIndex.length - primaryCount} settings (e.g. Oriwen, Vault, Gemini, MCP)...`;
 const searchKeys = /Mac|iP/.test(navigator.platform) ? "⌘ K" : "Ctrl K";
 
 /** Why a tab was found that isn't called so. */

@@ -13,6 +13,7 @@ import { FieldServiceSection } from "./business/FieldServiceSection.tsx";
 import { OfficialApiCards } from "./business/OfficialApiCards.tsx";
 import { TelephoneSection } from "./business/TelephoneSection.tsx";
 import { WebhookSection } from "./business/WebhookSection.tsx";
+import { CodingProgramsSection } from "./CodingProgramsSection.tsx";
 import { ExchangeSection } from "./exchange/ExchangeSection.tsx";
 import { LessonsSection } from "./learning/LessonsSection.tsx";
 import { RulesSection } from "./learning/RulesSection.tsx";
@@ -45,6 +46,7 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   assistant: [PersonalitySection],
   voice: [SpeakingSection, BotVoiceMenu, LocalVoiceSection, ListeningSection, VoiceprintSection, NfcSection],
   learning: [RulesSection, LessonsSection, SkillsSection],
+  coding: [CodingProgramsSection],
   devices: [DevicesSection, HomeSection, AnotherBrowserSection, InstallAppSection, LiteModeSection],
   business: [WebsiteChatSection, TelephoneSection, WebhookSection, OfficialApiCards, FieldServiceSection],
   security: [RegulatedDataSection, RecoverySection, AuditSection],

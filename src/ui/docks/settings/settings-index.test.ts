@@ -7,6 +7,7 @@ test.each<[text: string, isDeveloper: boolean, tabs: string[]]>([
   [" GEMINI ", false, ["models"]],
   ["oriwen", false, ["assistant"]],
   ["your name", false, ["assistant"]],
+  ["MCP", false, ["coding"]],
   ["network tests", false, []],
   ["network tests", true, ["developer"]],
 ])("%j with the developer switch %s finds %j", (text, isDeveloper, tabs) => {

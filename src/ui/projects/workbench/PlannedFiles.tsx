@@ -2,6 +2,7 @@ import { collectBlueprintFileRefs } from "#plans/blueprint/blueprint-blocks.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
 import { plansState } from "#plans/store/plan-store.ts";
 import type { PlanSummary } from "#common/plans/plan-record.ts";
+import { isSameFolder } from "#projects/hub/project-names.ts";
 import { codeWorkbench } from "#workbench/studio/code-workbench.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
@@ -10,8 +11,10 @@ import { useWholePlan } from "../../plans/workspace/screen-state/use-whole-plan.
 /** Files that the plan on screen names, to begin them here. */
 export function PlannedFiles({ onStaged }: { onStaged: () => void }) {
   const { plans, shownPlanId } = useServiceState(plansState);
+  const { cwd } = useServiceState(codeWorkbench);
   const shown = plans.find(({ planId }) => planId === shownPlanId);
-  return shown ? <FilesOfPlan key={shown.planId} summary={shown} onStaged={onStaged} /> : null;
+  // A company's plans may be for several projects.
+  return shown && isSameFolder(shown.projectPath || cwd, cwd) ? <FilesOfPlan key={shown.planId} summary={shown} onStaged={onStaged} /> : null;
 }
 
 function FilesOfPlan({ summary, onStaged }: { summary: PlanSummary; onStaged: () => void }) {

@@ -61,7 +61,7 @@ export function StudioWorkbenchPanel() {
           {page === "map" && <CommandCenter cwd={cwd} />}
           {page === "plans_reviews" && (
             <div className="@container flex min-h-0 flex-1">
-              <div className="flex min-h-0 w-full flex-col divide-y divide-line @min-[52rem]:flex-row @min-[52rem]:divide-x @min-[52rem]:divide-y-0 *:min-h-0 *:min-w-0 *:flex-1">
+              <div className="flex min-h-0 w-full flex-col divide-y divide-line @min-[52rem]:flex-row @min-[52rem]:divide-x @min-[52rem]:divide-y-0 *:flex *:min-h-0 *:min-w-0 *:flex-1 *:flex-col">
                 <div><Plans /></div>
                 <div><Reviews /></div>
               </div>

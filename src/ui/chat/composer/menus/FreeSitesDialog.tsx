@@ -1,9 +1,8 @@
 import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { suggestFreeSites } from "#agent/browser/core/free-sites.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
-import { inferLeaseOriginsFromText, originKeysOf } from "#conversation/limits/lease-origins.ts";
-import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
-import { getOwnersWords } from "#conversation/session/session-prompts.ts";
+import { originKeysOf } from "#conversation/limits/lease-origins.ts";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { SegmentedControl } from "../../../kit/fields/SegmentedControl.tsx";
 import { TextInput } from "../../../kit/fields/TextInput.tsx";
@@ -31,7 +30,7 @@ export function FreeSitesDialog({ isOpen, onClose }: FreeSitesDialogProps) {
 }
 
 function FreeSitesForm({ onDone }: { onDone: () => void }) {
-  const [sites, setSites] = useState(() => suggestSites().join(", "));
+  const [sites, setSites] = useState(() => suggestFreeSites(dockedBrowserAgent).join(", "));
   const [minutes, setMinutes] = useState<(typeof durations)[number]["value"]>("30");
   const [isSiteMissing, setIsSiteMissing] = useState(false);
 
@@ -65,9 +64,4 @@ function FreeSitesForm({ onDone }: { onDone: () => void }) {
       </Field>
     </DialogForm>
   );
-}
-
-/** Those that the task is about, and the page in front. */
-function suggestSites(): string[] {
-  return inferLeaseOriginsFromText(getOwnersWords(getCurrentChatSessionId()), dockedBrowserAgent.getState().currentUrl);
 }

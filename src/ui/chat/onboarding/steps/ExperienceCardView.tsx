@@ -1,6 +1,7 @@
 import { readAmount } from "../../../docks/settings/providers/read-amount.ts";
 import { SavedText } from "../../../docks/settings/SavedText.tsx";
 import { classes } from "../../../kit/classes.ts";
+import { Checkbox } from "../../../kit/fields/Checkbox.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
 import { businessCardId, softwareCardId, type ExperienceCard } from "../experience-cards.ts";
 import { ideChoiceCatalog } from "../ide-choices.ts";
@@ -60,6 +61,7 @@ export function ExperienceCardView({ card, isPinned, onToggle, answers, onChange
               />
             </span>
           </span>
+          <Checkbox label="Telnyx Phone Desk" isChecked={answers.hasPhoneDesk} onChange={(hasPhoneDesk) => onChange({ hasPhoneDesk })} />
         </div>
       )}
       {isPinned && id === softwareCardId && (

@@ -28,7 +28,7 @@ it("is done with a hostile text at once", () => {
 });
 
 it("says so when nothing was recorded", () => {
-  expect(buildFlightRecorderBugPacket({ capturedAt: 0, domExcerpt: "  \n", recentDomActions: [] })).toEqual({
+  expect(buildFlightRecorderBugPacket({ title: "", capturedAt: 0, domExcerpt: "  \n", recentDomActions: [] })).toEqual({
     markdown: [
       "## Flight Recorder Bug Packet", "- **Captured:** 1970-01-01T00:00:00.000Z", "- **Route:** `about:blank` — Untitled Page",
       "- **Fault Summary:** 0 HTTP/Network fault(s) · 0 Console/Runtime error(s)", "",

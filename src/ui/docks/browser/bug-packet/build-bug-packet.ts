@@ -33,7 +33,7 @@ const [mostFaults, mostListed, mostActions] = [50, 15, 10];
 
 /** A report that helps somebody else find out what is wrong with a page, without the secrets that its texts may hold. */
 export function buildFlightRecorderBugPacket({
-  url = "about:blank", title = "Untitled Page", capturedAt = Date.now(), laneName, dhash, faults, recentDomActions, domExcerpt = "",
+  url, title, capturedAt = Date.now(), laneName, dhash, faults, recentDomActions, domExcerpt = "",
 }: FlightRecorderCapture): FlightRecorderBugPacket {
   const considered = Array.isArray(faults) ? (faults as FlightRecorderFault[]).slice(-mostFaults) : [];
   const http = considered.filter(({ kind }) => kind === "http_error" || kind === "network_error");
@@ -43,7 +43,7 @@ export function buildFlightRecorderBugPacket({
   const lines = [
     "## Flight Recorder Bug Packet",
     `- **Captured:** ${new Date(capturedAt).toISOString()}`,
-    `- **Route:** \`${redactSecrets(url)}\` — ${redactSecrets(title)}`,
+    `- **Route:** \`${redactSecrets(url || "about:blank")}\` — ${redactSecrets(title || "Untitled Page")}`,
     ...(laneName ? [`- **Browser Lane:** ${laneName}`] : []),
     ...(dhash ? [`- **Visual dHash:** \`${dhash}\``] : []),
     `- **Fault Summary:** ${http.length} HTTP/Network fault(s) · ${console.length} Console/Runtime error(s)`,

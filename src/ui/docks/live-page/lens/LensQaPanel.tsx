@@ -1,17 +1,19 @@
 import { Camera, Circle, FileDown, HeartPulse, RotateCcw, Square } from "lucide-react";
-import { useState, type RefObject } from "react";
+import { useEffect, useEffectEvent, useState, type RefObject } from "react";
 import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
 import type { QaFlowStep } from "#common/operations/live-page-operations.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { visualTaskDispatcher } from "#workbench/visual-task/visual-task-dispatcher.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { TextInput } from "../../../kit/fields/TextInput.tsx";
 import { sendPanelPrompt } from "../../app/send-panel-prompt.ts";
 import type { LiveWebviewHandle } from "../LiveWebview.tsx";
 import { BeforeAfter } from "./BeforeAfter.tsx";
+import { findChangedArea } from "./changed-area.ts";
 import { recordSteps, stopRecording } from "./qa-recorder.ts";
 
 interface LensQaPanelProps {
@@ -41,6 +43,15 @@ export function LensQaPanel(props: LensQaPanelProps) {
   const [isBusy, setIsBusy] = useState(false);
   const [steps, setSteps] = useState<readonly QaFlowStep[]>([]);
   const [pictures, setPictures] = useState<{ before?: string; after?: string }>({});
+
+  /** Coding programs can ask the studio what the owner compares. */
+  const noteChange = useEffectEvent((before: string, after: string) => {
+    const place = { route: activeRoute, sectionTitle: card.title };
+    findChangedArea(before, after).then((changedArea) => visualTaskDispatcher.recordVisualDiff({ ...place, changedArea }), () => {});
+  });
+  useEffect(() => {
+    if (pictures.before && pictures.after) noteChange(pictures.before, pictures.after);
+  }, [pictures]);
 
   async function run(work: () => Promise<void>) {
     setIsBusy(true);

@@ -23,7 +23,7 @@ import { OpenProjectButton } from "../OpenProjectButton.tsx";
 import { Patch } from "../Patch.tsx";
 import type { PopoutPanelProps } from "../popout-panel.ts";
 import { CrossBrowserQa } from "./CrossBrowserQa.tsx";
-import { PhonePairing } from "./PhonePairing.tsx";
+import { PhonePairing, usePhonePairing } from "./PhonePairing.tsx";
 import { Standup } from "./Standup.tsx";
 
 const mission = { getState: missionControlService.getSnapshot, subscribe: missionControlService.subscribe };
@@ -49,6 +49,7 @@ function ShownPanel({ isPopout = false, isMiniHud = false, alwaysOnTop = false, 
   const currentUrl = useBrowserAgent((agent) => agent.currentUrl);
   const { workspacePath, reportTail, progress: { build, qa } } = snapshot;
   useEffect(() => missionControlService.markSeen, []);
+  usePhonePairing();
 
   function exportReport() {
     const { content, fileName } = missionControlService.exportCombinedReport();

@@ -12,16 +12,20 @@ import { Fold } from "../../../kit/layout/Fold.tsx";
 
 const remoteStatus = { getState: missionControlService.getRemoteStatus, subscribe: missionControlService.subscribeRemoteStatus };
 
-/** The owner's phone gets news through a relay that he names. In the phone's own app, this pairs it. */
-export function PhonePairing() {
+/** Pairs the phone in whose app the studio runs. */
+export function usePhonePairing(): void {
   const { pairUrl, roomId } = useServiceState(remoteStatus);
+  useEffect(() => {
+    if (getPhoneBridge()) void pairCompanion(pairUrl, roomId);
+  }, [pairUrl, roomId]);
+}
+
+/** The owner's phone gets news through a relay that he names. */
+export function PhonePairing() {
+  const { pairUrl } = useServiceState(remoteStatus);
   const [relay, setRelay] = useState("");
   const [error, setError] = useState<string | null>(null);
-  const isPhone = getPhoneBridge() !== null;
-  useEffect(() => {
-    if (isPhone) void pairCompanion(pairUrl, roomId);
-  }, [isPhone, pairUrl, roomId]);
-  if (isPhone) return null;
+  if (getPhoneBridge()) return null;
 
   const change = async (url: string) => setError(await missionControlService.setRelay(url));
   return (

@@ -121,7 +121,7 @@ export async function callTool({ name, requiredArgs: [argument = "path"] }: Anal
   tell("running", `🔌 Running ABI-safe Vesk static tool "${name}"...`);
   change({ runningTool: name });
   const answer = await call({ server, toolName: name, toolArgs: { [argument]: path }, modeOverride: getXrayMode() }).catch(asFailure);
-  change({ runningTool: null, output: { path, text: answer.ok ? answer.outputText : answer.error } });
+  change({ runningTool: null, output: { path, text: (answer.ok ? answer.outputText : answer.error) || JSON.stringify(answer, null, 2) } });
   void readServerStatus();
   if (answer.ok) tell("done", `✅ Vesk "${name}" completed in ${answer.durationMs}ms.`);
   else warn(answer.error || "Vesk static call blocked or failed.");

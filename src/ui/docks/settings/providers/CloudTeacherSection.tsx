@@ -1,4 +1,3 @@
-import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { resolveCloudTeacherProvider } from "#turn/loop/rules/cloud-teacher.ts";
 import { Field } from "../../../kit/fields/Field.tsx";
@@ -12,13 +11,11 @@ import { SavedText } from "../SavedText.tsx";
 import { SettingsSection } from "../SettingsSection.tsx";
 import { ownKeyProviders } from "./provider-changes.ts";
 
-const providerDefaultModels = Object.fromEntries(ownKeyProviders.map(({ id }) => [id, ProviderCatalog[id].defaultModel]));
-
 /** The outside model that helps the local one out. */
 export function CloudTeacherSection() {
   const settings = useServiceState(currentSettings);
   const { providers, cloudTeacherProvider, cloudTeacherModel, cloudTeacherOnHiveMiss = false, maxCloudTeacherSteps = 8 } = settings;
-  const teacher = resolveCloudTeacherProvider({ providers, cloudTeacherProvider, cloudTeacherModel, providerDefaultModels });
+  const teacher = resolveCloudTeacherProvider({ providers, cloudTeacherProvider, cloudTeacherModel });
   const options = [
     { value: "auto", label: "Automatic: any saved key of yours" },
     ...ownKeyProviders.map(({ id, name }) => ({

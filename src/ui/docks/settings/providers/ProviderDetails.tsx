@@ -1,4 +1,5 @@
 import { getModelPricing } from "#models/metering/model-pricing.ts";
+import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import type { ProviderCatalogEntry } from "#settings/provider-catalog.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { Field } from "../../../kit/fields/Field.tsx";
@@ -13,8 +14,11 @@ import { readAmount } from "./read-amount.ts";
 export function ProviderDetails({ provider }: { provider: ProviderCatalogEntry }) {
   const { id } = provider;
   const { activeProvider, activeModel, providers } = useServiceState(currentSettings);
-  const { defaultModel, inputPricePer1M, outputPricePer1M, creditBalanceUsd } = providers[id];
+  const { defaultModel, inputPricePer1M, outputPricePer1M } = providers[id];
   const usual = getModelPricing(id, activeProvider === id ? activeModel : defaultModel);
+  useServiceState(tokenUsageMeter);
+  const { remainingCreditsUsd } = tokenUsageMeter.getBurnSummary(id, defaultModel, { providers });
+  const creditLeft = remainingCreditsUsd === null ? "" : String(Math.round(remainingCreditsUsd * 100) / 100);
 
   /** Only both together count, so the other one joins in; an emptied field gives both back to the price list. */
   function savePrice(field: "inputPricePer1M" | "outputPricePer1M", text: string) {
@@ -24,9 +28,12 @@ export function ProviderDetails({ provider }: { provider: ProviderCatalogEntry }
     void changeProvider(id, price === undefined ? { inputPricePer1M: price, outputPricePer1M: price } : { ...both, [field]: price });
   }
 
+  /** What was spent before is no part of it. */
   function saveBalance(text: string) {
-    const creditBalance = readAmount(text);
-    if (creditBalance !== null) void changeProvider(id, { creditBalanceUsd: creditBalance });
+    const creditBalanceUsd = readAmount(text);
+    if (creditBalanceUsd === null) return;
+    if (creditBalanceUsd) tokenUsageMeter.resetBillingCycle(id);
+    void changeProvider(id, { creditBalanceUsd });
   }
 
   return (
@@ -49,8 +56,8 @@ export function ProviderDetails({ provider }: { provider: ProviderCatalogEntry }
             onSave={(text) => savePrice("outputPricePer1M", text)}
           />
         </Field>
-        <Field label="Credit bought, in $">
-          <SavedText value={String(creditBalanceUsd ?? "")} placeholder="None" inputMode="decimal" onSave={saveBalance} />
+        <Field label="Credit left there, in $">
+          <SavedText value={creditLeft} placeholder="None" inputMode="decimal" onSave={saveBalance} />
         </Field>
       </div>
     </Fold>
