@@ -323,20 +323,18 @@ describe("what comes in", () => {
     };
     const playbooks = Array.from({ length: 50 }, (_, number) => workflow({ domain: `shop${number}.test` }));
     deva.answers["bootstrap-pack"] = {
-      syncedAt: 4712, playbooks, addonSchemas: [{ addon_id: "tea", name: "Tea", domain: "tea.test" }], systemPlaybooks: Array.from({ length: 15 }, (_, number) => recipe(`r${number}`)),
+      syncedAt: 4712, playbooks, addonSchemas: [{ addon_id: "tea", name: "Tea", domain: "tea.test" }], systemPlaybooks: Array.from({ length: 20 }, (_, number) => recipe(`r${number}`)),
     };
-    expect(await start(deva.address)).toHaveLength(15);
+    expect(await start(deva.address)).toHaveLength(20);
     deva.answers["bootstrap-pack"] = { syncedAt: 4713, systemPlaybooks: [recipe("r99")] };
-    expect(await start(deva.address)).toHaveLength(16);
+    expect(await start(deva.address)).toHaveLength(21);
     deva.mode = standIn.mode = "down";
-    expect(await start(deva.address)).toHaveLength(16);
+    expect(await start(deva.address)).toHaveLength(21);
     expect(await start("https://other.test")).toEqual([]);
     deva.mode = "up";
     kept = null;
     expect(await start(deva.address)).toEqual(["r99"]);
     expect(pathsOf(deva).flatMap((path) => /since=(\d+)/.exec(path)?.[1] ?? [])).toEqual(["0", "4712", "4713", "0"]);
-    await studio.fetchTopSystemPlaybooks({ userPrompt: "Find the last invoice" });
-    expect(pathsOf(deva).join()).not.toContain("system-playbooks");
   });
 
   it("gives the whole way before a single step, and asks the same only once in a while", async () => {

@@ -1,9 +1,7 @@
 import { publicSite } from "#common/net/public-site.ts";
 
-/** Where strangers have subdomains of their own, and the public list doesn't say so. */
-const sharedHosts = new Set([
-  "atlassian.net", "freshdesk.com", "squarespace.com", "substack.com", "tumblr.com", "weebly.com", "wordpress.com", "zendesk.com",
-]);
+/** Where strangers have websites of their own, and the public list doesn't say so. */
+const sharedHosts = new Set(["squarespace.com", "substack.com", "tumblr.com", "weebly.com", "wordpress.com"]);
 const plainDomain = /^[a-z\d-]+(?:\.[a-z\d-]+)+$/;
 /** A thousand playbooks are compared several times a step, and the list of public suffixes is long. */
 const knownSites = new Map<string, string>();

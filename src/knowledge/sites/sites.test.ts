@@ -64,7 +64,7 @@ it.each([
   ["a.shop.co.uk", "b.shop.co.uk", true],
   ["one.co.uk", "other.co.uk", false],
   ["one.github.io", "other.github.io", false],
-  ["one.zendesk.com", "other.zendesk.com", false],
+  ["one.substack.com", "other.substack.com", false],
   ["www.One.wordpress.com", "one.wordpress.com", true],
   ["192.168.1.5", "10.0.1.5", false],
   ["unknown", "unknown", false],

@@ -36,10 +36,6 @@ export function isOwnerWorkstation(): boolean {
   return isWorkstation;
 }
 
-export function setOwnerWorkstation(isOne: boolean): void {
-  isWorkstation = isOne;
-}
-
 /** The built-in playbooks and the delivered ones; a delivered one takes the place of its namesake. */
 export function listSystemPlaybooks(): SystemPlaybook[] {
   const builtIn = builtInSystemPlaybooks.map((playbook) => [playbook.playbookId, playbook] as const);

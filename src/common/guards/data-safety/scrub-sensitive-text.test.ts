@@ -7,12 +7,14 @@ import { scrubSensitiveText } from "./scrub-sensitive-text.ts";
 const stripeKey = `sk_${"live"}_${"a1B2".repeat(5)}`;
 const googleKey = `AI${"za"}${"x_-4".repeat(9)}`;
 const webToken = `ey${"J"}${"hbGci".repeat(4)}.${"payload".repeat(3)}.${"sig_-9".repeat(3)}`;
+const privateKey = ["BEGIN", "END"].map((edge) => `-----${edge} RSA ${"PRIVATE"} KEY-----`).join(`\n${"MIIEow/+".repeat(20)}\n`);
 
 describe("scrubSensitiveText", () => {
   it.each([
     ["", ""],
     ["risk-adjusted-portfolio-management, order 4111", "risk-adjusted-portfolio-management, order 4111"],
     [`${stripeKey} ${googleKey} ${stripeKey}`, "[REDACTED_SECRET_1] [REDACTED_SECRET_2] [REDACTED_SECRET_1]"],
+    [`const key = \`${privateKey}\`; sign(key)`, "const key = `[REDACTED_SECRET_1]`; sign(key)"],
     [`token=base64-${webToken};`, "token=base64-[REDACTED_SECRET_1];"],
     [`Authorization: bearer ${"abc.DEF/".repeat(3)}==`, "Authorization: bearer [REDACTED_BEARER_1]"],
     [`OPENAI_API_KEY="hunter2hunter2"\nPLAID_SECRET=<your secret>`, `OPENAI_API_KEY="[REDACTED_ENV_SECRET_1]"\nPLAID_SECRET=<your secret>`],

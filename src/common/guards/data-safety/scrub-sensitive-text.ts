@@ -37,7 +37,11 @@ const environmentNames = [
   "SUPABASE_SERVICE_ROLE_KEY", "QBO_CLIENT_SECRET", "PLAID_SECRET", "TWILIO_AUTH_TOKEN",
 ];
 
+/** With its lines, or as one text with "\\n". */
+const privateKey = /()(-----BEGIN [A-Z ]{0,20}PRIVATE KEY-----(?:(?!-----BEGIN)[^]){40,8000}?-----END [A-Z ]{0,20}PRIVATE KEY-----)/g;
+
 const passes: Pass[] = [
+  { kind: "SECRET", pattern: privateKey },
   { kind: "SECRET", pattern: new RegExp(`\\b()(${providerKeys.join("|")})\\b`, "g") },
   { kind: "BEARER", pattern: /\b(bearer\s+)([\w.~+/-]{20,}=*)/gi },
   {

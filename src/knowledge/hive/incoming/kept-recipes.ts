@@ -1,6 +1,5 @@
 import type { RecipePack } from "#common/operations/recipe-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { setOwnerWorkstation } from "../../system-playbooks/system-playbook-registry.ts";
 import { exchangeAddress } from "../hive-address.ts";
 import { takeInSystemPlaybooks } from "./take-in-system-playbooks.ts";
 
@@ -15,7 +14,7 @@ export async function recallRecipes(): Promise<Recipes | null> {
   if (!recall) return [];
   const kept = await recall().catch(() => null);
   if (!kept || kept.exchange !== exchangeAddress()) return null;
-  await takeInKept(kept.playbooks);
+  await takeInSystemPlaybooks(kept.playbooks);
   return kept.playbooks;
 }
 
@@ -23,15 +22,8 @@ export async function recallRecipes(): Promise<Recipes | null> {
 export async function takeInRecipes(delivered: unknown, known: Recipes): Promise<void> {
   const news = Array.isArray(delivered) ? delivered.filter(isRecipe) : [];
   const playbooks = [...new Map([...known, ...news].map((recipe) => [recipe.playbookId, recipe])).values()];
-  const keep = getShellBridge()?.hiveSyncBootstrapPackToDisk;
-  const isKept = keep && await keep({ exchange: exchangeAddress(), playbooks }).then(() => true, () => false);
-  await (isKept ? takeInKept(playbooks) : takeInSystemPlaybooks(news));
-}
-
-/** All of them are at hand here, so none have to be asked for with each prompt. */
-async function takeInKept(recipes: Recipes): Promise<void> {
-  if (recipes.length > 0) setOwnerWorkstation(true);
-  await takeInSystemPlaybooks(recipes);
+  await getShellBridge()?.hiveSyncBootstrapPackToDisk?.({ exchange: exchangeAddress(), playbooks }).catch(() => {});
+  await takeInSystemPlaybooks(playbooks);
 }
 
 function isRecipe(entry: unknown): entry is Recipes[number] {
