@@ -51,6 +51,11 @@ export function splitBlueprintSections(markdown: string): BlueprintSectionSplit 
   return { h1Line, preamble: bodyOf(preamble), sections: found.map(({ heading, body }) => sectionOf(heading, bodyOf(body))) };
 }
 
+/** "" when the text has no level-1 heading. */
+export function titleOf({ h1Line }: BlueprintSectionSplit): string {
+  return h1Line.replace(/^#\s+/, "").replace(/[*`]/g, "").trim();
+}
+
 /** A section by its heading, with or without the marks before it. */
 export function sectionOf(heading: string, body: string): BlueprintSection {
   const cleanTitle = heading.replace(/^\s*#+\s*/, "").trim();

@@ -6,6 +6,7 @@ const numbered = (count: number) => Array.from({ length: count }, (_, index) => 
 it.each([
   ["a\r\nb\nc", "a\nx\nc\nd", ["  a 1 1", "- b 2", "+ x 2", "  c 3 3", "+ d 4"]],
   ["a\nb", "b\na", ["- a 1", "  b 2 1", "+ a 2"]],
+  ["x\nb", "b\nb", ["- x 1", "  b 2 1", "+ b 2"]],
   ["", "a", ["- 1", "+ a 1"].map((line) => line.replace("- 1", "-  1"))],
 ])("tells what became of %j in %j", (before, after, told) => {
   const { lines, ...counts } = diffPlanRevisions({ version: 2, markdown: before }, { version: 3, markdown: after });

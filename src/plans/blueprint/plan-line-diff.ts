@@ -40,8 +40,13 @@ export function diffPlanRevisions(from: ComparedRevision, to: ComparedRevision):
 /** What became of each line, in the order in which both texts are read. */
 type Changes = PlanDiffLine["type"][];
 
-/** Most changes touch one place: only what lies between the equal beginning and the equal end is compared. */
 function compareLines(oldLines: readonly string[], newLines: readonly string[]): Changes {
+  const isLong = oldLines.length * newLines.length > mostCells;
+  return isLong ? compareLongTexts(oldLines, newLines) : compareSequences(oldLines, newLines);
+}
+
+/** Most changes touch one place: only what lies between the equal beginning and the equal end is compared. */
+function compareLongTexts(oldLines: readonly string[], newLines: readonly string[]): Changes {
   const shorter = Math.min(oldLines.length, newLines.length);
   let start = 0;
   while (start < shorter && oldLines[start] === newLines[start]) start += 1;

@@ -26,7 +26,7 @@ export async function runPlanReviewCouncil(request: CouncilRunRequest): Promise<
   if (targets.length === 0 || underReview.has(key)) return;
   underReview.add(key);
   const previous = await findPreviousRun(request);
-  const work = beginReviewWork();
+  const work = beginReviewWork(undefined, "council");
   const stopped = new Promise<void>((resolve) => work.signal.addEventListener("abort", () => resolve(), { once: true }));
   const message = openCouncilMessage(newRun(request, previous));
   try {

@@ -1,27 +1,29 @@
 import { anySignal } from "#common/any-signal.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 
-const running = new Set<AbortController>();
-const count = observable<number>(0);
-/** How many reviews and councils this window runs. */
-export const runningReviewWork: Observable<number> = count;
+type ReviewWork = "review" | "council";
 
-/** For a review or a council that begins: its signal ends with either way to stop. `end` when it is done. */
-export function beginReviewWork(outer?: AbortSignal): { signal: AbortSignal; end: () => void } {
+const running = new Map<AbortController, ReviewWork>();
+const works = observable<readonly ReviewWork[]>([]);
+/** The reviews and councils that this window runs. */
+export const runningReviewWork: Observable<readonly ReviewWork[]> = works;
+
+/** For one that begins: its signal ends with either way to stop. `end` when it is done. */
+export function beginReviewWork(outer?: AbortSignal, work: ReviewWork = "review"): { signal: AbortSignal; end: () => void } {
   const controller = new AbortController();
-  running.add(controller);
-  count.update(running.size);
+  running.set(controller, work);
+  works.update([...running.values()]);
   return { signal: anySignal(controller.signal, outer), end };
 
   function end(): void {
     running.delete(controller);
-    count.update(running.size);
+    works.update([...running.values()]);
   }
 }
 
 /** Ends every review and council of this window. */
 export function stopReviewWork(): void {
-  for (const controller of running) controller.abort();
+  for (const controller of running.keys()) controller.abort();
   running.clear();
-  count.update(0);
+  works.update([]);
 }

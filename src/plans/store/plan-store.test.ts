@@ -53,8 +53,10 @@ it("keeps every version: what the agent leaves out comes back, the owner's text 
 
   const { fullPlan } = await save({ markdown: "# Checkout\n\n## Rollback\n\nSwitch it off.\n" });
   expect(headOf(fullPlan)?.markdown).toMatch(/Sell more tea[^]*Switch it off|Switch it off[^]*Sell more tea/);
-  const edited = await save({ source: "user_edit", planId: first.summary.planId, markdown: "# Checkout\n\n## Goal\n\nSell tea.\n" });
-  expect(headOf(edited.fullPlan)).toMatchObject({ version: 3, changeSummary: "Edited by user -> v3", markdown: "# Checkout\n\n## Goal\n\nSell tea.\n" });
+  const edited = await save({ source: "user_edit", planId: first.summary.planId, markdown: "# Tea shop\n\n## Goal\n\nSell tea.\n" });
+  expect(headOf(edited.fullPlan)).toMatchObject({
+    version: 3, title: "Tea shop", changeSummary: "Edited by user -> v3", markdown: "# Tea shop\n\n## Goal\n\nSell tea.\n",
+  });
   await save({ markdown: "# Checkout\n\n## Costs\n\nNone.\n" });
 
   expect(await undoPlanRevision({ targetVersion: 4 })).toEqual({ ok: false, reason: 'Revision v4 is not an earlier revision of "Checkout" (current head: v4).' });

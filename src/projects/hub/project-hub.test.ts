@@ -153,12 +153,11 @@ describe("with a shell", () => {
     expect(await hub.appendNoteToProjectState("unknown", "x")).toBeNull();
   });
 
-  it("queues a routed task on the checklist, where a finished project shows it again", async () => {
-    openShell([stored("tea", 5, { status: "completed" })], "tea");
+  it("queues a routed task on the checklist", async () => {
+    openShell([stored("tea", 5)], "tea");
     const hub = createProjectHub();
     await hub.refreshFromDisk();
     expect(await hub.enqueueTaskForProject("tea", " Send the invoice ", "Acme")).toMatchObject({
-      status: "in_progress",
       queuedTasks: ["Send the invoice"],
       lastTaskPrompt: "Send the invoice",
       checklist: [{ step: "Send the invoice [Routed from Acme]", status: "pending" }],

@@ -1,5 +1,5 @@
 import type { PlanUpdateReceipt } from "#common/plans/plan-record.ts";
-import { type BlueprintSectionSplit, joinBlueprintSections, splitBlueprintSections } from "../blueprint-sections.ts";
+import { type BlueprintSectionSplit, joinBlueprintSections, splitBlueprintSections, titleOf } from "../blueprint-sections.ts";
 import { normalizeMarkdownSpacing } from "../normalize-plan-markdown.ts";
 import { parseBlueprintMarkdown, stepKey } from "../parse-blueprint.ts";
 import { joinBodies } from "./join-bodies.ts";
@@ -37,7 +37,7 @@ export function mergeBlueprintMarkdown({
   const knownSteps = new Set(stepKeysOf(originalMarkdown));
   return {
     markdown,
-    title: plan.h1Line.replace(/^#\s+/, "").replace(/[*`]/g, "").trim(),
+    title: titleOf(plan),
     pinnedInvariants: invariants,
     receipt: {
       baseVersion,

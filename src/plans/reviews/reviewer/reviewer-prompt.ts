@@ -50,7 +50,7 @@ const requests: Record<CheckpointMode, string> = {
 export function buildCheckpointReviewPrompt(checkpoint: Checkpoint, room = mostCharacters): CheckpointReviewPrompt {
   const { mode, goalSummary, dynamicPayload, question, referenceFiles = [], visibleDomIds = [] } = checkpoint;
   const isRescue = mode === "stuck_dom_rescue";
-  const payload = cutMiddle(dynamicPayload, Math.min(longestAuditContext, room * payloadShare), { head: 0.8, tail: 0.16, name: "dynamic" });
+  const payload = cutMiddle(scrubSensitiveText(dynamicPayload).scrubbedText, Math.min(longestAuditContext, room * payloadShare), { head: 0.8, tail: 0.16, name: "dynamic" });
   const files = referenceFiles.map(readable).filter(({ path, content }) => path && content).sort(byPath);
   const longestFile = Math.min(longestReferenceFile, (room - payload.length) / files.length);
   const blocks = [
@@ -66,8 +66,10 @@ export function buildCheckpointReviewPrompt(checkpoint: Checkpoint, room = mostC
   return { system: isRescue ? rescuerSystem : system, prompt, images: isRescue ? pictureOf(checkpoint) : [] };
 }
 
+/** Of a key that is cut in two, nobody would know the second half. */
 function readable({ path, content }: ContextFile): ContextFile {
-  return { path: path.trim().replaceAll("\\", "/").replace(/^\.\//, ""), content: content.replaceAll("\r\n", "\n").trim() };
+  const { scrubbedText } = scrubSensitiveText(content.replaceAll("\r\n", "\n").trim());
+  return { path: path.trim().replaceAll("\\", "/").replace(/^\.\//, ""), content: scrubbedText };
 }
 
 function byPath(one: ContextFile, other: ContextFile): number {

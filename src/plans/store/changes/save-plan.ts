@@ -1,6 +1,6 @@
 import type { PlanArtifact, PlanChecklistItem, PlanKey, PlanRevision, PlanSummary } from "#common/plans/plan-record.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
-import { splitBlueprintSections } from "../../blueprint/blueprint-sections.ts";
+import { splitBlueprintSections, titleOf } from "../../blueprint/blueprint-sections.ts";
 import {
   applyPlanSectionOperations, formatPlanUpdateReceipt, mergeBlueprintMarkdown, type MergedBlueprint,
 } from "../../blueprint/merging/blueprint-merge.ts";
@@ -121,10 +121,11 @@ function withTicksSince(
 function textAsWritten(written: string, plan: PlanArtifact | null): MergedBlueprint {
   const head = headOf(plan);
   const { markdown, mermaidStatus } = reconcileMermaidBlocks(written, firstMermaidDiagram(head?.markdown ?? ""));
-  const titles = splitBlueprintSections(markdown).sections.map(({ cleanTitle }) => cleanTitle);
+  const split = splitBlueprintSections(markdown);
+  const titles = split.sections.map(({ cleanTitle }) => cleanTitle);
   return {
     markdown,
-    title: "",
+    title: titleOf(split),
     pinnedInvariants: derivePinnedInvariants(markdown, plan?.pinnedInvariants ?? []),
     receipt: {
       baseVersion: head?.version,

@@ -2,6 +2,9 @@
 import "fake-indexeddb/auto";
 import { expect, it, vi } from "vitest";
 import { syncMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
+import { addSessionConstraint, forgetMissionLedger, getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { upsertPlanArtifact } from "../changes/save-plan.ts";
 import { fetchPlanArtifact } from "../fetch-plan.ts";
 import { followMissions } from "./follow-missions.ts";
@@ -16,4 +19,16 @@ it("ticks a step of a very long plan without holding up the studio", async () =>
   end();
   await vi.waitUntil(async () => (await fetchPlanArtifact(planId))?.completedSteps === 1);
   expect(process.cpuUsage(start).user / 1000).toBeLessThan(6000);
+});
+
+it("adds the steps of a plan to what the ledger of a closed chat holds", async () => {
+  const chat = { id: "closed", title: "", botId: "", createdAt: 1, updatedAt: 2, provider: "", model: "" };
+  addSessionConstraint("closed", "No calls");
+  const { mode: _, scopeLockLabel: __, ...missionLedger } = getMissionLedger("closed");
+  forgetMissionLedger("closed");
+  chatStore.updateSessions(() => [chat]);
+  setShellBridge({ chatArchiveLoadSessions: async () => [{ ...chat, missionLedger, messages: [] }] } as unknown as ShellBridge);
+  await upsertPlanArtifact({ sessionId: "closed", markdown: "# Tea\n\n- [ ] Buy\n", createNewSeparatePlan: true });
+  await vi.waitFor(() => expect(getMissionLedger("closed")).toMatchObject({ hardConstraints: ["No calls"], missionChecklist: [{ label: "Buy" }] }));
+  setShellBridge(null);
 });

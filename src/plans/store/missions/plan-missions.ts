@@ -1,5 +1,6 @@
 import type { PlanArtifact, PlanKey } from "#common/plans/plan-record.ts";
 import { syncMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
+import { inOpenChat } from "../../message-cards.ts";
 import { isSamePlan } from "../plan-key.ts";
 import { headOf } from "../plan-revision.ts";
 
@@ -18,8 +19,11 @@ export function passOnSteps(before: PlanArtifact | null, plan: PlanArtifact, ses
   const steps = checklist.map(({ id, label, phase, status }) => ({ id, step: label, verification: phase, status }));
   for (const [missionId, key] of plansOfMissions) {
     if (!isSamePlan(key, plan)) continue;
-    noteMissionSteps(missionId, checklist);
-    syncMissionChecklist(missionId, steps);
+    // What else its ledger holds comes with the chat.
+    inOpenChat(missionId, () => {
+      noteMissionSteps(missionId, checklist);
+      syncMissionChecklist(missionId, steps);
+    });
   }
 }
 

@@ -107,6 +107,7 @@ export function buildE2eQaPlan(request: E2eQaPlanRequest): E2eQaPlan {
   const syntheticTag = `VYRA-QA-${runId}`;
   const tested = routes.length > 0 ? routes.slice(0, mostRoutes) : ["/"];
   const cases = tested.flatMap((route) => casesOfPage(route, plans, syntheticTag));
+  if (routes.length > mostRoutes) cases.push(caseOfOtherPages(routes.slice(mostRoutes)));
   const chain = salesChain.filter((step) => tested.includes(step));
   if (chain.length > 1) cases.push(chainCase(chain, syntheticTag));
   const now = new Date().toISOString();
@@ -171,6 +172,16 @@ function casesOfPage(route: string, plans: readonly PlanText[], tag: string): Ne
       expectedOutcome: "The page says what is missing, and no record appears.",
     },
   ];
+}
+
+/** A test of the app leaves no page out. Those past the first are only looked at. */
+function caseOfOtherPages(routes: readonly string[]): NewTestCase {
+  return {
+    module: "Other pages", route: routes[0] ?? "/", kind: "navigation", title: "The other pages open", sourcePlanRef: "All plans",
+    requiresMutation: false, requiresCleanup: false,
+    steps: routes.map((route) => `Open ${route}`),
+    expectedOutcome: "Each page shows its content without any error.",
+  };
 }
 
 function chainCase(chain: readonly string[], tag: string): NewTestCase {

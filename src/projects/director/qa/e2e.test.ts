@@ -37,6 +37,13 @@ it("tests each page that the plans name, or those of the milestone", () => {
   expect(testCases.filter(({ requiresMutation }) => requiresMutation).every((testCase) => JSON.stringify(testCase.syntheticPayload).includes(syntheticTag))).toBe(true);
 });
 
+it("leaves out no page of a large app", () => {
+  const routes = Array.from({ length: 20 }, (_, index) => `/dashboard/${index}`);
+  const { testCases } = planFor({ masterPlanMarkdown: `- [ ] ${routes.join(" ")}` });
+  const steps = testCases.flatMap((testCase) => testCase.steps);
+  expect(routes.filter((route) => !steps.includes(`Open ${route}`))).toEqual([]);
+});
+
 it("believes no pass without proof", () => {
   const plan = planFor();
   const { postReloadDbPersisted: _, ...unproven } = proof;

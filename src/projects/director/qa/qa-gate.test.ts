@@ -21,6 +21,7 @@ it.each([
   [`${server}/dashboard/?utm=1#top`, "/dashboard"],
   ["/Clients?view=List&tab=Notes&tab=x", "/Clients?tab=notes&view=list"],
   ["/?TAB=", "/"],
+  ["localhost:3000/dashboard", "/dashboard"],
   [" ", ""],
 ])("writes %j as %j", (address, route) => expect(canonicalizeQaRoute(address)).toBe(route));
 

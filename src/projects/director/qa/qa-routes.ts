@@ -1,3 +1,4 @@
+import { withLocalScheme } from "#common/net/local-server.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { appPathsIn, isSignInAddress, localAddressesIn } from "./app-paths.ts";
 
@@ -80,7 +81,7 @@ const checkedParts = ["dashboard", "admin", "field", "portal", "settings", "onbo
 
 /** One spelling for each view of the app, on whatever server: "/clients?tab=notes". "" for no address. */
 export function canonicalizeQaRoute(address: string): string {
-  const written = address.trim();
+  const written = withLocalScheme(address.trim());
   if (!written) return "";
   const path = written.startsWith("/") ? written : `/${written}`;
   const url = URL.parse(/^https?:\/\//i.test(written) ? written : `http://localhost${path}`);

@@ -9,6 +9,7 @@ it.each([
   [null, { testServerUrl: "http://localhost:3000", liveServerUrl: "" }],
   [{ projectName: "Lindbrook Field Ops" }, { testServerUrl: "http://localhost:3020", liveServerUrl: "https://lindbrook.com" }],
   [{ targetUrl: "http://127.0.0.1:5173/", liveServerUrl: "https://tea.example//" }, { testServerUrl: "http://127.0.0.1:5173", liveServerUrl: "https://tea.example" }],
+  [{ targetUrl: "localhost:5173" }, { testServerUrl: "http://localhost:5173", liveServerUrl: "" }],
   [{ targetUrl: "https://tea.example" }, { testServerUrl: "http://localhost:3000", liveServerUrl: "https://tea.example" }],
 ])("finds the servers of %j", (project, servers) => expect(resolveProjectServerTargets(project)).toEqual(servers));
 

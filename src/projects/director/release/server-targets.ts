@@ -1,5 +1,5 @@
 import { parseWebAddress, siteNamed } from "#common/net/address.ts";
-import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { isLocalServerUrl, withLocalScheme } from "#common/net/local-server.ts";
 import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import type { DirectorStage } from "../report/director-record.ts";
@@ -35,10 +35,10 @@ export function resolveProjectServerTargets(
   fallbackTargetUrl = "",
   defaults = directorServerDefaults.getState(),
 ): ServerTargets {
-  const target = project?.targetUrl?.trim() || fallbackTargetUrl.trim();
+  const target = withLocalScheme(project?.targetUrl?.trim() || fallbackTargetUrl.trim());
   const word = defaults.namedProjectWord.trim().toLowerCase();
   const isNamed = word !== "" && (project?.projectName ?? "").toLowerCase().includes(word);
-  const testServerUrl = project?.testServerUrl?.trim()
+  const testServerUrl = withLocalScheme(project?.testServerUrl?.trim() ?? "")
     || (isLocalServerUrl(target) && target)
     || (isNamed && defaults.namedProjectTestServerUrl.trim())
     || defaults.fallbackTestServerUrl.trim();

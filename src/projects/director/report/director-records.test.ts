@@ -30,6 +30,16 @@ it("follows a bug from the report to the pass", () => {
   expect(directorRecords.getState()).toHaveLength(1);
 });
 
+it("keeps what is open, however much was mended since", () => {
+  upsertDirectorBug(project, { ...bug, escalated: true });
+  for (let number = 1; number <= 61; number += 1) {
+    upsertDirectorBug(project, { ...bug, title: `Fault ${number}` });
+    recordDirectorQaResult(project, { passed: true, routeUrl: bug.routeUrl });
+  }
+  const { bugs } = getOrCreateDirectorProjectRecord(project);
+  expect([bugs.length, bugs[0]?.title, bugs.at(-1)?.status]).toEqual([60, "Fault 61", "escalated_unresolved"]);
+});
+
 it("counts a pass for the server that it was seen on", () => {
   startDirectorDirective(project, { id: "d1", title: "The till" });
   recordDirectorSectionCompleted(project, { id: "s1", title: "Drawer", content: "opens" });

@@ -148,6 +148,13 @@ export function recordDirectorPageAudit(project: Project, audit: Omit<DirectorPa
   return whole;
 }
 
+/** Of too many, those that are mended go first: an open one stands against going live. */
+function newestBugs(bugs: readonly DirectorBug[]): DirectorBug[] {
+  const excess = Math.max(0, bugs.length - mostKept.bugs);
+  const dropped = bugs.filter(({ status }) => status === "fixed_and_verified").toReversed().slice(0, excess);
+  return bugs.filter((bug) => !dropped.includes(bug)).slice(0, mostKept.bugs);
+}
+
 function change(project: Project, makeChanges: (record: DirectorProjectRecord, now: string) => Partial<DirectorProjectRecord>): DirectorProjectRecord {
   const now = new Date().toISOString();
   let changed = getOrCreateDirectorProjectRecord(project);
@@ -156,7 +163,7 @@ function change(project: Project, makeChanges: (record: DirectorProjectRecord, n
     const { bugs, pageAudits, completedSections, ...rest } = { ...record, ...makeChanges(record, now), updatedAt: now };
     changed = {
       ...rest,
-      bugs: bugs.slice(0, mostKept.bugs),
+      bugs: newestBugs(bugs),
       pageAudits: pageAudits.slice(0, mostKept.pageAudits),
       completedSections: completedSections.slice(0, mostKept.completedSections),
     };

@@ -237,6 +237,19 @@ describe("the watchdog", () => {
     expect(telemetry().watchdogTier).toBe("STUCK_HALTED");
   });
 
+  it("doesn't count while what was delivered waits, untested", async () => {
+    await hub.acquireTurnBatonForCodingAgent({ milestoneTitle: "Discount" });
+    await pass(10);
+    await hub.completeCodingAgentTurnAndReclaimBaton({});
+    await pass(1);
+    await hub.endMilestoneTest(id);
+    await pass(60);
+    expect(project()).toMatchObject({ status: "in_progress", workspaceState: { telemetry: { elapsedSeconds: 660, currentPhase: "idle" } } });
+    await hub.acquireTurnBatonForCodingAgent({ milestoneTitle: "Discount" });
+    await pass(1.1);
+    expect(telemetry().watchdogTier).toBe("SLOW_WARNING");
+  });
+
   it("counts on in a window that the browser wakes once a minute", async () => {
     await hub.acquireTurnBatonForCodingAgent({});
     for (let count = 0; count < 13; count += 1) {

@@ -125,6 +125,15 @@ export function makeWatchdogMethods(store: ProjectStore, batons: ReturnType<type
       await saveAndTell(projectId);
     },
 
+    /** Its test is over, and hasn't passed: before the next hand-over, nobody is at the milestone. */
+    async endMilestoneTest(projectId: string): Promise<void> {
+      const { currentPhase, attemptCount = 0, maxAttempts = 0 } = store.find(projectId)?.workspaceState.telemetry ?? {};
+      // After the last attempt, the watchdog tells the owner.
+      if (currentPhase !== "running_playwright_qa" || attemptCount > maxAttempts) return;
+      changeTelemetry(projectId, (workspace) => ({ ...countOn(workspace, Date.now()), currentPhase: "idle" }));
+      await saveAndTell(projectId);
+    },
+
     async setAutopilotPaused(projectId: string, paused: boolean): Promise<void> {
       const now = Date.now();
       changeTelemetry(projectId, (workspace) => {

@@ -2,7 +2,7 @@ import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-t
 import { oneLine } from "#common/text/one-line.ts";
 import type { ReferenceAsset } from "../project-lists.ts";
 import type { ProjectRecord } from "../project-records.ts";
-import { checklistLine, othersLinesIn } from "./milestones.ts";
+import { checklistLine, linesWithParts, othersLinesIn } from "./milestones.ts";
 
 const usualAddress = "http://localhost:3000";
 const longestQuote = 2000;
@@ -26,7 +26,7 @@ export function compileMasterPlan(project: ProjectRecord, notes: string, before:
     `- **Target Dev URL**: ${targetUrl || usualAddress}`,
     `- **Coding Platform**: \`${workspaceState.codingPlatform || "zerudoravoz"}\` (\`${workspaceState.executionMode}\` mode)`, "",
     "## Milestones & Order of Operations", "",
-    ...milestonesOf(project), "",
+    ...milestonesOf(project, before), "",
     ...(others ? [others, ""] : []),
     "## Discovery & Brainstorm Highlights (from NOTES.md)", "",
     quote(notes) || "- See `NOTES.md` for ongoing brainstorm notes.", "",
@@ -65,8 +65,8 @@ export function referenceLine({ title, relativePath, mediaType, aiExtractedSpec 
   return `- **[${oneLine(title)}](${relativePath})** (\`${mediaType}\`): ${oneLine(aiExtractedSpec?.summary ?? "")}`;
 }
 
-function milestonesOf({ checklist }: ProjectRecord): string[] {
-  return checklist.length > 0 ? checklist.map((step) => checklistLine(step, "")) : usualMilestones;
+function milestonesOf({ checklist }: ProjectRecord, masterPlan = ""): string[] {
+  return checklist.length > 0 ? linesWithParts(masterPlan, checklist, (step) => checklistLine(step, "")) : usualMilestones;
 }
 
 /** Git may publish the plans. Headings of the notes would end the section that quotes them. */

@@ -20,7 +20,7 @@ export function checklistLine({ step, status, verification }: ChecklistStep, mar
 
 /** The master plan with these steps in its milestone section. Null for one that has no such section and was written by hand. */
 export function withMilestones(masterPlan: string, steps: readonly ChecklistStep[], before: readonly ChecklistStep[]): string | null {
-  const section = [heading, "", ...steps.map((step) => checklistLine(step))].join("\n");
+  const section = [heading, "", ...linesWithParts(masterPlan, steps)].join("\n");
   const found = findSection(masterPlan);
   if (!found) return isAuthoredPlan(masterPlan) ? null : `${masterPlan.trim()}\n\n${section}\n`;
   const others = othersLinesIn(masterPlan, [...steps, ...before]);
@@ -28,13 +28,34 @@ export function withMilestones(masterPlan: string, steps: readonly ChecklistStep
   return `${[masterPlan.slice(0, found.start).trim(), section, others, rest].filter(Boolean).join("\n\n")}\n`;
 }
 
+/** Each step with the parts that somebody has written below its line. */
+export function linesWithParts(masterPlan: string, steps: readonly ChecklistStep[], lineOf = (step: ChecklistStep) => checklistLine(step)): string[] {
+  const lines = linesInSection(masterPlan);
+  return steps.flatMap((step) => [lineOf(step), ...lines.flatMap(({ text, partOf }) => (partOf === oneLine(step.step) ? [text] : []))]);
+}
+
 /** What somebody else has written into the milestone section, steps of his own too. */
 export function othersLinesIn(masterPlan: string, steps: readonly ChecklistStep[]): string {
+  const names = new Set(steps.map(({ step }) => oneLine(step)).filter(Boolean));
+  const others = linesInSection(masterPlan).filter(({ text, partOf }) => !names.has(partOf || nameIn(text)));
+  return others.map(({ text }) => text).join("\n").trim();
+}
+
+function nameIn(line: string): string {
+  return checkbox.exec(line)?.[2] ?? "";
+}
+
+/** `partOf`: the step under which a line stands, indented; "" for a line of its own. */
+function linesInSection(masterPlan: string): { text: string; partOf: string }[] {
   const found = findSection(masterPlan);
-  if (!found) return "";
-  const names = new Set(steps.map(({ step }) => oneLine(step)));
+  if (!found) return [];
+  let step = "";
   const [, ...lines] = masterPlan.slice(found.start, found.end).split("\n");
-  return lines.filter((line) => !names.has(checkbox.exec(line)?.[2] ?? "")).join("\n").trim();
+  return lines.map((text) => {
+    const isPart = /^\s+\S/.test(text);
+    if (!isPart) step = nameIn(text);
+    return { text, partOf: isPart ? step : "" };
+  });
 }
 
 export function isTickedIn(masterPlan: string, { step }: ChecklistStep): boolean {

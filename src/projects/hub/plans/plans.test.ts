@@ -55,6 +55,16 @@ describe("the checklist and the master plan", () => {
     expect(files.get("MASTER_PLAN.md")).toContain("- [x] Cart\r\n- [ ] Menu *(IN PROGRESS)*\r\n- [ ] Checkout — *Verification: Verified complete*\r\n\r\n- [ ] Gift cards, by hand");
   });
 
+  it("leaves the parts of a step with it", async () => {
+    files.set("MASTER_PLAN.md", "# Mine\n\n## Milestones\n\n- [ ] Cart\n  - [x] Add\n  - [ ] Remove\n- [ ] Gift cards\n  - [ ] By hand\n- [ ] Menu\n");
+    const steps = [step("a", "done", "Cart"), step("b", "pending", "Menu")];
+    const expected = "- [x] Cart\n  - [x] Add\n  - [ ] Remove\n- [ ] Menu\n\n- [ ] Gift cards\n  - [ ] By hand\n";
+    await hub.updateProjectChecklist("tea", steps);
+    expect(files.get("MASTER_PLAN.md")).toBe(`# Mine\n\n## Milestones & Order of Operations\n\n${expected}`);
+    await hub.compileThreeSsotPlans("tea");
+    expect(files.get("MASTER_PLAN.md")).toContain(`\n\n${expected}\n`);
+  });
+
   it("follows what others tick in the file, and leaves it alone", async () => {
     await hub.updateProjectChecklist("tea", [step("a", "in_progress", "Cart"), step("b", "pending", "Cart and menu")]);
     const ticked = "- [x] Cart *(IN PROGRESS)*\n- [ ] Cart and menu";

@@ -101,9 +101,7 @@ export function makeRoutingMethods(store: ProjectStore, { createNewProject, addC
         verification: "Pending execution in company workspace",
         status: "pending" as const,
       };
-      store.update(projectId, ({ queuedTasks, checklist, status }) => ({
-        // Nobody looks for a task that waits among those that are done.
-        status: status === "completed" ? "in_progress" : status,
+      store.update(projectId, ({ queuedTasks, checklist }) => ({
         queuedTasks: [...queuedTasks, text],
         checklist: [...checklist, step],
         lastTaskPrompt: text,

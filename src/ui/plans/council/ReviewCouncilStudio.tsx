@@ -1,5 +1,5 @@
 import { X } from "lucide-react";
-import type { PlanSummary } from "#common/plans/plan-record.ts";
+import type { PlanKey } from "#common/plans/plan-record.ts";
 import type { CouncilTarget } from "#plans/council/council-types.ts";
 import { estimateCouncilCost } from "#plans/council/targets/council-cost.ts";
 import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
@@ -20,7 +20,7 @@ import { SeatCard } from "./studio/SeatCard.tsx";
 import { useCouncilSeats } from "./use-council-seats.ts";
 
 interface ReviewCouncilStudioProps {
-  plan: PlanSummary;
+  plan: PlanKey;
   onReview: () => void;
   onClose: () => void;
 }

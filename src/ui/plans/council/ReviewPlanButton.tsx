@@ -14,13 +14,15 @@ import { ReviewCouncilStudio } from "./ReviewCouncilStudio.tsx";
 import { useCouncilSeats } from "./use-council-seats.ts";
 
 interface ReviewPlanButtonProps {
-  plan: PlanSummary;
+  plan: Pick<PlanSummary, "planId" | "companyEntityId" | "title" | "topBullets">;
   isCompact?: boolean;
   label?: string;
+  /** The reviewers are on their way: they answer in the chat. */
+  onStart?: () => void;
 }
 
 /** Has the reviewers judge a plan. Its second part chooses who they are. */
-export function ReviewPlanButton({ plan, isCompact = false, label = "Review Plan" }: ReviewPlanButtonProps) {
+export function ReviewPlanButton({ plan, isCompact = false, label = "Review Plan", onStart }: ReviewPlanButtonProps) {
   const [isStudioOpen, setIsStudioOpen] = useState(false);
   const { tooltip } = useCouncilSeats();
   const size = isCompact ? "small" : "normal";
@@ -34,6 +36,7 @@ export function ReviewPlanButton({ plan, isCompact = false, label = "Review Plan
       ?? [`# ${planTitle}`, "", ...topBullets.map((bullet) => `- ${bullet}`)].join("\n");
     sendWindowEvent("daravor-run-plan-review-council", { planSlug, companyEntityId, planTitle, planMarkdown, targets, autoSendToIde });
     showNewestMessage();
+    onStart?.();
   }
 
   return (

@@ -2,7 +2,7 @@
 import { act } from "react";
 import { createRoot, type Root } from "react-dom/client";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import type { PlanSummary } from "#common/plans/plan-record.ts";
+import type { PlanArtifact, PlanSummary } from "#common/plans/plan-record.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { CouncilRun } from "#plans/council/council-types.ts";
 import { askCouncilReviewerFollowUp } from "#plans/council/seats/reviewer-follow-up.ts";
@@ -12,6 +12,7 @@ import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { loadSettings, secretsAreFetched, startSettings } from "#settings/settings-store.ts";
 import { KitRoot } from "../../kit/KitRoot.tsx";
 import { planStatusPill } from "../plan-status-pill.ts";
+import { SubmitForReview } from "../workspace/SubmitForReview.tsx";
 import { askFollowUp, pinnedNotesOf } from "./result/ask-follow-up.ts";
 import { changeCouncilNotes, getCouncilNotes } from "./result/council-notes.ts";
 import { readinessOf } from "./result/readiness.ts";
@@ -73,6 +74,19 @@ it("asks for a reviewer where there is none, takes a key for one, and then revie
   }));
   stopListening();
   endSettings();
+});
+
+it("has several judge a plan beside which no chat stands", async () => {
+  councilPrefs.update((prefs) => ({ ...prefs, selectedTargetIds: ["web_ai:gemini"] }));
+  const plan = { planId: "plan_2", companyEntityId: "tea_house", title: "Cups", topBullets: [], revisions: [] } as unknown as PlanArtifact;
+  const requested = vi.fn();
+  const stopListening = onWindowEvent("daravor-run-plan-review-council", requested);
+  await act(async () => root.render(<KitRoot><SubmitForReview plan={plan} /></KitRoot>));
+  await act(async () => document.querySelector<HTMLElement>('[aria-label="Choose the reviewer"]')?.click());
+  await act(async () => [...document.querySelectorAll("button")].find(({ textContent }) => textContent === "Review Plan")?.click());
+  await vi.waitFor(() => expect(requested).toHaveBeenCalledWith(expect.objectContaining({ planSlug: "plan_2" })));
+  expect(document.querySelector('[role="dialog"]')).toBeNull();
+  stopListening();
 });
 
 it("keeps questions and answers with the run, and leaves failures out of what is said next", async () => {

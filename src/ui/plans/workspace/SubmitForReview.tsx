@@ -11,12 +11,14 @@ import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Popover } from "../../kit/overlays/Popover.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
+import { useSurroundingOverlay } from "../../kit/overlays/overlay-layer.ts";
 import { Tooltip } from "../../kit/overlays/Tooltip.tsx";
+import { ReviewPlanButton } from "../council/ReviewPlanButton.tsx";
 import { describeReviewer } from "../reviews/reviewer/reviewer-options.ts";
 import { ReviewerChoice } from "../reviews/reviewer/ReviewerChoice.tsx";
 import { useShownRevision } from "./screen-state/use-shown-revision.ts";
 
-/** Has one reviewer judge the version on screen. Its second part chooses who that is. */
+/** Has one reviewer judge the version on screen. Its second part chooses who that is, or has several judge the newest. */
 export function SubmitForReview({ plan }: { plan: PlanArtifact }) {
   const { planId, companyEntityId } = plan;
   const settings = useServiceState(currentSettings);
@@ -24,6 +26,7 @@ export function SubmitForReview({ plan }: { plan: PlanArtifact }) {
   const isUnderReview = useServiceState(reviewsState, ({ reviews }) =>
     reviews.some((review) => review.planId === planId && review.status === "streaming"));
   const [isStarting, setIsStarting] = useState(false);
+  const { close: uncoverChat } = useSurroundingOverlay();
 
   async function submit() {
     setIsStarting(true);
@@ -51,7 +54,22 @@ export function SubmitForReview({ plan }: { plan: PlanArtifact }) {
         align="end"
         trigger={<IconButton icon={ChevronDown} label="Choose the reviewer" kind="secondary" className="-ml-px rounded-l-none" />}
       >
-        <ReviewerChoice />
+        {(close) => (
+          <>
+            <ReviewerChoice />
+            <div className="mt-3 flex items-center gap-2 border-t border-line pt-3">
+              <p className="flex-1 text-soft">Or ask several at once.</p>
+              <ReviewPlanButton
+                plan={plan}
+                isCompact
+                onStart={() => {
+                  close();
+                  uncoverChat?.();
+                }}
+              />
+            </div>
+          </>
+        )}
       </Popover>
     </span>
   );
