@@ -34,6 +34,12 @@ export function mentionsDomainScope(text: string, scope: string): boolean {
   return text.toLowerCase().includes(scope) || Boolean(service?.pattern.test(text));
 }
 
+/** The text without the names of these services. */
+export function withoutScopes(text: string, scopes: readonly string[]): string {
+  const named = services.filter(({ scope }) => scopes.includes(scope));
+  return named.reduce((rest, { pattern }) => rest.replace(new RegExp(pattern, "gi"), " "), text);
+}
+
 const serviceWord = phrasePattern(`(${services.flatMap(({ words }) => words).join("|")})`).source;
 const callOff = phrasePattern(
   "not", "no longer", "never", "aren't", "ain't", "don't", "do not", "stop", "quit", "halt", "abort", "cancel", "kill",

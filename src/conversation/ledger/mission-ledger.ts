@@ -2,6 +2,7 @@ import { observable } from "#platform/state/observable.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { getExecutionMode } from "../limits/execution-mode.ts";
 import { getActiveScopeLock } from "../limits/url-scope-lock.ts";
+import { findSession } from "../session/chat-store.ts";
 import { ledgerRecordSchema, type LedgerRecord, type MissionLedger } from "./ledger-record.ts";
 
 /** What a mission's steps look like to the plan they came from. */
@@ -20,7 +21,7 @@ const lastChange = observable<MissionChange>({ sessionId: "", steps: [] });
 /** The chat's ledger, made with the first use. Without a chat it is that of "default_session". */
 export function getMissionLedger(sessionId?: string): MissionLedger {
   const id = sessionId || "default_session";
-  const record = ledgers.getState().find((ledger) => ledger.sessionId === id);
+  const record = findLedger(ledgers.getState(), id);
   if (!record) return changeMissionLedger(id, (ledger) => ledger);
   const scopeLock = getActiveScopeLock();
   return { ...record, mode: getExecutionMode(), scopeLockLabel: scopeLock?.enabled ? scopeLock.label : null };
@@ -36,10 +37,21 @@ export function changeMissionLedger(
 ): MissionLedger {
   const id = sessionId || "default_session";
   ledgers.update((all) => {
-    const current = all.find((ledger) => ledger.sessionId === id) ?? emptyLedger(id);
-    return [...all.filter((ledger) => ledger !== current), { ...change(current), updatedAt: Date.now() }];
+    const current = findLedger(all, id) ?? emptyLedger(id);
+    const changed = change(current);
+    // One that was only asked for is no newer than what stands with its chat.
+    const updatedAt = changed === current ? current.updatedAt : Date.now();
+    return [...all.filter(({ sessionId: other }) => other !== id), { ...changed, updatedAt }];
   });
   return getMissionLedger(id);
+}
+
+/** One that wasn't used for long stands with its chat. */
+function findLedger(all: readonly LedgerRecord[], id: string): LedgerRecord | undefined {
+  const atHand = all.find(({ sessionId }) => sessionId === id);
+  const withChat = findSession(id)?.missionLedger;
+  const isNewer = withChat && withChat.updatedAt > (atHand?.updatedAt ?? -1);
+  return (isNewer && ledgerRecordSchema.safeParse(withChat).data) || atHand;
 }
 
 export function forgetMissionLedger(sessionId: string): void {
@@ -50,15 +62,6 @@ export function forgetMissionLedger(sessionId: string): void {
 export function ledgersBeyond(count: number): readonly LedgerRecord[] {
   const all = ledgers.getState();
   return all.length > count ? all.toSorted((one, other) => other.updatedAt - one.updatedAt).slice(count) : [];
-}
-
-/** Of a chat that is opened again. Whoever has asked for its ledger meanwhile has got an empty one. */
-export function bringBackLedger(record: LedgerRecord): void {
-  ledgers.update((all) => {
-    const current = all.find(({ sessionId }) => sessionId === record.sessionId);
-    const isBegun = current && (current.goalSummary !== "" || current.hardConstraints.length > 0 || current.missionChecklist?.length);
-    return isBegun ? all : [...all.filter((ledger) => ledger !== current), record];
-  });
 }
 
 export function publishMissionChange(ledger: MissionLedger): MissionLedger {

@@ -38,6 +38,6 @@ export function checkCardScopeFileAccess(path: string, lock = cardLock): PreTool
   return {
     decision: "ask",
     blockedBy: "scope_lock",
-    reason: `[🔒 CARD BLAST-RADIUS LOCK]: "${path}" is outside active card "${lock.cardTitle}" (${lock.route}). Click "Unlock & Allow" or turn off Card Scope Lock in Vyra IDE to edit files outside this card.`,
+    reason: `"${path}" is outside "${lock.cardTitle}" (${lock.route}), the section that you keep edits to. Approve this one, or open the lock above the live page.`,
   };
 }

@@ -3,6 +3,7 @@ import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts"
 import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
 import { inferDomainScope } from "../ledger/domain-scope.ts";
 import type { MissionLedger } from "../ledger/ledger-record.ts";
+import { getMissionLedger } from "../ledger/mission-ledger.ts";
 import { chatStore, withMessages } from "../session/chat-store.ts";
 import type { ChatMessage, ChatSession } from "../session/chat-types.ts";
 import { newMessageId } from "../session/message-id.ts";
@@ -20,7 +21,13 @@ export async function evictOverflowMessages(session: ChatSession, window = warmW
   const older = session.messages.slice(0, -window);
   const archived = older.filter(isNoReceipt);
   if (archived.length === 0) return;
-  await cutChat(session.id, { older, archived, capsule: buildTaskCapsule({ sessionId: session.id, messages: archived }) });
+  const ledger = withoutMission(getMissionLedger(session.id));
+  await cutChat(session.id, { older, archived, capsule: buildTaskCapsule({ sessionId: session.id, messages: archived, ledger }) });
+}
+
+/** The mission of today says nothing of messages that old. */
+function withoutMission(ledger: MissionLedger): MissionLedger {
+  return { ...ledger, goalSummary: "", missionDomainScope: "", missionChecklist: [], lastVerifiedExportSummary: "", auditedFiles: {} };
 }
 
 /** After a finished task: keeps its end, and leaves a note in place of the rest. */

@@ -3,6 +3,7 @@ import "fake-indexeddb/auto";
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { updateMissionLedgerForPrompt } from "../ledger/mission-lifecycle.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
 import type { ChatMessage, ChatSession, ListedChat } from "../session/chat-types.ts";
 import { getColdArchive } from "./cold-archive.ts";
@@ -45,6 +46,15 @@ describe("evicting", () => {
     }
     const page = await getColdArchive().loadPage({ sessionId: "once", offset: 1, limit: 2 });
     expect({ ...page, messages: idsOf(page.messages) }).toEqual({ messages: ["m2", "m3"], hasMore: true, totalColdCount: 4 });
+  });
+
+  it("sums up what the old messages were about, not what the chat has come to since", async () => {
+    const session = chat(42, "moved_on");
+    session.messages[0] = message(0, { content: "Export the clients from Jobber" });
+    updateMissionLedgerForPrompt({ sessionId: session.id, userPrompt: "Look up this year's payouts in Stripe" });
+    await cut(session, evictOverflowMessages);
+    const { capsules } = await getColdArchive().getCapsules({ sessionId: session.id });
+    expect(capsules).toMatchObject([{ goalSummary: "Export the clients from Jobber", domainScope: "jobber" }]);
   });
 
   it.each([[undefined, 12, 9], [2, 12, 5], [20, 15, 13], [undefined, 10, 10]])(

@@ -27,6 +27,7 @@ it.each([
   ["long speech before short text", `${say("A spoken answer that is longer.")}Text.`, "A spoken answer that is longer.\n\nText."],
   ["a told story", `${say("Once.", ' mode="storyteller"')}A longer written answer.`, "Once.\n\nA longer written answer."],
   ["a story that the text repeats", `${say("Once.", " mode='storyteller'")}Once. Upon a time.`, "Once. Upon a time."],
+  ["a list of actions alone", '[{"tool":"click","target":"3"},{"tool":"scroll"}]', ""],
   ["speech whose end has only begun", "<vyra_speak>Two</", "Two"],
   ["speech alone, still streaming", `${say("One.")}${say("")}<vyra_speak>Two</vyra_sp`, "One.\n\nTwo"],
   ["speech while the agent acts", `${say("I click now.")}${action}`, ""],

@@ -12,7 +12,7 @@ const fenceClosing = /[}\]]\s*```|\u{FDD0}\/vyra_action>\s*(?:```|$)/giu;
 /** Around the actions and between two of them; in their texts they stay. */
 const tags = /^<vyra_action\b[^<>]*>|<\/vyra_action>(?:$|\s*<vyra_action\b[^<>]*>)/gi;
 /** Behind their words, some models write an action without our tag, or in that of another program. */
-const bareOpening = /(?:^|\n)[ \t]*(?:<tool_calls?>\s*){0,2}(?=\{\s*["'](?:tool|tool_name|action|name|function)["']\s*:)/;
+const bareOpening = /(?:^|\n)[ \t]*(?:<tool_calls?>\s*){0,2}(?=(?:\[\s*)?\{\s*["'](?:tool|tool_name|action|name|function)["']\s*:)/;
 const foreignTags = /<\/?tool_calls?>/g;
 const parameterKeys = /"(?:arguments|parameters|params|args|kwargs|tool_input|action_input)"\s*:/;
 const toolKeys = /"(tool|tool_name|action|name|function)"\s*:\s*"([^"]+)"/g;

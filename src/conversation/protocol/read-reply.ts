@@ -30,6 +30,8 @@ const tickRun = /`+/g;
 const tildeLine = /^[ \t]*~{3,}[ \t]*$/gm;
 const lineBreak = /\n/g;
 const emptyLine = /\n[ \t]*\n/g;
+/** A reply may open a thousand actions that end nowhere. */
+const mostLongLooks = 20;
 const quotationMark = /["'“”„‘’‚«»‹›]/;
 
 /**
@@ -45,6 +47,15 @@ export function withoutInventedResults(reply: string): string {
   return reply.slice(0, readReply(reply).end);
 }
 
+function isJson(text: string): boolean {
+  try {
+    JSON.parse(text);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 class Reader {
   readonly #reply: string;
   readonly #found = new Map<RegExp, { from: number; span: Span | null }>();
@@ -57,6 +68,7 @@ class Reader {
   /** Where its last action ends; -1 as long as there is none. */
   #actedAt = -1;
   #hasBegun = false;
+  #longLooks = 0;
 
   constructor(reply: string) {
     this.#reply = reply;
@@ -117,7 +129,7 @@ class Reader {
   }
 
   #passAction(start: number, from: number): boolean {
-    const closing = this.#next(actionTag.closing, from);
+    const closing = this.#findClosing(from);
     const following = this.#next(actionTag.opening, from);
     const isClosed = closing && !(following && following.start < closing.start);
     // The closing tag of another action is not this one's.
@@ -137,6 +149,16 @@ class Reader {
     this.#hasBegun = true;
     if (action.includes("{")) this.#actedAt = this.#at;
     return true;
+  }
+
+  /** A tag like it may stand in a text of the action, such as that of a file: half of that must not be written. */
+  #findClosing(from: number): Span | null {
+    const nearest = this.#next(actionTag.closing, from);
+    if (!nearest || endOfValues(this.#reply, from, nearest.start) !== null || this.#longLooks++ > mostLongLooks) return nearest;
+    const end = endOfValues(this.#reply, from);
+    if (end === null || !isJson(this.#reply.slice(from, end))) return nearest;
+    const closing = findFrom(actionTag.closing, this.#reply, end);
+    return closing && !this.#reply.slice(end, closing.start).trim() ? closing : nearest;
   }
 
   #passTicks(end: number, length: number): boolean {

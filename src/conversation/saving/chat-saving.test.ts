@@ -60,7 +60,8 @@ async function openWindow({ hasOpenedAll = true } = {}) {
   (await import("#platform/shell/shell-bridge.ts")).setShellBridge(bridge);
   (await import("#platform/windows/other-browsers.ts")).startOtherBrowsers();
   const { chatStore, messagesHere } = await import("../session/chat-store.ts");
-  await (await import("./load-chats.ts")).loadChats();
+  const { loadChats, loadMissedChats } = await import("./load-chats.ts");
+  await loadChats();
   const end = (await import("./chat-saving.ts")).startChatSaving();
   const { openChatOnScreen, openChats } = await import("./open-chats.ts");
   const open = (id?: string) => openChats(chatStore.getState().sessions.filter((chat) => !id || chat.id === id));
@@ -76,7 +77,7 @@ async function openWindow({ hasOpenedAll = true } = {}) {
   closeWindows.push(close);
   const show = () =>
     chatStore.getState().sessions.map((chat) => `${chat.title}: ${messagesHere(chat).map(({ content }) => content).join(" ")}`).sort();
-  return { ...chatStore, close, show, open };
+  return { ...chatStore, close, show, open, openChats, loadMissedChats, ...(await import("./saved-chats.ts")) };
 }
 
 /** Gives the page's store room for so many characters. */
@@ -195,19 +196,97 @@ describe("a chat that no window has opened", () => {
     await eventually(() => expect(window.show()).toEqual(["b: m3 m6", "older: "]));
   });
 
+  it("gives an older copy of the archive back what the window still has", async () => {
+    const window = await openList();
+    await window.open("b");
+    window.appendMessages("b", message("m6"));
+    window.updateSessions((sessions) => [...sessions, chat("c", message("m7"))]);
+    await eventually(async () => expect(await archived()).toEqual(["a: m1 m2", "b: m3 m6", "c: m7"]));
+    Object.assign(bridge ?? {}, hostBridge());
+    await bridge?.chatArchiveSaveSessions?.(JSON.parse(JSON.stringify([chat("a", message("m1")), chat("b", message("m3"))])));
+    await window.loadMissedChats();
+    await eventually(async () => expect(await archived()).toEqual(["a: m1", "b: m3 m6", "c: m7"]));
+    expect(window.show()).toEqual(["a: ", "b: m3 m6", "c: m7"]);
+  });
+
+  it("shows the end of a reply that it has missed while the host was gone", async () => {
+    const [window, other] = [await openList(), await openWindow()];
+    other.appendMessages("a", message("reply", { content: "Half" }));
+    await eventually(() => expect(window.show()).toEqual(["a: Half", "b: "]));
+    await bridge?.chatArchiveSaveSessions?.([{ id: "a", messages: [{ ...message("reply", { content: "Half, and the rest" }) }] }]);
+    await window.loadMissedChats();
+    await window.open("a");
+    expect(window.show()).toEqual(["a: m1 m2 Half, and the rest", "b: "]);
+  });
+
   it("takes its ledger along where the page's store has those of many others, and gives it back", async () => {
     const ids = Array.from({ length: 152 }, (_, index) => `n${index}`);
     const window = await openList();
     const ledgers = await import("../ledger/mission-ledger.ts");
-    ids.forEach((id, index) => vi.spyOn(Date, "now").mockReturnValueOnce(index) && ledgers.addSessionConstraint(id, `No calls ${index}`));
+    ids.forEach((id, index) => vi.spyOn(Date, "now").mockReturnValueOnce(index + 1) && ledgers.addSessionConstraint(id, `No calls ${index}`));
     const inStore = () => ids.filter((id) => localStorage.getItem(`daravor_mission_ledgers_v1/${id}`));
     window.updateSessions((sessions) => [...sessions, ...ids.map((id) => chat(id, message(`${id}m`)))]);
     await eventually(() => expect(inStore()).toEqual(ids.slice(2)));
     expect(JSON.stringify(await bridge?.chatArchiveListSessions?.())).not.toContain("No calls");
     const later = await openList();
+    // Somebody asks for it too early.
+    const laterLedgers = await import("../ledger/mission-ledger.ts");
+    expect(laterLedgers.getMissionLedger("n0").hardConstraints).toEqual([]);
     await later.open("n0");
-    expect(inStore()).toEqual([ids[0], ...ids.slice(2)]);
-    expect((await import("../ledger/mission-ledger.ts")).getMissionLedger("n0").hardConstraints).toEqual(["No calls 0"]);
+    // The window that has archived it has had its messages all the time.
+    for (const { getMissionLedger } of [laterLedgers, ledgers]) {
+      expect(getMissionLedger("n0").hardConstraints).toEqual(["No calls 0"]);
+    }
+    laterLedgers.liftSessionConstraints("n0", "No calls");
+    await (await openList()).open("n0");
+    expect((await import("../ledger/mission-ledger.ts")).getMissionLedger("n0").hardConstraints).toEqual([]);
+  });
+
+  it("is there and stays there when what is known of it can't be read", async () => {
+    Object.assign(bridge ?? {}, { chatArchiveListSessions: async () => [{ id: "a" }, { id: "b", updatedAt: 5 }] });
+    const window = await openList();
+    expect(window.getState().sessions.map(({ id, updatedAt }) => [id, updatedAt])).toEqual([["b", 5], ["a", 0]]);
+    window.close();
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    expect(await archived()).toEqual(["a: m1 m2", "b: m3"]);
+  });
+
+  const deleteFrom = async (window: Awaited<ReturnType<typeof openList>>, id: string) => {
+    const chats = window.getState().sessions.filter((session) => session.id === id);
+    const recalls = chats.map(window.rememberChat);
+    window.chatsToForget.update((ids) => [...ids, id]);
+    window.updateSessions((sessions) => sessions.filter((session) => session.id !== id));
+    void window.openChats(chats);
+    await eventually(async () => expect((await bridge?.chatArchiveListSessions?.())?.find((listed) => listed.id === id)).toHaveProperty("deletedAt"));
+    return {
+      restore: () => window.updateSessions((sessions) => [...sessions, ...recalls.map((recall) => recall())]),
+      forget: () => window.chatsToForget.update((ids) => ids.filter((other) => other !== id)),
+    };
+  };
+
+  it("comes back also after another window has opened and closed, or removed it for good", async () => {
+    const [window, other] = [await openList(), await openList()];
+    const deletion = await deleteFrom(window, "a");
+    (await openList()).close();
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    expect(await archived()).toEqual(["a: m1 m2", "b: m3"]);
+    (await deleteFrom(other, "a")).forget();
+    await eventually(async () => expect(await archived()).toEqual(["b: m3"]));
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    deletion.restore();
+    await eventually(async () => expect(await archived()).toEqual(["a: m1 m2", "b: m3"]));
+  });
+
+  it("stays when it is written in where it was still on the list", async () => {
+    const [window, other] = [await openList(), await openList()];
+    const deletion = await deleteFrom(window, "a");
+    const later = await openList();
+    other.appendMessages("a", message("m8"));
+    for (const { getState } of [window, later]) await eventually(() => expect(getState().sessions.map(({ id }) => id).sort()).toEqual(["a", "b"]));
+    deletion.forget();
+    window.close();
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    expect(await archived()).toEqual(["a: m1 m2 m8", "b: m3"]);
   });
 
   it("takes what a window could not save before it crashed", async () => {
@@ -352,7 +431,10 @@ it("doesn't show a deleted chat after a crash, unless a window brings it back", 
   await eventually(async () => expect((await openWindow()).show()).toEqual(["b: m2"]));
   const afterCrash = await openWindow();
   one.updateSessions((sessions) => [...sessions, recall()]);
-  await eventually(() => expect(afterCrash.show()).toEqual(["a: m1", "b: m2"]));
+  await eventually(async () => {
+    await afterCrash.open();
+    expect(afterCrash.show()).toEqual(["a: m1", "b: m2"]);
+  });
   expect((await openWindow()).show()).toEqual(["a: m1", "b: m2"]);
 });
 

@@ -10,7 +10,8 @@ import { openChats } from "./open-chats.ts";
 import { archiveOldLedgers } from "./old-ledgers.ts";
 import { followReplies, tellOwnReplies } from "./replies-elsewhere.ts";
 import {
-  chatsLoaded, chatsToForget, countAsSaved, findUnsavedChanges, isOnlyStreaming, settleUnknown, takeOverSaved, takeOverUnsaved,
+  chatsLoaded, chatsToForget, countAsSaved, findUnsavedChanges, forgetDeletedChats, isOnlyStreaming, settleUnknown, takeOverSaved,
+  takeOverUnsaved,
 } from "./saved-chats.ts";
 import { savingTrouble } from "./saving-trouble.ts";
 import { archiveChatChanges, saveChatSessions, withStoredFiles } from "./session-storage.ts";
@@ -107,7 +108,7 @@ function askBeforeLoss(event: Event): void {
 }
 
 function saveAtEnd(): void {
-  chatsToForget.update([]);
+  forgetDeletedChats();
   clearTimeout(timer);
   isWindowClosed = true;
   void save();

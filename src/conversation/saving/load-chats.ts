@@ -2,9 +2,8 @@ import { chatStore, getCurrentChatSessionId } from "../session/chat-store.ts";
 import type { ListedChat } from "../session/chat-types.ts";
 import { findChatsAtWork } from "../session/chats-at-work.ts";
 import { applyChatChanges, asChange, withoutStreaming } from "./chat-changes.ts";
-import { takeBackLedger } from "./old-ledgers.ts";
 import { followReplies } from "./replies-elsewhere.ts";
-import { hasMessages, openChatIds, openLastChat, setLoadedChats, takeOverMissed } from "./saved-chats.ts";
+import { hasMessages, idsOfChatsHere, openLastChat, setLoadedChats, takeOverMissed } from "./saved-chats.ts";
 import { listArchivedChats, loadArchivedChats, noteLastChats } from "./session-storage.ts";
 
 const retryMs = 3_000;
@@ -17,7 +16,6 @@ export async function loadChats(): Promise<void> {
   try {
     const chats = await withEndedReplies(await listArchivedChats(getCurrentChatSessionId()));
     showChats(chats);
-    chats.forEach(takeBackLedger);
     noteLastChats();
     followReplies(chats.map(asChange));
   } catch (error) {
@@ -30,7 +28,7 @@ export async function loadChats(): Promise<void> {
 /** Takes over what other browsers have saved while the host could not tell this window. */
 export async function loadMissedChats(): Promise<void> {
   try {
-    const [listed, open] = await Promise.all([listArchivedChats(), loadArchivedChats(openChatIds())]);
+    const [listed, open] = await Promise.all([listArchivedChats(), loadArchivedChats(idsOfChatsHere())]);
     const openById = new Map(open.map((chat) => [chat.id, chat]));
     const archived = listed.map((chat) => openById.get(chat.id) ?? chat);
     takeOverMissed(archived);

@@ -1,8 +1,6 @@
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { ledgerRecordSchema } from "../ledger/ledger-record.ts";
-import { bringBackLedger, forgetMissionLedger, ledgersBeyond } from "../ledger/mission-ledger.ts";
+import { forgetMissionLedger, ledgersBeyond } from "../ledger/mission-ledger.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
-import type { ListedChat } from "../session/chat-types.ts";
 
 const mostAtHand = 150;
 const atOnce = 50;
@@ -17,14 +15,8 @@ export function archiveOldLedgers(): void {
   const isAtRest = (id: string) => id !== activeSessionId && id !== busySessionId && findSession(id) !== undefined;
   for (const ledger of ledgersBeyond(mostAtHand).filter(({ sessionId }) => isAtRest(sessionId)).slice(0, atOnce)) {
     const { sessionId, updatedAt } = ledger;
-    if (findSession(sessionId)?.missionLedger?.updatedAt === updatedAt) forgetMissionLedger(sessionId);
+    // Somebody has only asked for one that was never begun: the chat may have another in the archive.
+    if (updatedAt === 0 || findSession(sessionId)?.missionLedger?.updatedAt === updatedAt) forgetMissionLedger(sessionId);
     else chatStore.updateSession(sessionId, (chat) => ({ ...chat, missionLedger: ledger }));
   }
-}
-
-/** The chat is open again. */
-export function takeBackLedger({ missionLedger }: ListedChat): void {
-  if (!missionLedger) return;
-  const { data } = ledgerRecordSchema.safeParse(missionLedger);
-  if (data) bringBackLedger(data);
 }

@@ -2,7 +2,6 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
 import type { ChatSession, ListedChat } from "../session/chat-types.ts";
 import { withEndedReplies } from "./load-chats.ts";
-import { takeBackLedger } from "./old-ledgers.ts";
 import { followReplies } from "./replies-elsewhere.ts";
 import { takeOverMessages } from "./saved-chats.ts";
 import { loadArchivedChats } from "./session-storage.ts";
@@ -62,6 +61,5 @@ async function fetchUntilThere(chatIds: string[]): Promise<void> {
     return wanted.length > 0 ? fetchUntilThere(wanted) : undefined;
   }
   for (const id of chatIds) takeOverMessages(id, chats.find((chat) => chat.id === id));
-  chats.forEach(takeBackLedger);
   followReplies(chats);
 }

@@ -1,15 +1,23 @@
 import type { UnknownChat } from "#common/operations/chat-archive-operations.ts";
 import { observable } from "#platform/state/observable.ts";
 import { chatStore, findSession, getCurrentChatSessionId, messagesHere, messagesIn } from "../session/chat-store.ts";
-import type { ChatSession, ListedChat } from "../session/chat-types.ts";
+import type { ChatMessage, ChatSession, ListedChat } from "../session/chat-types.ts";
 import { composerDraft } from "../session/composer-draft.ts";
 import { applyChatChange, applyChatChanges, asChange, findChatChange, withoutStreaming, type ChatChange } from "./chat-changes.ts";
 
 /** The chats as they are in the archive, by id. */
 const saved = new Map<string, ListedChat>();
 
+/** So long after a deletion, the window in which it was done may still offer to bring the chat back. */
+const longestOfferMs = 600_000;
+
 /** Chats that are off the list but may come back: until then the archive keeps them, with all that only it has. */
 export const chatsToForget = observable<readonly string[]>([]);
+
+/** Those of them that were off the list before this window opened. */
+const deletedEarlier = new Set<string>();
+/** Those that another window has removed for good: nobody else has them any more. */
+const removedElsewhere = new Map<string, ListedChat>();
 
 /** The chat that was on screen before this window opened. */
 let lastOnScreen = "";
@@ -20,15 +28,29 @@ export const chatsLoaded = new Promise<readonly ListedChat[]>((resolve) => (tell
 /** Gives back those for the list. */
 export function setLoadedChats(chats: readonly ListedChat[]): readonly ListedChat[] {
   for (const chat of chats) saved.set(chat.id, chat);
-  // The window that deleted them has crashed, or still offers to bring them back: they go when this one closes.
-  chatsToForget.update((ids) => [...ids, ...chats.filter(wasDeleted).map(({ id }) => id)]);
+  keepOffList(chats.filter(wasDeleted));
   lastOnScreen = getCurrentChatSessionId();
   tellLoaded(chats);
   return chats.filter((chat) => !wasDeleted(chat));
 }
 
-export function wasDeleted({ deletedAt = 0, updatedAt }: Pick<ListedChat, "deletedAt" | "updatedAt">): boolean {
-  return deletedAt >= updatedAt;
+/** The window that deleted them has crashed, or still offers to bring them back. */
+function keepOffList(chats: readonly ListedChat[]): void {
+  for (const chat of chats) {
+    saved.set(chat.id, chat);
+    deletedEarlier.add(chat.id);
+  }
+  chatsToForget.update((ids) => [...ids, ...chats.map(({ id }) => id)]);
+}
+
+export function wasDeleted({ deletedAt, updatedAt }: Pick<ListedChat, "deletedAt" | "updatedAt">): boolean {
+  return deletedAt !== undefined && deletedAt >= updatedAt;
+}
+
+/** When this window closes, nobody can bring back any more what was deleted in it. */
+export function forgetDeletedChats(): void {
+  const mayComeBack = (id: string) => deletedEarlier.has(id) && (saved.get(id)?.deletedAt ?? 0) > Date.now() - longestOfferMs;
+  chatsToForget.update((ids) => ids.filter(mayComeBack));
 }
 
 /** What the chats of this window have beyond the archive. */
@@ -50,8 +72,7 @@ export function findUnsavedChanges(): ChatChange[] {
 function findUnsavedChange(chat: ListedChat): ChatChange | null {
   const before = saved.get(chat.id);
   if (before === chat) return null;
-  // Other windows may know nothing more of a chat that comes back.
-  const change = before?.deletedAt && !chat.deletedAt ? { ...asChange(chat), deletedAt: null } : findChatChange(before, chat);
+  const change = findChatChange(before, chat);
   // The same object needs no second look.
   if (!change) saved.set(chat.id, chat);
   return change;
@@ -61,7 +82,7 @@ function findUnsavedChange(chat: ListedChat): ChatChange | null {
 export function rememberChat(chat: ListedChat): () => ListedChat {
   const unsaved = findChatChange(saved.get(chat.id), chat);
   return () => {
-    const archived = saved.get(chat.id);
+    const archived = saved.get(chat.id) ?? removedElsewhere.get(chat.id);
     return archived ? (applyChatChange(archived, { id: chat.id, ...unsaved, deletedAt: null }) ?? chat) : chat;
   };
 }
@@ -75,9 +96,11 @@ export function isOnlyStreaming({ id, messages = [], ...rest }: ChatChange): boo
 
 export function countAsSaved(changes: readonly ChatChange[]): void {
   for (const change of changes) {
-    const chat = applyChatChange(saved.get(change.id), change);
+    const before = saved.get(change.id);
+    const chat = applyChatChange(before, change);
     if (chat) saved.set(change.id, chat);
     else saved.delete(change.id);
+    if (before && !chat && chatsToForget.getState().includes(change.id)) removedElsewhere.set(change.id, before);
   }
 }
 
@@ -131,12 +154,20 @@ export function takeOverMessages(chatId: string, archived: ChatSession | undefin
 export function takeOverSaved(changes: readonly ChatChange[]): void {
   const ids = new Set(changes.map(({ id }) => id));
   const own = findUnsavedChanges().filter(({ id }) => ids.has(id));
+  const deleted = [...ids].flatMap((id) => saved.get(id) ?? []).filter(wasDeleted);
   countAsSaved(changes);
   chatStore.updateSessions((sessions) => applyChatChanges(applyChatChanges(sessions, changes), own));
+  // Another window has brought them back, or still had them on its list, and somebody has written in them there.
+  showAgain(deleted.flatMap(({ id }) => saved.get(id) ?? []).filter((chat) => !wasDeleted(chat)));
   const { activeSessionId, sessions } = chatStore.getState();
   const isBegun = sessions.some(hasMessages);
   // As if this window had opened only now, unless the owner is about to begin something here.
   if (!activeSessionId && isBegun && !composerDraft.getState().text) openLastChat();
+}
+
+function showAgain(chats: readonly ListedChat[]): void {
+  const missing = chats.filter(({ id }) => !findSession(id));
+  if (missing.length > 0) chatStore.updateSessions((sessions) => [...sessions, ...missing]);
 }
 
 /** Opens the chat that was on screen before this window opened, or else the last one that was written in. */
@@ -150,16 +181,30 @@ export function hasMessages({ messages }: ListedChat): boolean {
   return messages === undefined || messages.length > 0;
 }
 
-/** The chats of which this window has the messages. */
-export function openChatIds(): string[] {
-  return [...saved.values()].flatMap(({ id, messages }) => (messages ? id : []));
+/** The chats of which this window has messages: all, or those that were written into a closed one. */
+export function idsOfChatsHere(): string[] {
+  return [...saved.values()].filter((chat) => chat.messages ?? chat.newMessages).map(({ id }) => id);
 }
 
 /** Takes over chats as the archive has them, some of them older than what this window knows of their end. */
 export function takeOverMissed(archived: readonly ListedChat[]): void {
-  const listed = new Set(archived.map(({ id }) => id));
+  const listed = new Map(archived.map((chat) => [chat.id, chat]));
   dropChats((chat) => !listed.has(chat.id) && !chat.messages && !chat.newMessages);
+  for (const chat of [...saved.values()]) if (chat.messages) saved.set(chat.id, asLeftIn(listed.get(chat.id), chat));
+  keepOffList(archived.filter((chat) => wasDeleted(chat) && !saved.has(chat.id)));
   takeOverSaved(archived.flatMap((chat) => (wasDeleted(chat) ? [] : (missedOf(chat) ?? []))));
+}
+
+/** The host may have come back with an older copy of its archive: what that lacks of an open chat is saved again. */
+function asLeftIn(archived: ListedChat | undefined, known: ChatSession): ChatSession {
+  // When it is asked to change one that it doesn't have, it tells whether somebody has deleted that.
+  if (!archived) return { ...known, updatedAt: 0 };
+  // Another window has moved the missing ones to the cold archive.
+  const isCut = (archived.coldMessageCount ?? 0) > (known.coldMessageCount ?? 0);
+  if (!archived.messages || isCut) return known;
+  const there = new Set(archived.messages.map(({ id }) => id));
+  const isLeft = ({ id, isColdReceipt }: ChatMessage) => there.has(id) || isColdReceipt;
+  return known.messages.every(isLeft) ? known : { ...known, messages: known.messages.filter(isLeft) };
 }
 
 function missedOf(chat: ListedChat): ChatChange | null {

@@ -62,7 +62,7 @@ function withReadableParts(chat: ArchivedSession): ChatSession {
   return { ...withFacts(chat, messages.at(-1)?.timestamp), messages };
 }
 
-function withFacts(archived: ArchivedListEntry, lastUse = 0): ClosedChat {
+function withFacts(archived: ArchivedListEntry, lastUse = archived.updatedAt ?? 0): ClosedChat {
   const { messages: _, ...chat } = archived;
   return { title: "Restored chat", botId: "", provider: "", model: "", createdAt: lastUse, updatedAt: lastUse, ...chat, id: chat.id };
 }

@@ -1,4 +1,5 @@
 import { isAgreement } from "#common/guards/owner/owners-speech.ts";
+import { isContinueWord } from "../ledger/prompt-intents.ts";
 import { getTaskAtWork } from "../limits/task-facts.ts";
 import { getCurrentChatSessionId, messagesIn } from "./chat-store.ts";
 import { ownersWordsOf, saidIn, type SaidMessage } from "./owners-words.ts";
@@ -54,7 +55,8 @@ function latestPrompt(sessionId: string): SaidMessage {
 export function getOwnersTask(sessionId: string): string {
   const latest = getOwnersWords(sessionId);
   const prompts = [...getEarlierPrompts(sessionId), latest];
-  return latest && prompts.slice(Math.max(0, prompts.findLastIndex((prompt) => !isAgreement(prompt)))).join("\n");
+  const goesOn = (prompt: string) => isAgreement(prompt) || isContinueWord(prompt);
+  return latest && prompts.slice(Math.max(0, prompts.findLastIndex((prompt) => !goesOn(prompt)))).join("\n");
 }
 
 /** What he has typed in the chat before, the latest last. */

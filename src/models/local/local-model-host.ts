@@ -228,10 +228,6 @@ export function makeLocalModelHost() {
 export type LocalModelHost = ReturnType<typeof makeLocalModelHost>;
 export const localModelHost = makeLocalModelHost();
 
-export function getLlmMode(): LlmMode {
-  return localModelHost.getProfile().llmMode;
-}
-
 export function setLlmMode(llmMode: LlmMode): LlmMode {
   return localModelHost.updateConfig({ llmMode }).llmMode;
 }

@@ -1,8 +1,11 @@
 import { z } from "zod";
 import { request, type RequestResult } from "#platform/http/request.ts";
+import { isLocalOnly } from "#settings/chosen-model.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import { isSizeRefusal } from "../clients/provider-request.ts";
 import { withGpuSlot, type GpuSlotRequest } from "./gpu-slots.ts";
 import { loadIntoEngine } from "./llama-cpp-engine.ts";
+import { leavesNetwork } from "./leaves-network.ts";
 import { callOllama, jsonOf } from "./ollama-server.ts";
 
 /** A question in Ollama's form, whose answer comes as a whole. */
@@ -32,6 +35,9 @@ export function askLocalModel(address: string, question: LocalQuestion, slot: Gp
 /** The same for who holds a slot already. */
 export async function askInSlot(address: string, question: LocalQuestion, signal: AbortSignal | undefined): Promise<RequestResult> {
   const { model, options } = question;
+  if (isLocalOnly(loadSettings()) && leavesNetwork(address, model)) {
+    return { ok: false, reason: "network", error: `${model} runs outside your own network, and the settings allow local models only.` };
+  }
   const engine = await loadIntoEngine({ model, ollamaAddress: address, contextTokens: options.num_ctx, signal });
   const answer = engine && (await request(`${engine.address}/v1/chat/completions`, {
     method: "POST",

@@ -67,6 +67,12 @@ it.each([
   expect(last.includes(`COMPLETED EARLIER ACTIONS (${summedUp} steps): click 0 -> `)).toBe(summedUp > 0);
 });
 
+it("leaves out a step's excuse, but not what the step did", () => {
+  const [act, found] = ['<vyra_action>{"tool":"run_local_script"}</vyra_action>', "Found so far: line 4 is wrong."];
+  const steps = [{ ...step(0), content: `Script execution is restricted here.\n${found}\n${act}` }, step(1)];
+  expect(compactRequestHistory([message("user", "Mend it"), ...steps]).map(({ content }) => content)).toEqual(["Mend it", `${found}\n${act}`, "seen 1"]);
+});
+
 it("keeps the page at work in view, and lists no failed step as done", () => {
   const steps = Array.from({ length: 9 }, (_, index) => step(index));
   steps[2] = { ...step(2), executedActions: ['click "Pay" (failed)'] };

@@ -47,12 +47,19 @@ function sendable(message: ChatMessage): ChatMessage[] {
     return [{ ...message, role: "user", content: wrappedText }];
   }
   if (role === "user") return [message];
-  if (role !== "assistant" || isRefusal(content)) return [];
+  if (role !== "assistant") return [];
+  if (isRefusal(content)) return withoutExcuse(message);
   const text = whatWasSaid(message);
   // A review of a plan stands there without any, until it is through.
   if (!text) return message.planReviewCouncil ? [] : [{ ...message, content: emptyReply }];
   // What there is of a reply that broke off is all that the model can go on from.
   return [{ ...message, content: text, error: undefined }];
+}
+
+/** What a step did and found beside its excuse stays: else the model would do it again. */
+function withoutExcuse(message: ChatMessage): ChatMessage[] {
+  const kept = isStepMessage(message) ? (message.content.match(/<vyra_action>[^]*?<\/vyra_action>|^.*found so far\W*:.*$/gim) ?? []) : [];
+  return kept.length > 0 ? [{ ...message, content: kept.join("\n") }] : [];
 }
 
 /** With the last note that the model made on its way: the answer often leaves out what a later prompt asks for. */

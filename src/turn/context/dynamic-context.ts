@@ -9,7 +9,9 @@ import { othersWordsIn } from "#bots/manager/others-words.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { mentionsPlanWork } from "#conversation/intent/plan-requests.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
+import { withoutScopes } from "#conversation/ledger/domain-scope.ts";
 import { buildPinnedLedgerBlock } from "#conversation/ledger/ledger-prompt.ts";
+import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
@@ -57,7 +59,10 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
   const lastMessage = conversation.at(-1)?.content ?? "";
   const latest = firstCharacters(lastMessage, 800).toLowerCase();
   const recent = firstCharacters(conversation.slice(-3).map(({ content }) => content).join(" "), 1200).toLowerCase();
-  const task = goal || firstCharacters(conversation[0]?.content || latest || recent, 900);
+  const { cancelledDomains } = getMissionLedger(sessionId);
+  /** "Forget Jobber": what is known of it would only lead there. */
+  const withoutCalledOff = (text: string) => withoutScopes(text, cancelledDomains);
+  const task = withoutCalledOff(goal || firstCharacters(conversation[0]?.content || latest || recent, 900));
   const { currentUrl } = dockedBrowserAgent.getState();
   const sites = extractTargetDomains(task, currentUrl);
   const prompt = getPinnedPrompt(sessionId) || goal;
@@ -68,13 +73,13 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
   const plan = blockOrNone(() => planBlock(sessionId, prompt, sent));
   // What pages and the studio itself say names sites that he hasn't meant.
   const ownersLast = conversation.filter((message) => message.role === "user" && !isStepMessage(message)).slice(-2).map(saidIn);
-  const wish = [...ownersLast, goal].join(" ").slice(-1200).toLowerCase();
+  const wish = withoutCalledOff([...ownersLast, goal].join(" ").slice(-1200).toLowerCase());
   const skills = blockOrNone(() => buildDomainSkillPromptBlocks(currentUrl, wish, sites));
   const otherProject = blockOrNone(() =>
     projectHub.describeReferencedProject(goal || ownersLast.at(-1) || "", projectAtWork()?.id ?? null, chatStore.getState().sessions));
   const learned = [
     skills,
-    blockOrNone(() => buildHiveIntelligenceBlock(goal || wish, currentUrl).compactPromptBlock),
+    blockOrNone(() => buildHiveIntelligenceBlock(goal ? task : wish, currentUrl).compactPromptBlock),
     blockOrNone(() => learnedWaysBlock(task, currentUrl, sites, skills, isContinuation)),
     blockOrNone(() => getLessonHintPromptBlock({ domain: sites[0] ?? "", query: task }).promptBlock),
   ];
@@ -85,28 +90,29 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
   if (game && !isStudiosGame(botManager.getState())) noteOutsideWords(sessionId, "what the studio knows of a game", game);
 
   return [
-    buildRealWorldContext({ isToldOfTabs: true, mayBeginPlan: mentionsPlanWork(prompt) }),
-    !isContinuation && projectFilesBlock(sessionId),
-    taskIntentBlock(sessionId, ownersLast.at(-1)),
-    otherProject,
-    buildPinnedLedgerBlock(sessionId, { currentUrl, userHint: latest || recent, newestWords: ownersLast.at(-1), toldOfPlan: plan && [plan, ...sent].join("\n") }),
-    botManager.concernsActiveTask(prompt) && saysMoreThanPrompt(botManager.getActiveTaskArtifact()) && botManager.formatActiveTaskMarkdown(),
-    previousStepsBlock(),
-    blockOrNone(() => recalledMemoryBlock(sessionId, isContinuation)),
-    plan,
-    ...learned,
-    blockOrNone(() => !isContinuation && buildToolInstructionBlocks(goal || latest || task, isTest)),
-    blockOrNone(() => buildToolsOnDemand(goal || latest || task)),
-    blockOrNone(() => bot && botMemoryBlock(bot)),
-    !isContinuation && keptRecordsBlock(sessionId),
-    game && escapeOutsideText(game),
-    buildPageToolGuide(sent),
-    dockedBrowserAgent.getDynamicBrowserStateContext({
-      isContinuationStep: isContinuation, directorQaEnabled: isTest,
+    () => buildRealWorldContext({ isToldOfTabs: true, mayBeginPlan: mentionsPlanWork(prompt) }),
+    () => !isContinuation && projectFilesBlock(sessionId),
+    () => taskIntentBlock(sessionId, ownersLast.at(-1)),
+    () => otherProject,
+    () => buildPinnedLedgerBlock(sessionId, {
+      currentUrl, userHint: latest || recent, newestWords: ownersLast.at(-1), toldOfPlan: plan && [plan, ...sent].join("\n"),
     }),
-    blockOrNone(() => connectedAppsFor(goal || wish, currentUrl, isContinuation)),
-    !isContinuation && botVoiceEngine.getDynamicVoiceModePromptInjection(getOwnersWords(sessionId)),
+    () => botManager.concernsActiveTask(prompt) && saysMoreThanPrompt(botManager.getActiveTaskArtifact()) && botManager.formatActiveTaskMarkdown(),
+    previousStepsBlock,
+    () => recalledMemoryBlock(sessionId, isContinuation),
+    () => plan,
+    ...learned.map((block) => () => block),
+    () => !isContinuation && buildToolInstructionBlocks(goal || latest || task, isTest),
+    () => buildToolsOnDemand(goal || latest || task),
+    () => bot && botMemoryBlock(bot),
+    () => !isContinuation && keptRecordsBlock(sessionId),
+    () => game && escapeOutsideText(game),
+    () => buildPageToolGuide(sent),
+    () => dockedBrowserAgent.getDynamicBrowserStateContext({ isContinuationStep: isContinuation, directorQaEnabled: isTest }),
+    () => connectedAppsFor(goal ? task : wish, currentUrl, isContinuation),
+    () => !isContinuation && botVoiceEngine.getDynamicVoiceModePromptInjection(getOwnersWords(sessionId)),
   ]
+    .map(blockOrNone)
     .filter(Boolean)
     .join("\n\n")
     .trim();

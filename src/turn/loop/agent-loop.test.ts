@@ -205,7 +205,7 @@ describe("a reply", () => {
     expect(await runChatTurn("Save the key")).toContain("**Completion check rejected:** The key was never typed.");
   });
 
-  it("of a cloud model that helps the local one out says so", async () => {
+  it("of a cloud model that helps the local one out says so, and a mere chat stays with the local one", async () => {
     const before = loadSettings();
     const { claude } = before.providers;
     saveSettings({ ...before, activeProvider: "local", cloudTeacherOnHiveMiss: true, maxCloudTeacherSteps: 3, providers: { ...before.providers, claude: { ...claude, apiKey: "key" } } });
@@ -215,7 +215,10 @@ describe("a reply", () => {
       return resultOf("Done.");
     });
     modelSays(click, click, "All done.");
-    await runChatTurn("Order the tea");
+    await runChatTurn("Order the tea on http://shop.test/ and check the price");
+    modelSays("Tea for two.");
+    await runChatTurn("Write a poem on tea");
+    expect(vi.mocked(streamChatCompletion).mock.lastCall?.[2]).toBe("local");
     saveSettings(before);
     expect(shown).toEqual(['[🎓 Cloud Teacher 1/3] Step 1: click "#1"', '[🎓 Cloud Teacher 2/3] Step 2: click "#1"']);
   });
@@ -306,6 +309,15 @@ describe("prompts", () => {
     expect(await runChatTurn("Check the cart", [], { silentLiveIdeWorker: true, bridgeTaskId: "br_1" })).toBe("It works.");
     expect(systemPrompts).toEqual([expect.stringContaining("# Acting"), expect.stringContaining("# Acting")]);
     expect(texts()).toEqual([]);
+  });
+
+  it("of the owner have what a check finds said aloud anew, unless they only go on", async () => {
+    dockedBrowserAgent.directorBugAnnouncedSet.add("cart::404");
+    modelSays("One.", "Two.");
+    await runChatTurn("Go on!");
+    expect(dockedBrowserAgent.directorBugAnnouncedSet.size).toBe(1);
+    await runChatTurn("Test the cart again");
+    expect(dockedBrowserAgent.directorBugAnnouncedSet.size).toBe(0);
   });
 
   it("that a crash cut off go on with the same mission", async () => {

@@ -64,6 +64,7 @@ async function askElsewhere(run: TurnRun, request: ModelRequest, refusal: ChatCo
   });
   if (decision.action !== "route_local_ollama") return { ...refusal, error: `${refusal.error} ${decision.reason}` };
   const chosen: ModelChoice = { provider: "local", model: decision.targetModel ?? "" };
+  run.stepPrefix = "";
   chatStore.patchMessage(run.sessionId, run.replyId, { ...chosen, liveStepStatus: decision.reason });
   return stream(run, { ...request, chosen });
 }

@@ -1,10 +1,12 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
 import type { ChatCompletion } from "#models/clients/stream-callbacks.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { askModel } from "./ask-model.ts";
+import { withFilesAtHand } from "./files-at-hand.ts";
 import { requestHistory } from "./page-readings.ts";
 import type { StepModels } from "./step-model.ts";
 import { withPicture } from "./step-picture.ts";
@@ -13,7 +15,7 @@ import { withPicture } from "./step-picture.ts";
 export async function nextReply(run: TurnRun, models: StepModels, stallsInARow: number): Promise<ChatCompletion> {
   const settings = loadSettings();
   const hasKnownWorkflow = findVerifiedHiveWorkflow(run.goal, dockedBrowserAgent.getState().currentUrl) !== null;
-  const { chosen, teacherStep, halted } = models.next(settings, hasKnownWorkflow, stallsInARow);
+  const { chosen, teacherStep, halted } = models.next(settings, hasKnownWorkflow || isOnlyChat(run), stallsInARow);
   if (halted) return { ok: false, text: "", isAborted: false, error: halted };
   const isTeacher = teacherStep !== "";
   run.stepPrefix = isTeacher ? `[🎓 Cloud Teacher ${teacherStep}] ` : "";
@@ -21,8 +23,13 @@ export async function nextReply(run: TurnRun, models: StepModels, stallsInARow: 
     run.teacher ??= { model: chosen.model, recordedBefore: run.recordedSteps.length };
     chatStore.patchMessage(run.sessionId, run.replyId, { liveStepStatus: `${run.stepPrefix}${chosen.model} helps the local model out` });
   }
-  const history = requestHistory(run, chosen);
+  const history = withFilesAtHand(run, requestHistory(run, chosen));
   dockedBrowserAgent.forgetVisibleText(history.map(({ content }) => content));
   const messages = await withPicture(history, settings, { chosen, isTeacher, hasKnownWorkflow, stallsInARow });
   return askModel(run, messages, chosen);
+}
+
+/** There is no way to be shown, so the owner's words needn't leave his computer, nor cost anything. */
+function isOnlyChat({ sessionId, stepLog }: TurnRun): boolean {
+  return stepLog.length === 0 && getSessionIntentClassification(sessionId)?.kind === "casual_chat";
 }

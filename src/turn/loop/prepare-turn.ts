@@ -1,11 +1,10 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { writtenAddressesIn } from "#agent/browser/navigation-guards/written-addresses.ts";
 import { isContinuationPrompt } from "#agent/browser/session-memory/request-memory.ts";
+import { resetDirectorVoiceAuditTracker } from "#agent/director/director-mode.ts";
 import { endDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { openSealedPrompt } from "#bots/manager/sealed-prompt.ts";
-import { oneLine } from "#common/text/one-line.ts";
-import { shorten } from "#common/text/shorten.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { classifyTaskIntent } from "#conversation/intent/classify-task-intent.ts";
 import { needsMissionChecklist, seedMissionChecklist } from "#conversation/ledger/checklist-seeds.ts";
@@ -13,7 +12,7 @@ import { setMissionChecklist } from "#conversation/ledger/mission-checklist.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
 import { findAnsweredGoal } from "#conversation/session/chat-goal.ts";
-import { chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
+import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
@@ -27,8 +26,10 @@ import { noteKeptRecords } from "../context/kept-records.ts";
 import { readProjectFiles } from "../context/project-files.ts";
 import { recallMemory } from "../context/recalled-memory.ts";
 import { ownersMessage } from "../owners-message.ts";
+import { findWaitingTask } from "../relay/queued-task.ts";
 import { quickModel } from "../routing/ready-model.ts";
 import type { TurnRun } from "../turn-run.ts";
+import { nameChat } from "../sessions/name-chat.ts";
 import { botOfChat } from "../context/bot-of-chat.ts";
 import { followModeCommand } from "./mode-of-prompt.ts";
 import { filterHistoryForContinuation } from "./rules/continuation-history.ts";
@@ -77,6 +78,8 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
     isAnswer,
   });
   if (!goesOn) dockedBrowserAgent.resetTaskLoopGuards();
+  // Whoever asks again hears again what is still broken.
+  if (run.isOwnersPrompt && !isContinuationPrompt(run.request)) resetDirectorVoiceAuditTracker(dockedBrowserAgent);
   learnFromOwner(run, currentUrl);
   dockedBrowserAgent.setSessionPinnedRequirements(getMissionLedger(run.sessionId).hardConstraints, run.request);
   const isMission = needsMissionChecklist(run.request, currentUrl);
@@ -115,7 +118,7 @@ export function showPrompt(run: TurnRun): void {
   // The chat keeps a command as it was typed.
   const ownersWords = followModeCommand(run);
   run.history = [...earlier, { ...prompt, ownersWords, content: run.prompt.replace(run.ownersWords, () => ownersWords) }];
-  if (run.isOwnersPrompt) run.goal = findAnsweredGoal(run.history) || run.goal;
+  if (run.isOwnersPrompt) takeUpGoal(run);
   run.replyId = newMessageId("a");
   const reply: ChatMessage = {
     id: run.replyId,
@@ -126,13 +129,13 @@ export function showPrompt(run: TurnRun): void {
     ...run.task.model,
   };
   chatStore.appendMessages(run.sessionId, prompt, reply);
-  if (run.isOwnersPrompt) nameChat(run);
+  if (run.isOwnersPrompt) nameChat(run.sessionId, compactDisplayLabel ?? run.ownersWords);
 }
 
-/** Twenty chats called "New Chat" are not to be told apart. */
-function nameChat({ sessionId, ownersWords, options }: TurnRun): void {
-  const words = oneLine(hideSpokenSecrets(options.compactDisplayLabel ?? ownersWords));
-  if (!words || !findSession(sessionId)?.isUntitled) return;
-  const title = shorten(words, 60);
-  chatStore.updateSession(sessionId, (session) => ({ ...session, title, isUntitled: false }));
+/** An answer such as "yes please", or "continue", goes on with what was asked for before. */
+function takeUpGoal(run: TurnRun): void {
+  const waiting = findWaitingTask(run);
+  run.goal = waiting || findAnsweredGoal(run.history) || run.goal;
+  // The model would take a note that came after the task for what is meant.
+  if (waiting) run.history = run.history.map((message, index) => (index === run.history.length - 1 ? { ...message, content: `${message.content}: ${waiting}` } : message));
 }

@@ -9,6 +9,7 @@ import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { inOtherWords, type RoutedMessage } from "../routed-message.ts";
 import { isOwnersPrompt } from "../send-chat-options.ts";
 import { findProjectChat } from "../sessions/ensure-project-chat-session.ts";
+import { nameChat } from "../sessions/name-chat.ts";
 import { turnState, type LastCrossProjectRoute } from "../turn-state.ts";
 import { answerNote } from "./answer-note.ts";
 import { ownersMessage } from "../owners-message.ts";
@@ -99,6 +100,7 @@ function writeRoute(route: CrossProjectRoute, { actionType, reply, receipt }: Ro
   const origin: Partial<ChatMessage> = { projectId: project.id, companyName: company, routedFromCompanyName: currentCompany };
   const note = { ...ownersMessage("ru", inOtherWords(message, prompt)), ...origin };
   const { timestamp } = note;
+  nameChat(target.id, prompt);
   chatStore.appendMessages(
     target.id,
     note,

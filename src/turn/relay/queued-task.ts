@@ -1,5 +1,12 @@
+import { isContinueWord } from "#conversation/ledger/prompt-intents.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { TurnRun } from "../turn-run.ts";
+
+/** "Continue", where tasks and notes from elsewhere came in last, means the first task that waits. "" for all else. */
+export function findWaitingTask({ history, ownersWords, task }: TurnRun): string {
+  const isMeant = history.at(-2)?.routedFromCompanyName !== undefined && isContinueWord(ownersWords);
+  return (isMeant && task.project?.queuedTasks[0]) || "";
+}
 
 /** A task that waited in its company's chat is done: it waits no longer. */
 export async function leaveQueue(run: TurnRun): Promise<void> {
@@ -9,8 +16,6 @@ export async function leaveQueue(run: TurnRun): Promise<void> {
   await projectHub.recordTaskStepCheckpoint({
     step: run.stepLog.at(-1) ?? `Answered: ${task}`,
     queuedTasks: project.queuedTasks.filter((queued) => queued !== task),
+    checklist: project.checklist.map((item) => (item.step === task || item.step.startsWith(`${task} [Routed from `) ? { ...item, status: "done" } : item)),
   });
-  const checklist = projectHub.findProject(project.id)?.checklist ?? [];
-  const isTask = ({ step }: (typeof checklist)[number]) => step === task || step.startsWith(`${task} [Routed from `);
-  if (checklist.some(isTask)) await projectHub.updateProjectChecklist(project.id, checklist.map((item) => (isTask(item) ? { ...item, status: "done" } : item)));
 }

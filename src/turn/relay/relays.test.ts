@@ -6,6 +6,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
+import { takeDraft } from "#conversation/session/composer-draft.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
@@ -16,9 +17,11 @@ import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { completeBotVoiceEngine } from "#voice/voice-parts.ts";
 import { directPlatformRelay, type RelayResult } from "#workbench/platforms/direct-platform-relay.ts";
 import { platformVoiceAnnouncer } from "#workbench/platforms/platform-voice-announcer.ts";
+import { runChatTurn } from "../run-chat-turn.ts";
 import type { RoutedMessage } from "../routed-message.ts";
 import { routeUnifiedChatIntent } from "../routing/intent-router.ts";
 import type { SendChatOptions } from "../send-chat-options.ts";
+import { followChatProject } from "../sessions/follow-chat-project.ts";
 import { leaveTurn, takeTurn } from "../turn-slot.ts";
 import { TurnRun } from "../turn-run.ts";
 import { stopPlatform } from "../stop/stop-all-activity.ts";
@@ -27,6 +30,7 @@ import { answerProgram } from "./answer-program.ts";
 import { answerRouteQuestion, retryDirectSend } from "./answer-route-question.ts";
 import { runRemotePrompt } from "./remote-prompt.ts";
 import { runCrossProjectStep } from "./cross-project-step.ts";
+import { takeBackRouteQuestion } from "./route-question.ts";
 import { runOnRemoteDevice } from "./remote-device-step.ts";
 import { runUnifiedChatStep } from "./unified-chat-step.ts";
 import "../take-prompt.ts";
@@ -73,6 +77,21 @@ describe("a prompt for another company", () => {
     expect(receipt).toContain(`\`${target?.id}\``);
     expect(projectHub.getState().projects.find(({ id }) => id === teaId)?.queuedTasks).toEqual(["order new cups"]);
     expect(speak).not.toHaveBeenCalled();
+  });
+
+  it("is begun with a word in that chat, also when a note has come after it", async () => {
+    const barId = (await projectHub.upsertProjectFromIdentityLock({ companyName: "Coffee Bar" }))?.id ?? "";
+    await projectHub.upsertProjectFromIdentityLock({ companyName: "Acme" });
+    await runCrossProjectStep(message("Coffee Bar: find the price of cups"));
+    await runCrossProjectStep(message("Add a note to Coffee Bar: call the supplier"));
+    const target = chatStore.getState().sessions.find(({ projectId }) => projectId === barId);
+    expect(target?.title).toBe("find the price of cups");
+    vi.mocked(streamChatCompletion).mockResolvedValue({ ok: true, text: "They cost 5 dollars.", isAborted: false });
+    const stopFollowing = followChatProject();
+    await runChatTurn("continue", undefined, { sessionId: target?.id ?? "" });
+    stopFollowing();
+    expect(vi.mocked(streamChatCompletion).mock.lastCall?.[0].at(-1)?.content).toBe("continue: find the price of cups");
+    expect(projectHub.findProject(barId)?.queuedTasks).toEqual([]);
   });
 
   it("is noted there and answered in a word, and the next one can go on with it", async () => {
@@ -162,6 +181,18 @@ describe("a message while a coding program shares the chat", () => {
     answerRouteQuestion("docked_ide");
     await vi.waitFor(() => expect(messagesIn("here")).toMatchObject([{ attachments }, { senderLabel: "Cursor IDE" }]));
     expect(vi.mocked(routeUnifiedChatIntent).mock.lastCall?.[0]).toMatchObject({ routeMode: "docked_ide" });
+    expect(turnState.getState().routeClarification).toBeNull();
+  });
+
+  it("comes back to the owner when he lets it go, or writes about something else", async () => {
+    const ask = (cleanedText: string) => {
+      vi.mocked(routeUnifiedChatIntent).mockResolvedValue({ target: "ask_user", cleanedText, reason: "", confidence: 0 });
+      return runUnifiedChatStep(message(cleanedText));
+    };
+    for (const words of ["Fix the cart", "Fix the cart", "Open the shop"]) await ask(words);
+    expect(takeDraft()).toMatchObject({ text: "Fix the cart", attachments });
+    takeBackRouteQuestion();
+    expect(takeDraft().text).toBe("Open the shop");
     expect(turnState.getState().routeClarification).toBeNull();
   });
 

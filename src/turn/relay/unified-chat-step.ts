@@ -14,6 +14,7 @@ import { routeUnifiedChatIntent } from "../routing/intent-router.ts";
 import { isOwnersPrompt } from "../send-chat-options.ts";
 import { turnState } from "../turn-state.ts";
 import { withCardContext } from "../with-card-context.ts";
+import { takeBackRouteQuestion } from "./route-question.ts";
 import { ownersMessage } from "../owners-message.ts";
 import { writeReason } from "../write-failure.ts";
 
@@ -50,6 +51,7 @@ export async function runUnifiedChatStep(message: RoutedMessage): Promise<Unifie
   const cleaned = inOtherWords(message, cleanedText);
   // Nobody may sit here to answer.
   if (target === "ask_user" && options.isRemoteIncoming) return { isDone: false, message: cleaned, isKeptHere: true };
+  takeBackRouteQuestion(cleanedText);
   if (target === "ask_user") {
     turnState.patch({
       routeClarification: {
@@ -66,7 +68,6 @@ export async function runUnifiedChatStep(message: RoutedMessage): Promise<Unifie
     });
     return { isDone: true, reply: reason };
   }
-  turnState.patch({ routeClarification: null });
   if (target === "vyra_local") return { isDone: false, message: cleaned, isKeptHere: true };
   return { isDone: true, reply: await relayToPlatform(platform, cleaned) };
 }

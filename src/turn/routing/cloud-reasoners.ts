@@ -3,6 +3,7 @@ import { anySignal } from "#common/any-signal.ts";
 import { geminiCountsOf, geminiReplySchema, geminiTextOf } from "#models/clients/gemini.ts";
 import { request } from "#platform/http/request.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
+import { isLocalOnly } from "#settings/chosen-model.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { meterAnswer } from "./meter-answer.ts";
 import type { RouterQuestion, RouterReply } from "./route-request.ts";
@@ -26,7 +27,7 @@ const completionSchema = z.object({
 
 /** The first provider that the owner has a key for, and that answers. Null also where nothing may go to the cloud. */
 export async function askCloudRouter(question: RouterQuestion, settings: AppSettings): Promise<RouterReply | null> {
-  if (settings.strictLocalOnlyMode) return null;
+  if (isLocalOnly(settings)) return null;
   return (await askGeminiRouter(question, settings)) ?? askOpenAiCompatibleRouter(question, settings);
 }
 

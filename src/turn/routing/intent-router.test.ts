@@ -5,6 +5,7 @@ import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { defaultSettings } from "#settings/default-settings.ts";
+import { loadSettings, saveSettings } from "#settings/settings-store.ts";
 import { routeUnifiedChatIntent } from "./intent-router.ts";
 import { pickRouterOllamaModel } from "./local-reasoner.ts";
 import { quickModel } from "./ready-model.ts";
@@ -102,6 +103,18 @@ describe("the models", () => {
     expect(addresses().filter((address) => !address.startsWith("127.0.0.1"))).toEqual([]);
     expect(await quickModel(settings)?.({ systemPrompt: "", userPrompt: "", signal: undefined })).toBeNull();
     expect(addresses().filter((address) => !address.startsWith("127.0.0.1"))).toEqual([]);
+  });
+
+  it("asks no model that Ollama only passes on where nothing may leave", async () => {
+    services = { ...ollama(["qwen3-vl:235b-cloud"], []), "/api/chat": { response: verdict } };
+    localModelHost.change({ activeOllamaModel: "", installedOllamaModels: [] });
+    saveSettings({ ...loadSettings(), privacyModeLocalOnly: true });
+    const { providers } = settingsWith({ groq: key });
+    const settings = { ...defaultSettings, providers: { ...providers, local: { ...providers.local, defaultModel: "" } }, privacyModeLocalOnly: true };
+    const answer = await route("fix the login", { settings });
+    saveSettings({ ...loadSettings(), privacyModeLocalOnly: false });
+    expect(answer).toMatchObject({ target: "ask_user", noRouterOnline: true });
+    expect(addresses()).not.toContain("127.0.0.1:11434/api/chat");
   });
 
   it("leaves it to the owner when there is none", async () => {

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { anySignal } from "#common/any-signal.ts";
 import { longestGpuWorkMs, withGpuSlot } from "#models/local/gpu-slots.ts";
 import type { LocalHostProfile } from "#models/local/host-profile.ts";
+import { isPassedOn } from "#models/local/leaves-network.ts";
 import { loadIntoEngine, modelInEngine } from "#models/local/llama-cpp-engine.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { askLocalModel } from "#models/local/local-question.ts";
@@ -67,7 +68,7 @@ async function probeOllamaModels(address: string, knownModels: readonly string[]
 export function pickRouterOllamaModel(
   { hotModels, installedModels, preferredModel }: Omit<OllamaModelListing, "reachable"> & { preferredModel: string },
 ): RouterModelPick | null {
-  const isFit = (model: string) => model !== "" && !unfitModel.test(model);
+  const isFit = (model: string) => model !== "" && !unfitModel.test(model) && !isPassedOn(model);
   const hot = hotModels.find(isFit) ?? null;
   if (hot) return { modelId: hot, isHot: true };
   const fit = installedModels.filter(isFit);

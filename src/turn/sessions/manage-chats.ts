@@ -1,4 +1,5 @@
-import { applyChatChanges, asChange, withoutStreaming } from "#conversation/saving/chat-changes.ts";
+import { withoutStreaming } from "#conversation/saving/chat-changes.ts";
+import { openChat } from "#conversation/saving/open-chats.ts";
 import { chatsToForget, rememberChat } from "#conversation/saving/saved-chats.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
@@ -26,13 +27,16 @@ export function deleteChatSession(sessionId: string): DeletedChat | undefined {
   const isAnswering = getRunningTurn()?.sessionId === sessionId;
   const recall = rememberChat(session);
   chatsToForget.update((ids) => [...ids, sessionId]);
+  // Another window may remove it for good before the owner changes his mind here.
+  void openChat(session);
   chatStore.updateSessions((sessions) => sessions.filter(({ id }) => id !== sessionId));
   const stopKeeping = () => chatsToForget.update((ids) => ids.filter((id) => id !== sessionId));
   return {
     title: session.title,
     restore() {
       const chat = recall();
-      chatStore.updateSessions((sessions) => applyChatChanges(sessions, [asChange(isAnswering ? asItEnded(chat) : chat)]));
+      // It is back already where somebody has written in it in another window.
+      if (!findSession(sessionId)) chatStore.updateSessions((sessions) => [...sessions, isAnswering ? asItEnded(chat) : chat]);
       stopKeeping();
       if (wasOpen) chatStore.setActiveSession(sessionId);
     },
