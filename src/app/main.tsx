@@ -53,7 +53,9 @@ root.render(
 
 function whatThisWindowShows(): ReactNode {
   if (isPopoutCompanionWindow()) return <CompanionWindow />;
-  return isPanelWindow() ? <PopoutPanelHost panel={new URLSearchParams(location.search).get("popout") ?? ""} /> : <AppRoot />;
+  if (!isPanelWindow()) return <AppRoot />;
+  const asked = new URLSearchParams(location.search);
+  return <PopoutPanelHost panel={asked.get("popout") ?? ""} initialMiniHud={asked.get("mini") === "1"} />;
 }
 
 // What the first prompt and the first step are made of: the host has these files, and may be gone for a moment later.

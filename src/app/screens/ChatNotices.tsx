@@ -4,6 +4,7 @@ import { chatStore, findSession, messagesIn } from "#conversation/session/chat-s
 import { plansState, progressOfChatsPlan } from "#plans/store/plan-store.ts";
 import { continueActiveTask } from "#turn/stop/continue-active-task.ts";
 import { answerRouteQuestion, retryDirectSend } from "#turn/relay/answer-route-question.ts";
+import { takeBackRouteQuestion } from "#turn/relay/route-question.ts";
 import { dismissCrashedTask, resumeCrashedTask } from "#turn/stop/resume-crashed-task.ts";
 import { turnState } from "#turn/turn-state.ts";
 import { ActiveTaskBar } from "#ui/chat/cards/ActiveTaskBar.tsx";
@@ -59,7 +60,7 @@ export function QuestionCards() {
         <RouteClarificationCard
           question={routeClarification}
           onChoose={answerRouteQuestion}
-          onDismiss={() => turnState.patch({ routeClarification: null })}
+          onDismiss={() => takeBackRouteQuestion()}
         />
       )}
       {directSendRetry && (

@@ -6,6 +6,7 @@ import { useViewport } from "../../kit/hooks/use-viewport.ts";
 import { CommandNotices } from "../secure/CommandNotices.tsx";
 import { removedSecrets } from "../secure/secure-block.ts";
 import { SecureBlock } from "../secure/SecureBlock.tsx";
+import { CameraChip } from "./CameraChip.tsx";
 import { resetComposerHeight } from "./composer-height.ts";
 import { ComposerField, completeToken } from "./ComposerField.tsx";
 import { ComposerResizeHandle } from "./ComposerResizeHandle.tsx";
@@ -88,6 +89,7 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
         <RouteTargetChip />
         <TaskKindChip sessionId={sessionId} />
         <PickedElementChip />
+        <CameraChip />
         <ComposerSuggestionPopup
           suggestions={suggestions.rows}
           selectedIndex={suggestions.selectedIndex}

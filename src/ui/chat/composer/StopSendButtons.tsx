@@ -13,11 +13,13 @@ interface StopSendButtonsProps {
   onStop: () => void;
 }
 
+const stopReview = { council: "Stop Plan Review Council", review: "Stop the review" };
+
 /** Two elements with keys of their own: the click that follows a press on one must not reach the other. */
 export function StopSendButtons({ isBusy, hasContent, onSend, onStop }: StopSendButtonsProps) {
   // They don't hold up the chat: what is sent meanwhile is answered at once.
-  const isReviewing = useServiceState(runningReviewWork, (count) => count > 0);
-  const isWorking = isBusy || isReviewing;
+  const review = useServiceState(runningReviewWork, (works) => works.find((work) => work === "council") ?? works[0]);
+  const isWorking = isBusy || review !== undefined;
   const isBotSpeaking = useIsBotSpeaking();
 
   function silence() {
@@ -31,7 +33,7 @@ export function StopSendButtons({ isBusy, hasContent, onSend, onStop }: StopSend
         <IconButton
           key="stop"
           icon={Square}
-          label={isBusy ? "Stop AI Agent" : isReviewing ? "Stop the review" : "Stop speaking"}
+          label={isBusy ? "Stop AI Agent" : review ? stopReview[review] : "Stop speaking"}
           keys={isBusy || isBotSpeaking ? "Esc" : undefined}
           kind="secondary"
           onClick={isWorking ? onStop : silence}

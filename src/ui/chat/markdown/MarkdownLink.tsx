@@ -1,5 +1,6 @@
 import { FileCode, FileText } from "lucide-react";
 import { useContext, type ReactNode } from "react";
+import { plainLine } from "#common/text/plain-line.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { readLocalFileLink, type LocalFileLink } from "./local-file-link.ts";
 import { MarkdownHooksContext } from "./markdown-hooks.ts";
@@ -33,7 +34,7 @@ export function MarkdownLink({ target, label, children }: MarkdownLinkProps) {
         target="_blank"
         rel="noopener noreferrer"
         title={`Open externally: ${target}`}
-        aria-label={`Open externally: ${label}`}
+        aria-label={`Open externally: ${plainLine(label)}`}
         // Drawn by the style: it costs little in a text full of links, and isn't copied with it.
         className="ml-0.5 rounded-inner text-control text-soft after:content-['↗'/''] hover:text-strong"
       />

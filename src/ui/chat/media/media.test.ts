@@ -72,7 +72,8 @@ describe("the body of a message", () => {
       markdown("a\n```\n<audio src='x.mp3'/>\n```\nb"), media("image", "y.png", "Y"), markdown("c"),
     ]],
     ["tags in a line's code", 'Put `<img src="a.png">` or `<video src="b"/> there', [markdown('Put `<img src="a.png">` or `<video src="b"/> there')]],
-    ["a tag after a fence that is still open", 'a ```\n<audio src="x.mp3"/>', [markdown("a ```\n"), media("audio", "x.mp3")]],
+    ["code that isn't finished", 'a <img src="a.png">\n```html\n<img src="b.png">\n<p>', [markdown("a "), media("image", "a.png"), markdown('\n```html\n<img src="b.png">\n<p>')]],
+    ["a tag after backticks that begin no code", 'a ```\n<audio src="x.mp3"/>', [markdown("a ```\n"), media("audio", "x.mp3")]],
     ["an open fence at the start", '```\n<audio src="x.mp3"/>', [markdown('```\n<audio src="x.mp3"/>')]],
     ["a nested source", "<VIDEO controls><source src='a.webm'></Video> b", [media("video", "a.webm"), markdown(" b")]],
     ["inner text as title", '<vyra_media type="audio/mpeg" title=x src="https://open.spotify.com/track/a1">My song</vyra_media>!', [

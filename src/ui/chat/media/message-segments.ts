@@ -8,6 +8,8 @@ const speechTags = /<vyra_speak[^<>]*>|<\/vyra_speak>/g;
 /** Without one of these a message is one Markdown text. */
 const anyTag = /<(?:vyra_|(?:audio|video|img|iframe)\s)|<\/vyra_media>/i;
 const closedFence = /```[\s\S]*?```/g;
+/** Its end is still to come, or never came: what follows is code all the same. */
+const openFence = /^[^\S\n]*`{3,4}[\w+#.-]*[^\S\n]*$/m;
 /** At the end of a reply that is being written: shown, it would flash up as text. */
 const unfinishedTag = /<(?:vyra_\w*|(?:audio|video|img|iframe)\s+[\w-]+=)[^>`\n]*$/i;
 const openingTag = /<(vyra_media|audio|video|img|iframe)\s([^>]*)>/gi;
@@ -51,7 +53,9 @@ export class GrowingMessage {
     this.#settledText += rest.slice(0, end);
     this.#settledSegments = [...segments];
     const last = rest.slice(end);
-    readStretch(last.includes("```") ? last : last.replace(unfinishedTag, ""), segments);
+    const codeAt = openFence.exec(last)?.index ?? last.length;
+    readStretch(last.includes("```") ? last.slice(0, codeAt) : last.replace(unfinishedTag, ""), segments);
+    addMarkdown(last.slice(codeAt), segments);
     return segments;
   }
 }

@@ -22,10 +22,7 @@ export function BotsRosterView({ onSelectBotForChat, onOpenFourPlans, onOpenBotM
     <>
       <ScrollArea className="px-3 pb-3">
         <div className="flex items-center gap-2 py-3">
-          <div className="min-w-0 flex-1">
-            <h2 className="font-semibold">Active Swarm Roster</h2>
-            <p className="text-soft">Tap any specialist to target your next command.</p>
-          </div>
+          <p className="min-w-0 flex-1 text-soft">Tap any specialist to target your next command.</p>
           <Button size="small" onClick={onOpenFourPlans}>📜 4 Plans</Button>
           <Button size="small" onClick={onOpenBotMarket}>+ Market</Button>
         </div>

@@ -53,7 +53,8 @@ export function MobileComposer({ onSendPrompt, onSpeak }: { onSendPrompt: () => 
         <div className="flex max-w-32 shrink-0">
           <Select
             label="Target Bot"
-            options={bots.slice(0, mostBots).map(({ id, name }) => ({ value: id, label: `⚡ ${name}` }))}
+            // The one that gets the words is named, wherever it stands.
+            options={bots.filter(({ id }, index) => index < mostBots || id === activeBotId).map(({ id, name }) => ({ value: id, label: `⚡ ${name}` }))}
             value={activeBotId}
             onChange={(botId) => void botManager.selectBot(botId, undefined, true)}
           />

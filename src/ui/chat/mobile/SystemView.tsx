@@ -18,7 +18,7 @@ export function SystemView() {
   return (
     <ScrollArea className="flex flex-col gap-6 p-4">
       <div className="flex items-center justify-between gap-2">
-        <Pill tone={tone}>{sample && !gpuAvailable ? "Home PC Online" : label}</Pill>
+        <Pill tone={tone}>{label}</Pill>
         <SpendPill />
       </div>
       <div className="flex flex-wrap justify-evenly gap-4">

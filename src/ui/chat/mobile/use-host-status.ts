@@ -14,5 +14,7 @@ export function useHostStatus(): { label: string; tone: Tone; sample: HeartbeatS
   const lastSample = useServiceState(lastHeartbeat);
   const sample = isLost ? null : lastSample;
   const isOnline = useSyncExternalStore(onConnectionChange, () => navigator.onLine);
-  return { ...describeHost({ isLost, hasHeartbeat: sample !== null, isOnline }), sample };
+  const status = describeHost({ isLost, hasHeartbeat: sample !== null, isOnline });
+  // Not every computer has one.
+  return { ...status, ...(sample && !sample.gpuAvailable && { label: "Home PC Online" }), sample };
 }

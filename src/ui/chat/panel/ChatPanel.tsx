@@ -10,6 +10,7 @@ import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.
 import { useDrop } from "../../kit/hooks/use-drop.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { useViewport } from "../../kit/hooks/use-viewport.ts";
+import { HostLostNote } from "../../kit/layout/HostLostNote.tsx";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { ingestComposerFiles } from "../attachments/ingest-files.ts";
 import { Composer } from "../composer/Composer.tsx";
@@ -114,7 +115,9 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
             </div>
           </div>
         ) : isLoading ? (
-          <div key="loading" className="flex-1" />
+          <div key="loading" className="flex flex-1 flex-col justify-center">
+            <HostLostNote />
+          </div>
         ) : (
           <MessageList key={sessionId} ref={list} sessionId={sessionId} />
         )}

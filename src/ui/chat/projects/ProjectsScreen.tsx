@@ -2,6 +2,7 @@ import { FolderPlus, FolderCheck } from "lucide-react";
 import { useState } from "react";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
@@ -19,8 +20,10 @@ interface ProjectsScreenProps {
 /** Where the owner begins a project, goes on with one, and looks after those that are done. */
 export function ProjectsScreen({ sessions, onClose, onResume }: ProjectsScreenProps) {
   const { projects } = useServiceState(projectHub);
-  const completed = projects.filter(({ status }) => status === "completed");
-  const unfinished = projects.filter(({ status }) => status !== "completed");
+  // Another chat may have sent a task to one that was done.
+  const isDone = ({ status, queuedTasks }: ProjectRecord) => status === "completed" && queuedTasks.length === 0;
+  const completed = projects.filter(isDone);
+  const unfinished = projects.filter((project) => !isDone(project));
   const [list, setList] = useState<"unfinished" | "completed">("unfinished");
   const [isFormOpen, setIsFormOpen] = useState(projects.length === 0);
   const [notice, setNotice] = useState("");

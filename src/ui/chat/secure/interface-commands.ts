@@ -53,8 +53,13 @@ function switchBot(name: string): SwitchResult {
   return { switched: true, name: bot.name, undo: hasChanged ? undo : undefined };
 }
 
+/** Owners call it by what it does. */
+const codingBotId = "official-autonomous-playwright-qa-tester";
+const codingRole = /^(?:coder|qa|(?:qa )?tester)$/i;
+
 function popOutBot(name: string): string | null {
-  const bot = findNamed(botManager.getState().bots, name, (candidate) => [candidate.name]);
+  const { bots } = botManager.getState();
+  const bot = findNamed(bots, name, (candidate) => [candidate.name]) ?? bots.find(({ id }) => id === codingBotId && codingRole.test(name.trim()));
   if (bot) openBotWorkspacePopout(bot.id);
   return bot?.name ?? null;
 }

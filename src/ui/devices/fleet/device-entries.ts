@@ -17,9 +17,11 @@ export function deviceEntries(): MenuEntry[] {
   ];
 }
 
-function entryOf({ id, name, deviceCategory, installed, status, isThisDevice, appVersion, ipOrStatusLabel, vyraNode }: UnifiedDeviceEntry, target?: string): MenuEntry {
+function entryOf(device: UnifiedDeviceEntry, target?: string): MenuEntry {
+  const { id, name, deviceCategory, installed, status, isThisDevice, appVersion, updateAvailable, ipOrStatusLabel, vyraNode } = device;
   const icon = signs[deviceCategory] ?? Laptop;
   const state = installed ? `${status === "online" ? "🟢 Online" : "🟡 Offline"} · v${appVersion}` : `Not Installed · ${ipOrStatusLabel}`;
+  if (isThisDevice && updateAvailable) return { label: `Update ${name}…`, icon, hint: `This PC · ${state}`, onSelect: openDeviceSettings };
   if (isThisDevice || !vyraNode) return { label: name, icon, hint: isThisDevice ? `This PC · ${state}` : state, isDisabled: true, onSelect: () => {} };
   const isStranger = vyraNode.endpoint.startsWith("http") && !knownPeers.tokenOf(id);
   if (isStranger) return { label: `Connect with ${name}…`, icon, hint: state, onSelect: openDeviceSettings };

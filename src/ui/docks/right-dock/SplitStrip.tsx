@@ -24,6 +24,9 @@ export function SplitStrip() {
   );
 }
 
+/** From this width on the two stand beside each other; `RightDock` lays them out. */
+const rowFromRem = 44;
+
 /** What the two share, and whether they stand beside each other in it. */
 function useDockRoom() {
   const [room, setRoom] = useState({ isRow: true, length: 0 });
@@ -31,7 +34,7 @@ function useDockRoom() {
     const dock = document.getElementById("dock-content");
     if (!dock) return;
     const observer = new ResizeObserver(() => {
-      const isRow = getComputedStyle(dock).flexDirection === "row";
+      const isRow = dock.clientWidth >= rowFromRem * Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
       setRoom({ isRow, length: isRow ? dock.clientWidth : dock.clientHeight });
     });
     observer.observe(dock);

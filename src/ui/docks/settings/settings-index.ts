@@ -22,7 +22,7 @@ const entries: readonly SettingsIndexEntry[] = [
     group: "primary",
     keywords: [
       ...Object.values(ProviderCatalog).map(({ name }) => name.toLowerCase()),
-      "api key", "vault", "provider", "byok", "cloud teacher", "price", "cost", "credit", "address", "connection test",
+      "api key", "vault", "provider", "byok", "cloud teacher", "price", "cost", "credit", "address", "connection test", "lm studio",
     ],
   },
   {
@@ -36,7 +36,7 @@ const entries: readonly SettingsIndexEntry[] = [
     tabId: "voice",
     label: "Voice",
     group: "primary",
-    keywords: ["speak", "speech", "read aloud", "mute", "silent", "sound", "microphone", "listen", "dictate", "elevenlabs", "f5-tts", "voiceprint"],
+    keywords: ["speak", "speech", "read aloud", "noise", "mute", "silent", "sound", "microphone", "listen", "dictate", "elevenlabs", "f5-tts", "voiceprint"],
   },
   { tabId: "devices", label: "Devices", group: "primary", keywords: ["phone", "tablet", "laptop", "other computer", "remote", "connect a device", "watch", "television", "tv", "lights", "heating", "home assistant", "pin", "qr code", "away from home", "new version", "install as an app", "another browser", "address", "lite mode", "animations", "motion", "blur", "slow"] },
   { tabId: "business", label: "Business", group: "primary", keywords: ["connected services", "api key", "stripe", "crm", "crew rate", "payroll", "jobber", "telephone", "receptionist", "greeting", "calls", "sms", "forwarding", "webhook", "orders", "website chat", "visitors"] },

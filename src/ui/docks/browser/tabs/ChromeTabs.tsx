@@ -4,7 +4,9 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { isAgentAtWork } from "#agent/browser/tabs/front-tab.ts";
 import type { RealChromeTab } from "#common/operations/real-chrome-operations.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
+import { Menu } from "../../../kit/overlays/Menu.tsx";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { TabChip } from "./TabChip.tsx";
 import { chromeBadgeOf, describeChromeTab } from "./tab-texts.ts";
@@ -31,8 +33,14 @@ export function ChromeTabs() {
   if (!isOpen) return null;
   return (
     <>
-      <span title="Your Chrome" aria-hidden className="flex shrink-0 border-l border-line-strong pl-2 text-soft">
-        <AppWindow className="size-3.5" />
+      <span className="flex shrink-0 border-l border-line-strong pl-1">
+        <Menu
+          trigger={<IconButton icon={AppWindow} label="Your Chrome" size="small" />}
+          entries={[
+            { label: "Its developer tools", isDisabled: !isInChrome, onSelect: () => void agent.toggleDevToolsPanel().then(showToast) },
+            { label: "Close its windows", isDangerous: true, onSelect: () => void agent.closeRealChromeWindow() },
+          ]}
+        />
       </span>
       <ul aria-label="Tabs in your Chrome" className="contents">
         {tabs.map((tab) => (

@@ -27,7 +27,7 @@ export function CloudTeacherSection() {
   return (
     <SettingsSection
       title="Cloud teacher"
-      hint="Takes over for a few steps when a model on this computer gets stuck."
+      hint="Does the first steps of a task that the studio knows no way for yet, and helps where the model on this computer gets stuck."
       aside={
         teacher.available ? (
           <Pill tone="done">{`🟢 Ready: ${teacher.providerId} / ${teacher.modelId} (BYOK Key)`}</Pill>

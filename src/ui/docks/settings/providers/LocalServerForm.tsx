@@ -1,5 +1,6 @@
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { isOnThisMachine, ollamaAddressOf } from "#models/local/ollama-server.ts";
+import { isLocalOnly } from "#settings/chosen-model.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
@@ -16,13 +17,14 @@ const provider = ProviderCatalog.local;
 
 /** For a model server of the owner's. Models themselves are installed on a tab of their own. */
 export function LocalServerForm() {
-  const { address, isActive } = useServiceState(currentSettings, ({ activeProvider, providers }) => ({
-    address: providers.local.baseUrl,
-    isActive: activeProvider === "local",
+  const { address, isActive, hasTeacher } = useServiceState(currentSettings, (settings) => ({
+    address: settings.providers.local.baseUrl,
+    isActive: settings.activeProvider === "local",
+    hasTeacher: settings.cloudTeacherOnHiveMiss === true && !isLocalOnly(settings),
   }));
   const isMissing = useServiceState(localModelHost, ({ ollamaOnline, ollamaEndpoint }) =>
     !ollamaOnline && ollamaAddressOf(address) === ollamaEndpoint);
-  const isPrivate = isActive && isOnThisMachine(ollamaAddressOf(address));
+  const isPrivate = isActive && !hasTeacher && isOnThisMachine(ollamaAddressOf(address));
   const { state, test } = useConnectionTest();
 
   async function connect() {
