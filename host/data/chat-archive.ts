@@ -17,6 +17,7 @@ const saveMessage = `
 const removeMessage = "DELETE FROM chat_messages WHERE chat_id = ? AND message_id = ? AND is_cold = 0";
 const placesOfChat = "SELECT message_id, position FROM chat_messages WHERE chat_id = ? AND is_cold = 0 ORDER BY position";
 const placeMessage = "UPDATE chat_messages SET position = ? WHERE chat_id = ? AND message_id = ?";
+const listChats = "SELECT id, updated_at AS updatedAt, chat FROM chats ORDER BY updated_at DESC";
 // A window that closes at the wrong moment doesn't tell how many messages it has moved to the cold archive.
 const loadChat = `
   SELECT chat, (SELECT count(*) FROM chat_messages WHERE chat_id = chats.id AND is_cold = 1) AS coldMessageCount
@@ -31,10 +32,10 @@ const saveNote = `
 export function chatArchiveFamily(database: Database): () => SavedChatOperations {
   const operations: SavedChatOperations = {
     chatArchiveListSessions: async () => {
-      const chats = database.all("SELECT id, chat FROM chats ORDER BY updated_at DESC") as { id: string; chat: string }[];
-      return chats.map(({ id, chat }): ArchivedListEntry => {
+      const chats = database.all(listChats) as { id: string; updatedAt: number; chat: string }[];
+      return chats.map(({ id, updatedAt, chat }): ArchivedListEntry => {
         // It comes with the messages.
-        const { missionLedger: _, ...known } = readJsonRecord(chat) ?? {};
+        const { missionLedger: _, ...known } = readJsonRecord(chat) ?? { updatedAt };
         const facts = { ...known, id } as ArchivedListEntry;
         // With its first message, a chat is newer than it was. To ask for each would take longer than all the rest.
         const isEmpty = Number(facts["createdAt"]) >= Number(facts.updatedAt) && !database.get("SELECT 1 FROM chat_messages WHERE chat_id = ?", [id]);

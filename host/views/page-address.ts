@@ -25,9 +25,13 @@ export function readPageAddress(text: string): Outcome<{ url: string }> {
   return url ? { ok: true, url } : { ok: false, error: `"${text.slice(0, 200)}" is no address of a web page.` };
 }
 
-/** Why a page could not be loaded, from the browser's own word for it, such as "net::ERR_TIMED_OUT". */
-export function explainFailure(url: string, browserError: string): string {
+/** Why a page could not be loaded, from the browser's own word for it, such as "net::ERR_TIMED_OUT", and the site's error, if it sent nothing else. */
+export function explainFailure(url: string, browserError: string, httpStatus = 0): string {
   const code = browserError.replace("net::", "");
+  if (code === "ERR_HTTP_RESPONSE_CODE_FAILURE" && httpStatus > 0) {
+    const isMissing = httpStatus === 404 || httpStatus === 410;
+    return `${isMissing ? "The site has no such page." : "The site answered with an error and no page."} (HTTP ${httpStatus})`;
+  }
   const isCertificate = code.startsWith("ERR_CERT_") || code.startsWith("ERR_SSL_");
   const reason = reasons[code] ?? (isCertificate ? "The site can't prove that it is the one it claims to be." : "The page can't be opened.");
   return checkNavigationBlocklist(url) ?? (code ? `${reason} (${code})` : reason);

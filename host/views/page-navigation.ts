@@ -20,6 +20,8 @@ export class PageNavigation {
   #state: DockedViewState;
   /** What the browser said of documents that it could not load. */
   readonly #failures = new Map<string, string>();
+  /** With which error a site has answered, of the same documents. */
+  readonly #errors = new Map<string, number>();
   /** How the newest document came. */
   #arrival: { loaderId: string; outcome: Outcome } = { loaderId: "", outcome: { ok: true } };
   /** Those under way, by address. */
@@ -47,6 +49,9 @@ export class PageNavigation {
     });
     session.on("Network.loadingFailed", ({ type, requestId, errorText }) => {
       if (type === "Document") this.#failures.set(requestId, errorText);
+    });
+    session.on("Network.responseReceived", ({ type, requestId, response }) => {
+      if (type === "Document" && response.status >= 400) this.#errors.set(requestId, response.status);
     });
     session.on("Page.frameNavigated", ({ frame }) => {
       if (!frame.parentId) this.#arrive(frame);
@@ -137,7 +142,7 @@ export class PageNavigation {
   #arrive({ loaderId, unreachableUrl }: Protocol.Page.Frame): void {
     const { url } = this.#state;
     if (unreachableUrl) {
-      const error = explainFailure(unreachableUrl, this.#failures.get(loaderId) ?? "");
+      const error = explainFailure(unreachableUrl, this.#failures.get(loaderId) ?? "", this.#errors.get(loaderId));
       this.#settle(loaderId, { ok: false, error });
       this.#tell({ type: "did-fail-load", url: unreachableUrl, error });
     } else {
@@ -145,6 +150,7 @@ export class PageNavigation {
       this.#tell({ type: "did-navigate", url });
     }
     this.#failures.clear();
+    this.#errors.clear();
     void this.#readHistory();
   }
 

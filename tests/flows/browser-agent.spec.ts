@@ -47,6 +47,9 @@ test("the agent leaves a page that does not exist, and guesses no address again"
   const elsewhere = await open("open_tab", "http://booking.test/menu");
   expect(elsewhere).toContain("[🚨 AUTO-RECOVERED FROM 404");
   expect(elsewhere).toContain("Take the Garden room");
+  // This site says so without a page of its own.
+  await open("navigate", "http://lessons.test/settings");
+  expect(await open("navigate", "http://lessons.test/none")).toMatch(/AUTO-RECOVERED FROM 404[^]*Maps API key/);
 
   await page.reload();
   expect(await open("navigate", "http://booking.test/rooms")).toContain("Known 404 URL");

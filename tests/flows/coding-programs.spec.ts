@@ -197,6 +197,10 @@ test("a coding program reads what reviewers say of a plan, builds it when the ow
   await inSidebar.click();
   await expect(page.getByText("To Claude Code")).toBeVisible();
   await expect(inSidebar).toContainText("MCP connected");
+
+  await inSidebar.click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Talk hands-free" }).click();
+  await expect.poll(() => program.nextTask()).toMatchObject({ sender: "user", content: expect.stringContaining("listening loop using next_task") });
   await program.crash();
 });
 

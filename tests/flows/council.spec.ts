@@ -42,7 +42,7 @@ test("four reviewers judge a plan, one fails and one is silent, while the chat g
   await expect(messages(page)).toContainText("Yes, I'm here.");
   await expect(reviewers).toContainText("Auditing");
 
-  await page.getByRole("button", { name: "Stop the review" }).click();
+  await page.getByRole("button", { name: "Stop Plan Review Council" }).click();
   await expect(reviewers).toContainText(/OpenRouter\s*cancelled/, { timeout: 1000 });
   speak();
   await page.reload();

@@ -93,6 +93,20 @@ async function drag(page: Page, name: string, distance: number): Promise<void> {
   await page.mouse.up();
 }
 
+test("beside a coding program, the browser stays as wide as the owner has made it", async ({ page, studio }) => {
+  const width = async () => {
+    await expect(page.getByRole("button", { name: "Open the dock" })).toBeVisible();
+    await page.evaluate(() => dispatchEvent(new CustomEvent("daravor-open-right-dock", { detail: "platform" })));
+    await page.getByRole("button", { name: "Show the browser beside it" }).click();
+    return Number(await strip(page, "Width of the browser").getAttribute("aria-valuenow"));
+  };
+  await studio.open(page);
+  const before = await width();
+  await drag(page, "Width of the browser", 100);
+  await page.reload();
+  expect(Math.abs((await width()) - before - 100)).toBeLessThan(3);
+});
+
 test("what is first opened while the host is gone says so, and fills when it is back", async ({ page, studio }) => {
   await studio.open(page);
   const dock = page.getByRole("complementary", { name: "Dock" });

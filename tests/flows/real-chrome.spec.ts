@@ -37,6 +37,11 @@ test("the agent works in real Chrome and comes back to the docked tab that it le
   });
   expect(await act(agent, { tool: "read_page" })).toContain("Real Chrome was closed. The docked browser is in front again.");
   expect(await viewMode()).toBe("compact");
+
+  await act(agent, { tool: "open_real_chrome", url: "http://booking.test/" });
+  await page.getByRole("button", { name: "Your Chrome" }).click();
+  await page.getByRole("menuitem", { name: "Close its windows" }).click();
+  await expect.poll(viewMode).toBe("compact");
 });
 
 test("each account has its own sign-in in real Chrome, where Stop and the owner stop the typing too", async ({ page, studio }) => {

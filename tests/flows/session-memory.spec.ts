@@ -16,6 +16,13 @@ test("the agent watches videos to their end and knows what they say, or that it 
   expect(watched).toContain(words);
   expect(await act(agent, { tool: "watch_video" })).toContain("watched this video in this chat already");
   expect(await watch("http://lessons.test/drawn")).toContain(words);
+  // Beside the page at work, which comes back to the front.
+  const work = "http://lessons.test/settings";
+  await act(agent, { tool: "navigate", url: work });
+  for (const url of ["http://lessons.test/drawn", "http://lessons.test/embedded"]) {
+    expect(await act(agent, { tool: "watch_video", url, again: true })).toMatch(/Watched the video to its end[^]*CURRENT URL: http:\/\/lessons\.test\/settings/);
+  }
+  expect(await agent.evaluate(({ tabs }) => tabs.filter(({ title }) => title.includes("Standby")).length)).toBe(1);
   expect(await watch("http://lessons.test/silent")).toContain("neither captions nor a transcript");
   await callHost(page, "speechModelDownload", "whisper");
   expect(await watch("http://lessons.test/spoken")).toMatch(/understood of its first minute.*run the checks\./s);

@@ -1,3 +1,4 @@
+import type { DockedWebviewElement } from "../../src/platform/docked-webview/docked-webview-element.ts";
 import { actAsModel as act, findAgent, runInPage, test } from "./agent-door.ts";
 import { approvalCard } from "./chat-screen.ts";
 import { expect } from "./studio.ts";
@@ -30,6 +31,17 @@ test("what a page sends waits for the owner, and his word holds only where he ga
   const approved = act(agent, { tool: "click", target: "✕" });
   await card.getByRole("button", { name: "Approve" }).click();
   expect(await approved).not.toContain("Ana");
+
+  // He may also press it himself.
+  model.answerSecondLook = () => ({ asked: false, unasked: "a deletion" });
+  const asked = act(agent, { tool: "click", target: "Delete" });
+  await expect(card).toBeVisible();
+  const shown = page.locator("docked-webview");
+  const scale = await shown.evaluate((view: DockedWebviewElement) => view.fittedPage.scale);
+  const { x, y } = await agent.evaluate(({ agentCursorOverlay }) => agentCursorOverlay ?? { x: 0, y: 0 });
+  await shown.click({ position: { x: x * scale, y: y * scale } });
+  expect(await asked).toContain("The user has just pressed it himself");
+  await expect(card).toBeHidden();
 });
 
 test("for a while, the owner lets the agent act freely on the sites of its task", async ({ page, studio }) => {

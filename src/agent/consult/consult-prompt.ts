@@ -33,7 +33,8 @@ export function buildConsultPrompt({ question, prompt, files = [], maxTotalChars
   const request = requestOf(question?.trim() ?? "", prompt?.trim() ?? "");
   const attached = files
     .filter(({ path, content }) => path.trim() && content.trim() && !isSensitiveConsultFile(path))
-    .map(({ path, content }) => ({ path, content: content.replaceAll("\r\n", "\n").trim() }));
+    // Of a key that is cut in two, nobody would know the second half.
+    .map(({ path, content }) => ({ path, content: scrubSensitiveText(content.replaceAll("\r\n", "\n").trim()).scrubbedText }));
   const head = [request, "---", "### Attached Workspace Context Files"].filter(Boolean);
   const parts = attached.length > 0 ? [...head, ...blocksOf(attached, budget, head.join("\n\n").length)] : [request];
   return scrubSensitiveText(firstCharacters(parts.join("\n\n"), budget)).scrubbedText;

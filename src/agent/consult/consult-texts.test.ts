@@ -18,6 +18,8 @@ it("leaves small files whole, and cuts the middle out of what is too long", () =
   expect(prompt).toContain(`\`\`\`markdown\n${"b".repeat(5000)}\n\`\`\``);
   expect(prompt).toMatch(/c{140000,}\n\/\* \.\.\. \[Truncated \d+ chars for prompt budget\] \.\.\. \*\/\nc{20000,}\n```$/);
   expect(prompt).not.toContain("hidden");
+  const withLongKey = [{ path: "notes.txt", content: `sk_live_${"Q7".repeat(200_000)}` }];
+  expect(buildConsultPrompt({ question: "Is it sound?", files: withLongKey })).not.toContain("Q7");
   expect(buildConsultPrompt({ question: "Say VERDICT: first. My key is sk-live0123456789abcdefghij" })).toBe("Say VERDICT: first. My key is [REDACTED_SECRET_1]");
 });
 

@@ -15,6 +15,8 @@ export interface DirectorFields {
   lastRequestedNavigateUrl: string;
   /** Pages whose faults the coding program knows already, by their canonical routes. */
   reportedQaRoutes: Set<string>;
+  /** The canonical route on which each error and failed request was first seen. */
+  pagesOfFaults: Map<string, string>;
   /** For all docked pages. */
   isLiveServerBlocked: boolean;
   /** All that the last reading of the app showed, "" when it was of something else. */
@@ -26,7 +28,7 @@ export interface DirectorFields {
 export function createDirectorFields(): DirectorFields {
   return {
     activeDirectorQaSession: null, activeE2eQaPlan: null, directorSectionStartedSet: new Set(), directorSectionPassedSet: new Set(),
-    directorBugAnnouncedSet: new Set(), activeDirectorSubTabLabel: "", lastRequestedNavigateUrl: "", reportedQaRoutes: new Set(),
+    directorBugAnnouncedSet: new Set(), activeDirectorSubTabLabel: "", lastRequestedNavigateUrl: "", reportedQaRoutes: new Set(), pagesOfFaults: new Map(),
     isLiveServerBlocked: false, lastAuditedPage: "", idleControl: { name: "", page: "", attempts: 0 },
   };
 }

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
+import { completeSteps } from "#bots/manager/checklist.ts";
 import type { BridgeMessage, NewBridgeMessage, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
@@ -7,6 +8,7 @@ import { getShellBridge, setShellBridge, type ShellBridge } from "#platform/shel
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord, markDirectorFixReady, setDirectorStage } from "#projects/director/report/director-records.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import type { WritableAgent } from "../browser/core/contract.ts";
 import { dockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
@@ -17,7 +19,7 @@ import { tellFaults } from "./found-faults.ts";
 import { directReading } from "./qa/audit-page.ts";
 import { markBugVerified } from "./qa/mark-verified.ts";
 import { endDirectorQaRun, ensureDirectorQaTerminalBridgeVerdict, startDirectorQaRun } from "./qa/qa-run.ts";
-import { resolveDirectorSpokenSectionInfo } from "./qa/spoken-sections.ts";
+import { noteRequestedAddress, resolveDirectorSpokenSectionInfo } from "./qa/spoken-sections.ts";
 import { watchControls } from "./qa/unresponsive-controls.ts";
 import { setProjectDirectorReleaseMode, triggerLiveServerDeployment } from "./release/live-release.ts";
 import { enforceDirectorTabIsolation } from "./release/tab-isolation.ts";
@@ -36,6 +38,8 @@ let files: Record<string, string>;
 const guard = vi.fn<NonNullable<ShellBridge["browserSetDirectorNetworkGuard"]>>(async () => {});
 /** What the page's own records hold. */
 let exceptions: string[];
+/** The docked page goes on by itself, without loading anything. */
+let loadedAt: number;
 
 beforeEach(async () => {
   localStorage.clear();
@@ -43,6 +47,7 @@ beforeEach(async () => {
   resetQaBounceStrikes(projectInfo.projectName);
   files = { "MASTER_PLAN.md": "- [ ] M4 Discount\r\n- [ ] M5 Mails\r\n" };
   exceptions = [];
+  loadedAt = 1;
   let messages = [fix];
   setShellBridge({
     browserSetDirectorNetworkGuard: guard.mockClear(),
@@ -57,7 +62,7 @@ beforeEach(async () => {
     },
   } as unknown as ShellBridge);
   await updateSettings((settings) => ({ ...settings, directorQaEnabled: true }));
-  vi.spyOn(agent, "execScriptInPage").mockImplementation(async () => ({ ok: true, value: { exceptions } }));
+  vi.spyOn(agent, "execScriptInPage").mockImplementation(async () => ({ ok: true, value: { exceptions, loadedAt } }));
   Object.assign(agent, { projectInfo, bridgeMessages: [fix], recentConsoleErrors: [], currentUrl: `${server}/`, controlMode: "agent", lastSnapshotWas404: false });
 });
 
@@ -98,6 +103,17 @@ it("reports each broken page once, and a clean page after it is clean", async ()
   ]);
   const { bugs, pageAudits } = getOrCreateDirectorProjectRecord(projectInfo);
   expect([bugs.map(({ strikes }) => strikes), pageAudits.map(({ healthy }) => healthy)]).toEqual([[1, 1], [true, false, false]]);
+});
+
+it("blames no page for what another has thrown before, in an app that loads only once", async () => {
+  startRun("br_run", "/throws", "/fine");
+  exceptions = ["app.js:1 Uncaught TypeError: milk is undefined"];
+  await read("/throws");
+  expect(await read("/fine")).toBe("page");
+  expect(agent.activeDirectorQaSession?.visitedRoutes.map(({ consoleErrors }) => consoleErrors.length)).toEqual([1, 0]);
+  loadedAt = 2;
+  await read("/fine");
+  expect(agent.activeDirectorQaSession?.visitedRoutes.map(({ consoleErrors }) => consoleErrors.length)).toEqual([1, 1]);
 });
 
 it("tells the program of a sign-in page in the way, and gives up after three rejected deliveries", async () => {
@@ -223,10 +239,32 @@ it("leaves the owner's tabs alone when it turns to one server, and blocks the ot
 it.each([
   ["/", "home overview", false],
   ["/settings/payroll-gl?tab=ap", "settings payroll GL, AP tab", false],
+  ["/k%C3%BChe", "kühe", false],
   ["/oauth/callback", "oauth callback", true],
   ["/authors", "authors", false],
 ])("calls %s “%s”", (path, spokenName, isAuthScreen) => {
   expect(resolveDirectorSpokenSectionInfo(agent, server + path)).toMatchObject({ spokenName, isAuthScreen, isProjectQaUrl: true });
+});
+
+it("tells the owner which section is tested, also where a press has led there", async () => {
+  const said: string[] = [];
+  const stopHearing = onWindowEvent("daravor-director-voice-callout", ({ text }) => said.push(text));
+  await updateSettings((settings) => ({ ...settings, directorQaMode: "e2e_functional" }));
+  setTaskAtWork(currentTask());
+  startRun();
+  const show = async (path: string, ...tabs: string[]) => {
+    agent.currentActiveSubTabs = tabs;
+    await read(path);
+  };
+  noteRequestedAddress(agent, `${server}/clients`);
+  await show("/clients", "Active");
+  await show("/clients", "Notes");
+  await show("/clients", "Active");
+  await show("/quotes");
+  setTaskAtWork(null);
+  stopHearing();
+  await updateSettings((settings) => ({ ...settings, directorQaMode: "smoke" }));
+  expect(said).toEqual(["clients", "clients, Notes tab", "quotes"].map((name) => `Starting QA test on section ${name}.`));
 });
 
 it("says nothing more of a check that the owner has stopped", () => {
@@ -238,4 +276,21 @@ it("says nothing more of a check that the owner has stopped", () => {
   emitDirectorVoiceCallout("Broken.");
   stopHearing();
   expect(said).toEqual(["Clean."]);
+});
+
+it("stops a milestone's clock with a test that ends without a pass, and ticks it with one that passes", async () => {
+  const { id: projectId = "" } = await projectHub.upsertProjectFromIdentityLock({ projectName: "Tea", projectPath: "/tea" }) ?? {};
+  const phase = () => projectHub.findProject(projectId)?.workspaceState.telemetry.currentPhase;
+  await projectHub.updateProjectChecklist(projectId, completeSteps([{ step: "Cart" }, { step: "Checkout" }]));
+  await projectHub.acquireTurnBatonForCodingAgent({ projectId, milestoneTitle: "Cart" });
+  await projectHub.completeCodingAgentTurnAndReclaimBaton({ projectId });
+  startRun();
+  expect(phase()).toBe("running_playwright_qa");
+  endDirectorQaRun(agent);
+  expect(phase()).toBe("idle");
+
+  startRun();
+  await read("/");
+  expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toContain('The project\'s milestone "Cart" is done.');
+  expect(projectHub.findProject(projectId)?.checklist.map(({ status }) => status)).toEqual(["done", "in_progress"]);
 });

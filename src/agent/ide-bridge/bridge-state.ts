@@ -1,5 +1,6 @@
 import { wholeProjectAtWork } from "#agent/task/take-task-facts.ts";
 import type { BridgeMessage, BridgeUpdate, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { defaultTargetUrl } from "#common/projects/new-project-record.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -34,7 +35,8 @@ export function takeProjectAtWork(agent: DockedBrowserAgent, project: SyncedProj
 
 export function takeProject(agent: WritableAgent<BridgeFields>, project: SyncedProjectInfo): void {
   // What neither its folder nor a program tells, the owner may have.
-  const targetUrl = project.targetUrl || projectInFolder(project.projectPath)?.targetUrl || undefined;
+  const named = projectInFolder(project.projectPath)?.targetUrl;
+  const targetUrl = project.targetUrl || (named !== defaultTargetUrl && named) || undefined;
   // Only the owner's own click lets the studio go live by itself, never what a program says.
   agent.projectInfo = { ...project, targetUrl, directorReleaseMode: getOrCreateDirectorProjectRecord(project).releaseMode };
   agent.setActiveProjectPath(project.projectPath || agent.activeProjectPath);

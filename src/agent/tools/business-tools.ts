@@ -21,7 +21,7 @@ const text = z.coerce.string().optional().catch(undefined);
 const number = z.preprocess((given) => (typeof given === "string" ? given.replace(/[$,\s]/g, "") : given), z.coerce.number()).optional().catch(undefined);
 const grade = z.string().trim().toUpperCase();
 const cardsSchema = z.array(z.preprocess(withOwnNames({ cardName: ["name", "title"], declaredCondition: ["condition"], marketUnitUsd: ["marketPrice", "price"] }), z.object({
-  cardName: z.coerce.string().min(1), game: text, setName: text, foil: z.boolean().optional().catch(undefined), quantity: number, declaredCondition: grade.optional().catch(undefined), marketUnitUsd: number,
+  cardName: z.coerce.string().min(1), game: text, setName: text, foil: z.union([z.boolean(), z.stringbool()]).optional().catch(undefined), quantity: number, declaredCondition: grade.optional().catch(undefined), marketUnitUsd: number,
 }))).min(1);
 const downgradesSchema = z.array(z.object({ cardName: z.coerce.string(), verifiedCondition: grade, downgradeNote: text })).catch([]);
 

@@ -8,7 +8,7 @@ import { refreshProjectPlanFromDisk, startFunctionalTests } from "#agent/directo
 import { reportBug } from "#agent/director/report-bug.ts";
 import { postBridgeMessage } from "#agent/ide-bridge/bridge-methods.ts";
 import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
-import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { isLocalServerUrl, withLocalScheme } from "#common/net/local-server.ts";
 import type { directorToolFacts } from "#common/tools/director-tools.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -98,7 +98,7 @@ const markVerified: ExtendedTool = async (action, { agent, signal }) => {
 const generateTestPlan: ExtendedTool = async (action, { agent, signal, task }) => {
   await refreshProjectPlanFromDisk(agent);
   const { projectInfo } = agent;
-  const target = actionText(action, "url") || resolveProjectServerTargets(projectInfo).testServerUrl;
+  const target = serverToTest(actionText(action, "url").trim(), resolveProjectServerTargets(projectInfo).testServerUrl);
   const { allowed, reason } = guardE2eQaMutationTarget({ targetUrl: target, projectInfo });
   if (!allowed) {
     agent.logActivity(action.tool, reason, { url: target, status: "blocked" });
@@ -216,9 +216,16 @@ function statusIn(action: AgentAction): E2eQaTestCase["status"] {
   return known ?? (actionFlag(action, "passed") === false ? "failed" : "passed");
 }
 
+/** Models name it as "localhost:3000" as well, or only a page of it. */
+function serverToTest(named: string, testServerUrl: string): string {
+  return !named || named.startsWith("/") ? testServerUrl : withLocalScheme(named);
+}
+
+/** A list. Models write a single item, or all of them in lines, without one. */
 function textsIn(action: AgentAction, parameter: string): string[] {
   const value = action[parameter];
-  return Array.isArray(value) ? value.filter((item) => typeof item === "string") : [];
+  const items: unknown[] = typeof value === "string" ? value.split("\n") : Array.isArray(value) ? value : [];
+  return items.filter((item): item is string => typeof item === "string" && item.trim() !== "");
 }
 
 /** A test may have failed because the computer was at its limit: the guard's trail tells. */

@@ -32,7 +32,7 @@ export async function moveMilestones({ sessionId, project: atWork }: TaskFacts, 
 }
 
 /** Null when the project has none of this name. */
-export async function tickMilestone({ project }: TaskFacts, name: string, status: ChecklistStep["status"]): Promise<string | null> {
+export async function tickMilestone({ project }: Pick<TaskFacts, "project">, name: string, status: ChecklistStep["status"]): Promise<string | null> {
   const checklist = (project && projectHub.findProject(project.id)?.checklist) ?? [];
   const milestone = checklist.find(({ id }) => id === name) ?? findSame(checklist, { step: name });
   if (!project || !milestone) return null;

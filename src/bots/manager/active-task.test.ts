@@ -41,6 +41,7 @@ it("tells what goes on with a task from what is another matter", async () => {
 it("keeps the owner's later wishes and answers with the task, until he asks for something else", async () => {
   await manager.startOrRefineActiveTask("Get the Stripe invoices", { title: "Invoices", checklist: [{ step: "Sign in" }] });
   await manager.startOrRefineActiveTask("also grab March");
+  await manager.startOrRefineActiveTask("continue");
   await manager.pauseActiveTaskForUser("Which code did Stripe send?");
   chatStore.setActiveSession("another chat");
   expect(manager.concernsActiveTask("482913")).toBe(false);

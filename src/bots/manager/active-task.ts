@@ -2,6 +2,7 @@ import { z } from "zod";
 import { entriesOf } from "#common/stored/entries.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
+import { isContinueWord } from "#conversation/ledger/prompt-intents.ts";
 import { checklistStepSchema, completeSteps, countDone, currentStep, type ChecklistStep } from "./checklist.ts";
 import { joinUnique } from "./join-unique.ts";
 import { inferTaskDomainScope } from "./task-domain-scope.ts";
@@ -59,7 +60,8 @@ export function newActiveTask(prompt: string, { title, checklist = [] }: TaskPla
 
 /** The owner's message goes on with the task. */
 export function refinedTask(task: ActiveTaskArtifact, message: string): ActiveTaskArtifact {
-  const refinements = message === task.originalPrompt ? task.refinements : joinUnique(task.refinements, [message]);
+  const isNews = message !== task.originalPrompt && !isContinueWord(message);
+  const refinements = isNews ? joinUnique(task.refinements, [message]) : task.refinements;
   return { ...task, status: "active", pausedQuestion: undefined, refinements, updatedAt: Date.now() };
 }
 

@@ -60,7 +60,7 @@ export function checkAccountMismatchMutation(click: {
 
   const expected = expectedEmail || "the requested project/company account";
   const found = detectedEmail || matchedWrongCompany || "wrong account";
-  const reason = `[🚨 ACCOUNT MISMATCH MUTATION BLOCKED]: Active session on ${currentUrl} is signed into "${found}" instead of "${expected}". Blocked clicking "${targetLabel}". Switch accounts, sign into "${expected}", or inspect the attached screenshot to verify the right account BEFORE creating keys, projects, or billing changes!`;
+  const reason = `[🚨 ACCOUNT MISMATCH MUTATION BLOCKED]: Active session on ${currentUrl} is signed into "${found}" instead of "${expected}". Blocked clicking "${targetLabel}". Switch accounts, sign into "${expected}", or read the page again to verify the right account BEFORE creating keys, projects, or billing changes!`;
   return { blocked: true, reason };
 }
 

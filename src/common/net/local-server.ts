@@ -8,4 +8,9 @@ export function isLocalServerUrl(address: string): boolean {
   return parsed !== null && localHosts.has(hostOf(parsed));
 }
 
+/** "localhost:3000", as people and programs write it, with its scheme. Any other text stays as it is. */
+export function withLocalScheme(address: string): string {
+  return /^(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?(?:[/?#]|$)/i.test(address) ? `http://${address}` : address;
+}
+
 export { isLocalServerUrl as isLocalDevUrl };

@@ -1,6 +1,7 @@
 import type { NewProject, StoredProject } from "../operations/project-file-operations.ts";
 
-const defaultTargetUrl = "http://localhost:3000";
+/** Stands in a record whose owner has named no address. */
+export const defaultTargetUrl = "http://localhost:3000";
 
 /** Every project begins with it; nobody has asked for it. */
 export const usualFirstStep = "Phase 1: Architecture & Core Setup";

@@ -1,33 +1,54 @@
+import { anySignal } from "#common/any-signal.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
-import { locateTarget } from "../page/locate-target.ts";
+import { locateTarget, type HitTarget } from "../page/locate-target.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { spokenQuestionOf } from "./guards/element-guards.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
+import { followOwnersPress } from "./press/owners-press.ts";
 import { pressOf } from "./press/press-of-step.ts";
 import type { ToolStep } from "./tool-step.ts";
 
 /** The one way in which a step asks the owner. `text` says what it is about to do, and what speaks against it. */
-export async function askOwner({ agent, action, signal }: ToolStep, facts: StepFacts, text: string): Promise<boolean> {
-  await pointAtTarget(agent, action);
+export async function askOwner(step: ToolStep, facts: StepFacts, text: string): Promise<boolean> {
+  await pointAtTarget(step.agent, step.action);
+  return ask(step, facts, text);
+}
+
+/** Asks before anything has happened. He may also press the button in the page himself: then nothing is left to do. */
+export async function askBeforeStep(step: ToolStep, facts: StepFacts, text: string): Promise<"yes" | "no" | "done by him"> {
+  const { agent, action, signal } = step;
+  const found = await pointAtTarget(agent, action);
+  const page = action.tool === "click" && found?.frame.length === 0 ? agent.getActiveWebview() : null;
+  const done = new AbortController();
+  const stopFollowing = page && followOwnersPress(page, () => done.abort());
+  const isApproved = await ask(step, facts, text, done.signal).finally(() => stopFollowing?.());
+  signal.throwIfAborted();
+  return done.signal.aborted ? "done by him" : isApproved ? "yes" : "no";
+}
+
+/** False as well when `isSettled` ends the question. */
+async function ask({ agent, action, signal }: ToolStep, facts: StepFacts, text: string, isSettled?: AbortSignal): Promise<boolean> {
   signal.throwIfAborted();
   const spoken = spokenQuestionOf(action, facts);
   if (spoken) sayAloud(spoken);
-  const isApproved = await agent.requestMandatoryApproval(action, text, signal);
+  const isApproved = await agent.requestMandatoryApproval(action, text, anySignal(signal, isSettled));
   signal.throwIfAborted();
   return isApproved;
 }
 
 /** The owner sees in the page what he is asked about: many a list has a "Delete" in every row. */
-async function pointAtTarget(agent: DockedBrowserAgent, action: AgentAction): Promise<void> {
+async function pointAtTarget(agent: DockedBrowserAgent, action: AgentAction): Promise<HitTarget | null> {
   const isAimed = action.tool !== "press_key" && pressOf(action) !== null;
   const target = isAimed ? actionText(action, "target") : "";
   // Real Chrome has its own window.
-  if (!target || agent.viewMode === "chrome") return;
+  if (!target || agent.viewMode === "chrome") return null;
   const found = await locateTarget(agent, target);
-  if (!("problem" in found)) agent.showWork({ cursor: { tabId: agent.activeTabId, x: found.x, y: found.y } });
+  if ("problem" in found) return null;
+  agent.showWork({ cursor: { tabId: agent.activeTabId, x: found.x, y: found.y } });
+  return found;
 }
 
 /** Without the studio's name, a word in the room could come from a film. */

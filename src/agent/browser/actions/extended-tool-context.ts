@@ -53,7 +53,7 @@ export function makeToolContext({ agent, action, task, signal, isApproved = fals
     logActivity: agent.logActivity,
     askOwner: (text) => agent.requestMandatoryApproval(action, text, signal),
     recordCapturedApiKeyHandle: agent.recordCapturedApiKeyHandle,
-    captureOrToggleWebcam: agent.captureOrToggleWebcam,
+    captureOrToggleWebcam: (mode) => agent.captureOrToggleWebcam(mode, signal),
     execScriptInPage: agent.execScriptInPage,
     navigateToUrl: (url, options) => agent.navigateToUrl(url, { signal, ...options }),
     getActiveWebviewId,

@@ -13,7 +13,7 @@ import { describeCeasefire, refuseOnChallenge } from "../snapshot/challenge-read
 import { isAppInFront } from "../snapshot/read-app.ts";
 import { runInOwnTab } from "../tabs/run-in-own-tab.ts";
 import { aimStep } from "./aim-step.ts";
-import { askOwner } from "./ask-owner.ts";
+import { askBeforeStep } from "./ask-owner.ts";
 import { enterBrowser, readInBackground, showPageReadInBackground } from "./browser-route.ts";
 import { browserTools } from "./browser-tools.ts";
 import { describeStep, withoutTypedText } from "./describe-step.ts";
@@ -29,7 +29,7 @@ import { runWithSendingHeld } from "./press/held-press.ts";
 import { runOtherTool } from "./run-other-tool.ts";
 import { noteStep } from "./second-look/deed-of-step.ts";
 import { resultOf, type StepResult } from "./step-result.ts";
-import type { ToolHandler, ToolStep } from "./tool-step.ts";
+import { withPage, type ToolHandler, type ToolStep } from "./tool-step.ts";
 import { withUsualNames } from "./usual-names.ts";
 
 /** Links may have the title of an article. */
@@ -117,7 +117,9 @@ async function runPermitted(wanted: ToolStep, run: ToolHandler): Promise<StepRes
     if (hasTakenOver()) continue;
     if ("outcome" in verdict) return { ...verdict, target };
     if (verdict.question) {
-      if (!(await askOwner(step, facts, verdict.question))) return { ...noteDenial(step, facts, verdict.afterNo), target };
+      const answer = await askBeforeStep(step, facts, verdict.question);
+      if (answer === "no") return { ...noteDenial(step, facts, verdict.afterNo), target };
+      if (answer === "done by him") return { ...(await noteOwnersPress(step, facts)), target };
       settleQuestions(task.sessionId, verdict.settles ? [verdict.settles] : []);
       approved = seen;
       continue;
@@ -216,6 +218,13 @@ function asActing(run: ToolHandler): ToolHandler {
 function refuse({ agent, action }: ToolStep, { text, summary = text }: Refusal): StepResult {
   agent.logActivity(action.tool, summary, { status: "blocked" });
   return { outcome: "refused", text };
+}
+
+async function noteOwnersPress(step: ToolStep, facts: StepFacts): Promise<StepResult> {
+  const { agent, action } = step;
+  agent.logActivity(action.tool, `The owner did it himself: ${describeStep(action, facts)}`);
+  await agent.waitForNetworkAndDomIdle();
+  return resultOf(await withPage(step, "✅ The user has just pressed it himself, so don't press it again. See below what came of it."));
 }
 
 function noteDenial({ agent, action }: ToolStep, facts: StepFacts, afterNo: string): StepResult {

@@ -7,6 +7,7 @@ import type { HitTarget } from "../page/locate-target.ts";
 import { makeRoom } from "../page/make-room.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { selectWords } from "../page/select-words.ts";
+import { typeCode } from "../page/type-code.ts";
 import type { ToolStep } from "./tool-step.ts";
 import { sendKey } from "./tools/press-key.ts";
 
@@ -28,6 +29,8 @@ export async function writeIntoField(step: ToolStep, field: HitTarget, text: str
     const typing = { text: value, submit, frame, html: isRich ? await toFormattedText(value) : undefined };
     const replaced = actionText(action, "replaces");
     if (replaced) return (await agent.sendNativeTrustedClick(x, y, signal)) && replaceWords(step, field, replaced, typing);
+    const code = field.tagName === "input" ? await typeCode(agent, { text: value, submit, x, y, frame }, signal) : null;
+    if (code !== null) return code;
     // In a longer text, a person goes on where the cursor is.
     if (action.isAtCursor) {
       const clearFirst = isAll || (!isAdded && field.tagName === "input");

@@ -9,7 +9,6 @@ import { isRecordInCompanyScope } from "../accounts/company-records.ts";
 import { isOfCompany } from "../core/agent-memories.ts";
 import type { AgentMemory } from "../core/autonomy-contract.ts";
 import type { AgentTab, ControlMode, ProjectIdentityLock } from "../core/contract.ts";
-import { findPageAccount } from "../vault/page-account.ts";
 import { describePage, formatOpenTabsSummary } from "./open-tabs.ts";
 
 export interface BrowserStateContextInput {
@@ -24,6 +23,8 @@ export interface BrowserStateContextInput {
   safeMode: boolean;
   /** Of all companies, as the notes are, and newest first. */
   vaultEntries: readonly VaultEntry[];
+  /** Of the page in front. Null also where the site has refused it. */
+  savedSignIn: Pick<VaultEntry, "siteName" | "username"> | null;
   memories: readonly AgentMemory[];
   projectInfo: ProjectServers | null;
   /** Where the project's app runs before the owner's eyes. */
@@ -73,14 +74,13 @@ export function findLiveHost({ liveServerUrl = "", targetUrl = "" }: ProjectServ
   return target && !isLocalServerUrl(target.href) ? siteNamed(target.href) : "";
 }
 
-function vaultLines({ vaultEntries, identityLock, currentUrl }: BrowserStateContextInput): string[] {
+function vaultLines({ vaultEntries, identityLock, savedSignIn }: BrowserStateContextInput): string[] {
   const entries = vaultEntries.filter(({ companyName, projectName, hasPassword }) =>
     hasPassword && isRecordInCompanyScope({ recordCompanyName: companyName || projectName || "" }, identityLock.companyEntityId));
-  const account = currentUrl && findPageAccount(entries, currentUrl, identityLock);
   // Those of connected services are used by the studio itself.
   const keys = entries.filter(({ id, entryType = "login" }) => entryType !== "login" && !isCredentialId(id)).slice(0, mostKeys);
   return [
-    account ? `Saved sign-in for this page: ${account.username} ("${account.siteName}")` : "",
+    savedSignIn ? `Saved sign-in for this page: ${savedSignIn.username} ("${savedSignIn.siteName}")` : "",
     keys.length > 0 ? `Saved keys (get_vault_secret gives a handle): ${keys.map(({ siteName }) => siteName).join(", ")}` : "",
   ].map((line) => firstCharacters(escapeOutsideText(line), 2 * longestLine));
 }

@@ -27,6 +27,7 @@ export function makeContextMethods(agent: DockedBrowserAgent): ContextMethods {
         controlMode: agent.controlMode,
         safeMode: agent.isSafeModeInForce(sessionId),
         vaultEntries: agent.vaultEntries,
+        savedSignIn: agent.findMatchingVaultAccountMetadataForUrl(agent.currentUrl),
         memories: agent.memories,
         projectInfo: agent.projectInfo ?? projectAtWork() ?? null,
         runningApp: runningAppOf(projectAtWork()?.path),

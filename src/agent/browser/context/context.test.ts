@@ -56,6 +56,15 @@ it("shows the model nothing of other companies", () => {
   expect(context).not.toContain("Oak");
 });
 
+it("names the saved sign-in of the page until the site has refused it", () => {
+  const agent = createDockedBrowserAgent();
+  agent.vaultEntries = [{ id: "1", siteName: "Shop", url: "https://shop.test/", username: "ana@shop.test", hasPassword: true, notes: "", updatedAt: 0 }];
+  agent.addTab({ url: "https://shop.test/login" });
+  expect(agent.getDynamicBrowserStateContext()).toContain('Saved sign-in for this page: ana@shop.test ("Shop")');
+  agent.failedLoginAttemptsByDomain.set("shop.test", 1);
+  expect(agent.getDynamicBrowserStateContext()).not.toContain("Saved sign-in");
+});
+
 it("reports a page's diagnostic, each console line once", () => {
   const result: DevToolsDiagnostic = {
     url: "https://a.test/", title: "A", domContentLoadedMs: 1, loadCompleteMs: 2, jsHeapMemory: "N/A", totalDomNodes: 3, hasHorizontalOverflow: true,

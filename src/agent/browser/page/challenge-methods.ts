@@ -1,8 +1,11 @@
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { NavigationMethods } from "./navigation-contract.ts";
 
-const titleWords = ["just a moment", "attention required", "verify you are human"];
-const pageTitleWords = [...titleWords, "security check", "prove you are a human", "confirm you're human"];
+/** A mail may begin "Attention required: your invoice", and a "Security Checkup" is the owner's to run. */
+const titleWords = ["just a moment", "attention required(?:!|$)", "verify you are human"];
+const challengeTitle = phrasePattern(...titleWords);
+const challengePageTitle = phrasePattern(...titleWords, "security check", "prove you are a human", "confirm you're human");
 const addressMarks = ["__cf_chl_", "challenges.cloudflare.com", "facebook.com/checkpoint", "facebook.com/two_step_verification"];
 
 export function makeChallengeMethods(
@@ -15,7 +18,7 @@ export function makeChallengeMethods(
       const tabId = [...agent.tabWebviews].find(([, page]) => page === given)?.[0] ?? agent.activeTabId;
       if (agent.embeddedChallengeByTabId.has(tabId)) return true;
       const page = given ?? agent.getActiveWebview();
-      if (page) return holds(page.getTitle(), pageTitleWords) || holds(page.getURL(), addressMarks);
+      if (page) return challengePageTitle.test(page.getTitle()) || holdsMark(page.getURL());
       const tab = agent.tabs.find(({ id }) => id === tabId);
       return isChallenge(tab?.url || agent.currentUrl, tab?.title || agent.currentTitle);
     },
@@ -28,10 +31,10 @@ export function makeChallengeMethods(
 }
 
 function isChallenge(url: string, title: string): boolean {
-  return holds(url, addressMarks) || holds(title, titleWords);
+  return holdsMark(url) || challengeTitle.test(title);
 }
 
-function holds(text: string, words: readonly string[]): boolean {
-  const lower = text.toLowerCase();
-  return words.some((word) => lower.includes(word));
+function holdsMark(url: string): boolean {
+  const lower = url.toLowerCase();
+  return addressMarks.some((mark) => lower.includes(mark));
 }

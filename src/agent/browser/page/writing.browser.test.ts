@@ -1,8 +1,10 @@
 import { expect, it } from "vitest";
 import { page, preparePage } from "../../../../tests/world/plain-browser.ts";
+import type { DockedBrowserAgent, TrustedText } from "../core/contract.ts";
 import { toFormattedText } from "./formatted-text.ts";
 import { insertLongText } from "./insert-long-text.ts";
 import { selectWords } from "./select-words.ts";
+import { typeCode } from "./type-code.ts";
 
 preparePage();
 
@@ -27,4 +29,27 @@ it.each([
   expect(await page.evaluate(`(${selectWords.toString()})(${JSON.stringify(words)})`)).toBe(count);
   if (count === 1) await page.keyboard.insertText("!");
   expect(await page.locator("#e").evaluate((field) => (field as HTMLTextAreaElement).value ?? field.textContent)).toBe(left);
+});
+
+const boxes = "<form>" + "<input maxlength=1 size=1>".repeat(6) + "</form>";
+const goOn = "<script>for (const field of document.querySelectorAll('input')) field.oninput = () => field.nextElementSibling?.focus();</script>";
+it.each([
+  ["fields that lead on", boxes + goOn, "482913"],
+  ["fields that don't", boxes, "482913"],
+  ["a single field", "<input>", ""],
+])("types a code into %s", async (_name, html, typed) => {
+  const agent: Partial<DockedBrowserAgent> = {
+    execScriptInPage: (script) => page.evaluate(script),
+    async sendNativeTrustedText({ x, y, text }: TrustedText) {
+      if (x !== undefined && y !== undefined) await page.mouse.click(x, y);
+      await page.keyboard.press("Control+A");
+      await page.keyboard.type(text);
+      return true;
+    },
+  };
+  await page.setContent(html);
+  await page.evaluate("daravorTarget = document.querySelector('input')");
+  const result = await typeCode(agent as DockedBrowserAgent, { text: "482-913", submit: false, x: 15, y: 15 }, new AbortController().signal);
+  expect(result).toBe(typed === "" ? null : true);
+  expect(await page.evaluate("[...document.querySelectorAll('input')].map(({ value }) => value).join('')")).toBe(typed);
 });

@@ -49,7 +49,7 @@ const refusalPhrase = new RegExp(
   "i",
 );
 /** Pages of mails, documents, search results and help, where anybody may write such a phrase. */
-const othersWords = /^(?:mail|chat|groups|docs|drive|sites|keep|calendar|support)\.google\.com\/|^(?:www\.)?google\.[a-z.]+\/search/;
+const othersWords = /^(?:mail|chat|groups|docs|drive|sites|keep|calendar|support|developers|cloud)\.google\.com\/|^(?:www\.)?google\.[a-z.]+\/search/;
 
 /** Google lets nobody sign in through an embedded browser: then the task has to go on in real Chrome. */
 export function checkGoogleWebviewRefusal({

@@ -49,6 +49,7 @@ it.each([
   ["https://accounts.google.com/", "Couldn’t sign you in", true],
   ["https://accounts.google.com/v3/signin/challenge/pwd", "Couldn't sign you in", false],
   ["https://mail.google.com/mail/u/0/", "Ana: Couldn't sign you in", false],
+  ["https://developers.google.com/identity/protocols/oauth2", "Error 403: disallowed_useragent", false],
   ["https://shop.test/", "Couldn't sign you in", false],
 ])("%s with %j moves to real Chrome: %s", (url, bodyText, shouldEscalate) => {
   expect(checkGoogleWebviewRefusal({ url, title: "", bodyText, activeAlerts: [] }).shouldEscalate).toBe(shouldEscalate);

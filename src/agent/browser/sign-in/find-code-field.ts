@@ -1,3 +1,4 @@
+import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 import type { SignInWorld } from "./sign-in-form.ts";
 
 export interface CodeField {
@@ -8,7 +9,7 @@ export interface CodeField {
 
 /** Runs in the page: finds where a one-time code goes, and the button that sends it. */
 export function findCodeField(): CodeField | null {
-  const world = globalThis as SignInWorld;
+  const world = globalThis as SignInWorld & PageWorld;
   const all: HTMLInputElement[] = [];
   const collect = (root: Document | ShadowRoot) => {
     for (const element of root.querySelectorAll<HTMLInputElement>("*")) {
@@ -31,6 +32,7 @@ export function findCodeField(): CodeField | null {
   const focused = document.activeElement as HTMLInputElement | null;
   const field = all.find((element) => takesCode(element) && isVisible(element)) ?? (focused && isVisible(focused) ? focused : null);
   if (!field) return null;
+  world.daravorTarget = field;
 
   // Neither readings nor pictures show what the code's fields hold, and the browser doesn't remember it.
   const digits = field.maxLength === 1 ? all.filter((element) => element.localName === "input" && element.maxLength === 1) : [];

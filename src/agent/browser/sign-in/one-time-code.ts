@@ -1,5 +1,6 @@
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
+import { typeCode } from "../page/type-code.ts";
 import { findCodeField } from "./find-code-field.ts";
 import type { SignInMethods } from "./sign-in-contract.ts";
 import { pause, pointAt, pressControl } from "./sign-in-hand.ts";
@@ -19,8 +20,9 @@ export function makeOneTimeCode(agent: DockedBrowserAgent): Pick<SignInMethods, 
       pointAt(agent, field, "Typing 1-Time 2FA...");
       const { signal } = new AbortController();
       const { x, y, hasSubmit } = field;
-      const isTyped = await agent.sendNativeTrustedText({ x, y, text, clearFirst: true, submit: submit && !hasSubmit }, signal);
-      if (!isTyped) {
+      const typing = { x, y, text, submit: submit && !hasSubmit };
+      const isTyped = (await typeCode(agent, typing, signal)) ?? (await agent.sendNativeTrustedText({ ...typing, clearFirst: true }, signal));
+      if (isTyped !== true) {
         const reason = agent.controlMode === "user" ? "You have the browser: type the code there, or hand the browser back first." : "The page did not take it.";
         return { ok: false, message: `The code was not typed. ${reason}` };
       }

@@ -41,12 +41,15 @@ export function readSignInState(): SignInState {
   const waitsForOwner = /check your (?:phone|device|e-?mail|inbox)|approve (?:the|this) (?:sign|log|request|notification)|we(?:['’]ve| have)? (?:just )?(?:sent|texted|e-?mailed)\b.{0,40}\b(?:code|link|notification|prompt)/i;
   const refuses = /(?:wrong|incorrect|invalid|unknown|not (?:correct|valid|match|recogni[sz]ed?)|doesn['’]t match|don['’]t recogni[sz]e|(?:couldn|can|didn)['’]?t (?:find|verify|recogni[sz]e|sign|log)|failed|locked|too many)/i;
   const ofSignIn = /password|credential|user ?name|e-?mail|log(?:ged)?[ -]?in|sign(?:ed)?[ -]?in|account|attempts/i;
+  const arrival = performance.getEntriesByType("navigation")[0] as PerformanceNavigationTiming | undefined;
+  // An app that has gone on to another page by itself has had no answer for that one.
+  const isAnswered = arrival !== undefined && URL.parse(arrival.name)?.pathname === location.pathname;
   return {
     isSameForm,
     hasPasswordField,
     needsOwner: !hasPasswordField
       && (hasCodeField || lines.some((line) => (hasTextField && asksForCode.test(line)) || waitsForOwner.test(line))),
     refusal: lines.find((line) => line.length < 200 && !line.endsWith("?") && refuses.test(line) && ofSignIn.test(line))?.slice(0, 160) ?? "",
-    httpStatus: (performance.getEntriesByType("navigation")[0] as PerformanceNavigationTiming | undefined)?.responseStatus ?? 0,
+    httpStatus: isAnswered ? arrival.responseStatus : 0,
   };
 }

@@ -70,9 +70,10 @@ export function makeHeadlessMethods(agent: WritableAgent<HeadlessFields>): Headl
 }
 
 function addressFor(input: string): string {
-  if (/^https?:\/\//.test(input)) return input;
-  const isAddress = !/\s/.test(input) && (input.includes(".") || input.startsWith("localhost"));
-  const address = isAddress && parseAddress(`${input.startsWith("localhost") ? "http" : "https"}://${input}`);
+  if (/^https?:\/\//i.test(input)) return input;
+  const isLocal = /^localhost/i.test(input);
+  const isAddress = !/\s/.test(input) && (input.includes(".") || isLocal);
+  const address = isAddress && parseAddress(`${isLocal ? "http" : "https"}://${input}`);
   return address ? address.href : searchPage + encodeURIComponent(input);
 }
 

@@ -155,6 +155,19 @@ it("reaches the words of a drawing through which clicks go to their shape, but n
   expect(await callInPage(agent, findTarget, ["Price"])).toMatchObject({ ok: true, value: { isCovered: true } });
 });
 
+it("takes the site's answer for no other page than it was for", async () => {
+  await page.route("http://shop.test/**", (route) => route.fulfill({ status: 500, contentType: "text/html", body: "Broken" }));
+  const statusAt = async () => {
+    const answer = await readDocuments(agent, "run", 0);
+    return "error" in answer ? answer.error : joinDocuments(answer.page).httpStatus;
+  };
+  await page.goto("http://shop.test/cart#top");
+  expect(await statusAt()).toBe(500);
+  await page.evaluate(() => history.pushState(null, "", "/teas"));
+  expect(await statusAt()).toBe(0);
+  await page.goto("about:blank");
+});
+
 const after = (ms: number, script: string) => `<script>setTimeout(() => { ${script} }, ${ms})</script>`;
 it.each<[string, string, boolean]>([
   ["a tip", `<h1>Board</h1><button>Menu</button><p id=t>Hold down Ctrl</p>${after(150, "t.textContent = 'Tip about wires'")}`, true],

@@ -117,6 +117,20 @@ it("waits a moment for a verification to pass, and runs no script meanwhile", as
   expect(await passing).toContain("Welcome in");
 });
 
+it.each([
+  ["Just a moment...", "https://shop.test/", true],
+  ["Attention Required! | Cloudflare", "https://shop.test/", true],
+  ["Security check", "https://shop.test/", true],
+  ["Confirm you’re human", "https://shop.test/", true],
+  ["Shop", "https://shop.test/?__cf_chl_tk=1", true],
+  ["Security Checkup", "https://myaccount.google.com/security-checkup", false],
+  ["Attention required: your invoice - Mail", "https://mail.test/1", false],
+])("knows a check for humans by its title and address: %s at %s", (title, url, isCheck) => {
+  const agent = agentWithPage();
+  agent.getActiveWebview = () => ({ getTitle: () => title, getURL: () => url }) as DockedWebviewElement;
+  expect(agent.isWebviewChallengeScreen()).toBe(isCheck);
+});
+
 it("lists each way through a site once", () => {
   const link = (id: number, label: string, path: string, isTab = false): PageElement => ({
     id: String(id), line: "", place: "", tagName: "a", label, href: path, box: { x: 0, y: 0, width: 1, height: 1 }, route: { path, isTab, isActive: isTab },
@@ -154,10 +168,10 @@ it("fetches addresses, searches words, and shows what can't be read that way", a
   const agent = agentWithPage();
   agent.show("Shown words");
   agent.navigateToUrl = vi.fn(async () => ({ ok: true }));
-  for (const input of ["localhost:3000", " shop.test ", "https://a.test/b", "tea shops.near me"]) {
+  for (const input of ["localhost:3000", " shop.test ", "HTTPS://a.test/b", "tea shops.near me"]) {
     expect(await agent.runHeadlessBrowser(input, signal)).toMatchObject({ usedHeadless: true, escalatedToFull: false });
   }
-  expect(asked).toEqual(["http://localhost:3000/", "https://shop.test/", "https://a.test/b", expect.stringMatching(/duckduckgo.*q=tea%20shops\.near%20me$/)]);
+  expect(asked).toEqual(["http://localhost:3000/", "https://shop.test/", "HTTPS://a.test/b", expect.stringMatching(/duckduckgo.*q=tea%20shops\.near%20me$/)]);
 
   bodyText = "Too short.";
   const shown = await agent.runHeadlessBrowser("shop.test", signal);

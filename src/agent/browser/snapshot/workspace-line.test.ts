@@ -20,3 +20,9 @@ it.each([
   expect(line.includes("is paused")).toBe(isPaused);
   expect(line).not.toContain("Phase 1");
 });
+
+it("names what the owner only goes on with", () => {
+  setPinnedPrompt(getTurnSessionId(), "Mend the price of the kettles");
+  setPinnedPrompt(getTurnSessionId(), "go on");
+  expect(workspaceLine(createDockedBrowserAgent(), "https://shop.test/")).toContain('Current Task="Mend the price of the kettles go on"');
+});

@@ -4,7 +4,7 @@ import { isAgentAtWork } from "./front-tab.ts";
 import type { TaskTabs } from "./tabs-contract.ts";
 
 export function newTaskTabs(): TaskTabs {
-  return { news: [], companyId: "", ids: [], hasShownScreen: false };
+  return { news: [], companyId: "", ids: [], hasShownScreen: false, leftForVideo: "" };
 }
 
 /**
@@ -25,6 +25,8 @@ export function followTask(agent: DockedBrowserAgent): () => void {
       if (chats.busySessionId === busySessionId) return;
       busySessionId = chats.busySessionId;
       agent.forgetTaskTabs();
+      // One that a stopped task has left would go with the next one's first request, as "the page now".
+      agent.takePendingPicture();
       joinOwner();
     }),
   ];

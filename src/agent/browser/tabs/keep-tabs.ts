@@ -64,7 +64,7 @@ export function keepTabs(agent: WritableAgent<TabFields>): () => void {
   function keep(): void {
     kept = { tabs: agent.tabs, activeTabId: agent.activeTabId };
     // The page that a tab was opened with is gone by then; its address isn't.
-    const open = { ...kept, tabs: kept.tabs.filter(({ url }) => url).map((tab) => ({ ...tab, adopt: undefined })) };
+    const open = { ...kept, tabs: kept.tabs.filter(({ url }) => url && url !== "about:blank").map((tab) => ({ ...tab, adopt: undefined })) };
     writeOwnTabs(withUnread(open, ownTabs));
     if (isMainWindow) mainWindowTabs.update(() => open);
   }

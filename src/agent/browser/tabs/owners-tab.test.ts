@@ -31,6 +31,13 @@ it("leaves the agent where it works until its task is done", async () => {
   expect(agent.getState()).toMatchObject({ activeTabId: shop, ownersTabId: "" });
 });
 
+it("shows the next task no picture that a stopped one has left", () => {
+  const { agent } = startTask();
+  agent.pendingWebcamSnapshotForAi = "data:image/png;base64,AA";
+  chatStore.setBusy(null);
+  expect(agent.takePendingPicture()).toBeNull();
+});
+
 it("turns the dock to the browser once in a task, and leaves it as the owner has it then", async () => {
   const { agent } = startTask();
   agent.lastDockedViewMode = "inline_chat";

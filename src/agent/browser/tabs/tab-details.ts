@@ -30,7 +30,9 @@ export function makeTabDetailMethods(
     updateTabUrlAndTitle(tabId, url, title, isLoading) {
       const tab = findTab(tabId);
       if (!tab) return;
-      const named = renamed(tab, url, title);
+      // The page of a video that was watched is empty, and says so instead of a title.
+      const isWaiting = tabId === agent.companionVideoTabId && title === "about:blank";
+      const named = renamed(tab, url, isWaiting ? "" : title);
       const isFirstAddress = !tab.url && !tab.adopt;
       const next = isFirstAddress ? placeTab(named, agent.getWorkspacePartitionForActiveCompany()) : named;
       // In the other view modes the agent is at a page of another browser.

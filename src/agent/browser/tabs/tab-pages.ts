@@ -20,7 +20,9 @@ const longestError = 500;
 export function makeTabPageMethods(
   agent: WritableAgent<TabFields>,
 ): Pick<
-  TabMethods, "registerTabWebview" | "getActiveWebview" | "syncDockedWebviewToCurrentUrl" | "parkCompanionVideoTab" | "clearConsoleErrors"
+  TabMethods,
+  | "registerTabWebview" | "getActiveWebview" | "syncDockedWebviewToCurrentUrl" | "openCompanionVideoTab" | "parkCompanionVideoTab"
+  | "clearConsoleErrors"
 > {
   return {
     registerTabWebview(tabId, element) {
@@ -42,6 +44,19 @@ export function makeTabPageMethods(
       if (!page || /^(?:vyra-app:|data:text\/html)/i.test(agent.currentUrl)) return;
       const shown = page.getURL();
       if (shown && shown !== agent.currentUrl) page.loadURL(agent.currentUrl).catch(() => {});
+    },
+
+    async openCompanionVideoTab(url, signal) {
+      const left = agent.activeTabId;
+      // The owner may have gone elsewhere in it.
+      const isKept = agent.tabs.some((tab) => tab.id === agent.companionVideoTabId && tab.url === "about:blank" && !tab.userProtected);
+      if (isKept) await agent.switchTab(agent.companionVideoTabId);
+      const opened = await agent.navigateToUrl(url, { forceCurrentTab: isKept, openInNewTab: !isKept, signal });
+      if (agent.activeTabId === left) return opened;
+      agent.companionVideoTabId = agent.activeTabId;
+      agent.taskTabs.leftForVideo = left;
+      if (!opened.ok) await agent.switchTab(left);
+      return opened;
     },
 
     async parkCompanionVideoTab(tabId, nextTab) {

@@ -18,6 +18,8 @@ export interface TaskTabs {
   ids: readonly string[];
   /** The dock has been turned to the browser. */
   hasShownScreen: boolean;
+  /** The tab that the agent was in before it opened a video beside it; "" for none. */
+  leftForVideo: string;
 }
 
 export interface TabFields {
@@ -69,6 +71,8 @@ export interface TabMethods {
   closeTab(idOrQuery: string, options?: OwnersDoing): Promise<void>;
   /** The owner has taken the tab over. */
   markTabUserProtected(tabId: string, isProtected: boolean): void;
+  /** Opens a video beside the page at work, in a tab that is kept for them. */
+  openCompanionVideoTab(url: string, signal: AbortSignal): Promise<{ ok: boolean; error?: string }>;
   /** Silences the video's tab, which waits for the next one, and shows another. */
   parkCompanionVideoTab(tabId: string, nextTab: string): Promise<void>;
   /** The caller emits. */

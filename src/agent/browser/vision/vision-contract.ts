@@ -31,7 +31,7 @@ export interface VisionMethods {
   /** A plain picture of the page as a data address; "" when there is none. */
   captureCurrentScreenshotBase64(): Promise<string>;
   /** "snapshot", "stop_stream", or anything else for a camera that stays on. */
-  captureOrToggleWebcam(mode?: string): Promise<WebcamCaptureResult>;
+  captureOrToggleWebcam(mode?: string, signal?: AbortSignal): Promise<WebcamCaptureResult>;
   /** Has the host keep a small picture of the page for a line of the log. No step waits for it. */
   keepStepFrame(entry: Pick<ActivityLogEntry, "actionType" | "summary" | "url">): void;
   /** Gives the waiting picture once. */

@@ -1,19 +1,19 @@
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { WritableAgent } from "../core/contract.ts";
-import type { VisionFields, WebcamCaptureResult } from "./vision-contract.ts";
+import type { VisionFields, VisionMethods, WebcamCaptureResult } from "./vision-contract.ts";
 
 const warmUpMs = 320;
 
 /** One request after the other, so that none leaves a camera on that another has opened. */
-export function makeWebcam(agent: WritableAgent<VisionFields>): (mode?: string) => Promise<WebcamCaptureResult> {
+export function makeWebcam(agent: WritableAgent<VisionFields>): VisionMethods["captureOrToggleWebcam"] {
   let last: Promise<unknown> = Promise.resolve();
-  return (mode = "snapshot") => {
-    const result = last.then(() => use(mode));
+  return (mode = "snapshot", signal) => {
+    const result = last.then(() => use(mode, signal));
     last = result;
     return result;
   };
 
-  async function use(mode: string): Promise<WebcamCaptureResult> {
+  async function use(mode: string, signal?: AbortSignal): Promise<WebcamCaptureResult> {
     if (mode === "stop_stream") {
       stop();
       agent.emit();
@@ -24,7 +24,10 @@ export function makeWebcam(agent: WritableAgent<VisionFields>): (mode?: string) 
       const size = { width: { ideal: 640 }, height: { ideal: 480 } };
       const stream = wasOpen && agent.webcamStream ? agent.webcamStream : await navigator.mediaDevices.getUserMedia({ video: size, audio: false });
       agent.webcamStream = stream;
+      // The browser has asked the owner, who may answer long after the step was stopped.
+      signal?.throwIfAborted();
       const snapshotUrl = await takeStill(stream);
+      signal?.throwIfAborted();
       agent.lastWebcamSnapshotUrl = snapshotUrl;
       agent.pendingWebcamSnapshotForAi = snapshotUrl;
       if (mode === "snapshot" && !agent.webcamActive) stop();

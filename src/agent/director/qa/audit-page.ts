@@ -1,11 +1,12 @@
 import { createId } from "#common/ids.ts";
+import { withLocalScheme } from "#common/net/local-server.ts";
 import type { PageRecords } from "#common/operations/page-records.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { computeQaRouteGate } from "#projects/director/qa/qa-gate.ts";
-import { recordQaRouteVisit, type FailedNetworkCall } from "#projects/director/qa/qa-routes.ts";
+import { canonicalizeQaRoute, recordQaRouteVisit, type FailedNetworkCall } from "#projects/director/qa/qa-routes.ts";
 import { recordDirectorPageAudit } from "#projects/director/report/director-records.ts";
 import { triagePageHealth, type PageHealthTriage } from "#projects/director/report/page-health-triage.ts";
 import { classifyServerEnvironment, resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
@@ -21,7 +22,7 @@ import { ensureDirectorActiveUrlMatchesStage } from "../release/tab-isolation.ts
 import { reportBug, sayReported } from "../report-bug.ts";
 import { findWaitingFix } from "./mark-verified.ts";
 import { startDirectorQaRun } from "./qa-run.ts";
-import { resolveDirectorSpokenSectionInfo } from "./spoken-sections.ts";
+import { announceDirectorSectionStartIfNew, noteShownTab, resolveDirectorSpokenSectionInfo } from "./spoken-sections.ts";
 
 const ownersCheck = phrasePattern(
   "run director qa", "verify fix", "verify the fix", "mark_bug_verified", "auto qa", "auto-qa", "autoqa", "test all phases",
@@ -52,7 +53,7 @@ export function startOwnersCheck(agent: DockedBrowserAgent, pageUrl: string): vo
     signalId: fix?.id ?? createId("check"),
     signalTitle: fix?.title ?? "",
     milestoneId: fix?.milestoneId || fix?.targetMilestone,
-    targetUrl: fix?.url || pageUrl,
+    targetUrl: withLocalScheme(fix?.url ?? "") || pageUrl,
     targetRoutes: fix?.targetRoutes,
     signalContent: fix?.content ?? "",
   });
@@ -66,6 +67,7 @@ async function auditPage(agent: WritableAgent<DirectorFields>, page: PageReading
   // A functional test may go on in a later turn than the one that has begun it.
   if (environment === "test_server" && plan && !plan.finalizedAt && !agent.isLiveServerBlocked) await blockLiveServer(agent, true);
   agent.lastAuditedPage = [page.url, page.text, ...page.elements.map((element) => element.line)].join("\n");
+  noteShownTab(agent, page.url);
   const { errors, failedCalls } = await readRecords(agent, page);
   const is404Page = agent.lastSnapshotWas404;
   const health = { url: page.url, title: page.title, is404Page, devOverlayErrorText: page.devError, consoleErrors: errors, failedNetworkCalls: failedCalls };
@@ -88,33 +90,42 @@ async function auditPage(agent: WritableAgent<DirectorFields>, page: PageReading
       consoleErrors: triage.severeConsoleErrors,
       domCheckSummary: `${page.elements.length} interactive elements rendered${tabs}`,
     });
-    agent.lastRequestedNavigateUrl = "";
   }
-  if (triage.healthy) sayThatPageIsClean(agent, page.url);
+  agent.lastRequestedNavigateUrl = "";
+  if (loadSettings().directorQaMode !== "smoke") announceDirectorSectionStartIfNew(agent, page.url);
+  else if (triage.healthy) sayThatPageIsClean(agent, page.url);
   return triage.shouldAutoReportBug ? reportPage(agent, page.url, triage) : "";
 }
 
 /** What this very page has run into. The agent's own list still holds the errors of the pages before. */
 async function readRecords(agent: DockedBrowserAgent, { url, httpStatus }: PageReading): Promise<{ errors: string[]; failedCalls: FailedNetworkCall[] }> {
   const answer = await callInPage(agent, readPageRecords, []);
-  const { exceptions = [], consoleLogs = [], networkCalls = [] } = (answer.ok && answer.value) || {};
+  const { exceptions = [], consoleLogs = [], networkCalls = [], loadedAt } = (answer.ok && answer.value) || {};
   const origin = URL.parse(url)?.origin;
+  const route = canonicalizeQaRoute(url);
+  // An app that changes its pages without loading them keeps the faults of all.
+  const isOfPage = (fault: unknown) => {
+    const key = JSON.stringify([loadedAt, fault]);
+    const pageOfFault = agent.pagesOfFaults.get(key) ?? route;
+    agent.pagesOfFaults.set(key, pageOfFault);
+    return pageOfFault === route;
+  };
   const failedCalls = networkCalls
-    .filter((call) => call.status >= 400 && URL.parse(call.url)?.origin === origin)
+    .filter((call) => call.status >= 400 && URL.parse(call.url)?.origin === origin && isOfPage(call))
     .map(({ url: address, status, method }) => ({ url: address, status, method }));
   return {
-    errors: [...exceptions, ...consoleLogs.filter((line) => line.startsWith("[error]"))],
+    errors: [...exceptions, ...consoleLogs.filter((line) => line.startsWith("[error]"))].filter(isOfPage),
     failedCalls: httpStatus >= 400 ? [{ url, status: httpStatus, method: "GET" }, ...failedCalls] : failedCalls,
   };
 }
 
 /** Runs in the page. */
-function readPageRecords(): Partial<PageRecords> {
-  return (globalThis as { __vyraDevTools?: PageRecords }).__vyraDevTools ?? {};
+function readPageRecords(): Partial<PageRecords> & { loadedAt: number } {
+  return { ...(globalThis as { __vyraDevTools?: PageRecords }).__vyraDevTools, loadedAt: performance.timeOrigin };
 }
 
 function sayThatPageIsClean(agent: DockedBrowserAgent, url: string): void {
-  if (!agent.activeDirectorQaSession || loadSettings().directorQaMode !== "smoke") return;
+  if (!agent.activeDirectorQaSession) return;
   const { key, spokenName, isAuthScreen } = resolveDirectorSpokenSectionInfo(agent, url);
   if (isAuthScreen || agent.directorSectionPassedSet.has(key)) return;
   agent.directorSectionStartedSet.add(key);

@@ -6,9 +6,10 @@ import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
 import { autoCheckMatchingMilestone, summarizePlanProgress } from "#projects/director/plan-checklist.ts";
 import { recordDirectorQaResult, setDirectorStage } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { isSameFolder } from "#projects/hub/project-names.ts";
+import { isSameFolder, isSameName } from "#projects/hub/project-names.ts";
 import { describeReleaseStanding } from "#workbench/studio/security/check-project.ts";
 import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
+import { tickMilestone } from "../../tools/project-milestones.ts";
 import { givesTurnBack } from "../../ide-bridge/bridge-messages.ts";
 import { closeBridgeMessage } from "../../ide-bridge/bridge-methods.ts";
 import { projectForTask } from "../../ide-bridge/bridge-state.ts";
@@ -69,6 +70,7 @@ export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdic
   markDirectorQaTerminalVerdictEmitted(agent, session);
   const plan = await tickMasterPlan(agent, milestone);
   await projectHub.followMasterPlan(projectForTask(agent)?.id ?? "");
+  const ticked = await tickOwnMilestone(agent, milestone);
   if (message) await closeBridgeMessage(agent, message);
   for (const settled of findSettled(agent, message)) await closeBridgeMessage(agent, settled);
   agent.logActivity("mark_bug_verified", `Verified "${title}"`, { url: routeUrl, details: notes });
@@ -76,7 +78,7 @@ export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdic
   const release = isLastOfPlan && record.activeStage === "local_test_qa" && record.liveServerUrl
     ? await goLive(agent, plan.state === "waits_for_owner" ? "review_before_live" : record.releaseMode)
     : "";
-  return { isVerified: true, text: [`✅ Verified: ${title}.`, plan.note, release].filter(Boolean).join(" ") };
+  return { isVerified: true, text: [`✅ Verified: ${title}.`, plan.note, ticked, release].filter(Boolean).join(" ") };
 }
 
 /** What passes now has no fault of those that were reported before, and takes the place of what was delivered then. */
@@ -93,6 +95,14 @@ export function findWaitingFix({ bridgeMessages, projectInfo }: Pick<DockedBrows
 
 function isOfProject({ projectPath }: BridgeMessage, project: DockedBrowserAgent["projectInfo"]): boolean {
   return !projectPath || !project?.projectPath || isSameFolder(projectPath, project.projectPath);
+}
+
+/** The studio's own milestones bear no numbers: the one that was handed over, or that the program names, is meant. */
+async function tickOwnMilestone(agent: DockedBrowserAgent, { milestoneId = "", targetMilestone = "" }: Pick<Verdict, "milestoneId" | "targetMilestone">): Promise<string> {
+  const project = projectForTask(agent);
+  const names = [milestoneId, targetMilestone, project?.workspaceState.telemetry.activeMilestoneTitle ?? ""].filter(Boolean);
+  const open = project?.checklist.find(({ id, step, status }) => status !== "done" && names.some((name) => name === id || isSameName(name, step)));
+  return (open && (await tickMilestone({ project }, open.id, "done"))) ?? "";
 }
 
 /** Its last point may be that the owner has a look before anything goes live. */

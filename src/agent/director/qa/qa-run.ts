@@ -5,9 +5,10 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { E2eQaPlan } from "#projects/director/qa/e2e-plan.ts";
 import { buildQaPassSummary, type QaGateVerdict } from "#projects/director/qa/qa-gate.ts";
 import { createDirectorQaSession, type DirectorQaSession, type QaSignal } from "#projects/director/qa/qa-routes.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { DockedBrowserAgent, WritableAgent } from "../../browser/core/contract.ts";
-import { changeProjectInfo } from "../../ide-bridge/bridge-state.ts";
+import { changeProjectInfo, projectForTask } from "../../ide-bridge/bridge-state.ts";
 import type { DirectorFields } from "../director-fields.ts";
 import { dropDirectorQaSession, evaluateActiveDirectorQaGate, resetDirectorVoiceAuditTracker } from "../director-mode.ts";
 import { blockLiveServer } from "../release/live-server-block.ts";
@@ -44,6 +45,7 @@ export function startDirectorQaRun(agent: WritableAgent<DirectorFields>, signal:
   resetDirectorVoiceAuditTracker(agent);
   agent.lastRequestedNavigateUrl = "";
   agent.reportedQaRoutes.clear();
+  agent.pagesOfFaults.clear();
   agent.activeDirectorQaSession = createDirectorQaSession(signal);
   if (!isLocalServerUrl(signal.targetUrl)) return;
   const { projectInfo } = agent;
@@ -63,6 +65,7 @@ export async function startFunctionalTests(agent: WritableAgent<DirectorFields>,
 export function endDirectorQaRun(agent: DockedBrowserAgent, session = agent.activeDirectorQaSession): void {
   dropDirectorQaSession(agent, session);
   if (agent.activeDirectorQaSession) return;
+  if (session?.isFixReadyQaSession) void projectHub.endMilestoneTest(projectForTask(agent)?.id ?? "");
   agent.emit();
   void blockLiveServer(agent, false);
 }

@@ -1,4 +1,5 @@
 import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { decoded } from "#common/text/decoded.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { classifyServerEnvironment, resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
 import type { DockedBrowserAgent, WritableAgent } from "../../browser/core/contract.ts";
@@ -35,7 +36,7 @@ export function resolveDirectorSpokenSectionInfo(
   const path = `/${parts.join("/")}`.toLowerCase();
   return {
     key: `${url.origin}${path}${tab && `?tab=${tab.toLowerCase()}`}${label && `::subtab:${label.toLowerCase()}`}`,
-    spokenName: (parts.map(sayAloud).join(" ") || "home overview") + (shownTab && `, ${shownTab} tab`),
+    spokenName: (parts.map((part) => sayAloud(decoded(part))).join(" ") || "home overview") + (shownTab && `, ${shownTab} tab`),
     isProjectQaUrl,
     isAuthScreen: parts.some((part) => signInPart.test(part)),
   };
@@ -44,7 +45,16 @@ export function resolveDirectorSpokenSectionInfo(
 /** To be called for each address that the agent is told to open. */
 export function noteRequestedAddress(agent: WritableAgent<DirectorFields>, address: string): void {
   agent.lastRequestedNavigateUrl = address;
+  // It belongs to the page that is left.
+  agent.activeDirectorSubTabLabel = "";
   announceDirectorSectionStartIfNew(agent, address);
+}
+
+/** To be called for each page of the app that is read: a press may have shown another of its tabs. */
+export function noteShownTab(agent: WritableAgent<DirectorFields>, address: string): void {
+  agent.activeDirectorSubTabLabel = oneLine(agent.currentActiveSubTabs[0] ?? "");
+  // The owner has heard of the page when it was opened.
+  if (agent.lastRequestedNavigateUrl) agent.directorSectionStartedSet.add(resolveDirectorSpokenSectionInfo(agent, address).key);
 }
 
 export function announceDirectorSectionStartIfNew(agent: WritableAgent<DirectorFields>, address: string, subTabLabel = ""): void {

@@ -62,8 +62,8 @@ export async function triggerLiveServerDeployment(
     sender: "daravor",
     type: "deploy_to_live",
     title: `🚀 Deploy ${isReady && source === "auto_gate" ? "Verified Build" : "the Build"} to Live Server (${live})`,
-    content: `${grounds}${reason && ` (${reason})`}. ${standing} Run final production build checks, commit & push/deploy to the live production server (${live}), and send a \`live_deploy_ready\` Bridge signal with url="${live}" so Vyra Bot can verify the live website.`,
-    url: live,
+    content: `${grounds}${reason && ` (${reason})`}. ${standing} Run final production build checks, commit & push/deploy to the live production server (${live}), and send a \`live_deploy_ready\` Bridge signal with url="${liveServerUrl || "<its address>"}" so Vyra Bot can verify the live website.`,
+    url: liveServerUrl,
     status: "open",
   });
   setDirectorStage(agent.projectInfo, "deploying_live");

@@ -14,6 +14,8 @@ export type PreToolUseDecision =
 const rawCapture = /(?:^|\/)\.daravor\/xray-raw(?:\/|$)/;
 const cloneBlueprint = /(?:^|\/)\.daravor\/xray-clone-blueprint\.json$/;
 const appArchive = /\.asar(?:\.unpacked)?(?:\/|$)/;
+/** The model can't, and the panel has words of its own. */
+const unlessSwitched = 'or the owner switches X-Ray to 🧬 1:1 UI Clone & Extend Mode, which is "The same look" in its panel';
 
 /** Keeps what was captured of someone else's program away from whoever builds anew after a written specification. */
 export function guardCleanRoomPath(path: string, mode: XRayMode): PreToolUseDecision {
@@ -25,7 +27,7 @@ export function guardCleanRoomPath(path: string, mode: XRayMode): PreToolUseDeci
       : { decision: "allow" };
   }
   if (!isRaw && !cloneBlueprint.test(plain) && !appArchive.test(plain)) return { decision: "allow" };
-  return deny("clean_room_wall", `[🛡️ PRE-TOOL-USE CLEAN-ROOM WALL]: Reading or accessing "${path}" is strictly blocked in 🛡️ Clean-Room Spec Mode. Build from CLEAN_ROOM_SPEC.md only (or switch X-Ray to 🧬 1:1 UI Clone & Extend Mode).`);
+  return deny("clean_room_wall", `[🛡️ PRE-TOOL-USE CLEAN-ROOM WALL]: Reading or accessing "${path}" is strictly blocked in 🛡️ Clean-Room Spec Mode. Build from CLEAN_ROOM_SPEC.md only (${unlessSwitched}).`);
 }
 
 // Of a tool's name, these see the words in lower case with "_" between them: "readBytes" is no "adb".
@@ -62,7 +64,7 @@ export function guardMcpTool(toolName: string, toolArguments: unknown, mode: XRa
     return deny("mcp_safety_denylist", `[🛑 PRE-TOOL-USE MCP HARD-DENY]: Arguments for "${name}" matched prohibited anti-bot/DRM/memory-patching pattern.`);
   }
   if (mode === "clean_room_spec" && sourceRecoveryTool.test(words)) {
-    return deny("clean_room_wall", `[🛡️ PRE-TOOL-USE CLEAN-ROOM WALL]: Verbatim decompilation/source-recovery tool "${name}" is blocked in 🛡️ Clean-Room Spec Mode. Use high-level schema/metadata tools (e.g., binary_overview, inspect_sqlite_database, inspect_wasm_artifact), or switch X-Ray to 🧬 1:1 UI Clone & Extend Mode.`);
+    return deny("clean_room_wall", `[🛡️ PRE-TOOL-USE CLEAN-ROOM WALL]: Verbatim decompilation/source-recovery tool "${name}" is blocked in 🛡️ Clean-Room Spec Mode. Use high-level schema/metadata tools (e.g., binary_overview, inspect_sqlite_database, inspect_wasm_artifact), ${unlessSwitched}.`);
   }
   const fields = Object(toolArguments) as Record<string, unknown>;
   for (const field of pathFields) {

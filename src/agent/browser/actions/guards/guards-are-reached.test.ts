@@ -124,7 +124,7 @@ const rows: Reached[] = [
     guard: "files of the card",
     action: { tool: "write_code_file", filePath: "src/b.ts", content: "" },
     given: () => setCardScopeLock({ enabled: true, allowedFiles: ["src/a.ts"] }),
-    asked: "CARD BLAST-RADIUS LOCK",
+    asked: "the section that you keep edits to",
   },
   { guard: "clean room", action: { tool: "read_code_range", filePath: "a/../.daravor/xray-raw/x.js" }, refused: "CLEAN-ROOM WALL" },
   { guard: "live debugging", action: { tool: "mcp_call_tool", mcpTool: "frida_attach" }, refused: "MCP HARD-DENY" },
@@ -152,7 +152,7 @@ function agentAt(element: Partial<PressedElement> = {}): WritableAgent {
   const agent = createDockedBrowserAgent();
   agent.addTab({ url: "https://shop.example/" });
   agent.viewMode = "compact";
-  const page = { isLoading: () => false, getWebContentsId: () => 1, getURL: () => agent.currentUrl, getTitle: () => "", sendInputEvent: acted };
+  const page = { isLoading: () => false, getWebContentsId: () => 1, getURL: () => agent.currentUrl, getTitle: () => "", sendInputEvent: acted, addEventListener: () => {} };
   const doNothing = async () => {};
   return Object.assign(agent, {
     getActiveWebview: () => page as never,

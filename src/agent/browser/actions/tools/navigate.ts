@@ -30,13 +30,20 @@ async function open(step: ToolStep, openInNewTab: boolean): Promise<ToolAnswer> 
   agent.showWork({ status: `Opening ${url}` });
   const opened = await agent.navigateToUrl(url, { openInNewTab, signal });
   signal.throwIfAborted();
-  if (!opened.ok) return describeFailure(step, url, opened.error ?? "");
+  // Where a site says so without a page of its own, the browser takes it for a failure.
+  const isMissing = /\(HTTP (?:404|410)\)/.test(opened.error ?? "");
+  if (!opened.ok && !isMissing) return describeFailure(step, url, opened.error ?? "");
   const page = await withPage(step, `✅ Opened ${agent.currentUrl}`);
   const recovery = await agent.autoRecoverFrom404IfDetected(url, signal);
   signal.throwIfAborted();
   if (recovery) {
     agent.logActivity(action.tool, `${url} was not found`, { url, status: "failed" });
     return { outcome: "failed", text: recovery };
+  }
+  if (!opened.ok) {
+    // The tab that was opened for it is gone again.
+    agent.recordDead404RouteEverywhere(url);
+    return describeFailure(step, url, opened.error ?? "");
   }
   agent.logActivity(action.tool, `Opened ${agent.currentTitle || agent.currentUrl}`);
   if (URL.parse(agent.currentUrl)?.host.includes(jobberDomain)) void agent.speculativelyPrefetchNextRoutes(agent.currentUrl);

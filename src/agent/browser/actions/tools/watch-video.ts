@@ -8,7 +8,8 @@ import { actionText } from "#conversation/protocol/agent-action.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { wrapPageText } from "../../snapshot/wrap-page-text.ts";
 import { clock, watchActiveVideoInFull, type WatchedVideo } from "../../video/watch-active-video.ts";
-import { withPage, type ToolHandler } from "../tool-step.ts";
+import type { StepResult } from "../step-result.ts";
+import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
 
 /** Of the step's time, what is left for reading the words and noting them. */
 const afterwardsMs = 20_000;
@@ -20,14 +21,17 @@ const quickModel: LocalModel = {
 
 export const watchVideo: ToolHandler = async (step) => {
   const { agent, action, task: { sessionId }, signal } = step;
-  const wanted = actionText(action, "url");
-  if (wanted && normalizeUrlForComparison(wanted) !== normalizeUrlForComparison(agent.currentUrl)) {
-    return `⚠️ watch_video plays the video of the open page. Navigate to ${wanted} first, then call it again.`;
+  const wanted = actionText(action, "url").trim();
+  const isElsewhere = wanted !== "" && normalizeUrlForComparison(wanted) !== normalizeUrlForComparison(agent.currentUrl);
+  if (isElsewhere && agent.viewMode === "chrome") {
+    return `⚠️ In real Chrome, watch_video plays the video of the open page. Navigate to ${wanted} first, then call it again.`;
   }
-  const known = getMissionLedger(sessionId).watchedVideos[canonicalVideoKey(agent.currentUrl)];
+  const known = getMissionLedger(sessionId).watchedVideos[canonicalVideoKey(isElsewhere ? wanted : agent.currentUrl)];
   if (known && !action.again) {
     return `You have watched this video in this chat already: ${wrapPageText(`${known.title}: ${known.topicSummary}`, known.url)}\nTo see it once more, add "again":true.`;
   }
+  const opened = isElsewhere ? await openBeside(step, wanted) : null;
+  if (opened && opened.outcome !== "done") return opened;
 
   const video = await watchActiveVideoInFull(agent, { longestMs: getToolTimeoutMs(action) - afterwardsMs, signal });
   if ("problem" in video) {
@@ -44,8 +48,25 @@ export const watchVideo: ToolHandler = async (step) => {
   agent.rememberWatchedVideo({ url: video.url, title });
   const rawVideoReport = `TITLE: ${title}\n${spoken ? `TRANSCRIPT: ${spoken}` : "The page has no words for it."}`;
   await distillWatchedVideo({ sessionId, videoUrl: video.url, rawVideoReport, fallbackTitle: title }, quickModel);
+  signal.throwIfAborted();
+  await returnToWork(agent);
   return withPage(step, `✅ ${seen}.${describeWords(spoken, video)}`);
 };
+
+/** The page at work stays as it is. */
+async function openBeside(step: ToolStep, url: string): Promise<StepResult> {
+  const { runOnTheWay } = await import("../run-on-the-way.ts");
+  const opened = await runOnTheWay({ ...step, action: { tool: "open_tab", url } }, async () => {
+    const { ok, error } = await step.agent.openCompanionVideoTab(url, step.signal);
+    return ok ? "✅" : `❌ ${url} could not be opened: ${error}`;
+  });
+  return opened ?? { outcome: "denied", text: `User denied permission to open ${url}.` };
+}
+
+async function returnToWork({ tabs, activeTabId, companionVideoTabId, taskTabs: { leftForVideo }, parkCompanionVideoTab }: ToolStep["agent"]): Promise<void> {
+  const isBeside = activeTabId === companionVideoTabId && tabs.some(({ id }) => id === leftForVideo);
+  if (isBeside) await parkCompanionVideoTab(companionVideoTabId, leftForVideo);
+}
 
 function describeWatching({ hasEnded, position, length, speed }: WatchedVideo): string {
   const pace = speed > 1 ? ` at ${Math.round(speed * 10) / 10} times its speed` : "";

@@ -1,0 +1,55 @@
+import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
+import { callInTab } from "../../page/call-in-tab.ts";
+import type { PageWorld } from "../../snapshot/page-scripts/page-world.ts";
+
+interface Box {
+  left: number;
+  top: number;
+  right: number;
+  bottom: number;
+}
+
+const patienceMs = 1500;
+/** A mouse that moves further while it is pressed drags or selects. */
+const slackPixels = 5;
+
+/** Tells when the owner clicks the step's target in the page himself. Gives back what ends that. */
+export function followOwnersPress(page: DockedWebviewElement, onPress: () => void): () => void {
+  const surface: HTMLElement = page;
+  const end = new AbortController();
+  const { signal } = end;
+  // Measured before he clicks: by then, the target may be gone.
+  let box: Box | null = null;
+  let isMeasuring = false;
+  let press: { x: number; y: number; isOnTarget: boolean } | null = null;
+  async function measure(): Promise<void> {
+    if (isMeasuring) return;
+    isMeasuring = true;
+    const answer = await callInTab(page, boxOfTarget, [], patienceMs);
+    if (answer.ok) box = answer.value ?? null;
+    isMeasuring = false;
+  }
+
+  void measure();
+  surface.addEventListener("pointermove", () => void measure(), { signal });
+  surface.addEventListener("pointerdown", ({ button, offsetX: x, offsetY: y }) => {
+    press = button === 0 ? { x, y, isOnTarget: box !== null && isWithin(box, x / page.fittedPage.scale, y / page.fittedPage.scale) } : null;
+  }, { signal });
+  surface.addEventListener("click", ({ offsetX, offsetY }) => {
+    if (press?.isOnTarget && Math.hypot(offsetX - press.x, offsetY - press.y) <= slackPixels) onPress();
+  }, { signal });
+  return () => end.abort();
+}
+
+function isWithin({ left, top, right, bottom }: Box, x: number, y: number): boolean {
+  return x >= left && x <= right && y >= top && y <= bottom;
+}
+
+/** Runs in the page. Null where something else lies over the target. */
+function boxOfTarget(): Box | null {
+  const { daravorTarget: target } = globalThis as PageWorld;
+  if (!target?.isConnected) return null;
+  const { left, top, right, bottom } = target.getBoundingClientRect();
+  const root = target.getRootNode() as Document | ShadowRoot;
+  return target.contains(root.elementFromPoint((left + right) / 2, (top + bottom) / 2)) ? { left, top, right, bottom } : null;
+}

@@ -1,0 +1,44 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it } from "vitest";
+import type { WritableAgent } from "#agent/browser/core/contract.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { currentTask } from "#agent/task/take-task-facts.ts";
+import type { BridgeMessage, NewBridgeMessage } from "#common/operations/bridge-operations.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { directorTools } from "./director-tools.ts";
+
+const agent: WritableAgent = dockedBrowserAgent;
+let posted: NewBridgeMessage[];
+
+beforeEach(() => {
+  posted = [];
+  setShellBridge({
+    bridgePostMessage: async (message: NewBridgeMessage) => [{ id: `br_${posted.push(message)}`, timestamp: 1, ...message } as BridgeMessage],
+  } as unknown as ShellBridge);
+  Object.assign(agent, {
+    currentUrl: "http://localhost:5173/cart", activeE2eQaPlan: null,
+    projectInfo: { projectName: "Tea shop", projectPath: "", syncedAt: 0, routes: [], keyFiles: [], targetUrl: "http://localhost:5173", liveServerUrl: "https://tea.example" },
+  });
+});
+
+async function use(tool: keyof typeof directorTools, parameters: object): Promise<string> {
+  const answer = await directorTools[tool]({ tool, ...parameters }, { agent, signal: new AbortController().signal, task: currentTask() } as Parameters<(typeof directorTools)[typeof tool]>[1]);
+  return typeof answer === "string" ? answer : answer.text;
+}
+
+it.each([
+  [["Open /cart", "Press Pay"]],
+  ["Open /cart\nPress Pay"],
+])("sends the steps %j with a fault", async (reproductionSteps) => {
+  await use("send_bug_report", { title: "Pay does nothing", reproductionSteps });
+  expect(posted).toMatchObject([{ content: "• Reproduction Steps:\n  1. Open /cart\n  2. Press Pay" }]);
+});
+
+it.each([
+  [{ url: "localhost:5173/clients", targetRoutes: "/clients" }, "Localhost-Locked: http://localhost:5173)"],
+  [{ url: "/clients" }, "Localhost-Locked: http://localhost:5173)"],
+  [{ url: "tea.example" }, "hard-forbidden on Live Production"],
+])("begins a functional test of %j only on this computer", async (parameters, text) => {
+  expect(await use("generate_qa_test_plan", parameters)).toContain(text);
+  expect(agent.activeE2eQaPlan?.testServerUrl).toBe(text.startsWith("Localhost") ? "http://localhost:5173" : undefined);
+});
