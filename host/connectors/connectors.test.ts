@@ -67,7 +67,9 @@ it.each([
 
 it("keeps new secrets in the vault, and notes what was changed", async () => {
   const { result, saved, noted } = await run({ endpointId: "make_key" }, { data: { keys: [{ id: 1, secret: "brand-new-secret" }] } });
-  expect(JSON.stringify(result)).not.toContain("brand-new-secret");
+  // Some answers are a list by themselves.
+  const { result: listed } = await run({ endpointId: "make_key" }, { data: [{ keys: [{ id: 1, secret: "brand-new-secret" }] }] });
+  expect(JSON.stringify([result, listed])).not.toContain("brand-new-secret");
   expect(saved).toMatchObject([{ password: "brand-new-secret", companyName: "Ana's Shop" }]);
   expect(noted).toMatchObject([{ category: "api_call", action: "make_key", target: "Tea Shop", outcome: "done" }]);
 });

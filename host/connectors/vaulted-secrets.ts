@@ -27,12 +27,12 @@ export async function keepSecretsOf(data: unknown, paths: readonly string[], ori
   return handles;
 }
 
-/** "[]" after a name stands for each entry of its list. */
-function placesAt(node: unknown, [step = "", ...rest]: readonly string[]): { holder: Record<string, unknown>; name: string }[] {
+/** Lists on the way, and one that is the whole answer, stand for each of their entries. */
+function placesAt(node: unknown, path: readonly string[]): { holder: Record<string, unknown>; name: string }[] {
+  if (Array.isArray(node)) return node.flatMap((entry) => placesAt(entry, path));
   if (typeof node !== "object" || node === null) return [];
+  const [step = "", ...rest] = path;
   const holder = node as Record<string, unknown>;
   const name = step.replace(/\[\]$/, "");
-  if (rest.length === 0) return [{ holder, name }];
-  const next = holder[name];
-  return (Array.isArray(next) ? next : [next]).flatMap((entry) => placesAt(entry, rest));
+  return rest.length === 0 ? [{ holder, name }] : placesAt(holder[name], rest);
 }

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, statSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { knownDesktopApps } from "#common/desktop-apps/known-desktop-apps.ts";
 import { createId } from "#common/ids.ts";
@@ -35,6 +35,7 @@ export function desktopAppFamily(folder: string, programs: RunningPrograms): Ope
       const scriptPath = join(folder, `${id}-${createId("script", 6)}.${app.extension}`);
       writeFileSync(scriptPath, app.wrap(scriptContent), { mode: 0o600 });
       const written = outputPath && resolve(cwd, outputPath);
+      const before = written && lastWritten(written);
 
       const startedAt = performance.now();
       const output = { stdout: "", stderr: "" };
@@ -50,12 +51,19 @@ export function desktopAppFamily(folder: string, programs: RunningPrograms): Ope
       const exitCode = await group.ended;
       clearTimeout(patience);
       running.delete(runId);
-      const isThere = written ? existsSync(written) : false;
-      if (written && !isThere) output.stderr += `\nNothing stands at ${written}.`;
+      const after = written && lastWritten(written);
+      const isThere = Boolean(after) && after !== before;
+      if (written && !isThere) output.stderr += after ? `\nNothing new was written to ${written}.` : `\nNothing stands at ${written}.`;
       return { ok: exitCode === 0 && (!written || isThere), durationMs: Math.round(performance.now() - startedAt), scriptPath, ...(written && isThere && { outputPath: written }), ...output };
     },
 
     desktopBridgeStopScript: async ({ runId }) => running.get(runId)?.end(),
   };
   return () => operations;
+}
+
+/** Null where there is nothing. A folder doesn't tell of each file in it, so it counts as new. */
+function lastWritten(path: string): number | object | null {
+  const found = statSync(path, { throwIfNoEntry: false });
+  return found?.isFile() ? found.mtimeMs : (found ?? null);
 }

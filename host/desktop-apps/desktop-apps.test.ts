@@ -36,6 +36,7 @@ it.each(["blender", "freecad"])("counts a script as done in %s only when it is",
   });
   expect(await run(app, "print(undefined_cup)")).toMatchObject({ ok: false, stderr: expect.stringContaining("NameError") });
   expect(await run(app, "print('nothing written')", "saucer.glb")).toMatchObject({ ok: false, stderr: expect.stringContaining("Nothing stands at") });
+  expect(await run(app, "print('nothing written')", "cup.glb")).toMatchObject({ ok: false, stderr: expect.stringContaining("Nothing new was written") });
 });
 
 it("ends a script with the task", async () => {

@@ -19,7 +19,7 @@ const usualPaths = [
 ];
 
 const loadedModelsSchema = z.object({ models: z.array(z.object({ name: z.string(), context_length: z.number().optional() })) });
-const pieceSchema = z.object({ message: z.object({ content: z.string().catch("") }).optional(), error: z.string().optional() });
+const pieceSchema = z.object({ message: z.object({ content: z.string().catch("") }).optional(), error: z.string().optional(), done_reason: z.string().optional() });
 /** These only compare texts, or run outside the owner's network. */
 const isNoChatModel = /embed|\bbge\b|-cloud\b|:cloud\b/i;
 const usualContext = 8192;
@@ -37,6 +37,12 @@ interface ChatModel {
   name: string;
   /** With another one the server would load the model anew. */
   contextTokens: number;
+}
+
+interface AnswerPiece {
+  text: string;
+  /** It would have written on, but the answer can't be longer. */
+  isCutShort: boolean;
 }
 
 interface Question {
@@ -110,7 +116,7 @@ export class OllamaDaemon {
   }
 
   /** The pieces of its answer. Rejects where it gives none, and later where it breaks off. */
-  async chat({ name, contextTokens }: ChatModel, { messages, maxTokens }: Question, signal: AbortSignal): Promise<AsyncIterable<string>> {
+  async chat({ name, contextTokens }: ChatModel, { messages, maxTokens }: Question, signal: AbortSignal): Promise<AsyncIterable<AnswerPiece>> {
     // The server would leave out the beginning without a word.
     const needed = messages.reduce((sum, { content }) => sum + content.length, 0) / charactersPerToken + maxTokens;
     const num_ctx = needed <= contextTokens ? contextTokens : Math.max(contextTokens, Math.min(longestContext, 2 ** Math.ceil(Math.log2(needed))));
@@ -119,7 +125,7 @@ export class OllamaDaemon {
     // Some models can't be told not to think aloud.
     const response = quick.status === 400 ? await this.#ask("/api/chat", question, signal) : quick;
     if (!response.ok || !response.body) throw new Error(`${name} doesn't answer (${response.status}).`);
-    return textIn(response.body);
+    return piecesIn(response.body);
   }
 
   async close(): Promise<void> {
@@ -161,11 +167,11 @@ export class OllamaDaemon {
   }
 }
 
-async function* textIn(body: AsyncIterable<Uint8Array>): AsyncGenerator<string> {
+async function* piecesIn(body: AsyncIterable<Uint8Array>): AsyncGenerator<AnswerPiece> {
   for await (const line of jsonLines(body)) {
-    const { message, error } = pieceSchema.parse(line);
+    const { message, error, done_reason: endReason } = pieceSchema.parse(line);
     if (error) throw new Error(error);
-    if (message) yield message.content;
+    yield { text: message?.content ?? "", isCutShort: endReason === "length" };
   }
 }
 

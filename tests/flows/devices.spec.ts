@@ -42,7 +42,10 @@ const isAsked = (model: ReplyScript, prompt: string) => expect.poll(() => JSON.s
 test("the owner writes on his phone, and his computer does it", async ({ page, phone, studio, model }) => {
   await studio.open(page);
   await connect(page, phone);
-  await expect(page.getByRole("list", { name: "Connected devices" })).toContainText("Pixel 8");
+  await page.getByRole("button", { name: "Rename Pixel 8" }).click();
+  await page.getByRole("textbox", { name: "Name", exact: true }).fill("Pocket phone");
+  await page.getByRole("dialog").getByRole("button", { name: "Rename" }).click();
+  await expect(page.getByRole("list", { name: "Connected devices" })).toContainText("Pocket phone");
 
   model.say(replyWith({ tool: "navigate", url: "http://clients.test/" })).say("There are three clients.");
   await send(phone.page, "Count the clients");
@@ -55,7 +58,7 @@ test("the owner writes on his phone, and his computer does it", async ({ page, p
   await expect(approvalCard(page)).toBeHidden();
   await expect(messages(phone.page).getByText("Ana is gone.")).toBeVisible();
 
-  await page.getByRole("button", { name: "Disconnect Pixel 8" }).click();
+  await page.getByRole("button", { name: "Disconnect Pocket phone" }).click();
   await expect(page.getByText("Pixel 8 works on this computer.")).toBeHidden();
   await send(phone.page, "Bring her back");
   await expect(messages(phone.page).getByText("This device isn't connected with the studio any more.")).toBeVisible();
@@ -86,7 +89,7 @@ test("Stop on the phone ends what it has asked for, and nothing else", async ({ 
   await studio.open(page);
   await connect(page, phone);
 
-  const answer = sayLater(model, "The report is done.");
+  const answer = sayLater(model, "The report: sales are up.");
   await send(page, "Write the report");
   await isAsked(model, "Write the report");
   await composer(page).fill("And then");
@@ -94,7 +97,7 @@ test("Stop on the phone ends what it has asked for, and nothing else", async ({ 
   await stopButton(phone.page).click();
   await expect(messages(phone.page).getByText("Stopped.")).toBeVisible();
   answer();
-  await expect(messages(page).getByText("The report is done.")).toBeVisible();
+  await expect(messages(page).getByText("The report: sales are up.")).toBeVisible();
   await expect(composer(page)).toHaveValue("And then");
 
   model.answerSecondLook = () => ({ asked: false });

@@ -12,7 +12,10 @@ export async function openProject(page: Page, folder: string): Promise<void> {
 }
 
 export async function openDockTab(page: Page, name: string): Promise<void> {
-  const tab = page.getByRole("complementary", { name: "Dock" }).getByRole("tab", { name, exact: true });
+  const tabs = page.getByRole("complementary", { name: "Dock" }).getByRole("tab");
+  const tab = tabs.and(page.getByRole("tab", { name, exact: true }));
+  // Behind a dialog that still closes, no tab can be found.
+  await expect(tabs.first()).toBeVisible();
   if (await tab.isVisible()) return tab.click();
   await page.getByRole("button", { name: "More tabs" }).click();
   await page.getByRole("menuitem", { name, exact: true }).click();

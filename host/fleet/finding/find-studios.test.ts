@@ -18,7 +18,8 @@ it("finds the owner's studios, and follows one to its next address only when it 
   const find = async () => {
     const startedAt = performance.now();
     const devices = await pc.door.findDevices();
-    expect(performance.now() - startedAt).toBeLessThan(2000);
+    // It takes 1.4 seconds, and longer on a busy machine.
+    expect(performance.now() - startedAt).toBeLessThan(5000);
     return devices.filter(({ id }) => [pc, laptop].some(({ identity }) => identity.get().deviceId === id));
   };
   const laptopNow = () => ({ name: "Laptop", endpoint: `http://${laptop.host}`, status: "online" });

@@ -40,8 +40,9 @@ it("lets the owner's phone think with this computer's model", async () => {
 
   models.ollama.installed.add("gemma4:e4b");
   ollama.chosenModel = { name: "gemma4:e4b", contextTokens: 12_000 };
-  models.script.say("Long.");
-  await studio.ask(gpuInferPath, { headers: withToken(token), body: { messages: [{ role: "user", content: "word ".repeat(8000) }] } });
+  models.script.say("Long.", { isCutShort: true });
+  const long = await studio.ask(gpuInferPath, { headers: withToken(token), body: { messages: [{ role: "user", content: "word ".repeat(8000) }] } });
+  expect(eventsIn(long.body).at(-1)).toMatchObject({ done: true, isCutShort: true });
   expect(models.script.requests.map(({ body }) => (body as { options: { num_ctx: number } }).options.num_ctx)).toEqual([8192, 16_384]);
   expect(models.script.requests[1]?.body).toMatchObject({ model: "gemma4:e4b" });
 

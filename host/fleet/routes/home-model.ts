@@ -71,15 +71,17 @@ export function homeModelRoutes({ ollama, slots, describe }: HomeModelParts): Do
     const write = (event: object) => response.write(`data: ${JSON.stringify(event)}\n\n`);
     response.writeHead(200, { "content-type": "text/event-stream", "cache-control": "no-store" }).flushHeaders();
     const breath = setInterval(() => response.write(":\n\n"), breathMs);
+    let isCutShort = false;
     try {
-      for await (const textChunk of pieces) {
+      for await (const { text: textChunk, ...piece } of pieces) {
+        ({ isCutShort } = piece);
         // A slow phone shouldn't fill this computer's memory.
         if (textChunk && !write({ textChunk })) await once(response, "drain", { signal });
       }
     } finally {
       clearInterval(breath);
     }
-    write({ done: true, model: model.name, queueWaitMs, inferenceMs: Math.round(performance.now() - startedAt) });
+    write({ done: true, model: model.name, queueWaitMs, inferenceMs: Math.round(performance.now() - startedAt), ...(isCutShort && { isCutShort }) });
     response.end();
   }
 }

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { readOpenApp } from "#bots/apps/open-apps.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { escapeOutsideText, getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
-import { refuseHigherBot, textIn } from "./changed-bot.ts";
+import { botMeantBy, textIn } from "./changed-bot.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
 const stateSchema = z.preprocess(
@@ -11,10 +11,9 @@ const stateSchema = z.preprocess(
 );
 
 export const openBotWorkspaceUi: ExtendedTool = async (action, { logActivity, signal, task }) => {
-  const named = textIn(action, "botId");
-  const bot = botManager.resolveTargetBot(named && named !== "active" ? named : task.botId || "active");
-  const refusal = refuseHigherBot(task, ({ id }) => id === bot.id);
-  if (refusal) return refusal;
+  // Its "target" is the page.
+  const bot = botMeantBy({ ...action, target: "" }, task);
+  if (typeof bot === "string") return bot;
   signal.throwIfAborted();
   const customHtmlBody = typeof action.customHtmlBody === "string" ? action.customHtmlBody : undefined;
   const opened = await botManager.openBotWorkspaceUi(bot.id, {

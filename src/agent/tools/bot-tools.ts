@@ -6,7 +6,7 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { openBotWorkspaceUi } from "./bot-app-tools.ts";
 import { findAndInstallBotFace, generate3dBotFace, generateBotFace } from "./bot-face-tools.ts";
 import { adjustBotTraits, createBotVoice } from "./bot-voice-tools.ts";
-import { refuseHigherBot, textIn } from "./changed-bot.ts";
+import { botMeantBy, refuseHigherBot, textIn } from "./changed-bot.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { buildGameProfile } from "./game-tools.ts";
 import { deleteRecord, queryRecords, upsertRecord } from "./record-tools.ts";
@@ -45,9 +45,8 @@ const programBotAutonomy: ExtendedTool = async (action, { logActivity, signal, t
   if (!autonomy.stateMarkdown && !autonomy.criticRules && !autonomy.checklist) {
     return '⚠️ program_bot_autonomy needs a "stateMarkdown", a "checklist" or "criticRules".';
   }
-  const target = botManager.resolveTargetBot(textIn(action, "botId", "target") ?? "active");
-  const refusal = refuseHigherBot(task, ({ id }) => id === target.id);
-  if (refusal) return refusal;
+  const target = botMeantBy(action, task);
+  if (typeof target === "string") return target;
   signal.throwIfAborted();
   const { botName, message } = await botManager.programBotAutonomy(target.id, autonomy);
   logActivity(action.tool, `Programmed the autonomy of "${botName}"`);

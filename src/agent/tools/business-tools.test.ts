@@ -50,3 +50,22 @@ it("takes a seller's names for no order in a later chat, and 55 for 55 %", async
   expect(audit).not.toContain("<vyra_action>");
   expect(getUntrustedInputTaint("parcel").hasReadOutside).toBe(true);
 });
+
+it("takes off what a parcel's cards are worth less, however a model writes it, and says what it can't take off", async () => {
+  await run("offer", { tool: "create_tcg_tradein_order", cards: [{ cardName: "Charizard", setName: null, marketUnitUsd: 100, condition: "Near Mint" }], cashPercentage: "60%", creditPercentage: null });
+  const [order] = buyOrders.getState();
+  expect(order).toMatchObject({ quotedCashTotalUsd: 60, quotedCreditTotalUsd: 70, items: [{ setName: "Standard Set", declaredCondition: "NM" }] });
+  const audit = (downgrades: unknown) => run("parcel", { tool: "audit_tcg_barcode_receiving", orderId: order?.orderId, downgrades });
+  for (const unclear of ["Charizard is worn", [{ cardName: "Charizard" }], [{ cardName: "Charizard", verifiedCondition: "worn" }]]) expect(await audit(unclear)).toContain("Nothing was noted");
+  expect(buyOrders.getState()[0]?.status).toBe("awaiting_shipment");
+  const text = await audit([{ name: "Charizard", condition: "Lightly Played" }, { cardName: "Pikachu", verifiedCondition: "LP" }]);
+  expect(text).toContain("(-$9.00)");
+  expect(text).toContain("The order has no Pikachu");
+});
+
+it("calls a vehicle that it couldn't look up no success", async () => {
+  const decode = await runOtherTool({
+    agent, action: { tool: "decode_vin_and_compare_parts", vin: "AB-123" }, signal: new AbortController().signal, task: { ...currentTask(), sessionId: "parts" }, isApproved: true,
+  });
+  expect(resultOf(decode)).toMatchObject({ outcome: "failed", text: expect.stringContaining("17-character") as string });
+});

@@ -4,6 +4,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { stageJobsiteQuote } from "#bots/vertical/jobsite-quote.ts";
 import { performStreamCue } from "#bots/vertical/obs-connection.ts";
 import { evaluateStreamVoiceOrGestureTrigger } from "#bots/vertical/stream-cues.ts";
+import { conditionMultipliers } from "#bots/vertical/trade-in-order.ts";
 import { auditTradeInOrderByBarcode, createTcgTradeInBuyOrder } from "#bots/vertical/trade-in-orders.ts";
 import { decodeVinViaNhtsaApi } from "#bots/vertical/vin-decoder.ts";
 import type { businessToolFacts } from "#common/tools/business-tools.ts";
@@ -16,17 +17,29 @@ import { asOutsideOutput } from "./outside-output.ts";
 import { callService, checkWebhooks } from "./service-tools.ts";
 import { orderNumber, routeCalls, verifyInbox } from "./telephony-tools.ts";
 
-const text = z.coerce.string().optional().catch(undefined);
+/** Models write null for what nobody has told them. */
+const text = z.string().or(z.number().transform(String)).optional().catch(undefined);
 /** "$1,200" too. */
 const number = z.preprocess((given) => (typeof given === "string" ? given.replace(/[$,\s]/g, "") : given), z.coerce.number()).optional().catch(undefined);
-const grade = z.string().trim().toUpperCase();
+const cardName = z.string().trim().min(1).or(z.number().transform(String));
+const gradesInWords: Readonly<Partial<Record<string, string>>> = {
+  "NEAR MINT": "NM", "LIGHTLY PLAYED": "LP", "MODERATELY PLAYED": "MP", "HEAVILY PLAYED": "HP", "DAMAGED": "DMG",
+};
+const grade = z.string().trim().toUpperCase().transform((written) => gradesInWords[written] ?? written);
 const cardsSchema = z.array(z.preprocess(withOwnNames({ cardName: ["name", "title"], declaredCondition: ["condition"], marketUnitUsd: ["marketPrice", "price"] }), z.object({
-  cardName: z.coerce.string().min(1), game: text, setName: text, foil: z.union([z.boolean(), z.stringbool()]).optional().catch(undefined), quantity: number, declaredCondition: grade.optional().catch(undefined), marketUnitUsd: number,
+  cardName, game: text, setName: text, foil: z.union([z.boolean(), z.stringbool()]).optional().catch(undefined), quantity: number, declaredCondition: grade.optional().catch(undefined), marketUnitUsd: number,
 }))).min(1);
-const downgradesSchema = z.array(z.object({ cardName: z.coerce.string(), verifiedCondition: grade, downgradeNote: text })).catch([]);
+const downgradesSchema = z.array(z.preprocess(withOwnNames({ cardName: ["name", "title"], verifiedCondition: ["condition"], downgradeNote: ["note"] }), z.object({
+  cardName, verifiedCondition: grade.refine((written) => Object.hasOwn(conditionMultipliers, written)), downgradeNote: text,
+})));
 
-/** Models also write 55 for 0.55. */
-const share = z.coerce.number().min(0).max(100).transform((written) => (written > 1 ? written / 100 : written)).optional().catch(undefined);
+/** Models also write 55 and "55%" for 0.55. */
+function shareIn(action: AgentAction, name: string): number | undefined {
+  const written = String(action[name] ?? "").trim();
+  const amount = written ? Number(written.replace(/\s*%$/, "")) : NaN;
+  if (!(amount >= 0 && amount <= 100)) return undefined;
+  return amount > 1 || written.endsWith("%") ? amount / 100 : amount;
+}
 
 const numberIn = (action: AgentAction, name: string) => number.parse(action[name]);
 
@@ -41,7 +54,7 @@ const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal, t
   signal.throwIfAborted();
   const { order, summary } = await createTcgTradeInBuyOrder({
     cards,
-    cashPercentage: share.parse(action["cashPercentage"]), creditPercentage: share.parse(action["creditPercentage"]),
+    cashPercentage: shareIn(action, "cashPercentage"), creditPercentage: shareIn(action, "creditPercentage"),
     sellerName: textIn(action, "sellerName"), sellerPhoneOrHandle: textIn(action, "sellerPhoneOrHandle", "sellerContact"),
     payoutMethod: textIn(action, "payoutMethod"), payoutHandle: textIn(action, "payoutHandle"), trackingNumber: textIn(action, "trackingNumber"),
   });
@@ -52,9 +65,12 @@ const createTradeInOrder: ExtendedTool = async (action, { logActivity, signal, t
 };
 
 const auditReceiving: ExtendedTool = async (action, { logActivity, signal, task }) => {
+  const { data: downgrades } = downgradesSchema.safeParse(action["downgrades"] ?? []);
+  // Without them, the seller would be paid for what he hasn't sent.
+  if (!downgrades) return { outcome: "failed", text: '⚠️ Nothing was noted. "downgrades" is a list, and each needs a "cardName" and a "verifiedCondition": NM, LP, MP, HP or DMG.' };
   signal.throwIfAborted();
   const { order, summary } = auditTradeInOrderByBarcode({
-    orderId: actionText(action, "orderId", "barcode"), trackingNumber: textIn(action, "trackingNumber"), downgrades: downgradesSchema.parse(action["downgrades"] ?? []),
+    orderId: actionText(action, "orderId", "barcode"), trackingNumber: textIn(action, "trackingNumber"), downgrades,
   });
   if (!order) return { outcome: "failed", text: summary };
   showOrders(task.botId);
@@ -77,6 +93,10 @@ const triggerObs: ExtendedTool = async (action, { logActivity, signal, task }) =
 
 const decodeVin: ExtendedTool = async (action, { logActivity, task }) => {
   const { rawSummary, ...vehicle } = await decodeVinViaNhtsaApi(actionText(action, "vin"));
+  if (vehicle.year === "Unknown") {
+    logActivity(action.tool, rawSummary, { status: "failed" });
+    return { outcome: "failed", text: `⚠️ ${rawSummary}` };
+  }
   logActivity(action.tool, `Looked up the vehicle ${vehicle.vin}`);
   const fields = Object.entries(vehicle).filter(([, value]) => value).map(([name, value]) => `${name}: ${value}`);
   return { outcome: "done", text: asOutsideOutput([rawSummary, ...fields].join("\n"), "the vehicle register", task, true) };

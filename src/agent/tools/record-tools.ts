@@ -3,6 +3,7 @@ import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { collectionNameOf } from "#bots/database/bot-records-store.ts";
 import type { BotWorkspaceDatabase } from "#bots/database/bot-workspace-database.ts";
 import { collectionsIn, placesOfBot, rememberedState, type KeepingPlace } from "#bots/database/keeping-places.ts";
+import { holdsWords } from "#bots/database/query-records.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { botKey, recordKey, sharedBotId, type BotDbRecordEntry } from "#common/bots/bot-database.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
@@ -33,7 +34,7 @@ export const queryRecords: ExtendedTool = async (action, { logActivity, task }) 
   const words = search.toLowerCase().split(/\s+/);
   const found = kept.filter(({ name }) => !wanted || name === collectionNameOf(wanted)).flatMap((place) => {
     const all = database.findEntries(place.workspaceId, place.botId, place.name, { sortBy, limit: mostRecords });
-    const entries = all.filter(({ searchText, record }) => words.every((word) => searchText.includes(word)) && hasValues(record, filter));
+    const entries = all.filter(({ searchText, record }) => words.every((word) => holdsWords(searchText, word)) && hasValues(record, filter));
     return entries.length > 0 ? [{ ...place, entries }] : [];
   });
   logActivity(action.tool, `Found ${found.reduce((sum, { entries }) => sum + entries.length, 0)} record(s)`);
@@ -48,7 +49,7 @@ export const queryRecords: ExtendedTool = async (action, { logActivity, task }) 
   const remembered = rememberedState(database.getState(workspaceId, botId));
   if (!isKept || Object.hasOwn(remembered["localStorage"] ?? {}, wanted)) {
     const state = JSON.stringify(remembered);
-    if (state !== "{}" && words.every((word) => state.toLowerCase().includes(word))) {
+    if (state !== "{}" && words.every((word) => holdsWords(state.toLowerCase(), word))) {
       const { hasReadOutside } = database.store.uiStates[botKey(workspaceId, botId)] ?? {};
       texts.push(`=== What the app remembers, and only its page can change ===\n${asOutsideOutput(state, "app.json", task, hasReadOutside)}`);
     }

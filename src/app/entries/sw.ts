@@ -34,7 +34,8 @@ shell.addEventListener("fetch", (event) => {
   const { origin, pathname } = new URL(request.url);
   if (request.method !== "GET" || origin !== location.origin || pathname.startsWith("/api/")) return;
   (event as RequestEvent).respondWith(fetch(request).catch(async (error: unknown) => {
-    const answer = await caches.match(request);
+    // A page is the same one whatever its address asks, as after an update.
+    const answer = await caches.match(request, { ignoreSearch: request.mode === "navigate" });
     if (!answer) throw error;
     return answer;
   }));

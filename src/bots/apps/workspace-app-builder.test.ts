@@ -98,7 +98,8 @@ it("keeps the page that a bot has written, and what its owner writes in an app t
   const afterRestart = newBuilder();
   const bodyOf = async () => parse(await afterRestart.getWorkspaceHtmlForUrl(address, true)).getElementById("customBotInjectedBody")?.innerHTML;
   expect(await bodyOf()).toBe('<table id="prices"></table>');
-  await afterRestart.openOrUpdateBotWorkspaceUi({ bot: tea });
+  await afterRestart.openOrUpdateBotWorkspaceUi({ bot: tea, customHtmlBody: "same as before" });
+  expect(await bodyOf()).toBe('<table id="prices"></table>');
   expect(opened.mock.calls).toEqual([[{ url: address, title: "Prices" }], [{ url: address, title: "Prices" }]]);
   expect(reloaded).not.toHaveBeenCalled();
   await afterRestart.openOrUpdateBotWorkspaceUi({ bot: { ...tea, shortDescription: "Pours" }, customHtmlBody: "", openInDockedBrowser: false });

@@ -8,7 +8,7 @@ import { buildObsLiveOverlayHtml } from "../vertical/obs-overlay.ts";
 import { appAddressOf, botIdInAddress, isOverlayAddress, overlayAddress, pageInAddress, workspaceInAddress } from "./app-address.ts";
 import { findOwnPage, findPlaceOfPage, keepOwnPage, showOwnPage, tellPages, withoutOwnPage } from "./own-page.ts";
 import { buildAppCopy, buildAppPage, buildForeignPage, type AppPage } from "./page/page-skeleton.ts";
-import { buildSpecializedBodyForBot } from "./templates/app-body.ts";
+import { buildSpecializedBodyForBot, isOwnBody } from "./templates/app-body.ts";
 import { workspaceOf } from "./workspace-of.ts";
 
 export interface BotWorkspaceUiRequest {
@@ -86,7 +86,9 @@ export class BotWorkspaceAppBuilder {
   }
 
   async openOrUpdateBotWorkspaceUi(request: BotWorkspaceUiRequest): Promise<OpenedWorkspaceUi> {
-    const { bot, customTitle = "", customHtmlBody, stateJson, openInDockedBrowser = true, hasReadOutside } = request;
+    const { bot, customTitle = "", customHtmlBody: written, stateJson, openInDockedBrowser = true, hasReadOutside } = request;
+    // Only an empty one takes the bot's page away: a model that writes "same as before" must not.
+    const customHtmlBody = written?.trim() && !isOwnBody(written) ? undefined : written;
     const database = await openBotDatabase();
     const workspaceId = findPlaceOfPage(database, workspaceOf(bot.id, request.workspaceId), bot.id, customTitle, customHtmlBody !== undefined);
     if (stateJson) database.setState(workspaceId, bot.id, stateJson, { hasReadOutside });
@@ -96,7 +98,7 @@ export class BotWorkspaceAppBuilder {
     // A task may go on in a project that its owner has left.
     const url = appAddressOf(bot.id, workspaceId === workspaceOf(bot.id) ? "" : workspaceId);
     const before = this.#pages.get(url);
-    const page = await this.#describe({ ...request, workspaceId });
+    const page = await this.#describe({ ...request, customHtmlBody, workspaceId });
     this.#pages.set(url, page);
     // What its owner is writing there stays: new data, and a page that the bot has written, reach an open app by themselves.
     if (customHtmlBody === undefined && page.body !== before?.body) sendWindowEvent("daravor-reload-bot-ui", url);

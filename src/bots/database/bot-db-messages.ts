@@ -6,17 +6,18 @@ const owner = {
   workspaceId: z.string().optional().catch(undefined),
   botId: z.string().optional().catch(undefined),
 };
+const name = z.string().min(1).or(z.number().transform(String));
 const recordOwner = {
   ...owner,
   /** Of the collections that all bots of the workspace share. */
   shared: z.boolean().optional().catch(undefined),
-  collectionName: z.string().min(1),
+  collectionName: name,
 };
 
 /** What a bot's app asks of the database. Nothing is answered: changes come as events. */
 export const botDbBridgeMessageSchema = z.discriminatedUnion("type", [
   z.object({ type: z.literal("DARAVOR_DB_UPSERT_RECORD"), ...recordOwner, record: fields }),
-  z.object({ type: z.literal("DARAVOR_DB_DELETE_RECORD"), ...recordOwner, recordId: z.union([z.string().min(1), z.number().transform(String)]) }),
+  z.object({ type: z.literal("DARAVOR_DB_DELETE_RECORD"), ...recordOwner, recordId: name }),
   z.object({ type: z.literal("DARAVOR_DB_SET_STATE"), ...owner, patch: fields }),
   z.object({ type: z.literal("DARAVOR_DB_SET_PRIVACY"), ...owner, localOnly: z.boolean() }),
   z.object({

@@ -38,7 +38,7 @@ test("a query filters, searches and sorts, with what lacks the field at the end"
     { id: "a", name: "Oolong", price: 9, kind: "tea" },
     { id: "b", name: "Sencha", price: 7, kind: "tea" },
     { id: "c", name: "Mug", kind: "ware" },
-    { id: "d", name: "Pot", price: 9, kind: "ware" },
+    { id: "d", name: 'Pot 5" high', price: 9, kind: "ware" },
   ]) {
     vi.advanceTimersByTime(1);
     add(record);
@@ -50,6 +50,7 @@ test("a query filters, searches and sorts, with what lacks the field at the end"
     [{ filter: { kind: "tea", price: "" } }, ["b", "a"]],
     [{ filter: { price: "9" } }, []],
     [{ search: " OOLONG " }, ["a"]],
+    [{ search: 'pot 5" HIGH' }, ["d"]],
     [{ limit: 1 }, ["d"]],
   ] as const) {
     expect(idsOf(query), JSON.stringify(query)).toEqual(ids);

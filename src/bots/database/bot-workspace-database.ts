@@ -32,12 +32,14 @@ export class BotWorkspaceDatabase extends BotRecordsStore {
     return this.#saving.whenSaved();
   }
 
-  handleIncomingBridgeMessage(data: unknown, sender: BridgeSender = {}): void {
+  /** False where a page sends more than any store takes. */
+  handleIncomingBridgeMessage(data: unknown, sender: BridgeSender = {}): boolean {
     try {
       answerBridgeMessage(this, data, sender);
+      return true;
     } catch (error) {
-      // A page can send more than any store takes.
       console.warn("[DaraVor Bots] what an app wants to keep can't be kept.", error);
+      return false;
     }
   }
 }

@@ -63,6 +63,9 @@ test("a change arms the daily backup, unless its bot stays on this device", asyn
   records.setBotLocalOnly("shop", "diary", true);
   records.setState("shop", "diary", { mood: "private" });
   expect(dirty()).toBeNull();
+  records.setBotLocalOnly("shop", "diary", false);
+  expect(dirty()).toBe("true");
+  records.setBotLocalOnly("shop", "diary", true);
   records.setState("shop", "tea", { photo: "data:image/png;base64,AA", apiKey: "private", note: "kept" });
   vi.advanceTimersByTime(15_000);
   vi.useRealTimers();

@@ -53,10 +53,13 @@ export class CloudBackup {
   }
 
   /** To be called with each change. What stays on this device needs no backup. */
-  noteChanges({ uiStates = {}, collections = {} }: Partial<BotDbChanges>): void {
+  noteChanges({ uiStates = {}, collections = {}, localOnlyPrivacyByKey = {} }: Partial<BotDbChanges>): void {
     const leaving = [...Object.values(uiStates), ...Object.values(collections)]
       .find(({ workspaceId, botId }) => !this.#records.isBotLocalOnly(workspaceId, botId));
-    if (leaving) this.markDirtyAndCheckDailyBackup(leaving.workspaceId);
+    // What the bot has kept until then is in no backup.
+    const released = Object.keys(localOnlyPrivacyByKey).find((key) => !localOnlyPrivacyByKey[key]);
+    const workspaceId = leaving?.workspaceId ?? released?.split("::")[0];
+    if (workspaceId) this.markDirtyAndCheckDailyBackup(workspaceId);
   }
 
   markDirtyAndCheckDailyBackup(workspaceId: string): void {

@@ -23,10 +23,15 @@ export function queryRecords(
   const found: BotDbRecordEntry[] = [];
   for (const entry of entries) {
     if (entry.deleted && !includeDeleted) continue;
-    if (!entry.searchText.includes(words)) continue;
+    if (!holdsWords(entry.searchText, words)) continue;
     if (wanted.every(([field, value]) => entry.record[field] === value)) found.push(entry);
   }
   return found.sort(orderBy(sortBy)).slice(0, limit > 0 ? Math.min(limit, mostRecords) : usualLimit);
+}
+
+/** Whether a record's JSON holds them, in small letters: a size such as 24" stands there as 24\". */
+export function holdsWords(json: string, words: string): boolean {
+  return json.includes(words) || (/["\\]/.test(words) && json.includes(JSON.stringify(words).slice(1, -1)));
 }
 
 /** Records without the field come last, whatever the direction; of equal ones the latest comes first. */

@@ -8,6 +8,7 @@ import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { createBotManager } from "../manager/bot-manager.ts";
 import type { BotManager } from "../manager/bot-manager-types.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
+import { getDefaultVoiceProfileForBot } from "../voices/voice-profile.ts";
 import { normalizeFaceCategory } from "./face-category.ts";
 
 const picture = (name: string) => `data:image/jpeg;base64,${name.repeat(600)}`;
@@ -59,6 +60,18 @@ it("gives a bot a portrait with its expressions, keeps its voice with it, and ta
   expect(botOf(ann).voiceProfile?.geminiVoiceName).toBe("Kore");
 });
 
+it("brings back the engine that the owner has chosen for a face, whatever he chose for another one", async () => {
+  const heard = () => getDefaultVoiceProfileForBot(botOf(ann));
+  await manager.updateBotFacePreset(ann.id, "orsela_cyber", "");
+  await manager.updateBotVoiceProfile(ann.id, { engine: "system" });
+  await manager.updateBotFacePreset(ann.id, "wealth_oracle", "");
+  await manager.updateBotVoiceProfile(ann.id, { engine: "gemini", geminiVoiceName: "Kore" });
+  await manager.updateBotFacePreset(ann.id, "orsela_cyber", "");
+  expect(heard().engine).toBe("system");
+  await manager.updateBotFacePreset(ann.id, "wealth_oracle", "");
+  expect(heard()).toMatchObject({ engine: "gemini", geminiVoiceName: "Kore" });
+});
+
 it("draws the expressions that a portrait lacks, and takes no picture of another site", async () => {
   vi.stubGlobal("fetch", async () => new Response("picture"));
   await manager.updateBotFacePreset(ann.id, "orsela_cyber", picture("bare"));
@@ -71,11 +84,24 @@ it("draws the expressions that a portrait lacks, and takes no picture of another
   expect(botOf(ann).customFrames).toBeUndefined();
 });
 
+it("leaves the bot the face that the owner chose last, however long an earlier one takes", async () => {
+  let finish = () => {};
+  const slow = new Promise<void>((resolve) => (finish = resolve));
+  setShellBridge({ botAssetSaveDataUrl: () => slow.then(() => ({ ok: true, url: "vyra-asset://a/b.jpeg" })) } as Partial<ShellBridge> as ShellBridge);
+  const earlier = manager.updateBotFacePreset(ann.id, "", picture("slow"), "", { customFrames: face("slow") });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  await manager.updateBotFacePreset(ann.id, "wealth_oracle", "");
+  finish();
+  await earlier;
+  expect(botOf(ann)).toMatchObject({ facePresetId: "wealth_oracle", customAvatarUrl: undefined });
+});
+
 it("keeps the owner's faces by style until he deletes them, with their files", async () => {
   const url = picture("libneutral");
   const entry = await manager.addCustomFaceToLibrary({ url, prompt: "a cel-shaded knight", botId: ann.id });
   await manager.addCustomFaceToLibrary({ url });
   expect((await manager.getCategorizedCustomFaceLibrary()).anime_3d).toEqual([expect.objectContaining({ id: entry?.id, botId: ann.id, prompt: "a cel-shaded knight" })]);
+  expect(await manager.getSavedCustomVoices()).toContainEqual(expect.objectContaining({ title: "a cel-shaded knight" }));
 
   await manager.updateBotFacePreset(ann.id, "", url, "", { customFrames: face("lib") });
   await manager.deleteCustomFaceFromLibrary(url);

@@ -23,6 +23,7 @@ export function createBotFaces(core: FacedBots, manager: BotManager): FaceOperat
   const upgrades = new Map<string, Promise<FaceBundle>>();
   let forAll: Promise<string> | undefined;
   const newestPoints = new Map<string, FaceCalibration>();
+  const newestChoices = new Map<string, symbol>();
 
   return {
     ...createFaceLibrary(core),
@@ -30,6 +31,8 @@ export function createBotFaces(core: FacedBots, manager: BotManager): FaceOperat
     async updateBotFacePreset(botId, facePresetId, given, characterPrompt, options = {}) {
       const bot = core.find(botId);
       if (!bot) return;
+      const choice = Symbol(botId);
+      newestChoices.set(botId, choice);
       await loadCustomFaces();
       const { clearCustomAvatar, clearCustomPrompt, customFrames } = options;
       const isClearing = clearCustomAvatar || given === "";
@@ -42,7 +45,7 @@ export function createBotFaces(core: FacedBots, manager: BotManager): FaceOperat
       await wear(botId, portrait, face, {
         facePresetId, customFacePrompt, avatarDisplayMode: options.avatarDisplayMode ?? usualMode,
         voiceProfile: await suitingVoice(manager, bot, { facePresetId, portrait, customFacePrompt }),
-      });
+      }, () => newestChoices.get(botId) === choice);
       if (face && !isStudioAi6FrameBundle(face)) void manager.upgradeSavedPortraitToV4StudioRig(botId, portrait).catch(() => {});
     },
 
@@ -110,16 +113,22 @@ export function createBotFaces(core: FacedBots, manager: BotManager): FaceOperat
 
   /** A bot that has the portrait gets its new expressions. */
   async function keepFace(botId: string, portrait: string, face: FaceBundle): Promise<void> {
-    const bot = core.find(botId);
-    const isWorn = bot && computeFaceUrlHash(portraitOf(bot)) === computeFaceUrlHash(portrait);
-    if (isWorn) await wear(botId, portrait, face, {});
+    const isWorn = () => {
+      const bot = core.find(botId);
+      return bot !== undefined && computeFaceUrlHash(portraitOf(bot)) === computeFaceUrlHash(portrait);
+    };
+    if (isWorn()) await wear(botId, portrait, face, {}, isWorn);
     else await saveCustomFaceBundle("", portrait, face);
   }
 
-  async function wear(botId: string, portrait: string, face: FaceBundle | undefined, change: Partial<BotRecord>): Promise<void> {
+  /** The owner may choose another face while the pictures of this one are put away. */
+  async function wear(
+    botId: string, portrait: string, face: FaceBundle | undefined, change: Partial<BotRecord>, isStillWanted: () => boolean,
+  ): Promise<void> {
     // The whole pictures stay with the portrait: another bot may get it, and this one's files go with the bot.
     await saveCustomFaceBundle(botId, portrait, face ?? null);
     const customFrames = face && (await manager.externalizeFrames(face, botId));
+    if (!isStillWanted()) return;
     const customAvatarUrl = customFrames?.neutral;
     core.changeBot(botId, (current) => ({ ...current, ...change, customAvatarUrl, customFrames }));
     storeFace(botId, portrait, customFrames);

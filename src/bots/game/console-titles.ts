@@ -18,8 +18,9 @@ const notDetected: Ps5TitleCheckResult = { detected: false, titleName: null, pro
 export function createConsoleTitles(core: BotManagerCore, profiles: ReturnType<typeof createGameProfiles>) {
   async function checkPs5RunningTitleNow(): Promise<Ps5TitleCheckResult> {
     const { ps5ConsoleIp } = core.getState();
-    const answer = await getShellBridge()?.ps5CheckRunningTitle?.(ps5ConsoleIp || undefined).catch(() => null);
-    if (!answer?.ok) return notDetected;
+    // The network may have given it another address since.
+    const answer = (ps5ConsoleIp && await askConsole(ps5ConsoleIp)) || await askConsole();
+    if (!answer) return notDetected;
     if (!ps5ConsoleIp && /^\d+(\.\d+){3}$/.test(answer.ps5Ip)) core.change(() => ({ ps5ConsoleIp: answer.ps5Ip }));
     const titleName = answer.runningTitleName.trim();
     if (!titleName) return notDetected;
@@ -52,6 +53,12 @@ export function createConsoleTitles(core: BotManagerCore, profiles: ReturnType<t
   }
 
   return { checkPs5RunningTitleNow, startPs5AutoTitleWatcher };
+}
+
+/** Without an address, every console in the network is asked. */
+async function askConsole(address?: string) {
+  const answer = await getShellBridge()?.ps5CheckRunningTitle?.(address).catch(() => null);
+  return answer?.ok ? answer : null;
 }
 
 function isSameGame(known: string, running: string): boolean {

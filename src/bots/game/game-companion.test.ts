@@ -110,6 +110,25 @@ test("a game that the console runs becomes the active one, with a new profile wh
   expect(await companion.checkPs5RunningTitleNow()).toMatchObject({ detected: false });
 });
 
+test("the console's game is followed for a bot that plays, until the owner chooses himself", async () => {
+  const end = companion.startPs5AutoTitleWatcher(() => {});
+  await manager.selectBot("ps5_gaming_copilot", undefined, true);
+  await vi.advanceTimersByTimeAsync(5500);
+  expect(shell.ps5CheckRunningTitle).toHaveBeenCalledOnce();
+  await companion.setAutoSwitchGameProfiles(false);
+  await vi.advanceTimersByTimeAsync(11_000);
+  expect(shell.ps5CheckRunningTitle).toHaveBeenCalledOnce();
+  end();
+});
+
+test("a console that got another address is found again", async () => {
+  shell.ps5CheckRunningTitle.mockResolvedValueOnce({ ok: true, ps5Ip: "10.0.0.9", runningTitleName: "" });
+  await companion.checkPs5RunningTitleNow();
+  shell.ps5CheckRunningTitle.mockImplementation(async (address) =>
+    address ? { ok: false, error: "No console answered." } : { ok: true, ps5Ip: "10.0.0.12", runningTitleName: "Diablo IV" });
+  expect(await companion.checkPs5RunningTitleNow()).toMatchObject({ detected: true, titleName: "Diablo IV" });
+});
+
 test("what is written into the game's chat stays one line, and counts only when it was written", async () => {
   await companion.sendInstantTradeWhisper("@Bob", "hi\n/leave");
   expect(shell.gameSendInput).toHaveBeenCalledWith({ keys: [], whisperText: "/w Bob hi /leave" });

@@ -17,6 +17,12 @@ export function createGameProfiles(core: BotManagerCore) {
     await core.save();
   }
 
+  /** Whether the console's game becomes the active one. */
+  async function setAutoSwitchGameProfiles(autoSwitchGameProfiles: boolean): Promise<void> {
+    core.change(() => ({ autoSwitchGameProfiles }));
+    await core.save();
+  }
+
   /** It becomes the active one, and the co-pilot the active bot. */
   async function buildOrUpdateGameProfile(input: GameProfileInput): Promise<GameProfile> {
     const { gameProfiles } = core.getState();
@@ -38,7 +44,7 @@ export function createGameProfiles(core: BotManagerCore) {
     return profile;
   }
 
-  return { getActiveGameProfile, selectGameProfile, buildOrUpdateGameProfile };
+  return { getActiveGameProfile, selectGameProfile, setAutoSwitchGameProfiles, buildOrUpdateGameProfile };
 }
 
 function updated(known: GameProfile, input: GameProfileInput): GameProfile {

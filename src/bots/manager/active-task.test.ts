@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it } from "vitest";
+import { setTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { inflightTask } from "#conversation/session/inflight-task.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
@@ -93,6 +94,18 @@ it("ends with the task what was kept to resume it, and can be taken up again or 
   inflightTask.update(() => running);
   await manager.clearActiveTask();
   expect([manager.getActiveTaskArtifact(), botStatuses(), inflightTask.getState()]).toEqual([null, "", null]);
+});
+
+it("shows how far the task is with the bot that works on it, whichever the owner turns to", async () => {
+  const [cook, clerk] = [await manager.programOrUpgradeBot({ name: "Cook" }), await manager.programOrUpgradeBot({ name: "Clerk" })];
+  setTaskAtWork({ sessionId: getTurnSessionId(), botId: cook.id } as TaskFacts);
+  await manager.startOrRefineActiveTask("Get the Stripe invoices");
+  await manager.recordActiveTaskToolStep("navigate");
+  const stepsOf = ({ id }: typeof cook) => manager.resolveTargetBot(id).autonomousChecklist?.map(({ status }) => status);
+  expect([stepsOf(cook), stepsOf(clerk)]).toEqual([["done", "in_progress", "pending"], []]);
+  await manager.clearActiveTask();
+  expect(stepsOf(cook)).toEqual([]);
+  setTaskAtWork(null);
 });
 
 it("brings the task back with the next start", async () => {

@@ -38,7 +38,7 @@ export class BotManagerCore implements Observable<BotManagerState> {
   /** The studio opens with the bot that was chosen there, not with a pop-out's. */
   #isPopout = false;
 
-  /** In the window of one bot, that bot is the active one, whatever the others do. */
+  /** In the window of one bot, that bot is the active one, whatever is done there or in the others. */
   isBotWindow = false;
 
   platformStudio: PlatformStudioBridge | null = null;
@@ -54,10 +54,10 @@ export class BotManagerCore implements Observable<BotManagerState> {
       this.change(() => ({ activeBotId: stored.activeBotId }));
     }
     this.#isPopout = isPopout();
-    const windowBotId = botOfWindow();
-    this.isBotWindow = this.find(windowBotId) !== undefined;
-    if (windowBotId && this.isBotWindow) this.change(() => ({ activeBotId: windowBotId }));
-    else this.change(() => ({ activeTaskArtifact: this.#storedTask.getState() }));
+    const windowBot = this.find(botOfWindow());
+    if (windowBot) this.change(() => ({ activeBotId: windowBot.id }));
+    this.isBotWindow = windowBot !== undefined;
+    if (!windowBot) this.change(() => ({ activeTaskArtifact: this.#storedTask.getState() }));
     this.emit();
     void this.#takeShellsCopy();
     const ends = [
@@ -78,7 +78,8 @@ export class BotManagerCore implements Observable<BotManagerState> {
 
   /** Changes the state without a word to anybody. */
   change(change: Change): void {
-    this.#state = { ...this.#state, ...change(this.#state) };
+    const { activeBotId } = this.#state;
+    this.#state = { ...this.#state, ...change(this.#state), ...(this.isBotWindow && { activeBotId }) };
   }
 
   /** Puts a new record in the place of the old one; the others stay the same objects. */

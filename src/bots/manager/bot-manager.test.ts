@@ -85,6 +85,9 @@ describe("windows", () => {
     const popout = openWindow();
     expect(popout.canBotExecuteSystemOrBrowserTools()).toMatchObject({ allowed: false, botName: "Baker" });
     await popout.updateBotStateMarkdown("active", "The oven is slow");
+    await popout.programOrUpgradeBot({ name: "Gardener" });
+    await popout.undockBotFromSidebar(baker.id);
+    expect(popout.getActiveBot()?.id).toBe(baker.id);
     history.replaceState(null, "", "/");
     expect(openWindow().getActiveBot()?.id).toBe(cofounder);
   });
@@ -184,6 +187,8 @@ describe("programming", () => {
     });
     expect(manager.canBotExecuteSystemOrBrowserTools()).toEqual({ allowed: true, botName: "baker" });
     expect(await manager.programOrUpgradeBot({ id: made.id, name: " " })).toMatchObject({ id: made.id, name: "baker" });
+    // Models call the bot at work so: none may take the name.
+    expect((await manager.programOrUpgradeBot({ id: "active", name: "Gardener" })).id).toMatch(/^bot_gardener_/);
   });
 
   it("keeps an official bot's rights and, through a refresh, the owner's own prompt", async () => {
@@ -204,6 +209,10 @@ describe("programming", () => {
       "# Vyra Bot (Orsela) — Persistent Working Memory (STATE.md)\n- [time] The login is at /start\n- [time] Prices are net",
     );
     expect((await manager.updateBotStateMarkdown(cofounder, "# Anew", false)).stateMarkdown).toBe("# Anew");
+    const key = "sk-proj-abcdefghijklmnopqrstuvwxyz0123456789ABCD";
+    await manager.updateBotStateMarkdown(cofounder, `The key is ${key}`);
+    await manager.programOrUpgradeBot({ name: "Clerk", stateMarkdown: `The key is ${key}` });
+    expect(JSON.stringify(manager.getState().bots)).not.toContain(key);
   });
 
   it("walks through a checklist", async () => {
@@ -241,6 +250,14 @@ describe("housekeeping", () => {
     purgeBotLocalFiles.mockRejectedValue(new Error("The disk is broken."));
     expect(await manager.deleteBotAndPurgeFiles(cofounder)).toEqual({ deletedDiskFilesCount: 0, deletedDiskFiles: [] });
     expect(manager.getActiveBot()).toMatchObject({ id: cofounder, pinnedToSidebar: true, stateMarkdown: undefined });
+  });
+
+  it("leaves one that came with the studio the studio's, whatever it is taught afterwards", async () => {
+    const official = manager.getState().bots.at(-1)?.id ?? "";
+    await manager.deleteBotAndPurgeFiles(official);
+    await manager.programOrUpgradeBot({ id: official, name: "Clerk", newFeatures: ["Tea"] });
+    expect(await manager.deleteOwnBot(official)).toBeUndefined();
+    expect(botOf(manager, official)).toMatchObject({ isOfficial: true, allowSystemExecution: true });
   });
 
   it("takes the owner's own bot away in every window, and brings it back", async () => {

@@ -20,7 +20,7 @@ const services: readonly [scope: string, pattern: RegExp][] = [
 ];
 const coding = phrasePattern("build (?:me )?(?:an? )?(?:app|program|software)", "truth_plan", "master_plan", "vyra[ -]?coder");
 /** The end of an e-mail address is no site that the prompt is about. */
-const bareDomain = /(?<![\w@.-])[a-z0-9-]+(?:\.[a-z0-9-]+)*\.(?:com|org|net|io|ai|dev)(?![\w-])/i;
+const bareDomain = /(?<![\w@.-])[a-z0-9-]+(?:\.[a-z0-9-]+)*\.(?:com|org|net|io|ai|dev)(?![\w-]|\.\w)/i;
 
 /** The service or site that a task is about; "" when the prompt names none, or calls it off. */
 export function inferTaskDomainScope(text: string): string {

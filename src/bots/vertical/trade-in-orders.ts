@@ -116,6 +116,7 @@ export function auditTradeInOrderByBarcode({ orderId, trackingNumber, downgrades
   };
   buyOrders.update((orders) => orders.map((known) => (known.orderId === order.orderId ? order : known)));
   const difference = toCents(cash - order.quotedCashTotalUsd);
+  const missing = downgrades.filter(({ cardName }) => cardName && lineOf(found.items, cardName) < 0).map(({ cardName }) => cardName);
   return {
     order,
     summary: [
@@ -124,16 +125,21 @@ export function auditTradeInOrderByBarcode({ orderId, trackingNumber, downgrades
       `• Original Quoted Cash: $${usd(order.quotedCashTotalUsd)} -> Verified Cash After Inspection: $${usd(cash)} (${difference >= 0 ? "+" : "-"}$${usd(Math.abs(difference))})`,
       `• Verified Store Credit Option: $${usd(credit)}`,
       "• 🔒 FINANCIAL SAFETY LOCK: nothing is paid yet. The owner pays the seller himself.",
+      ...(missing.length > 0 ? [`• The order has no ${missing.join(", ")}, so nothing was taken off for it.`] : []),
     ].join("\n"),
   };
 }
 
 function applyDowngrade(lines: readonly TradeInLineItem[], { cardName, verifiedCondition, downgradeNote }: Downgrade, order: TradeInBuyOrder): readonly TradeInLineItem[] {
-  const index = lines.findIndex((line) => line.cardName.toLowerCase().includes(cardName.toLowerCase()));
+  const index = lineOf(lines, cardName);
   return lines.map((line, position) => (position !== index ? line : {
     ...line,
     verifiedCondition,
     downgradeNote: downgradeNote || `Downgraded from ${line.declaredCondition} to ${verifiedCondition} during receiving inspection.`,
     ...pricesOf(line.marketUnitUsd, verifiedCondition, order),
   }));
+}
+
+function lineOf(lines: readonly TradeInLineItem[], cardName: string): number {
+  return lines.findIndex((line) => line.cardName.toLowerCase().includes(cardName.toLowerCase()));
 }

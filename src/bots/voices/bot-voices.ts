@@ -3,10 +3,11 @@ import { withoutUndefined } from "#common/without-undefined.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { resolveVoicePersona } from "#voice/catalogue/voice-personas.ts";
+import { customFaces, loadCustomFaces } from "../database/face-bundles.ts";
 import { bindVoiceToFace, computeAvatarFaceVoiceKey, voiceOfFace } from "./face-voices.ts";
 import { readSavedVoices, saveVoice } from "./saved-voices.ts";
 import { inferCharacterVoiceDnaFromDescription } from "./voice-from-description.ts";
-import { getDefaultVoiceProfileForBot, noteChosenEngine, voiceInUse } from "./voice-profile.ts";
+import { getDefaultVoiceProfileForBot, isOfThisMachine, noteChosenEngine, voiceInUse } from "./voice-profile.ts";
 import type { BotManager, BotVoiceOperations } from "../manager/bot-manager-types.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
 import { traitsOf } from "../manager/personality-traits.ts";
@@ -85,10 +86,16 @@ export function createBotVoices(core: FacedBots, manager: BotManager): BotVoiceO
       const bound = voiceOfFace(computeAvatarFaceVoiceKey(bot, portrait, preset));
       const { archetypeLabel, ...described } = inferCharacterVoiceDnaFromDescription(characterPrompt);
       const voiceProfile = bound ?? (archetypeLabel ? described : bot.voiceProfile);
-      return getDefaultVoiceProfileForBot({ ...bot, voiceProfile });
+      const voice = getDefaultVoiceProfileForBot({ ...bot, voiceProfile });
+      // The face was heard so, whatever the owner has chosen for another one since.
+      return isOfThisMachine(bound?.engine) ? { ...voice, engine: bound.engine } : voice;
     },
 
-    getSavedCustomVoices: async () => readSavedVoices(core.getState().bots.map(({ customFacePrompt = "" }) => customFacePrompt)),
+    async getSavedCustomVoices() {
+      await loadCustomFaces();
+      const ofLibrary = customFaces.getState().library.map(({ prompt = "" }) => prompt);
+      return readSavedVoices([...ofLibrary, ...core.getState().bots.map(({ customFacePrompt = "" }) => customFacePrompt)]);
+    },
   };
 }
 

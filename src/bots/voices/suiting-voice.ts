@@ -4,7 +4,7 @@ import type { BotRecord } from "../manager/bot-records.ts";
 import { bindVoiceToFace, computeAvatarFaceVoiceKey, voiceOfFace } from "./face-voices.ts";
 import { saveVoice } from "./saved-voices.ts";
 import { inferCharacterVoiceDnaFromDescription } from "./voice-from-description.ts";
-import { getDefaultVoiceProfileForBot, hasOwnVoice } from "./voice-profile.ts";
+import { getDefaultVoiceProfileForBot, hasOwnVoice, noteChosenEngine } from "./voice-profile.ts";
 
 type NewFace = Record<"facePresetId" | "portrait" | "customFacePrompt", string>;
 
@@ -19,6 +19,7 @@ export async function suitingVoice(
   // A bot without a voice of its own goes on speaking as the owner's settings say.
   if (!hasOwnVoice(bot) && !isKnown && !isDescribed) return bot.voiceProfile;
   const voice = await manager.getVoiceProfileForAvatarFace(bot, facePresetId, portrait, customFacePrompt);
+  noteChosenEngine(bot.id, voice);
   saveVoice(customFacePrompt, voice);
   return voice;
 }

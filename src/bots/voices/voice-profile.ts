@@ -59,7 +59,7 @@ export function noteChosenEngine(botId: string, { engine }: BotVoiceProfile): vo
   else keyValueStore.remove(choiceKey(botId));
 }
 
-function isOfThisMachine(engine: string | undefined): engine is "kokoro" | "system" {
+export function isOfThisMachine(engine: string | undefined): engine is "kokoro" | "system" {
   return engine === "kokoro" || engine === "system";
 }
 

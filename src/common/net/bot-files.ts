@@ -1,5 +1,8 @@
-/** A bot's id is a part of addresses, and names the folder of the bot's files. */
-export const botIdPattern = /^(?!.*\.\.)\w[\w.-]{0,99}$/;
+/**
+ * A bot's id is a part of addresses, and names the folder of the bot's files. Two names are taken: models call the
+ * bot at work "active", and what all bots share is kept under the other.
+ */
+export const botIdPattern = /^(?!.*\.\.|(?:active|__shared__)$)\w[\w.-]{0,99}$/;
 
 const assetScheme = "vyra-asset://";
 /** The host's address for the pictures of bots. */

@@ -10,8 +10,6 @@ const answerSchema = z.object({
 /** What a visitor of the owner's website wants to know. He is a stranger. */
 export interface WebsiteQuestion {
   id: string;
-  /** As the website names it. */
-  botId: string;
   message: string;
 }
 

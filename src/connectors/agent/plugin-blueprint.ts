@@ -1,3 +1,4 @@
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AppConnector } from "../catalogue/connector-types.ts";
 
 const jobberPortal = "https://secure.getjobber.com";
@@ -19,7 +20,7 @@ export function buildPluginBlueprintPrompt({ id, name, icon, oauthPortalUrl, doc
     `🔌 MATCHED PLUGIN BLUEPRINT: ${icon} ${name} (Official Portal: ${portal})`,
     `- Open Official Portal in Docked Browser: ${action({ tool: "navigate", url: portal })}`,
     `- Auto-Login from Encrypted Vault: ${action({ tool: "vault_auto_login", query: id })}`,
-    `- Plugin Capabilities: ${shortDescription}`,
+    `- Plugin Capabilities: ${escapeOutsideText(shortDescription)}`,
     `- Native Plugin Tools: ${defaultTools.join(", ")}${officialProviderId ? ` (or invoke via ${action({ tool: "call_official_api", provider: officialProviderId, endpoint: "/" })})` : ""}`,
   ].join("\n");
 }

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
+import { looksLikeApiDocument } from "../openapi/document.ts";
 import { compileAndRegisterOpenApiConnector, type OpenApiConnectorResult } from "../openapi/register-connector.ts";
 import { activeWorkspaceId } from "../official-api/workspace.ts";
 import { connectAppConnector, noKeyMarker } from "./connect-app.ts";
@@ -58,7 +59,7 @@ export async function generateCustomConnector(wanted: CustomConnectorRequest): P
 
 /** Null for what is only written for people. */
 async function compile(docs: string, about: { addonId: string; name: string; category: string; workspaceId: string }): Promise<OpenApiConnectorResult | null> {
-  if (/^[{[]/.test(docs)) return compileAndRegisterOpenApiConnector({ ...about, rawSpecJson: docs });
+  if (looksLikeApiDocument(docs)) return compileAndRegisterOpenApiConnector({ ...about, rawSpecJson: docs });
   return /^https:/i.test(docs) ? compileAndRegisterOpenApiConnector({ ...about, openApiSpecUrl: docs }) : null;
 }
 

@@ -14,7 +14,7 @@ const categories: readonly (readonly [HubCategory, readonly Entry[]])[] = [
     ["google_workspace", "Google Workspace", "📧", "Mail, documents and tables", "https://mail.google.com"],
     ["google_calendar", "Google Calendar", "📅", "Free times and appointments", "https://calendar.google.com"],
     ["google_business_profile", "Google Business Profile", "📍", "Reviews and local customers", "https://business.google.com"],
-    ["google_maps_routes", "Google Maps Routes", "🗺️", "Ways and driving times of crews", "https://www.google.com/maps"],
+    ["google_maps_routes", "Google Maps Routes", "🗺️", "Ways and driving times of crews", "https://maps.google.com"],
     ["google_ads_lsa", "Google Local Services Ads", "📣", "Local ads and the leads that they bring", "https://ads.google.com/localservices"],
   ]],
   ["accounting_payments", [
@@ -24,8 +24,8 @@ const categories: readonly (readonly [HubCategory, readonly Entry[]])[] = [
   ["telecom_social_weather", [
     ["telnyx_voip", "Telnyx Phone Desk", "☎️", "A receptionist for calls and text messages", "https://portal.telnyx.com"],
     ["twilio_voice_sms", "Twilio Voice & SMS", "💬", "Text messages and calls", "https://console.twilio.com"],
-    ["meta_facebook_instagram", "Facebook & Instagram", "📸", "Pages, messages and forms", "https://www.facebook.com"],
     ["meta_pages", "Meta Business Suite", "📘", "Ads and leads of your pages", "https://business.facebook.com"],
+    ["meta_facebook_instagram", "Facebook & Instagram", "📸", "Pages, messages and forms", "https://www.facebook.com"],
     ["discord_bot_bridge", "Discord", "🎮", "Channels and alerts", "https://discord.com/app"],
     ["slack_workspace", "Slack", "💼", "Channels of your team", "https://app.slack.com"],
     ["noaa_weather_storm", "Storm alerts", "⛈️", "Warnings of hail, wind and storms", "https://www.weather.gov"],

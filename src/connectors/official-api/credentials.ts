@@ -29,6 +29,8 @@ export async function saveOfficialApiKey(workspace: string, providerId: string, 
     id, siteName: `Official API — ${providerId} (${workspaceId})`, url: addressOf(providerId), username: workspaceId, password, entryType: "api_key",
     companyName: companyOfWorkspace(workspaceId), notes: JSON.stringify(extras),
   });
+  // The host asks the services, and would find no key.
+  if (!stored.ok && getShellBridge()?.vaultSave) return { ok: false, message: `The key couldn't be saved: ${stored.error}` };
   if (!stored.ok) heldKeys.set(id, password);
   if (project) {
     const { shopifyShopDomain, homeAssistantBaseUrl } = extras;

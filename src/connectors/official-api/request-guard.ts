@@ -11,7 +11,7 @@ type GuardAnswer = { blocked: false } | { blocked: true; reason: string };
 
 /** Requests that send money. */
 const moneyMoving = [
-  /\brefund/i, /\b(?:transfer|payout|disburse|withdraw)/i, /\bpay(?:roll|_?out| run)?\b.{0,30}\b(?:run|send|execute|submit|release)/i,
+  /\brefund/i, /\b(?:transfer|payout|pay outs?\b|disburse|withdraw)/i, /\bpay(?:rolls?| runs?)?\b.{0,30}\b(?:run|send|execute|submit|release)/i,
   /\b(?:run|send|execute|submit|release).{0,30}\bpayroll/i, /\b(?:send|wire|move)[ _-](?:money|funds)/i, /\bcharge[ _-]?(?:card|customer)/i,
 ];
 const internalAddress = /169\.254\.169\.254|metadata\.google\.internal|100\.100\.100\.200|localhost:\d|127\.0\.0\.1:\d|0\.0\.0\.0/i;

@@ -30,3 +30,8 @@ export function followReferences(document: DocumentNode, node: unknown, longestC
   }
   return current;
 }
+
+/** Also one in YAML: the owner hears that it can't be read, and doesn't take the app for one that is asked directly. */
+export function looksLikeApiDocument(text: string): boolean {
+  return /^(?:[{[]|(?:openapi|swagger)\s*:)/i.test(text.trim().replace(/^(?:(?:#|---).*\n\s*)+/, ""));
+}

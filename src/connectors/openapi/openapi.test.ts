@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
 import { compileOpenApiToAddonSchema } from "./compile-openapi.ts";
+import { looksLikeApiDocument } from "./document.ts";
 
 const documentWith = (more: object = {}) => ({
   openapi: "3.0.0", info: { title: "Tea Shop" }, servers: [{ url: "https://api.tea.test/v1/" }], paths: { "/teas": { get: { operationId: "listTeas" } } }, ...more,
@@ -41,7 +42,19 @@ it("finds server, key, fields and secrets, and names each call once", () => {
   });
 });
 
+it("finds a secret in an answer that is put together from others", () => {
+  const schema = { allOf: [{ $ref: "#/components/schemas/Thing" }, { properties: { key: { allOf: [{ properties: { secret: { type: "string" } } }] } } }] };
+  const components = { schemas: { Thing: { allOf: [{ $ref: "#/components/schemas/Thing" }], properties: { access_token: { type: "string" } } } } };
+  const paths = { "/things": { post: { responses: { 201: { content: { "application/json": { schema } } } } } } };
+  expect(compile(documentWith({ components, paths }))).toMatchObject([{ responseSecretPaths: ["access_token", "key.secret"] }]);
+});
+
 it("keeps the most useful calls, within bounds", () => {
   const paths = Object.fromEntries(Array.from({ length: 30 }, (_, index) => [`/thing${index}`, { get: {} }]));
   expect([undefined, 0, 99].map((maxEndpoints) => compile(documentWith({ paths }), { maxEndpoints }).length)).toEqual([12, 1, 25]);
 });
+
+it.each([
+  ['{"paths"', true], ["openapi: 3.0.0\ninfo:", true], ["# Our interface\n---\nswagger: '2.0'", true], ["", false], ["See tea.test/docs", false],
+  ["<!doctype html>\nopenapi: 3.0.0", false],
+])("takes %j for an API document: %s", (text, isOne) => expect(looksLikeApiDocument(text)).toBe(isOne));

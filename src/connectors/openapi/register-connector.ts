@@ -6,6 +6,7 @@ import type { AddonSchema } from "#knowledge/addons/addon-types.ts";
 import { request } from "#platform/http/request.ts";
 import { saveOfficialApiKey } from "../official-api/credentials.ts";
 import { compileOpenApiToAddonSchema } from "./compile-openapi.ts";
+import { looksLikeApiDocument } from "./document.ts";
 import { isPrivateServer } from "./server-address.ts";
 
 export interface OpenApiConnectorRequest {
@@ -75,6 +76,6 @@ async function download(address: string): Promise<{ document: unknown; origin: s
     if (text.length > longestDocument) return { error: `The document at "${address}" is too large.` };
     return { document: JSON.parse(text) as unknown, origin: url.origin };
   } catch (error) {
-    return { error: `Could not download OpenAPI JSON from "${address}": ${reasonOf(error)}`, isNoDocument: /^\s*[^\s{[]/.test(text) };
+    return { error: `Could not download OpenAPI JSON from "${address}": ${reasonOf(error)}`, isNoDocument: text.trim() !== "" && !looksLikeApiDocument(text) };
   }
 }

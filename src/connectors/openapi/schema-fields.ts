@@ -27,6 +27,8 @@ export function findSecretPaths(document: DocumentNode, operation: DocumentNode)
       const last = path.at(-1);
       return walk(schema["items"], last === undefined ? path : [...path.slice(0, -1), `${last}[]`], depth + 1);
     }
+    // Many documents put an answer together from others.
+    for (const part of [schema["allOf"], schema["oneOf"], schema["anyOf"]].flat()) walk(part, path, depth + 1);
     for (const [name, property] of Object.entries(nodeIn(schema, "properties") ?? {})) {
       const field = follow(property);
       const isText = textIn(field, "type") === "string" || !textIn(field, "type");

@@ -4,7 +4,8 @@ export function readMailPage(domain: string, maxAgeMinutes: number) {
   const label = domain.split(".")[0] ?? domain;
   const links = [...document.querySelectorAll<HTMLAnchorElement>("a[href]")].filter(({ href, innerText }) =>
     href.toLowerCase().includes(domain) && /verify|confirm|activate|token|auth|magic|code/i.test(`${href} ${innerText}`));
-  const link = links[0]?.href ?? null;
+  // Others have the sender's name in their address, too, and may stand before his own.
+  const link = (links.find(({ hostname }) => hostname === domain || hostname.endsWith(`.${domain}`)) ?? links[0])?.href ?? null;
   const isOfSender = text.toLowerCase().includes(domain) || links.length > 0;
   const named = /\b(?:verification|confirmation|security|login|one-time|otp|code)\b\D{1,35}(\d{6})\b/i.exec(text)?.[1];
   const code = isOfSender ? (named ?? /\b\d{6}\b/.exec(text)?.[0] ?? null) : null;

@@ -3,7 +3,8 @@ import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { normalizePhone } from "./phone-number.ts";
 
-const ledgerSchema = z.record(z.string(), z.object({ reason: z.string(), optedOutAtUtc: z.string() }));
+/** Whatever else stands there of somebody: he wants no more texts. */
+const ledgerSchema = z.record(z.string(), z.object({ reason: z.string().catch(""), optedOutAtUtc: z.iso.datetime().catch("") }).catch({ reason: "", optedOutAtUtc: "" }));
 const keyOf = (companyId: string) => `daravor_sms_optout_ledger_v1_${companyId}`;
 
 /** Whoever has answered STOP gets no more text messages. */

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it, vi } from "vitest";
 import { askGateway } from "#settings/ask-gateway.ts";
+import { readMailPage } from "./mail-page-script.ts";
 import { normalizePhone } from "./phone-number.ts";
 import { receptionistTelephony as phone } from "./receptionist-telephony.ts";
 
@@ -32,6 +33,9 @@ it("never again writes to who has answered STOP, but answers him", () => {
   expect(phone.checkTcpaOutreachCompliance(toTwo)).toEqual({ allowed: false, reason: expect.stringContaining("Recipient +19185550100 previously replied STOP") });
   expect(phone.checkTcpaOutreachCompliance({ ...toTwo, isInbound: true }).allowed).toBe(true);
   expect(phone.isPhoneOptedOutOfSms("cups", "9185550100")).toBe(false);
+  // One damaged entry must not hide the others, nor himself.
+  localStorage.setItem("daravor_sms_optout_ledger_v1_cups", '{"+19185550102":null,"+19185550103":{"reason":"STOP_REPLY"}}');
+  expect(["9185550102", "9185550103"].map((number) => phone.isPhoneOptedOutOfSms("cups", number))).toEqual([true, true]);
 });
 
 it("keeps the greeting that the law asks for until the owner answers for another one", async () => {
@@ -53,4 +57,19 @@ it("opens only links of the provider itself", async () => {
   expect(await phone.autoVerifyCompanyInbox("@Telnyx.com/x", page("https://evil.test/telnyx.com/verify"), open)).toMatchObject({ ok: false, senderDomain: "telnyx.com" });
   expect(open).not.toHaveBeenCalled();
   expect(await phone.autoVerifyCompanyInbox("telnyx.com", page("https://portal.telnyx.com/verify"), open)).toMatchObject({ ok: true, receivedMinutesAgo: 3 });
+});
+
+it("finds the sender's newest mail, his code and his own link in an inbox", () => {
+  const clicked: string[] = [];
+  const show = (html: string) => {
+    document.body.innerHTML = html;
+    for (const row of document.querySelectorAll<HTMLElement>("tr")) row.onclick = () => clicked.push(row.innerText);
+    return readMailPage("telnyx.com", 10);
+  };
+  const rows = ["Twilio 1 min ago", "Telnyx old, 12 min ago", "Telnyx new, 5 min ago"].map((text) => `<tr class="zA"><td>${text}</td></tr>`).join("");
+  expect(show(`<table>${rows}</table>`)).toMatchObject({ found: true, clicked: true, ageMinutes: 5, code: null, link: null });
+  expect(clicked).toEqual(["Telnyx new, 5 min ago"]);
+  const links = ["https://share.test/?confirm=telnyx.com", "https://portal.telnyx.com/verify"].map((href) => `<a href="${href}">Open</a>`).join(" ");
+  expect(show(`<p>Order 111111. Your verification code is 246810.</p>${links}`)).toMatchObject({ found: true, clicked: false, code: "246810", link: "https://portal.telnyx.com/verify" });
+  expect(show("<p>Your verification code is 246810.</p>")).toMatchObject({ found: false, code: null });
 });

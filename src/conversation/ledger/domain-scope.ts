@@ -78,7 +78,7 @@ const testServer = phrasePattern(
   "test server", "local server", "local dev server", "direct_zerudoravoz", "ZERUDORAVOZ BRIDGE",
 );
 const localServer = /https?:\/\/((?:localhost|127\.0\.0\.1)(?::\d+)?)(?![\w-]|\.\w)/i;
-const bareDomain = /(?<![\w-])[a-z0-9-]+\.(?:com|org|net|io|ai|dev)(?![\w-])/i;
+const bareDomain = /(?<![\w-])[a-z0-9-]+\.(?:com|org|net|io|ai|dev)(?![\w-]|\.\w)/i;
 
 /** The service or site that a prompt is about, else the one that is open, but never one that the prompt calls off. */
 export function inferDomainScope(prompt: string, currentUrl = ""): string {

@@ -57,12 +57,14 @@ export function createAccountOperations(core: FleetCore): AccountOperations {
     },
 
     async signOutGoogle() {
-      forgetSessionToken();
-      const signedOut = { ...withoutCloud(), remoteControlTarget: undefined, lastStatusMessage: "Signed out of Vyra Bot Master Google Fleet." };
       const { fleetGoogleLogout } = getShellBridge() ?? {};
-      if (fleetGoogleLogout) {
-        const answer = await fleetGoogleLogout().catch(() => null);
-        if (!answer) return;
+      const answer = await fleetGoogleLogout?.().catch(() => null);
+      if (fleetGoogleLogout && !answer) return;
+      // The other device has to hear of it while this one still has its keys.
+      if (core.getState().remoteControlTarget) core.manager.stopRemoteControl();
+      forgetSessionToken();
+      const signedOut = { ...withoutCloud(), lastStatusMessage: "Signed out of Vyra Bot Master Google Fleet." };
+      if (answer) {
         setAccountEmail("");
         return core.update({ ...withAccount(answer.masterAccount), ...signedOut });
       }

@@ -7,6 +7,7 @@ import { request } from "#platform/http/request.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { ownDeviceName, usualBot } from "./fleet-core.ts";
 import type { DiscoveryOperations, FleetCore } from "./fleet-types.ts";
+import { isStranger } from "./known-peers.ts";
 import { askPeer, mayGetToken } from "./remote/peer-calls.ts";
 import { listUnifiedDevices } from "./unified-devices.ts";
 
@@ -33,7 +34,7 @@ export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations 
           return counts();
         }
         const { googleAccountDevices, masterAccount } = found;
-        const devices = found.activeDaraVorDevices.map((device) => withBot(core, device));
+        const devices = found.activeDaraVorDevices.map((device) => byCloud(core, device) ?? withBot(core, device));
         const known = core.getState().remoteControlTarget;
         const others = devices.filter(({ isThisDevice, status }) => !isThisDevice && status === "online").length;
         core.update((state) => ({
@@ -52,12 +53,17 @@ export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations 
     async connectRemoteDeviceByUrl(text, name, code = "") {
       const address = addressOf(text);
       if (!address) return false;
+      const found = await askInfo(address);
+      if (found?.deviceId === core.getState().masterAccount.deviceId) {
+        core.update({ lastStatusMessage: "This is the address of this computer. Enter the other one's." });
+        return false;
+      }
       const paired = code ? await pairWith(address, code) : null;
       if (paired && "problem" in paired) {
         core.update({ lastStatusMessage: paired.problem });
         return false;
       }
-      const info = paired?.studio ?? (await askInfo(address));
+      const info = paired?.studio ?? found;
       const device: FleetDevice = {
         id: info?.deviceId ?? `remote_${address.replace(/[^a-z\d]/gi, "_")}`,
         name: name || info?.deviceName || `Remote Vyra Bot (${address})`,
@@ -67,7 +73,9 @@ export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations 
         isThisDevice: false, status: "online",
       };
       core.update((state) => ({
-        activeDaraVorDevices: [...state.activeDaraVorDevices.filter(({ id, endpoint }) => id !== device.id && endpoint !== device.endpoint), device],
+        activeDaraVorDevices: [
+          ...state.activeDaraVorDevices.filter(({ id, endpoint, isThisDevice }) => isThisDevice || (id !== device.id && endpoint !== device.endpoint)), device,
+        ],
       }));
       if (paired) {
         await core.peers.keep({ device, token: paired.token });
@@ -98,6 +106,11 @@ async function letIn(core: FleetCore, device: FleetDevice): Promise<void> {
   if (key) await askPeer(core, device, "let-in", z.unknown(), { body: key, isForDoor: true });
 }
 
+/** What the cloud leads to stays within reach: its door in this network doesn't know this device. */
+function byCloud(core: FleetCore, device: FleetDevice): FleetDevice | undefined {
+  return isStranger(device) ? core.getState().activeDaraVorDevices.find(({ id, endpoint }) => id === device.id && endpoint.startsWith("cloud://")) : undefined;
+}
+
 /** The host doesn't know which bot is active on a device. */
 function withBot(core: FleetCore, device: FleetDevice): FleetDevice {
   const { activeDaraVorDevices: known, masterAccount } = core.getState();
@@ -107,10 +120,9 @@ function withBot(core: FleetCore, device: FleetDevice): FleetDevice {
 
 /** "" for nothing. */
 function addressOf(text: string): string {
-  const trimmed = text.trim();
-  if (!trimmed) return "";
-  if (/^https?:\/\//i.test(trimmed)) return trimmed.replace(/\/+$/, "");
-  return `http://${trimmed}${trimmed.includes(":") ? "" : `:${doorPort}`}`.replace(/\/+$/, "");
+  const address = text.trim().replace(/\/+$/, "");
+  if (!address || /^https?:\/\//i.test(address)) return address;
+  return `http://${address}${address.includes(":") ? "" : `:${doorPort}`}`;
 }
 
 async function askInfo(address: string) {

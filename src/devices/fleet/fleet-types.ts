@@ -171,7 +171,7 @@ export interface RemoteOperations {
   setRemoteViewMode(mode: "local" | "remote"): void;
   /** False when the owner has ended this session here. */
   applyIncomingRemoteSessionStart(session: IncomingRemoteSession): boolean;
-  applyIncomingRemoteSessionEnd(deviceName: string, signal?: Pick<IncomingRemoteSession, "sessionId" | "controllerDeviceId">): void;
+  applyIncomingRemoteSessionEnd(deviceName: string, signal: Pick<IncomingRemoteSession, "sessionId" | "controllerDeviceId">): void;
   applyRemoteSessionRejectedByTarget(deviceId: string, deviceName: string): void;
   /** Without a session, the last one. */
   rejectIncomingRemoteControl(session?: IncomingRemoteSession): Promise<void>;

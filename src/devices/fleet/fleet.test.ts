@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import type { FleetDevice, GoogleProfileDevice } from "#common/fleet/fleet-device.ts";
 import { appBuildVersion } from "#settings/brand-config.ts";
 import { resolveAppVersion } from "./app-version.ts";
 import { deviceFleetManager, fleetCore } from "./device-fleet-manager.ts";
 import type { IncomingRemoteSession } from "./fleet-types.ts";
+import { startFleet } from "./start-fleet.ts";
 
 const builtAt = 1_790_000_000_000;
 const device = (name: string, more: Partial<FleetDevice> = {}): FleetDevice => ({
@@ -38,10 +40,45 @@ it("lists each device once, and says which is older", () => {
 });
 
 it.each([
-  ["192.168.1.20", "http://192.168.1.20:47821"], [" 192.168.1.20:9000 ", "http://192.168.1.20:9000"], ["https://desk.example.com//", "https://desk.example.com"],
+  ["192.168.1.20/", "http://192.168.1.20:47821"], [" 192.168.1.20:9000 ", "http://192.168.1.20:9000"], ["https://desk.example.com//", "https://desk.example.com"],
 ])("adds the computer at %j as %s, also when it doesn't answer", async (typed, endpoint) => {
   expect(await deviceFleetManager.connectRemoteDeviceByUrl(typed)).toBe(true);
   expect(deviceFleetManager.getState().remoteControlTarget).toMatchObject({ endpoint, name: `Remote Vyra Bot (${endpoint})` });
+});
+
+it("doesn't let this computer work on itself", async () => {
+  const { deviceId } = deviceFleetManager.getState().masterAccount;
+  deviceFleetManager.stopRemoteControl();
+  vi.stubGlobal("fetch", async () => Response.json({ deviceId, deviceName: "Home", os: "linux", version: "2.0.0" }));
+  expect(await deviceFleetManager.connectRemoteDeviceByUrl("192.168.1.5")).toBe(false);
+  expect(deviceFleetManager.getState()).toMatchObject({ activeDaraVorDevices: [own], remoteControlTarget: undefined });
+});
+
+it("leaves the other device, and takes its own bot back, when the owner signs out", async () => {
+  const other = device("Laptop", { endpoint: "http://192.168.1.20:47821", ip: "192.168.1.20" });
+  const signals: unknown[] = [];
+  vi.stubGlobal("fetch", async (_url: string, { body }: RequestInit = {}) => (signals.push(JSON.parse(String(body ?? "{}"))), Response.json({ ok: true, isRefused: false })));
+  deviceFleetManager.startRemoteControl(other);
+  await deviceFleetManager.signOutGoogle();
+  expect(deviceFleetManager.getState()).toMatchObject({ remoteControlTarget: undefined, localBeforeRemoteBotId: undefined });
+  await vi.waitFor(() => expect(signals).toContainEqual(expect.objectContaining({ action: "end" })));
+});
+
+it("brings back the bot that the owner has last chosen for this device", async () => {
+  const [first = "", second = "", third = ""] = botManager.getState().bots.map(({ id }) => id);
+  const shows = (bot: string) => vi.waitFor(() => expect(botManager.getActiveBot()?.id).toBe(bot));
+  await botManager.selectBot(first, undefined, true);
+  const stop = startFleet();
+  deviceFleetManager.startRemoteControl(device("Laptop", { activeBotId: second }));
+  await shows(second);
+  deviceFleetManager.setRemoteViewMode("local");
+  await shows(first);
+  await botManager.selectBot(third, undefined, true);
+  deviceFleetManager.setRemoteViewMode("remote");
+  await shows(second);
+  deviceFleetManager.stopRemoteControl();
+  await shows(third);
+  stop();
 });
 
 it("counts a session once, and not any more after the owner has taken his computer back", async () => {

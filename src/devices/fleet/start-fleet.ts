@@ -56,6 +56,8 @@ function followActiveBot(): void {
   update(({ remoteControlTarget: target, remoteViewMode, masterAccount, activeDaraVorDevices }) => {
     if (target && remoteViewMode === "remote") return { remoteControlTarget: { ...target, ...active } };
     return {
+      // It is the one to come back to.
+      ...(target && { localBeforeRemoteBotId: bot.id }),
       masterAccount: { ...masterAccount, ...active },
       activeDaraVorDevices: activeDaraVorDevices.map((device) => (device.isThisDevice ? { ...device, ...active } : device)),
     };

@@ -77,17 +77,20 @@ export const smartDeviceHub = {
 
   async pairBluetoothWatch(onText: (text: string) => void = () => {}): Promise<{ ok: true; name: string } | { ok: false; error: string }> {
     if (!hasBluetooth()) return { ok: false, error: "Web Bluetooth API is not available in this browser/container." };
+    let own: ConnectedWatch | null = null;
     try {
-      const connected = await connectWatch({
+      own = await connectWatch({
         onText,
         onHeartRate: (heartRate) => change({ biometricState: { ...state.getState().biometricState, heartRate, updatedAt: Date.now(), sourceDevice: watch?.name ?? "BLE Smartwatch" } }),
         onLost: () => {
+          // Another one may have taken its place.
+          if (watch !== own) return;
           watch = null;
           change({ bleConnectedWatchName: undefined });
         },
       });
-      watch = connected;
-      const { id, name } = connected;
+      watch = own;
+      const { id, name } = own;
       change({ bleConnectedWatchName: name });
       const device: PairedDevice = { id: `ble_${id}`, name, brand: brandOf(name), type: "watch", connectionType: "ble", status: "online", lastSeen: Date.now() };
       await smartDeviceHub.savePairedDevices([device, ...state.getState().pairedDevices.filter((other) => other.name !== name)]);

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { readHeartRate } from "./ble-watch.ts";
 import { buttonSnippet, embedSnippet } from "./embed-snippet.ts";
+import { smartDeviceHub } from "./smart-device-hub.ts";
 import { notificationCommand } from "./watch-commands.ts";
 
 it("reads short and long heart rates", () => {
@@ -23,4 +24,19 @@ it("keeps an owner's name within the snippet", () => {
   const button = document.createElement("div");
   button.innerHTML = buttonSnippet({ botId: "tea", title: 'Tea "& more" <b>' }, "https://tea.test/");
   expect(button.querySelector("script")?.dataset).toMatchObject({ botId: "tea", title: 'Tea "& more" <b>', endpoint: "https://tea.test" });
+});
+
+it("stays with the new watch when the one before it goes out of reach", async () => {
+  const watches = ["Old", "New"].map((name) => Object.assign(new EventTarget(), {
+    id: name, name, gatt: { connect: async () => ({ getPrimaryService: () => Promise.reject(new Error("It takes no text.")) }) },
+  }));
+  const requestDevice = vi.fn(async () => watches[requestDevice.mock.calls.length - 1]);
+  vi.stubGlobal("navigator", { ...navigator, bluetooth: { requestDevice } });
+  for (const name of ["Old", "New"]) expect(await smartDeviceHub.pairBluetoothWatch()).toEqual({ ok: true, name });
+  const lose = (index: number) => watches[index]?.dispatchEvent(new Event("gattserverdisconnected"));
+  lose(0);
+  expect(smartDeviceHub.getState()).toMatchObject({ bleConnectedWatchName: "New", pairedDevices: [{ name: "New" }, { name: "Old" }] });
+  lose(1);
+  expect(smartDeviceHub.getState().bleConnectedWatchName).toBeUndefined();
+  vi.unstubAllGlobals();
 });

@@ -45,16 +45,18 @@ export async function fileTicket(ticket: SupportTicket): Promise<{ status: strin
   // Whoever is signed in keeps his data under his own name, wherever he wants the answer.
   if (!deviceFleetManager.getState().masterAccount.signedIn) setAccountEmail(ticket.email);
   const answer = await send(ticket);
+  const isWaiting = mayGoLater(answer);
+  // The form keeps its text, so he may send again what waits already.
+  const isSame = ({ payload }: OfflineItem) => {
+    const { subject, description } = newTicketSchema.safeParse(payload).data ?? {};
+    return subject === ticket.subject && description === ticket.description;
+  };
+  offlineQueue.update((items) => [
+    ...items.filter((item) => item.kind !== kind || !isSame(item)), ...(isWaiting ? [{ id: createId("ticket"), kind, payload: ticket, queuedAt: Date.now() }] : []),
+  ]);
+  if (isWaiting) return { status: "Saved ticket locally — will sync when online." };
   const filed = answer.ok ? filedSchema.safeParse(answer.body).data?.ticket : undefined;
   if (filed) return { status: `✅ Submitted ${filed.ticket_number}! You can track replies right below.`, ticket: filed };
-  if (mayGoLater(answer)) {
-    // The form keeps its text, so he may send it again.
-    const isSame = ({ payload }: OfflineItem) => newTicketSchema.safeParse(payload).data?.subject === ticket.subject;
-    offlineQueue.update((items) => [
-      ...items.filter((item) => item.kind !== kind || !isSame(item)), { id: createId("ticket"), kind, payload: ticket, queuedAt: Date.now() },
-    ]);
-    return { status: "Saved ticket locally — will sync when online." };
-  }
   return { status: refusalSchema.safeParse(answer.body).data?.error ?? "Submitted to local support queue." };
 }
 

@@ -7,8 +7,6 @@ import { chosenModel } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { websiteChat } from "./website-chat.ts";
 
-/** What a website names that names none. */
-const usualBotId = "vyra_default_bot";
 const longestMs = 80_000;
 
 /** Answers visitors of the owner's website while he lets them ask. Gives back what ends that. */
@@ -28,10 +26,10 @@ export function answerVisitors(): () => void {
 }
 
 /** One call of the model, which has no tools, and reads nothing but the question and what strangers may know. */
-async function answerTo({ botId, message }: WebsiteQuestion): Promise<string | null> {
+async function answerTo({ message }: WebsiteQuestion): Promise<string | null> {
   const { isOn, facts } = websiteChat.getState();
   const bot = botForVisitors();
-  if (!isOn || !bot || (botId && botId !== usualBotId && botId !== bot.id)) return null;
+  if (!isOn || !bot) return null;
   const { provider, model } = chosenModel(loadSettings());
   const answer = await askReviewer({ provider, model, system: promptFor(bot, facts), prompt: message, thinkingLevel: "low", signal: AbortSignal.timeout(longestMs) });
   return answer.ok ? answer.text.trim() || null : null;

@@ -33,6 +33,8 @@ export interface HomeBaseInferRequest {
 export type HomeBaseInferResult =
   | {
       handled: true; stage: "home_base_gpu"; replyText: string; model: string; endpoint: string; transport: HomeBaseTransport; queueWaitMs: number; inferenceMs: number;
+      /** The model would have written on, but an answer can't be longer. */
+      isCutShort?: boolean;
     }
   /** The caller answers with a model in the cloud. */
   | { handled: false; stage: "cloud_gemini_fallback"; fallbackReason: string };
@@ -40,7 +42,7 @@ export type HomeBaseInferResult =
 const mostMessages = 10;
 const mostImages = 2;
 const figure = z.coerce.number().catch(0);
-const endSchema = z.object({ model: z.string().min(1).optional().catch(undefined), queueWaitMs: figure, inferenceMs: figure });
+const endSchema = z.object({ model: z.string().min(1).optional().catch(undefined), queueWaitMs: figure, inferenceMs: figure, isCutShort: z.boolean().catch(false) });
 const eventSchema = endSchema.extend({ textChunk: z.string().catch(""), done: z.boolean().catch(false) });
 const replySchema = endSchema.extend({ ok: z.literal(true), text: z.string().refine((text) => text.trim() !== "") });
 
@@ -54,8 +56,8 @@ export async function inferViaHomeBaseGpu(wanted: HomeBaseInferRequest): Promise
   const computer = await probeHomeBaseHealth(candidates, token, { timeoutMs: wanted.probeTimeoutMs, fetchImpl, signal });
   if (!computer) return unhandled("home_base_unreachable_within_800ms");
   const { endpoint, transport, residentModel } = computer;
-  const handled = (replyText: string, { model = residentModel, queueWaitMs, inferenceMs }: z.infer<typeof endSchema>): HomeBaseInferResult =>
-    ({ handled: true, stage: "home_base_gpu", replyText, model, endpoint, transport, queueWaitMs, inferenceMs });
+  const handled = (replyText: string, { model = residentModel, queueWaitMs, inferenceMs, isCutShort }: z.infer<typeof endSchema>): HomeBaseInferResult =>
+    ({ handled: true, stage: "home_base_gpu", replyText, model, endpoint, transport, queueWaitMs, inferenceMs, ...(isCutShort && { isCutShort }) });
 
   try {
     const response = await fetchImpl(endpoint + gpuInferPath, {
@@ -82,7 +84,7 @@ export async function inferViaHomeBaseGpu(wanted: HomeBaseInferRequest): Promise
 
 async function readEvents(body: ReadableStream<Uint8Array>, onChunk: (text: string) => void): Promise<{ text: string; end: z.infer<typeof endSchema> }> {
   let text = "";
-  let end: z.infer<typeof endSchema> = { queueWaitMs: 0, inferenceMs: 0 };
+  let end: z.infer<typeof endSchema> = { queueWaitMs: 0, inferenceMs: 0, isCutShort: false };
   for await (const line of readLines(body)) {
     const event = eventIn(line.trim());
     if (event?.textChunk) {

@@ -4,6 +4,7 @@ import { inferViaHomeBaseGpu } from "./infer.ts";
 
 const reasons: Partial<Record<string, string>> = {
   home_base_unreachable_within_800ms: "Your computer at home doesn't answer, or has no model of its own. The studio has to be open there, and let your devices in.",
+  home_base_http_503: "Your computer at home is busy with other work, or its model doesn't answer. Try again in a moment.",
   home_base_http_401: "Your computer doesn't know this device any more. Connect it again there: Settings, Devices.",
 };
 
@@ -17,5 +18,5 @@ export async function streamFromHome({ context, messages, reply, signal }: Model
   });
   signal?.throwIfAborted();
   if (!answer.handled) throw new ProviderError(reasons[answer.fallbackReason] ?? `Your computer at home gave no whole answer (${answer.fallbackReason}).`);
-  reply.end("stop");
+  reply.end(answer.isCutShort ? "length" : "stop");
 }

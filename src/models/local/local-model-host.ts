@@ -19,6 +19,8 @@ import { makeOllamaStep } from "./ollama-step.ts";
 const firstLookMs = 1500;
 const thermalPollMs = 30_000;
 const probeMs = 1200;
+/** Nobody waits for the first look, and a computer that has just started may be slow. */
+const firstProbeMs = 15_000;
 
 export type HostConfigPatch = Partial<Omit<LocalHostProfile, "rolePins">> & { rolePins?: Partial<RolePins> };
 
@@ -29,7 +31,7 @@ export class LocalHost implements Observable<LocalHostProfile> {
   start(): () => void {
     const look = () => void this.pollThermalTelemetry();
     const firstLook = setTimeout(() => {
-      void this.probeOllamaAndHardware();
+      void this.probeOllamaAndHardware(undefined, firstProbeMs);
       look();
     }, firstLookMs);
     const poll = setInterval(look, thermalPollMs);

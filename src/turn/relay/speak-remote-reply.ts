@@ -7,8 +7,8 @@ import { playRecording } from "#voice/playback/play-recording.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 
 const longestSpeech = 280;
-/** What is longer never comes as a recording: it would be too large to send. */
-const longestRecorded = 80;
+/** What is longer never comes as a recording: four seconds of sound are too large to send, and would be paid for all the same. */
+const longestRecorded = 60;
 const patienceMs = 6000;
 
 /** A phone lets its computer say a short reply, in the voice that the bot has there. */

@@ -45,7 +45,8 @@ export function createAudioTurnLock(engine: VoiceEngine): AudioTurnMethods {
   };
 
   function getActiveGlobalSpeaker(): ActiveGlobalSpeaker | null {
-    if (holderBotId !== null) return { holderBotId, windowId };
+    // A recording sounds without taking the turn.
+    if (holderBotId !== null || engine.getStatus().isSpeaking) return { holderBotId: holderBotId ?? (engine.activeBotId || "main"), windowId };
     const lock = readLock();
     // The computer's clock may have been set back since.
     const silenceMs = Math.abs(Date.now() - (lock?.heartbeatAt ?? lock?.acquiredAt ?? 0));

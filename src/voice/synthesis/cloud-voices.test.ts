@@ -8,6 +8,7 @@ import { startVoiceServices, type F5Form, type VoiceServices } from "../../../te
 import { elevenLabsPresetVoices } from "../catalogue/elevenlabs-voices.ts";
 import type { VoiceEngine } from "../engine/engine-context.ts";
 import { createVoiceEngine } from "../voice-parts.ts";
+import { playRecording } from "../playback/play-recording.ts";
 import { containsPersonalDataForTts } from "./personal-data-test.ts";
 
 const { fetch } = globalThis;
@@ -81,6 +82,9 @@ describe("a sentence in the voice of", () => {
     expect(services.requests).toHaveLength(1);
     await render("The code for the door is 4711.");
     expect(JSON.stringify(services.requests[1]?.body)).toMatch(/The code for the door is\./);
+    const { providers } = settings;
+    expect(await render("Done.", { providers: { ...providers, gemini_byok: { ...providers.gemini_byok, apiKey: "wrong" } } })).toBeUndefined();
+    expect(await render("Done."), "after a failure").toMatch(/^data:audio/);
   });
 
   it.each<[F5Form, string[]]>([
@@ -159,4 +163,15 @@ it("plays a bot's own clip of a mood, and nobody else's", async () => {
   expect(heard).toEqual(['nothing of Playing custom "flirty_pro" voice model...', "system: Hi there."]);
   expect([engine.activeBotId, engine.activeBotVoiceProfile]).toEqual(["main", null]);
   expect(services.requests).toEqual([]);
+});
+
+it("holds others up, and the microphone, while a recording sounds", async () => {
+  let speaker: unknown;
+  engine.playAudioBlob = async () => {
+    engine.commitPendingPlaybackStart();
+    speaker = engine.getActiveGlobalSpeaker();
+  };
+  await playRecording(engine, { sound: new Blob(), text: "Done.", emotion: "calm", statusMessage: "" });
+  expect(speaker).toMatchObject({ holderBotId: "main" });
+  expect(engine.getActiveGlobalSpeaker()).toBeNull();
 });

@@ -94,10 +94,13 @@ export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
     },
   };
 
-  /** Who has failed isn't asked again in the same reply: the owner would wait once more, and hear the voice change back. */
+  /**
+   * Who has failed isn't asked again in the same reply: the owner would wait once more, and hear the voice change back.
+   * While nothing is spoken here, each rendering is for another device, and a reply of its own.
+   */
   async function ask<Sound>(voice: CloudVoice, abortId: number, render: () => Promise<Sound>): Promise<Sound> {
     const failure = failures.get(voice);
-    if (failure?.abortId === abortId) throw failure.error;
+    if (failure?.abortId === abortId && engine.getStatus().isSpeechUnderWay) throw failure.error;
     try {
       return await render();
     } catch (error) {

@@ -11,6 +11,7 @@ it.each<[string, string]>([
   ["请看https://shop.test/a。好", "请看 。好"],
   ["- **Speed**: fast\n- **Price:** low", "Speed, fast. Price, low"],
   ["A -> B & C/D, and/or 24/7 -- 9 km/h", "A to B and C or D, and or 24/7, 9 km per h"],
+  ["> [!NOTE]\n> Mind the cache.", "Mind the cache."],
   ["> 🌐 **Looking**\nDone. 🎉\n```js\nrun()\n```\n---\nReady `now`.", "Done. Ready now."],
   ["| Item | Value |\n|---|---|\n| Card | 42 |\n\nPaid.\n\na | b\n--|--\n1 | 2", "Paid."],
   ["Done.<vyra_action>{\"tool\":\"x\"}</vyra_action> Next <vyra_media type=\"image\" src", "Done. Next"],

@@ -11,6 +11,8 @@ const unspokenBlocks: readonly Rule[] = [
   [/<vyra_media\b[^>]*(?:>|$)/gi, " "],
   [/(`{3,}|~{3,})[\s\S]*?(?:\1|$)/g, " "],
   [/^[ \t]*>[ \t]*(?:🌐|🧊|🎙️?).*$/gmu, " "],
+  // The kind of a highlighted quote, such as "[!NOTE]".
+  [/^[ \t]*>[ \t]*\[![a-z]+\]/gim, " "],
   [/^[ \t]*([-*_])(?:[ \t]*\1){2,}[ \t]*$/gm, " "],
   // Tables, with a line at the edge or without.
   [/^[ \t]*\|.*$/gm, " "],

@@ -45,6 +45,8 @@ interface VoicesState {
 const longestPreview = 140;
 /** Somebody else may have begun to speak at the same moment. */
 const breathMs = 220;
+/** A window that crashes doesn't tell that it has ended, and a recording never does. */
+const missedEndMs = 2_000;
 let speeches = 0;
 const waiting = new Set<string>();
 const state = observable<VoicesState>({ alerts: {}, speakerId: "" });
@@ -60,9 +62,9 @@ export const platformVoiceAnnouncer = {
 
   /** At once when the owner waits for it and nobody else speaks. Otherwise it waits for the others, or until he turns to the program. */
   async speakPlatformReply({ platformId, markdown, previewText, settings, isAwaited, isBlocker = false }: PlatformReply): Promise<boolean> {
-    if (!isHeard(settings)) return false;
     const id = personaId(platformId);
-    const spokenText = speakable(id, markdown, settings, isBlocker);
+    // Where nothing is heard, the screens still show who needs the owner.
+    const spokenText = isHeard(settings) ? speakable(id, markdown, settings, isBlocker) : "";
     if (isAwaited && !spokenText) return false;
     if (isAwaited && !botVoiceEngine.isAnotherBotSpeaking(id)) {
       clearPendingAlert(id);
@@ -165,15 +167,20 @@ function clearPendingAlert(id: string): string {
 function speakAfterOthers(id: string, settings: AppSettings): void {
   if (waiting.has(id)) return;
   waiting.add(id);
-  const stop = onBroadcast("vyra_swarm_bus", (signal) => {
+  let isSilenceWanted = false;
+  const speakSoon = () => setTimeout(() => {
+    if (botVoiceEngine.isAnotherBotSpeaking(id) || !waiting.delete(id)) return;
+    stopListening();
+    clearInterval(watch);
+    // Whoever has silenced the studio doesn't want to hear the next one instead.
+    if (!isSilenceWanted) void platformVoiceAnnouncer.consumeAndSpeakPendingAlert(id, settings);
+  }, breathMs);
+  const stopListening = onBroadcast("vyra_swarm_bus", (signal) => {
     if (signal.type !== "swarm:voice-speaking-end") return;
-    setTimeout(() => {
-      if (botVoiceEngine.isAnotherBotSpeaking(id) || !waiting.delete(id)) return;
-      stop();
-      // Whoever has silenced the studio doesn't want to hear the next one instead.
-      if (!signal.isStopped) void platformVoiceAnnouncer.consumeAndSpeakPendingAlert(id, settings);
-    }, breathMs);
+    isSilenceWanted = signal.isStopped === true;
+    speakSoon();
   });
+  const watch = setInterval(speakSoon, missedEndMs);
 }
 
 /** Gives true once all has been said. */

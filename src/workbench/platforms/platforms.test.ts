@@ -64,6 +64,18 @@ it("waits until others have spoken, unless the owner has silenced them", async (
   expect(heard[1]).toContain("Second.");
 });
 
+it("speaks although the window that spoke has crashed", async () => {
+  vi.useFakeTimers();
+  isAnotherSpeaking.mockReturnValue(true);
+  await reply("First.");
+  await vi.advanceTimersByTimeAsync(5_000);
+  expect(heard).toEqual([]);
+  isAnotherSpeaking.mockReturnValue(false);
+  await vi.advanceTimersByTimeAsync(3_000);
+  vi.useRealTimers();
+  expect(heard).toEqual([expect.stringContaining("First.")]);
+});
+
 it("keeps what nobody has asked for until the owner turns to the program", async () => {
   await reply("I have found a fault.", false);
   expect(heard).toEqual([]);
@@ -72,6 +84,11 @@ it("keeps what nobody has asked for until the owner turns to the program", async
   await platformVoiceAnnouncer.consumeAndSpeakPendingAlert("claude_code", settings);
   expect(heard).toHaveLength(1);
   expect(alert()).toBeUndefined();
+
+  // Who works in silence still sees who needs him.
+  const silent = { platformId: "claude_code", settings: { ...settings, voiceEnabled: false }, isAwaited: false, isBlocker: true };
+  await platformVoiceAnnouncer.speakPlatformReply({ ...silent, markdown: "May I deploy?" });
+  expect(alert()).toEqual({ reason: "needs_approval", previewText: "May I deploy?", spokenText: "" });
 
   // Another window has it now, and then the owner turns to the program there.
   const signal = { platformId: "platform:claude_code", windowId: "other" };
@@ -88,6 +105,7 @@ it.each<[PlatformSpeechMode, VoiceModeId, boolean, string, string | RegExp]>([
   ["follow_vyra_voice", "copilot_silent", true, long, /^.{150,237}\.\.\. Check the chat window for the full details\.$/],
   ["follow_vyra_voice", "navigator_live", false, "Opening `cart.js`. Then more.", "Opening cart.js."],
   ["follow_vyra_voice", "architect_review", false, long, /\.\.\. Check the plan card in chat for the full details\.$/],
+  ["full_reply", "concise", false, "## Result\n\nIt works.", "Result. It works."],
   ["full_reply", "concise", false, "One.\n```js\nlet tea = 1\n```\n| Tea | Price |\n| --- | --- |\n| Green | 4 |", "One. let tea = 1. Tea, Price. Green, 4."],
   ["full_reply", "concise", false, `One.\n\`\`\`\n${"x ".repeat(250)}\n\`\`\`\nTwo.`, "One. (code block omitted) Two."],
   ["smart_skip_code", "concise", false, "One. Two.\n```js\nlet tea = 1\n```\nThree.", "One. Two. Three."],

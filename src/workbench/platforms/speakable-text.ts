@@ -27,9 +27,13 @@ const inChatWindow = " Check the chat window for the full details.";
 export function reduceToSpeakableText(markdown: string, speechMode: PlatformSpeechMode, wishes: SpeechWishes): string {
   const portion = portionOf(speechMode, wishes);
   if (!portion) return "";
-  const text = cleanTextForSpeech(withFileNames(speechMode === "full_reply" ? withReadableCode(markdown) : markdown));
+  const text = cleanTextForSpeech(withFileNames(speechMode === "full_reply" ? withReadableCode(markdown) : markdown), hasHeadings(speechMode, wishes));
   const sentences = splitSentences(text).map((sentence) => sentence.trim());
   return cutAtWord(sentences.slice(0, portion.sentences).join(" "), portion);
+}
+
+function hasHeadings(speechMode: PlatformSpeechMode, { voiceMode }: SpeechWishes): boolean {
+  return speechMode === "full_reply" || (speechMode !== "short_summary" && voiceDeliveryModes[voiceMode].preserveHeadersAndSteps);
 }
 
 /** Of a file, its name is enough, and of a link to one, what it is called. */

@@ -43,13 +43,13 @@ export function readSignInState(): SignInState {
   const ofSignIn = /password|credential|user ?name|e-?mail|log(?:ged)?[ -]?in|sign(?:ed)?[ -]?in|account|attempts/i;
   const arrival = performance.getEntriesByType("navigation")[0] as PerformanceNavigationTiming | undefined;
   // An app that has gone on to another page by itself has had no answer for that one.
-  const isAnswered = arrival !== undefined && URL.parse(arrival.name)?.pathname === location.pathname;
+  const hasGoneOn = /^https?:$/.test(location.protocol) && URL.parse(arrival?.name ?? "")?.pathname !== location.pathname;
   return {
     isSameForm,
     hasPasswordField,
     needsOwner: !hasPasswordField
       && (hasCodeField || lines.some((line) => (hasTextField && asksForCode.test(line)) || waitsForOwner.test(line))),
     refusal: lines.find((line) => line.length < 200 && !line.endsWith("?") && refuses.test(line) && ofSignIn.test(line))?.slice(0, 160) ?? "",
-    httpStatus: isAnswered ? arrival.responseStatus : 0,
+    httpStatus: hasGoneOn ? 0 : (arrival?.responseStatus ?? 0),
   };
 }

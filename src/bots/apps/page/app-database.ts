@@ -50,20 +50,24 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
     },
     listRecords(collectionName: string, { shared, search = "", filter = {} }: ListOptions = {}): Fields[] {
       const words = search.trim().toLowerCase();
-      const wanted = Object.entries(filter);
+      // A size such as 24" stands in JSON as 24\".
+      const holdsWords = (json: string) => json.includes(words) || json.includes(JSON.stringify(words).slice(1, -1));
+      // A choice of "All" is an empty text, which asks for nothing.
+      const wanted = Object.entries(filter).filter(([, value]) => value !== undefined && value !== null && value !== "");
       return recordsIn(collectionName, shared)
-        .filter((record) => wanted.every(([name, value]) => record[name] === value) && JSON.stringify(record).toLowerCase().includes(words))
+        .filter((record) => wanted.every(([name, value]) => record[name] === value) && holdsWords(JSON.stringify(record).toLowerCase()))
         .map((record) => ({ ...record }));
     },
     upsertRecord(collectionName: string, record: Fields, { shared = false }: RecordOptions = {}): Fields {
-      const id = String(record["id"] ?? `${nameOf(collectionName)}_${Date.now()}_${Math.random().toString(36).slice(2, 7)}`);
+      // The empty field of a form names no record.
+      const id = String(record["id"] ?? "") || `${nameOf(collectionName)}_${Date.now()}_${Math.random().toString(36).slice(2, 7)}`;
       const merged = keepRecord(collectionName, { ...record, id }, shared);
-      ask({ type: "DARAVOR_DB_UPSERT_RECORD", collectionName, record: merged, shared });
+      ask({ type: "DARAVOR_DB_UPSERT_RECORD", collectionName: nameOf(collectionName), record: merged, shared });
       return { ...merged };
     },
     deleteRecord(collectionName: string, recordId: unknown, { shared = false }: RecordOptions = {}): void {
       dropRecord(collectionName, String(recordId), shared);
-      ask({ type: "DARAVOR_DB_DELETE_RECORD", collectionName, recordId: String(recordId), shared });
+      ask({ type: "DARAVOR_DB_DELETE_RECORD", collectionName: nameOf(collectionName), recordId: String(recordId), shared });
     },
     /** Tells of what others change. Gives back what ends that. */
     onChange(listener: (change: unknown) => void): () => void {

@@ -1,4 +1,4 @@
-import { getBuyerStacks, type BuyerStack } from "../../vertical/buyer-stacks.ts";
+import { buyerStacks, getBuyerStacks, type BuyerStack } from "../../vertical/buyer-stacks.ts";
 import { card, escapeHtml, sendButton } from "./html.ts";
 
 const dollars = (amount: number) => `$${amount.toFixed(2)}`;
@@ -17,7 +17,8 @@ export function packingTable(): string {
     look: "badge-red",
     content: held.map(heldStack).join(""),
   });
-  return `<div class="grid-2">${ready}<div class="not-printed">${waiting}</div></div>`;
+  const hint = buyerStacks.getState().length === 0 ? '<p class="hint">No sale is noted yet: these buyers are an example.</p>' : "";
+  return `${hint}<div class="grid-2">${ready}<div class="not-printed">${waiting}</div></div>`;
 }
 
 function slip({ buyerHandle, items, totalPaidUsd, combinedWeightOz, shippingAddressSummary, packingSlipBarcode }: BuyerStack): string {

@@ -1,5 +1,7 @@
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { isStopOrPivotPrompt } from "#conversation/ledger/prompt-intents.ts";
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
+import { findSession } from "#conversation/session/chat-store.ts";
 import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
 import { getPinnedGoal, getPinnedPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import {
@@ -46,12 +48,12 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
       const isKnown = known !== null && concernsActiveTask(text);
       const task = { ...(isKnown ? refinedTask(known, text) : newActiveTask(text, plan)), sessionId: getTurnSessionId() };
       core.setActiveTask(task);
-      await manager.updateBotChecklist("active", task.checklist);
+      await manager.updateBotChecklist(botIn(task.sessionId), task.checklist);
       return task;
     },
 
     async updateActiveTaskChecklist(steps, stepKey, status) {
-      const answer = await manager.updateBotChecklist("active", steps, stepKey, status);
+      const answer = await manager.updateBotChecklist(botIn(getTurnSessionId()), steps, stepKey, status);
       const known = getTurnsTask();
       const task = steps?.length && !isOpen(known) ? newTaskOfTurn() : known;
       if (isOpen(task)) core.setActiveTask({ ...task, checklist: [...answer.checklist], updatedAt: Date.now() });
@@ -72,7 +74,7 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
       if (!isOpen(task)) return;
       const next = withToolStep(task, tool, result);
       core.setActiveTask(next);
-      if (next.checklist !== task.checklist) await manager.updateBotChecklist("active", next.checklist);
+      if (next.checklist !== task.checklist) await manager.updateBotChecklist(botIn(getTurnSessionId()), next.checklist);
     },
 
     async completeActiveTask(summary = "") {
@@ -81,7 +83,7 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
       if (task) {
         const completed = completedTask(task, summary);
         core.setActiveTask(completed);
-        await manager.updateBotChecklist("active", completed.checklist);
+        await manager.updateBotChecklist(botIn(getTurnSessionId()), completed.checklist);
       }
       return summary || "Active task marked 100% completed.";
     },
@@ -93,9 +95,10 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
     },
 
     async clearActiveTask() {
-      forgetInflightTask(getTask()?.sessionId ?? getTurnSessionId());
+      const sessionId = getTask()?.sessionId ?? getTurnSessionId();
+      forgetInflightTask(sessionId);
       core.setActiveTask(null);
-      core.changeBot(core.getState().activeBotId, (bot) => ({ ...bot, autonomousChecklist: [] }));
+      core.changeBot(manager.resolveTargetBot(botIn(sessionId)).id, (bot) => ({ ...bot, autonomousChecklist: [] }));
       await core.save();
     },
 
@@ -104,6 +107,12 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
       return isOpen(task) ? formatActiveTask(task) : "";
     },
   };
+}
+
+/** Who works on the chat's task. The owner may have turned to another bot meanwhile. */
+function botIn(sessionId: string): string {
+  const atWork = getTaskAtWork();
+  return (atWork?.sessionId === sessionId && atWork.botId) || findSession(sessionId)?.botId || "active";
 }
 
 function newTaskOfTurn(): ActiveTaskArtifact | null {

@@ -1,3 +1,4 @@
+import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { botIdPattern } from "#common/net/bot-files.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { BotManager, ProgrammingOperations } from "../bot-manager-types.ts";
@@ -8,7 +9,7 @@ export function createProgrammingOperations(core: BotManagerCore, manager: BotMa
   return {
     async programOrUpgradeBot(request) {
       const name = request.name.trim() || core.find(request.id ?? null)?.name || "Custom Specialist Bot";
-      const program = { ...request, name };
+      const program = { ...request, name, ...(request.stateMarkdown && { stateMarkdown: fitToKeep(request.stateMarkdown) }) };
       const id = targetIdOf(program);
       if (core.find(id)) core.changeBot(id, (bot) => upgradedBot(bot, program));
       else core.putBot(newBot(id, program));
@@ -19,7 +20,7 @@ export function createProgrammingOperations(core: BotManagerCore, manager: BotMa
 
     async updateBotStateMarkdown(target, text, appends = true, hasReadOutside = false) {
       const bot = manager.resolveTargetBot(target);
-      const note = text.trim();
+      const note = fitToKeep(text.trim());
       if (!note) return { ok: false, botName: bot.name, stateMarkdown: bot.stateMarkdown ?? "" };
       const stateMarkdown = appends ? withNote(bot, note) : withHeading(bot, note);
       core.changeBot(bot.id, (current) => ({ ...current, stateMarkdown, ...originOf({ hasReadOutside }) }));
@@ -55,6 +56,11 @@ export function createProgrammingOperations(core: BotManagerCore, manager: BotMa
     const namesake = core.getState().bots.find((bot) => bot.name.toLowerCase() === name.toLowerCase());
     return namesake?.id ?? `bot_${slugOf(name)}_${Date.now().toString(36).slice(-4)}`;
   }
+}
+
+/** A bot's memory is stored in the clear, and goes to the model with each request: secrets have their place in the vault. */
+function fitToKeep(memory: string): string {
+  return scrubSensitiveText(memory).scrubbedText;
 }
 
 function slugOf(name: string): string {

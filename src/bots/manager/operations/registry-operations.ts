@@ -3,7 +3,7 @@ import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { RegistryOperations } from "../bot-manager-types.ts";
 import { isOwnBot, type BotRecord } from "../bot-records.ts";
 import { botsToForget, forgetBot } from "../forget-bots.ts";
-import { cofounderBot, officialBotCatalogue } from "../../catalogue/official-bot-catalogue.ts";
+import { cofounderBot, officialBots } from "../../catalogue/official-bot-catalogue.ts";
 
 export function createRegistryOperations(core: BotManagerCore): RegistryOperations {
   const getActiveBot = () => core.find(core.getState().activeBotId);
@@ -110,7 +110,7 @@ function withoutTraces(bot: BotRecord): BotRecord {
 
 function startedAnew(bot: BotRecord): BotRecord {
   const { cloudPublished, cloudQualityScore, cloudInstallsCount, cloudAuthor } = bot;
-  const official = officialBotCatalogue.find(({ id }) => id === bot.id);
+  const official = officialBots().find(({ id }) => id === bot.id);
   const marketFields = { cloudPublished, cloudQualityScore, cloudInstallsCount, cloudAuthor };
   return {
     ...withoutTraces(official ? { ...official, ...marketFields } : bot),

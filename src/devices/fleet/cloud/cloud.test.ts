@@ -94,6 +94,16 @@ it("goes by the cloud where the door doesn't answer, and Stop ends it on both si
   fleetCore.update({ remoteControlTarget: undefined });
 });
 
+it("still reaches by the cloud what stands in this network and hasn't let this device in", async () => {
+  await tower().look();
+  await deviceFleetManager.syncCloudFleetHeartbeat();
+  const [own] = deviceFleetManager.getState().activeDaraVorDevices;
+  const atDoor = { id: "pc_tower", name: "Tower", os: "linux", appVersion: "", buildTimestamp: 0, ip: "192.168.1.7", endpoint: "http://192.168.1.7:47821", isThisDevice: false, status: "online" };
+  setShellBridge({ fleetDiscoverDevices: async () => ({ ok: true, activeDaraVorDevices: [own, atDoor], googleAccountDevices: [], masterAccount: account("ana@tea.test") }) } as Partial<ShellBridge> as ShellBridge);
+  await deviceFleetManager.discoverDevices();
+  expect(deviceFleetManager.getState().activeDaraVorDevices).toMatchObject([{ isThisDevice: true }, { id: "pc_tower", endpoint: "cloud://pc_tower" }]);
+});
+
 it("looks often while devices work together, now and then while they don't, and never where nothing may leave", async () => {
   vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
   const beats = vi.spyOn(deviceFleetManager, "syncCloudFleetHeartbeat").mockResolvedValue();

@@ -19,13 +19,14 @@ export async function handleIncomingCloudCommand(core: FleetCore, command: Fleet
 }
 
 const textOf = ({ payload }: FleetCommand, name: string) => (typeof payload[name] === "string" && payload[name] ? payload[name] : undefined);
+const controllerOf = (command: FleetCommand) => command.fromDeviceId ?? textOf(command, "controllerDeviceId") ?? "remote_controller";
 
 const deviceCommands: Partial<Record<string, (core: FleetCore, command: FleetCommand) => Promise<void>>> = {
   async remote_session_start({ manager, getState }, command) {
-    const { id, fromDeviceId, fromDeviceName } = command;
+    const { id, fromDeviceName } = command;
     manager.applyIncomingRemoteSessionStart({
       sessionId: textOf(command, "sessionId") ?? id,
-      controllerDeviceId: fromDeviceId ?? textOf(command, "controllerDeviceId") ?? "remote_controller",
+      controllerDeviceId: controllerOf(command),
       controllerDeviceName: fromDeviceName ?? textOf(command, "controllerDeviceName") ?? "Remote Vyra Bot",
       controllerOs: textOf(command, "controllerOs") ?? "windows", controllerEndpoint: textOf(command, "controllerEndpoint"), startedAt: Date.now(),
     });
@@ -34,9 +35,8 @@ const deviceCommands: Partial<Record<string, (core: FleetCore, command: FleetCom
   },
 
   async remote_session_end({ manager }, command) {
-    const { id, fromDeviceId, fromDeviceName = "Remote Device" } = command;
-    const [sessionId, controllerDeviceId] = [textOf(command, "sessionId"), fromDeviceId ?? textOf(command, "controllerDeviceId")];
-    manager.applyIncomingRemoteSessionEnd(fromDeviceName, sessionId && controllerDeviceId ? { sessionId, controllerDeviceId } : undefined);
+    const { id, fromDeviceName = "Remote Device" } = command;
+    manager.applyIncomingRemoteSessionEnd(fromDeviceName, { sessionId: textOf(command, "sessionId") ?? id, controllerDeviceId: controllerOf(command) });
     await manager.reportCloudCommandReply(id, { ended: true });
   },
 
@@ -50,7 +50,7 @@ const deviceCommands: Partial<Record<string, (core: FleetCore, command: FleetCom
 
   async activate_bot({ manager, getState }, command) {
     const botId = textOf(command, "botId");
-    if (!botId) return;
+    if (!botId || !botManager.getState().bots.some(({ id }) => id === botId)) return;
     await botManager.selectBot(botId, undefined, true);
     const botName = textOf(command, "botName") ?? botId;
     const message = `Activated ${botName} on ${getState().masterAccount.deviceName}.`;

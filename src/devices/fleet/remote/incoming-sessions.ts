@@ -38,10 +38,9 @@ export function createIncomingSessions(core: FleetCore): IncomingSessions {
     },
 
     applyIncomingRemoteSessionEnd(deviceName, signal) {
-      if (signal && ended.has(signal.sessionId)) return;
-      const over = core.getState().incomingRemoteSessions.filter(({ controllerDeviceId, controllerDeviceName }) =>
-        signal ? controllerDeviceId === signal.controllerDeviceId : controllerDeviceName === deviceName);
-      for (const { sessionId } of signal ? [signal, ...over] : over) ended.set(sessionId, false);
+      if (ended.has(signal.sessionId)) return;
+      const over = core.getState().incomingRemoteSessions.filter(({ controllerDeviceId }) => controllerDeviceId === signal.controllerDeviceId);
+      for (const { sessionId } of [signal, ...over]) ended.set(sessionId, false);
       leave(core, over);
       core.update({ lastStatusMessage: `Remote control session from "${deviceName}" ended.` });
     },

@@ -94,7 +94,7 @@ type Answer = (core: FleetCore, request: PeerRequest, signal: AbortSignal) => Pr
 
 const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
   async "remote-session"(core, { body, device }) {
-    const { action, sessionId, controllerDeviceId, controllerOs, controllerEndpoint } = sessionSignalSchema.parse(body);
+    const { action, sessionId, controllerDeviceId, controllerOs, controllerEndpoint, rejectedByDeviceId } = sessionSignalSchema.parse(body);
     const { manager } = core;
     if (action === "start") {
       // The name is the one under which the owner has let it in.
@@ -105,7 +105,8 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
       return isAccepted ? { ok: true, activeBotId, activeBotName, activeBotIcon } : { ok: true, isRefused: true };
     }
     if (action === "end") manager.applyIncomingRemoteSessionEnd(device.name, { sessionId, controllerDeviceId });
-    else manager.applyRemoteSessionRejectedByTarget(device.id, device.name);
+    // Here it may be known by another id than at its own door.
+    else manager.applyRemoteSessionRejectedByTarget(rejectedByDeviceId ?? device.id, device.name);
     return { ok: true };
   },
 
@@ -128,6 +129,7 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
       return { ok: true, config: { activeBotId: bot?.id, activeBotName: bot?.name, activeBotIcon: bot?.icon, facePresetId: bot?.facePresetId, geminiVoice, ttsEngine } };
     }
     const { config } = savedConfigSchema.parse(body);
+    if (config.activeBotId && !botManager.getState().bots.some(({ id }) => id === config.activeBotId)) return { ok: false, error: "This computer doesn't have that bot." };
     if (config.activeBotId) await botManager.selectBot(config.activeBotId, undefined, true);
     const voice = { ...(config.geminiVoice && { geminiVoice: config.geminiVoice }), ...(config.ttsEngine && { ttsEngine: config.ttsEngine }) };
     if (Object.keys(voice).length > 0) await updateSettings((settings) => ({ ...settings, ...voice }));

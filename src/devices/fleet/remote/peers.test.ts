@@ -67,6 +67,12 @@ it("lets no device take the place of another one", async () => {
   expect(await letIn(laptop.endpoint)).toBe("new");
 });
 
+it("tells a device that asks for a bot which isn't here", async () => {
+  answers.clear();
+  ask(request("remote-bot-config", { config: { activeBotId: "nobody" } }));
+  await vi.waitFor(() => expect([...answers.values()]).toEqual([{ ok: false, error: "This computer doesn't have that bot." }]));
+});
+
 it("ends the work of a device that the owner sends away, also where that has begun no session", async () => {
   let signal: AbortSignal | undefined;
   onWindowEvent("daravor-remote-fleet-prompt", (prompt) => (signal = prompt.signal));

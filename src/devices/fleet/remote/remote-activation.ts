@@ -24,7 +24,7 @@ export function createRemoteActivation(core: FleetCore): Pick<RemoteOperations, 
         ? await getShellBridge()?.fleetActivateRemoteBot?.({ endpoint: device.endpoint, botId, botName, botIcon }).catch(() => null)
         : null;
       const isQueued = await sendCloudCommand(core, device.id, "activate_bot", { botId, botName, botIcon });
-      if (!told?.ok && !isQueued) return { ok: false, message: `${name} doesn't answer. Nothing was changed there.` };
+      if (!told?.ok && !isQueued) return { ok: false, message: `${name} doesn't answer, or doesn't have that bot. Nothing was changed there.` };
 
       const { remoteControlTarget: target, remoteViewMode } = core.getState();
       if (target?.id === device.id && remoteViewMode !== "local") await selectHere();

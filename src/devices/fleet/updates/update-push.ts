@@ -12,6 +12,7 @@ export function takesUpdates({ os, endpoint }: { os: string; endpoint: string })
 export function createUpdatePush(core: FleetCore): Pick<UpdateOperations, "pushUpdateToSingleDevice"> {
   return {
     async pushUpdateToSingleDevice(device) {
+      if (device.isThisDevice) return core.manager.selfUpdateThisDevice();
       const name = nameOf(device);
       core.update({ isPushingUpdate: true, lastStatusMessage: `🔄 Sending live silent update signal to "${name}" (${device.endpoint})...` });
       const downloadUrl = `${BrandConfig.downloadSiteUrl}/download/android`;

@@ -46,7 +46,7 @@ export function AppMenu({ url }: { url: string }) {
     const { backup } = await openBotDatabase();
     const { ok, skippedReason } = await backup.backupSnapshotToCloudR2(workspaceId, true);
     if (skippedReason === "MANUAL_COOLDOWN_5M") showToast("The last backup is only a few minutes old.");
-    else if (!ok || skippedReason) showToast(`Nothing was backed up: ${skippedReason}`, { tone: "failed" });
+    else if (!ok || skippedReason) showToast(`Nothing was backed up: ${inWords(skippedReason)}`, { tone: "failed" });
     else showToast("The data of your bots are backed up.", { tone: "done" });
   }
 
@@ -54,7 +54,7 @@ export function AppMenu({ url }: { url: string }) {
     const { backup } = await openBotDatabase();
     const restored = await backup.restoreSnapshotFromCloudR2(workspaceId);
     if (restored.ok) showToast("What was newer in the backup is here again.", { tone: "done" });
-    else showToast(`Nothing was brought back: ${restored.error}`, { tone: "failed" });
+    else showToast(`Nothing was brought back: ${inWords(restored.error)}`, { tone: "failed" });
   }
 
   return (
@@ -73,6 +73,12 @@ export function AppMenu({ url }: { url: string }) {
       ]}
     />
   );
+}
+
+function inWords(reason = ""): string {
+  const [, status] = /^HTTP_(\d+)$/.exec(reason) ?? [];
+  if (status) return `the cloud answered with the error ${status}.`;
+  return reason === "NETWORK_ERROR" ? "the cloud can't be reached." : reason;
 }
 
 async function copyOverlayPath(): Promise<void> {

@@ -12,6 +12,7 @@ import { classes } from "../../kit/classes.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Banner } from "../../kit/layout/Banner.tsx";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
+import { showToast } from "../../kit/overlays/show-toast.ts";
 import { Spinner } from "../../kit/signs/Spinner.tsx";
 import { AppFrame } from "./app-frame.ts";
 import { AppMaker } from "./AppMaker.tsx";
@@ -41,7 +42,12 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
   useEffect(() => {
     const frame = element.current;
     if (!frame) return;
-    const database = botId ? connectDatabase({ workspaceId, botId, onChange: (change) => app.tell(change), onPage: () => app.start() }) : null;
+    const database = botId
+      ? connectDatabase({
+        workspaceId, botId, onChange: (change) => app.tell(change), onPage: () => app.start(),
+        onLost: () => showToast("This app wants to keep more in one piece than fits, so your last change there isn't saved. Ask its bot to divide it up.", { tone: "failed" }),
+      })
+      : null;
     const app = new AppFrame(frame, {
       hasHost: getShellBridge() !== null,
       async load() {

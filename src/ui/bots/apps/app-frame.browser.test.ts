@@ -24,7 +24,7 @@ declare const AppFrame: typeof Frame.AppFrame;
 declare const connectDatabase: typeof Connect.connectDatabase;
 declare const buildAppPage: typeof Skeleton.buildAppPage;
 declare const openBotDatabase: typeof OpenDatabase.openBotDatabase;
-declare const heard: { prompts: string[]; errands: unknown[]; starts: number; isGivenUp: boolean };
+declare const heard: { prompts: string[]; errands: unknown[]; starts: number; isGivenUp: boolean; isTooMuch?: boolean };
 
 let studio: Server;
 let thief: Server;
@@ -83,7 +83,7 @@ async function openApp(body: string): Promise<void> {
     frame.setAttribute("sandbox", "allow-scripts allow-forms allow-modals");
     Object.assign(globalThis, { heard: { prompts: [], errands: [], starts: 0, isGivenUp: false } });
     const place = { workspaceId: "default", botId: "tea" };
-    const database = connectDatabase({ ...place, onChange: (change) => app.tell(change), onPage: () => app.start() });
+    const database = connectDatabase({ ...place, onChange: (change) => app.tell(change), onPage: () => app.start(), onLost: () => void (heard.isTooMuch = true) });
     document.getElementById("dock")?.append(frame);
     const app = new AppFrame(frame, {
       hasHost: true,
@@ -106,6 +106,8 @@ const hearApp = () => page.evaluate(() => heard);
 const keptByTea = () => page.evaluate(async () => (await openBotDatabase()).getState("default", "tea"));
 const soon = { timeout: 30_000 };
 const wait = (ms: number) => page.waitForTimeout(ms);
+/** So long, a prompt or errand waits for the press that it may have come from. */
+const signalMs = 900;
 
 it("gives the keys of the studio to no page that takes the focus", async () => {
   await openApp(`<label id="label"><input id="trap"></label><script>
@@ -224,7 +226,7 @@ it("lets a page speak for its own bot alone, and prompt it only by its owner's h
   await page.focus("#chat");
   await page.keyboard.type("tea");
   await expect.poll(async () => (await keptByTea())["isDone"], soon).toBe(true);
-  await wait(200);
+  await wait(signalMs);
   const kept = await page.evaluate(async () => {
     const { store } = await openBotDatabase();
     return [...Object.keys(store.collections), ...Object.keys(store.uiStates), ...Object.keys(store.localOnlyPrivacyByKey)];
@@ -239,11 +241,17 @@ it("lets a page speak for its own bot alone, and prompt it only by its owner's h
   expect(await page.evaluate(async () => (await openBotDatabase()).isBotLocalOnly("default", "tea"))).toBe(true);
 });
 
+it("tells when a page wants to keep more than fits", async () => {
+  await openApp(`<script>daraVorDb.upsertRecord("photos", { photo: "x".repeat(17_000_000) })</script>`);
+  await expect.poll(async () => (await hearApp()).isTooMuch, soon).toBe(true);
+});
+
 it("runs an errand for a page when its owner presses a button there", async () => {
   await openApp(`<button onclick="triggerOverlayTier(1, '@ann', 5)">Stars</button><script>
     addEventListener("load", () => { openObsOverlayWindow(); setTimeout(() => daraVorDb.setState({ isDone: true }), 300) });
   </script>`);
   await expect.poll(async () => (await keptByTea())["isDone"], soon).toBe(true);
+  await wait(signalMs);
   expect((await hearApp()).errands).toEqual([]);
   await inApp().locator("button").click();
   await expect.poll(async () => (await hearApp()).errands, soon).toEqual([{ name: "show on the stream", cue: { type: "tier", tier: 1, buyer: "@ann", amount: 5 } }]);

@@ -11,8 +11,8 @@ export interface AppFrameOptions {
   onPrompt(prompt: string): void;
   /** Its owner has pressed a button there that needs the studio. */
   onErrand(errand: unknown): void;
-  /** What the app asks of the database. `isOwners`: its owner has just pressed something there. */
-  onRequest(request: { type: string }, isOwners: boolean): void;
+  /** What the app asks of the database. `isOwners` tells whether its owner has just pressed something there. */
+  onRequest(request: { type: string }, isOwners: () => Promise<boolean>): void;
   /** It leaves its page again and again, or lets nobody work. It isn't heard any more. */
   onGivenUp(): void;
 }
@@ -122,7 +122,7 @@ export class AppFrame {
     const { type, prompt, errand } = (data ?? {}) as { type?: unknown; prompt?: unknown; errand?: unknown };
     if (typeof type !== "string") return;
     if (type === "daravor_app_outdated") this.#startSoon();
-    else if (type.startsWith("DARAVOR_")) this.#options.onRequest({ ...(data as object), type }, this.#isPressed());
+    else if (type.startsWith("DARAVOR_")) this.#options.onRequest({ ...(data as object), type }, () => this.#awaitPress());
     else if (type === "daravor_workspace_prompt" && typeof prompt === "string" && prompt.trim()) {
       if (await this.#usePress()) this.#options.onPrompt(prompt.trim());
     } else if (type === "daravor_errand" && (await this.#usePress())) this.#options.onErrand(errand);
@@ -130,11 +130,17 @@ export class AppFrame {
 
   /** Whether its owner has just pressed something there. Each press is good for one thing. */
   async #usePress(): Promise<boolean> {
-    const askedAt = Date.now();
-    while (!this.#isPressed() && Date.now() - askedAt < longestSignalMs) await new Promise((resolve) => setTimeout(resolve, lookAgainMs));
+    await this.#awaitPress();
+    // Others may have waited for the same one.
     if (!this.#isPressed()) return false;
     this.#pressedAt = -Infinity;
     return true;
+  }
+
+  async #awaitPress(): Promise<boolean> {
+    const askedAt = Date.now();
+    while (!this.#isPressed() && Date.now() - askedAt < longestSignalMs) await new Promise((resolve) => setTimeout(resolve, lookAgainMs));
+    return this.#isPressed();
   }
 
   async #give(): Promise<void> {

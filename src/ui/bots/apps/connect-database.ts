@@ -10,7 +10,7 @@ const dailyRequests = new Set([
 ]);
 
 interface DatabaseLink {
-  answer(request: { type: string; localOnly?: unknown }, isOwners: boolean): void;
+  answer(request: { type: string; localOnly?: unknown }, isOwners: () => Promise<boolean>): void;
   stop(): void;
 }
 
@@ -21,13 +21,16 @@ interface ConnectedApp {
   onChange: (change: BotDbChangeEvent) => void;
   /** The bot has written another page. */
   onPage: () => void;
+  /** What the app wants to keep is too much, and its owner believes it saved. Told once. */
+  onLost: () => void;
 }
 
 /** Lets one bot's app at what that bot keeps, and at nothing else. */
-export function connectDatabase({ workspaceId, botId, onChange, onPage }: ConnectedApp): DatabaseLink {
+export function connectDatabase({ workspaceId, botId, onChange, onPage, onLost }: ConnectedApp): DatabaseLink {
   const from = {};
   let stop = () => {};
   let isStopped = false;
+  let isLossTold = false;
   const follow = (change: BotDbChangeEvent): void => {
     if (!("workspaceId" in change) || change.workspaceId !== workspaceId) return;
     if (change.type === "DARAVOR_DB_REMOTE_SYNC_APPLIED") {
@@ -44,10 +47,15 @@ export function connectDatabase({ workspaceId, botId, onChange, onPage }: Connec
   });
   return {
     answer(request, isOwners) {
-      if (!isOwners && !dailyRequests.has(request.type)) return;
       // A click in a page can mean anything. That data may leave the device, its owner says in the studio.
       if (request.type === "DARAVOR_DB_SET_PRIVACY" && !request.localOnly) return;
-      void opening.then((database) => database.handleIncomingBridgeMessage(request, { workspaceId, botId, from }));
+      const run = () => void opening.then((database) => {
+        if (database.handleIncomingBridgeMessage(request, { workspaceId, botId, from }) || isLossTold) return;
+        isLossTold = true;
+        onLost();
+      });
+      if (dailyRequests.has(request.type)) run();
+      else void isOwners().then((isWanted) => isWanted && run());
     },
     stop() {
       isStopped = true;

@@ -23,7 +23,8 @@ export async function sendFromBotWindow(
 ): Promise<void> {
   const address = attachments.length === 0 && !getRunningTurn() ? addressToOpen(text) : null;
   if (address) return openForOwner(text, address, options.sessionId ?? getCurrentChatSessionId());
-  postSwarmMessage({ fromAgent: botName, toAgent: "workspace", content: text, category: "directive" });
+  // Without the files and pages that go along with it.
+  postSwarmMessage({ fromAgent: botName, toAgent: "workspace", content: options.compactDisplayLabel ?? text, category: "directive" });
   await sendChatMessage(text, attachments, options);
 }
 

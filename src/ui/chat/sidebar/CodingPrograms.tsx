@@ -70,7 +70,7 @@ function Entry({ platform, alert, isConnected, isActive, isRail, ...menu }: Entr
   const hasVoice = useServiceState(platformPersonaStore, () => platformPersonaStore.getPersona(platform.id).voiceEnabled);
   const needsOwner = alert?.reason === "needs_approval";
   const standing = isConnected ? `MCP connected${hasVoice ? " · 🔊 Voice" : ""}` : "Not there";
-  const news = alert && `${needsOwner ? "✋ Needs Approval" : "🔔 Ready — click to hear"}: ${alert.previewText}`;
+  const news = alert && `${needsOwner ? "✋ Needs Approval" : alert.spokenText ? "🔔 Ready — click to hear" : "🔔 Ready"}: ${alert.previewText}`;
   return (
     <button
       {...menu}
@@ -90,7 +90,7 @@ function Entry({ platform, alert, isConnected, isActive, isRail, ...menu }: Entr
       {!isRail && (
         <span className="min-w-0 flex-1">
           <span className="block truncate font-medium">{platform.name}</span>
-          <span className="block truncate text-label text-soft">{alert ? `Click to hear: ${alert.previewText}` : standing}</span>
+          <span className="block truncate text-label text-soft">{alert ? `${alert.spokenText && "Click to hear: "}${alert.previewText}` : standing}</span>
         </span>
       )}
       {!isRail && alert && <Pill tone="waiting">{needsOwner ? "✋ Need You" : "🔔 Ready"}</Pill>}

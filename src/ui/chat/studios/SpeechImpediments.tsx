@@ -1,7 +1,7 @@
 import { Check, Volume2 } from "lucide-react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
-import { getDefaultVoiceProfileForBot, voiceInUse } from "#bots/voices/voice-profile.ts";
+import { voiceInUse } from "#bots/voices/voice-profile.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { speechImpedimentOptions } from "#voice/catalogue/speech-impediments.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -33,7 +33,7 @@ export function SpeechImpediments({ bot, onStatus }: { bot: BotRecord; onStatus:
   }
 
   function test() {
-    const voice = getDefaultVoiceProfileForBot(bot);
+    const voice = voiceInUse(bot, loadSettings());
     const first = speechImpedimentOptions.find((impediment) => voice.speechImpediments?.includes(impediment.id));
     const sample = first?.sampleSentence ?? `Hey there! Listening closely to ${name}'s custom voice resonance and mouth anatomy.`;
     onStatus(first ? `Testing ${first.shortLabel}: "${sample}"` : `Testing ${name}'s current voice...`);

@@ -55,8 +55,10 @@ function VoiceClipForm({ bot, onDone }: { bot: BotRecord; onDone: () => void }) 
     setError(problem);
     if (problem || !file) return;
     setIsBusy(true);
-    const clip = { fileName: file.name, dataUrl: await toDataUrl(file), emotionTag: mood, cloneWithElevenLabs: isCloned };
-    const { ok, message, clonedVoiceId } = await botManager.importOrCloneVoiceForBot(bot.id, clip);
+    const clip = { fileName: file.name, emotionTag: mood, cloneWithElevenLabs: isCloned };
+    const { ok, message, clonedVoiceId } = await toDataUrl(file)
+      .then((dataUrl) => botManager.importOrCloneVoiceForBot(bot.id, { ...clip, dataUrl }))
+      .catch(() => ({ ok: false, message: "Failed to import audio file.", clonedVoiceId: undefined }));
     setIsBusy(false);
     if (!ok) return setError(message);
     showToast(message, { tone: isCloned && !clonedVoiceId ? "failed" : "done" });
@@ -75,7 +77,7 @@ function VoiceClipForm({ bot, onDone }: { bot: BotRecord; onDone: () => void }) 
       {canClone
         ? <Checkbox label="Let ElevenLabs copy the voice, so that the bot speaks with it" isChecked={isCloned} onChange={setIsCloned} />
         : <p className="text-soft">To speak like this, a bot needs ElevenLabs or a server of your own: see “Voice” in the settings. Until then you hear only the recording itself.</p>}
-      {isBusy && <output className="flex items-center gap-2 text-soft"><Spinner /> {isCloned ? "ElevenLabs listens to it…" : "Importing…"}</output>}
+      {isBusy && <output className="flex items-center gap-2 text-soft"><Spinner /> {isCloned ? "ElevenLabs listens to it…" : `Importing "${file?.name}" voice model...`}</output>}
     </DialogForm>
   );
 }

@@ -24,7 +24,7 @@ export function VoiceMachine({ isLocal, onStatus }: VoiceMachineProps) {
   const missing = isThere ? undefined : models.find(({ id }) => id === suited);
 
   function install() {
-    onStatus("Installing 45 MB Q4 Mobile Neural Voice Pack in background...");
+    onStatus("Installing 92 MB Q8 Mobile Neural Voice Pack in background...");
     botVoiceEngine.installMobileQ4VoicePack();
   }
 
@@ -33,7 +33,7 @@ export function VoiceMachine({ isLocal, onStatus }: VoiceMachineProps) {
       <div className="flex flex-wrap items-center gap-2 text-soft">
         <span>{`${signs[hardwareTier] ?? "🖥️"} ${deviceModel} (${Math.round(totalMemoryGb)}GB RAM • ${cpuCores} Cores${hasWebGpu ? " • WebGPU" : ""})`}</span>
         {!missing && <Pill>{installedPackLabel}</Pill>}
-        {hardwareTier === "tier2_flagship_mobile" && !mobileQ4Installed && <Button size="small" onClick={install}>📥 Install 45MB Q4 Pack</Button>}
+        {hardwareTier === "tier2_flagship_mobile" && !mobileQ4Installed && <Button size="small" onClick={install}>📥 Install 92 MB Q8 Pack</Button>}
       </div>
       {missing && isLocal && <SpeechModelRow model={missing} name="Natural voice" purpose="Until it is on this computer, the bot speaks with your system's voice." />}
     </div>

@@ -13,6 +13,7 @@ import { Menu } from "../../kit/overlays/Menu.tsx";
 import type { MenuEntry } from "../../kit/overlays/menu-entries.tsx";
 import type { VoiceToActivate } from "./activate-voice.ts";
 import { auditionBot } from "./audition-bot.ts";
+import { isVoiceElsewhere, nameOfVoice } from "./name-of-voice.ts";
 
 interface VoiceMenuProps {
   bot: BotRecord;
@@ -28,9 +29,6 @@ const companions = {
 } as const;
 const companionsOf = (gender: string) => companions[gender === "Female" ? "Female" : "Male"];
 
-/** What speaks where none of the menu's voices does. */
-const voicesElsewhere: Readonly<Partial<Record<string, string>>> = { system: "This device's own", elevenlabs: "From ElevenLabs", f5tts: "From your F5-TTS server" };
-
 function byGender<Voice extends { gender: string }>(source: string, voices: readonly Voice[], entryOf: (voice: Voice) => MenuEntry): MenuEntry[] {
   const genders = [...new Set(voices.map(({ gender }) => gender))];
   return genders.flatMap((gender) => [{ heading: `${source}: ${gender}` }, ...voices.filter((voice) => voice.gender === gender).map(entryOf)]);
@@ -42,10 +40,10 @@ export function VoiceMenu({ bot, onActivate, onDescription, onStatus }: VoiceMen
   const link = useFieldLink();
   const { id, name } = bot;
   const voice = voiceInUse(bot, loadSettings());
-  const elsewhere = voicesElsewhere[voice.engine ?? ""];
+  const isElsewhere = isVoiceElsewhere(voice);
   const isLocal = voice.engine === "kokoro";
-  const ofOwn = elsewhere ? undefined : savedVoices.find(({ description }) => description === voice.voicePersonaPrompt);
-  const current = elsewhere ?? ofOwn?.title ?? (isLocal ? kokoroVoiceOptions.find((option) => option.id === voice.kokoroVoiceId)?.name : voice.geminiVoiceName) ?? "Choose";
+  const ofOwn = isElsewhere ? undefined : savedVoices.find(({ description }) => description === voice.voicePersonaPrompt);
+  const current = ofOwn?.title ?? nameOfVoice(voice) ?? "Choose";
 
   async function takeDefault() {
     await botManager.updateBotVoiceProfile(id, newVoice);
@@ -91,7 +89,7 @@ export function VoiceMenu({ bot, onActivate, onDescription, onStatus }: VoiceMen
           onSelect: () => void takeLocal(option.id, option.name, option.gender),
         })),
         ...byGender("Google Gemini", geminiVoicePersonaTable, ({ geminiVoiceName, gender, stylePrompt }) => ({
-          label: geminiVoiceName, hint: stylePrompt, isChecked: !ofOwn && !isLocal && !elsewhere && geminiVoiceName === voice.geminiVoiceName,
+          label: geminiVoiceName, hint: stylePrompt, isChecked: !ofOwn && !isLocal && !isElsewhere && geminiVoiceName === voice.geminiVoiceName,
           onSelect: () => void takeGemini(geminiVoiceName, gender),
         })),
       ]}

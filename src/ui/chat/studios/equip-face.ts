@@ -2,7 +2,10 @@ import type { CustomFaceEntry } from "#bots/database/face-bundles.ts";
 import { writeStudioCharacter } from "#bots/faces/studio-character.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { voiceInUse } from "#bots/voices/voice-profile.ts";
 import { isStudioAi6FrameBundle } from "#common/bots/face-bundle.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { nameOfVoice } from "./name-of-voice.ts";
 import { characterOfStyle, type StudioCharacter } from "./studio-characters.ts";
 
 type Tell = (status: string) => void;
@@ -10,9 +13,8 @@ type Tell = (status: string) => void;
 export async function equipCharacter(bot: BotRecord, { id, shortLabel, category, presetId, displayMode }: StudioCharacter, description: string, tell: Tell): Promise<void> {
   writeStudioCharacter(bot.id, category);
   const prompt = description.trim() || id;
-  const { geminiVoiceName } = await botManager.getVoiceProfileForAvatarFace(bot, presetId, "", prompt);
   await botManager.updateBotFacePreset(bot.id, presetId, "", prompt, { avatarDisplayMode: displayMode, clearCustomAvatar: true });
-  tell(`Equipped Built-In "${shortLabel} Default" 6-Frame 3D WebGL Rig • Voice: "${geminiVoiceName}".`);
+  tell(`Equipped Built-In "${shortLabel} Default" 6-Frame 3D WebGL Rig • Voice: "${voiceNow(bot)}".`);
 }
 
 /** The number is the face's place among those of its style. */
@@ -20,9 +22,8 @@ export async function equipOwnFace(bot: BotRecord, { url, category, prompt }: Cu
   const { id, shortLabel, presetId } = characterOfStyle(category);
   writeStudioCharacter(bot.id, category);
   const customFrames = (await botManager.getSavedFaceBundleForUrl(url, bot.id)) ?? undefined;
-  const { geminiVoiceName } = await botManager.getVoiceProfileForAvatarFace(bot, presetId, url, prompt || id);
   await botManager.updateBotFacePreset(bot.id, presetId, url, prompt || id, { avatarDisplayMode: "nano_expression_atlas", customFrames });
-  tell(`Equipped Custom ${shortLabel} Face #${number} • Active Model Voice: "${geminiVoiceName}" (Change anytime in Voice Studio tab)!`);
+  tell(`Equipped Custom ${shortLabel} Face #${number} • Active Model Voice: "${voiceNow(bot)}" (Change anytime in Voice Studio tab)!`);
   if (isStudioAi6FrameBundle(customFrames)) return;
 
   tell(`Step 2/2: Rendering 5 Studio Expressions (blink, talk, smile, pout) for Custom ${shortLabel} #${number}...`);
@@ -34,4 +35,9 @@ export async function equipOwnFace(bot: BotRecord, { url, category, prompt }: Cu
   } catch {
     tell(`Could not upgrade Custom ${shortLabel} Face #${number}.`);
   }
+}
+
+/** Each face brings its voice with it. */
+function voiceNow({ id }: BotRecord): string | undefined {
+  return nameOfVoice(voiceInUse(botManager.resolveTargetBot(id), loadSettings()));
 }

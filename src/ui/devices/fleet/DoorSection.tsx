@@ -1,16 +1,13 @@
-import { MonitorSmartphone, Trash2 } from "lucide-react";
 import { QRCodeSVG } from "qrcode.react";
 import { useState } from "react";
-import type { DoorPairing, FleetDoorState, PairedFleetDevice } from "#common/operations/fleet-operations.ts";
+import type { DoorPairing, FleetDoorState } from "#common/operations/fleet-operations.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
-import { IconButton } from "../../kit/controls/IconButton.tsx";
-import { shortMoment } from "../../kit/dates.ts";
 import { Switch } from "../../kit/fields/Switch.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
-import { StatusDot } from "../../kit/signs/StatusDot.tsx";
+import { PairedDevice } from "./PairedDevice.tsx";
 import { useFleetDoor } from "./use-fleet-door.ts";
 
 const plainHint = "Others in this Wi-Fi could read along, and the phone's microphone stays off.";
@@ -90,22 +87,5 @@ function PairingCode({ pairing: { url, code }, tunnel, isBusy, onTunnel }: Pairi
         </div>
       </div>
     </div>
-  );
-}
-
-function PairedDevice({ device: { id, name, isConnected, lastSeenAt } }: { device: PairedFleetDevice }) {
-  const remove = () => void getShellBridge()?.fleetRemoveDevice?.({ id }).then(() => showToast(`${name} can't reach the studio any more.`));
-  return (
-    <li data-tone={isConnected ? "done" : "neutral"} className="flex items-center gap-2">
-      <MonitorSmartphone aria-hidden className="size-4 text-soft" />
-      <span className="min-w-0 flex-1">
-        <span className="block truncate">{name}</span>
-        <span className="flex items-center gap-1.5 text-label text-soft">
-          <StatusDot />
-          {isConnected ? "Connected" : lastSeenAt ? `Last here ${shortMoment(lastSeenAt)}` : "Not here yet"}
-        </span>
-      </span>
-      <IconButton icon={Trash2} label={`Disconnect ${name}`} size="small" onClick={remove} />
-    </li>
   );
 }

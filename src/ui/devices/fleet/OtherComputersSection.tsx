@@ -1,9 +1,9 @@
 import { Laptop, Monitor, Trash2 } from "lucide-react";
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
+import { deviceFleetManager, fleetCore } from "#devices/fleet/device-fleet-manager.ts";
 import type { UnifiedDeviceEntry } from "#devices/fleet/fleet-types.ts";
-import { isStranger as isStrange } from "#devices/fleet/known-peers.ts";
+import { isStranger as isStrange, readPeers } from "#devices/fleet/known-peers.ts";
 import { takesUpdates } from "#devices/fleet/updates/update-push.ts";
 import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -16,13 +16,16 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 /** The owner's other computers: this one can let them work. */
 export function OtherComputersSection() {
   const { isScanning, lastStatusMessage, masterAccount, remoteControlTarget } = useServiceState(deviceFleetManager);
-  const [name, setName] = useState(masterAccount.deviceName);
+  const [typedName, setName] = useState<string>();
+  const name = typedName ?? masterAccount.deviceName;
   /** Null while he connects none. */
   const [address, setAddress] = useState<string | null>(null);
   const [code, setCode] = useState("");
   const [isBusy, setIsBusy] = useState(false);
   /** Before, the last message may be about something else. */
   const [hasAsked, setHasAsked] = useState(false);
+  // The service runs in one window, and this may be another.
+  useEffect(() => void readPeers(fleetCore), []);
   const devices = deviceFleetManager.getUnifiedGoogleProfileDevices().filter(({ isThisDevice }) => !isThisDevice);
 
   // The button that asked for them is gone, or far away.

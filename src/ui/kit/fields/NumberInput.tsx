@@ -1,5 +1,6 @@
 import { Minus, Plus } from "lucide-react";
 import { useState, type KeyboardEvent } from "react";
+import { typedNumber } from "#common/text/typed-number.ts";
 import { classes } from "../classes.ts";
 import { fieldLook, useFieldLink } from "./field-context.ts";
 
@@ -96,6 +97,6 @@ function StepButton({ icon: Icon, label, isDisabled, onPress }: StepButtonProps)
 }
 
 function readNumber(text: string): number | null {
-  const number = Number(text.trim().replace(",", "."));
-  return text.trim() === "" || !Number.isFinite(number) ? null : number;
+  const number = typedNumber(text);
+  return Number.isFinite(number) ? number : null;
 }

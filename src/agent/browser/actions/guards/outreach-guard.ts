@@ -12,7 +12,7 @@ const recipientField = /^(?:to|recipients?|phones?|phone_?numbers?|numbers?|msis
 export function checkOutreach(action: AgentAction, { companyId, ownersWords }: StepFacts): Objection | null {
   const call = serviceCallIn(action);
   if (!call?.provider) return null;
-  const recipients = Object.entries(call.payload).flatMap(([name, value]) => (recipientField.test(name) ? [value].flat() : [])).map((value) => normalizePhone(parameterText(value))).filter(Boolean);
+  const recipients = Object.entries(call.payload).flatMap(([name, value]) => (recipientField.test(name) ? [value].flat() : [])).flatMap((value) => parameterText(value).split(/[,;]/)).map(normalizePhone).filter(Boolean);
   if (recipients.length === 0 || !Object.keys(call.payload).some((name) => messageField.test(name))) return null;
   const decision = checkTcpaOutreachCompliance({
     companyId, recipients, rawPromptOrNotes: `${ownersWords}\n${parameterText(call.payload)}`,

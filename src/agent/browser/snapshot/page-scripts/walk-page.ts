@@ -307,7 +307,7 @@ export function walkPage(longestText: number, viewTop: number): PageWalk {
   }
   const [arrival] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
   // An app that has gone on to another page by itself has had no answer for that one.
-  const isAnswered = arrival !== undefined && URL.parse(arrival.name)?.pathname === location.pathname;
-  const page = { url: location.href, title: String(own("title")), httpStatus: isAnswered ? arrival.responseStatus : 0 };
+  const hasGoneOn = /^https?:$/.test(location.protocol) && URL.parse(arrival?.name ?? "")?.pathname !== location.pathname;
+  const page = { url: location.href, title: String(own("title")), httpStatus: hasGoneOn ? 0 : (arrival?.responseStatus ?? 0) };
   return { ...page, viewHeight: innerHeight, parts, names, frames: places, mayHideParts: closed.length > 0 };
 }

@@ -36,13 +36,21 @@ export function ConnectorsTab({ onStatus }: { onStatus: (text: string) => void }
         {shown.length === 0 && <EmptyState icon={Plus}>{category === "connected" && !wanted ? "Nothing is connected so far." : "No app here is called so. Add it yourself."}</EmptyState>}
         <ul aria-label="Apps" className="grid gap-2 pt-3 grid-cols-[repeat(auto-fill,minmax(19rem,1fr))]">
           {shown.map((connector) => (
-            <li key={connector.id} className="flex items-center gap-3 rounded-control border border-line bg-raised p-3">
+            <li key={connector.id} className="relative flex items-center gap-3 rounded-control border border-line bg-raised p-3 transition-colors hover:border-line-strong">
               <span aria-hidden className="w-6 shrink-0 text-center text-title">{connector.icon}</span>
               <div className="min-w-0 flex-1">
                 <p className="truncate font-semibold">{connector.name}</p>
                 <p className="truncate text-soft">{connector.grokSubtitle}</p>
               </div>
-              <Button size="small" aria-label={`${connector.name}: ${stateOf(connector)}`} onClick={() => setOpenId(connector.id)}>{stateOf(connector)}</Button>
+              {/* It takes the clicks of the whole row. */}
+              <Button
+                size="small"
+                aria-label={`${connector.name}: ${stateOf(connector)}`}
+                className="after:absolute after:inset-0 pointer-coarse:static"
+                onClick={() => setOpenId(connector.id)}
+              >
+                {stateOf(connector)}
+              </Button>
             </li>
           ))}
         </ul>

@@ -3,6 +3,7 @@ import { useState } from "react";
 import type { GameCompanion } from "#bots/game/game-companion.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
+import { Checkbox } from "../../../kit/fields/Checkbox.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
@@ -10,7 +11,7 @@ import { Pill } from "../../../kit/signs/Pill.tsx";
 
 /** Which game it is, with its guides and the attacks of its bosses. */
 export function GameProfileSection({ companion, onCallOut }: { companion: GameCompanion; onCallOut: (text: string) => void }) {
-  const { gameProfiles, activeBossTimer, dualSenseName } = useServiceState(botManager);
+  const { gameProfiles, activeBossTimer, dualSenseName, autoSwitchGameProfiles } = useServiceState(botManager);
   const [consoleStatus, setConsoleStatus] = useState("");
   const [isAsking, setIsAsking] = useState(false);
   const profile = companion.getActiveGameProfile();
@@ -32,6 +33,11 @@ export function GameProfileSection({ companion, onCallOut }: { companion: GameCo
           onChange={(id) => void companion.selectGameProfile(id)}
         />
       </Field>
+      <Checkbox
+        label="Switch to the game that my console runs"
+        isChecked={autoSwitchGameProfiles}
+        onChange={(isOn) => void companion.setAutoSwitchGameProfiles(isOn)}
+      />
       <div className="flex flex-wrap items-center gap-2">
         {profile.bisDatabaseUrls.map(({ name, url }) => <a key={url} href={url} target="_blank" rel="noreferrer" className="text-accent hover:underline">{name}</a>)}
         <Button size="small" icon={Gamepad2} isBusy={isAsking} onClick={() => void askConsole()}>Ask my console</Button>

@@ -39,7 +39,7 @@ export function CallersList({ companyId }: { companyId: string }) {
       {optOuts.length > 0 && (
         <Fold label={optOuts.length === 1 ? "1 person wants no more texts" : `${optOuts.length} people want no more texts`}>
           <ul aria-label="No more texts to" className="flex flex-col gap-1">
-            {optOuts.map(({ phone, optedOutAtUtc }) => <li key={phone}>{`${phone}, since ${shortMoment(Date.parse(optedOutAtUtc))}`}</li>)}
+            {optOuts.map(({ phone, optedOutAtUtc }) => <li key={phone}>{optedOutAtUtc ? `${phone}, since ${shortMoment(Date.parse(optedOutAtUtc))}` : phone}</li>)}
           </ul>
         </Fold>
       )}

@@ -1,6 +1,8 @@
+import { typedNumber } from "#common/text/typed-number.ts";
+
 /** Undefined for an emptied field, null for a text that is no amount. */
 export function readAmount(text: string): number | undefined | null {
   if (!text.trim()) return undefined;
-  const amount = Number(text.replace("$", "").replace(",", "."));
+  const amount = typedNumber(text.replace("$", ""));
   return Number.isFinite(amount) && amount >= 0 ? amount : null;
 }

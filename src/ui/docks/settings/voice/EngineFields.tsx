@@ -49,7 +49,9 @@ export function ElevenLabsFields({ settings, save }: EngineFieldsProps) {
     setIsAsking(false);
   }
 
-  const options = [...new Map(voices.map(({ id, name }) => [id, { value: id, label: name }])).values()];
+  // The names of the account's own voices are known only once it was asked.
+  const nameless = elevenlabsVoiceId && !voices.some(({ id }) => id === elevenlabsVoiceId) ? [{ id: elevenlabsVoiceId, name: "Your own voice" }] : [];
+  const options = [...new Map([...voices, ...nameless].map(({ id, name }) => [id, { value: id, label: name }])).values()];
   return (
     <>
       <Field label="ElevenLabs key" hint={message || "Each reply costs what your ElevenLabs plan says."}>

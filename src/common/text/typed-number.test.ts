@@ -1,0 +1,9 @@
+import { expect, it } from "vitest";
+import { typedNumber } from "./typed-number.ts";
+
+it.each<[string, number]>([
+  ["1,850", 1850], ["1,234,567.5", 1_234_567.5], ["-1,000", -1000], [" 1.25 ", 1.25],
+  ["1,25", 1.25], ["0,125", 0.125], ["12,3456", 12.3456], ["", Number.NaN], ["a few", Number.NaN],
+])("reads %j as %d", (text, number) => {
+  expect(typedNumber(text)).toBe(number);
+});
