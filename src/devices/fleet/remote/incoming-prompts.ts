@@ -17,9 +17,12 @@ interface IncomingPrompt {
 }
 
 const keptMs = 30 * 60_000;
+const stopped = "It was stopped.";
 
 /** What other devices have this studio do, by what they call it: one can come by the door and by the cloud. */
 const prompts = new Map<string, IncomingPrompt>();
+/** A stop can overtake what it is meant for: by device and what it calls its prompt. */
+const stoppedBefore = new Set<string>();
 
 /** A device's chats are its own: the owner's screen stays as he has left it. */
 export function chatOfDevice(deviceId: string, chatId = ""): string {
@@ -39,6 +42,7 @@ export function beginPrompt(device: PeerRequest["device"], body: unknown, tell: 
   const id = asked.promptId;
   const known = prompts.get(id);
   if (known) return comeBack(known, device.id, tell);
+  if (stoppedBefore.delete(`${device.id} ${id}`)) return refuse(stopped);
   if (asked.isResumed) return refuse("The studio was started anew meanwhile, and this ended with it.");
 
   const prompt: IncomingPrompt = { deviceId: device.id, tell, requestId: "", stop: new AbortController(), questions: new Map() };
@@ -64,7 +68,11 @@ export function noteGone(requestId: string): void {
 
 export function stopPrompt(device: PeerRequest["device"], promptId: string): void {
   const prompt = prompts.get(promptId);
-  if (prompt?.deviceId === device.id) end(prompt, "It was stopped.");
+  if (prompt?.deviceId === device.id) end(prompt, stopped);
+  if (prompt) return;
+  const early = `${device.id} ${promptId}`;
+  stoppedBefore.add(early);
+  setTimeout(() => stoppedBefore.delete(early), keptMs);
 }
 
 /** The owner has taken his computer back. */

@@ -82,3 +82,15 @@ it("ends the work of a device that the owner sends away, also where that has beg
   changeDoor({ devices: [{ id: "laptop" }] } as FleetDoorState);
   expect(signal?.aborted).toBe(true);
 });
+
+it("begins nothing that was stopped before it came", async () => {
+  const begun = vi.fn();
+  const end = onWindowEvent("daravor-remote-fleet-prompt", begun);
+  answers.clear();
+  ask(request("stop-prompt", { promptId: "p2" }));
+  await vi.waitFor(() => expect(answers.size).toBe(1));
+  ask(request("execute-prompt", { promptId: "p2", prompt: "Count the clients" }));
+  expect(answers.get("execute-prompt")).toEqual({ type: "failed", error: "It was stopped." });
+  expect(begun).not.toHaveBeenCalled();
+  end();
+});

@@ -60,8 +60,8 @@ export async function sendPrompt(core: FleetCore, target: FleetDevice, given: Pr
 /** Also when the connection has just broken off. */
 async function tellDoor(core: FleetCore, target: FleetDevice, path: PeerPath, body: object): Promise<void> {
   for (const pauseMs of pausesMs) {
-    await pauseUntilOnline(pauseMs);
     const answer = await askPeer(core, target, path, z.unknown(), { body, isForDoor: true });
     if (answer.ok || answer.mustPair) return;
+    await pauseUntilOnline(pauseMs);
   }
 }
