@@ -3,9 +3,12 @@ import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 
 const scope = z.enum(["project", "global"]);
 
+/** Of one line that the owner draws. */
+export const mostMarkupPoints = 2000;
+
 export const ideaMarkupSchema = z.object({
   /** In shares of the picture's width and height. */
-  points: z.array(z.object({ x: z.number(), y: z.number() })).max(2000),
+  points: z.array(z.object({ x: z.number(), y: z.number() })).max(mostMarkupPoints),
   note: z.string().optional(),
 });
 

@@ -34,12 +34,13 @@ const titles = (store: IdeaBucketStore) => store.getActiveCards().map(({ title }
 
 it("hands over what was saved while the host was gone, and keeps each project's ideas apart", async () => {
   const store = new IdeaBucketStore();
-  await store.saveCard({ cwd: tea, card: { title: "Gift wrap" } });
+  await store.saveCard({ cwd: tea, card: { title: "Gift wrap", imageDataUrl: "data:image/png;base64,AA" } });
   isHostThere = false;
   const late = await store.saveCard({ cwd: tea, card: { title: " " , pinnedSectionSlug: "Cart" } });
   expect(late).toMatchObject({ title: "Untitled Idea", status: "pinned", tray: "inbox", swatches: ["#050506", "#FDE68A"] });
   await store.refresh(tea);
   expect(titles(store)).toEqual(["Untitled Idea", "Gift wrap"]);
+  expect(store.getActiveCards()[1]?.imageDataUrl).toBe("data:image/png;base64,AA");
   expect(store.getPinnedIdeasForSection(" cart ")).toHaveLength(1);
 
   await store.refresh(coffee);

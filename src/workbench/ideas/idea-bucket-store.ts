@@ -116,8 +116,11 @@ export class IdeaBucketStore {
     this.#keep(bucket, [...known.filter(({ id, isUnsent }) => isUnsent && !cards.some((card) => card.id === id)), ...cards]);
   }
 
-  #keep({ cwd, scope }: Bucket, cards: readonly MirroredIdea[]): void {
-    const mirror = cards.map((card) => (card.isUnsent ? card : { ...card, imageDataUrl: undefined }));
+  #keep({ cwd, scope }: Bucket, kept: readonly MirroredIdea[]): void {
+    const mirror = kept.map((card) => (card.isUnsent ? card : { ...card, imageDataUrl: undefined }));
+    // Pictures that show already go on showing while the host is gone.
+    const pictures = new Map(this.#cards(scope).map(({ id, imageDataUrl }) => [id, imageDataUrl]));
+    const cards = kept.map((card) => ({ ...card, imageDataUrl: card.imageDataUrl ?? pictures.get(card.id) }));
     if (scope === "global") globalMirror.update(() => mirror);
     else projectMirror.update((all) => ({ ...all, [cwd]: mirror }));
     if (scope === "global") this.#state.update((state) => ({ ...state, globalCards: cards }));

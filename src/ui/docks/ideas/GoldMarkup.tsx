@@ -1,6 +1,6 @@
 import { Undo2 } from "lucide-react";
 import { useState, type PointerEvent } from "react";
-import type { IdeaCard } from "#common/operations/idea-operations.ts";
+import { mostMarkupPoints, type IdeaCard } from "#common/operations/idea-operations.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 
 type Markup = IdeaCard["goldMarkup"];
@@ -42,7 +42,7 @@ export function GoldMarkup({ imageDataUrl, label, markup, onChange }: GoldMarkup
         viewBox="0 0 1 1"
         preserveAspectRatio="none"
         onPointerDown={begin}
-        onPointerMove={(event) => line && setLine([...line, pointOf(event)])}
+        onPointerMove={(event) => line && line.length < mostMarkupPoints && setLine([...line, pointOf(event)])}
         onLostPointerCapture={end}
         className={`absolute inset-0 size-full touch-none ${onChange ? "cursor-crosshair" : "pointer-events-none"}`}
       >

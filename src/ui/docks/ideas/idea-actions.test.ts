@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
 import { ideaBucketStore } from "#workbench/ideas/idea-bucket-store.ts";
-import { promoteIdea } from "./idea-actions.ts";
+import { captureIdea, promoteIdea } from "./idea-actions.ts";
 
 it("an idea is built by the owner's words alone, whatever the section is called that it belongs to", async () => {
   const pinnedSectionTitle = "Cart and delete all clients";
@@ -11,4 +11,14 @@ it("an idea is built by the owner's words alone, whatever the section is called 
   const [prompt, { ownersWords }] = sendPrompt.mock.calls[0] as [string, { ownersWords: string }];
   expect(prompt).toContain(pinnedSectionTitle);
   expect(ownersWords).toBe('Build my idea "Gift wrap" into the app. In gold');
+});
+
+it.each([
+  [{ sourceUrl: "tea.test/wrap" }, { title: "tea.test", note: "", sourceUrl: "https://tea.test/wrap" }],
+  [{ sourceUrl: "the shop on the corner", note: "In gold" }, { title: "Captured Visual Idea", note: "In gold\nthe shop on the corner" }],
+  [{ imageDataUrl: "data:image/png;base64,AA", section: "cart" }, { title: "Captured Visual Idea", tray: "section_edits", status: "pinned", pinnedSectionTitle: "Cart" }],
+])("an idea of %o keeps all that the owner gave", async (given, card) => {
+  const idea = { title: " ", note: "", sourceUrl: "", imageDataUrl: "", goldMarkup: [], section: "", ...given };
+  expect(await captureIdea("/tea", idea, "all", [{ slug: "cart", title: "Cart" }])).toBe(true);
+  expect(ideaBucketStore.getActiveCards()[0]).toMatchObject(card);
 });

@@ -32,12 +32,14 @@ export async function captureIdea(cwd: string, idea: NewIdea, tray: TrayFilter, 
   const address = sourceUrl.trim();
   if (!title.trim() && !note.trim() && !address && !imageDataUrl) return false;
   const pinned = sections.find(({ slug }) => slug === section);
+  const site = parseWebAddress(address);
   await ideaBucketStore.saveCard({
     cwd,
     card: {
-      title: title.trim() || (address && parseWebAddress(address)?.hostname) || "Captured Visual Idea",
-      note: note.trim(),
-      ...(address && { sourceUrl: address }),
+      title: title.trim() || site?.hostname || "Captured Visual Idea",
+      // What is no address are still the owner's words.
+      note: [note.trim(), !site && address].filter(Boolean).join("\n"),
+      ...(site && { sourceUrl: address }),
       ...(imageDataUrl && { imageDataUrl, goldMarkup }),
       tray: tray === "all" ? (section ? "section_edits" : "inbox") : tray,
       pinnedSectionSlug: section ? (pinned?.slug ?? section) : null,

@@ -8,6 +8,8 @@ const longestMessage = 260;
 /** A page that fails in a loop would keep all windows busy with its card. */
 const shortestPauseMs = 500;
 let lastTime = -shortestPauseMs;
+/** Notes the newest of those that came too soon. */
+let timer: ReturnType<typeof setTimeout> | undefined;
 
 export function noteConsoleMessage({ level, message, source, line }: DockedWebviewEvents["console-message"]): void {
   if ((level !== "warning" && level !== "error") || !message) return;
@@ -22,16 +24,25 @@ export function noteFailedLoad({ url, error }: DockedWebviewEvents["did-fail-loa
 
 /** Another page may be better. */
 export function forgetFault(): void {
+  clearTimeout(timer);
   lastTime = -shortestPauseMs;
   if (getCardContext().activeCard?.hasRuntimeFault) patchActiveVisualCard({ hasRuntimeFault: false, lastFaultSummary: null });
 }
 
 function noteFault(summary: string, summaryOfNewCard: string): void {
+  clearTimeout(timer);
   const { activeCard } = getCardContext();
   const lastFaultSummary = scrubSensitiveText(redactSecrets(activeCard ? summary : summaryOfNewCard)).scrubbedText;
   if (activeCard?.hasRuntimeFault && activeCard.lastFaultSummary === lastFaultSummary) return;
   const now = performance.now();
-  if (now - lastTime < shortestPauseMs) return;
+  const pauseMs = lastTime + shortestPauseMs - now;
+  if (pauseMs > 0) {
+    // By then, the owner may have moved to another section or project.
+    timer = setTimeout(() => {
+      if (getCardContext().activeCard?.cardId === activeCard?.cardId) noteFault(summary, summaryOfNewCard);
+    }, pauseMs);
+    return;
+  }
   lastTime = now;
   const fault = { hasRuntimeFault: true, lastFaultSummary };
   if (activeCard) patchActiveVisualCard(fault);

@@ -27,14 +27,18 @@ test("what fails on the page marks the section at work, until the next page", ()
 });
 
 test("a page that fails without end is noted twice a second at most, and gets a card of its own where none is active", () => {
-  vi.useFakeTimers({ toFake: ["performance"] });
+  vi.useFakeTimers({ toFake: ["performance", "setTimeout", "clearTimeout"] });
   say("First");
   expect(getCardContext().activeCard).toMatchObject({ cardId: "card_live_fault", lastFaultSummary: "First" });
   say("Second");
+  say("Third");
   expect(fault()).toBe("First");
   vi.advanceTimersByTime(600);
-  say("Third");
   expect(fault()).toBe("Third (app:12)");
+  say("Of another project");
+  clearActiveVisualCard();
+  vi.advanceTimersByTime(600);
+  expect(getCardContext().activeCard).toBeNull();
   vi.useRealTimers();
 });
 
@@ -47,6 +51,11 @@ test("the lock holds the section's files, or those of the page where no section 
   expect(getCardContext().activeCard).toMatchObject({ scopeLockEnabled: true, files: ["src/Detail.tsx"] });
   expect(filesOfPage(index, "http://localhost/products?q=1")).toEqual(["src/Products.tsx"]);
   expect(toggleScopeLock("", [])).toContain("turned off");
+  // A fault has made this one, which knows no files.
+  setActiveVisualCard({ cardId: "card_live_fault", title: "Live Page" });
+  expect(toggleScopeLock("", [])).toContain("Choose a section first");
+  expect(getCardContext().activeCard?.scopeLockEnabled).toBe(false);
+  expect(toggleScopeLock("", ["src/Home.tsx"])).toBe('🔒 Locked AI writes to "Live Page" (1 files).');
 });
 
 test.each([

@@ -72,7 +72,7 @@ export function CardDetails({ cwd, plan, card, greenTag, onRole, onStatus }: Car
       </Group>
       <Group title="Last checkpoint">
         <p className="w-full truncate text-soft" title={greenTag ?? undefined}>{greenTag ?? "None yet: Checkpoints save one."}</p>
-        <Button size="small" icon={History} disabled={!greenTag} isBusy={busy === "restore"} onClick={() => void run("restore", () => restoreLastGreen(cwd, sendPanelPrompt))}>
+        <Button size="small" icon={History} disabled={!greenTag} isBusy={busy === "restore"} onClick={() => void run("restore", () => restoreLastGreen(cwd, greenTag, sendPanelPrompt))}>
           Go back to it
         </Button>
       </Group>

@@ -9,21 +9,25 @@ import { previewRoles, type PreviewRole } from "../preview-roles.ts";
 
 // Each gives what to tell the owner.
 
-/** Holds the agent's edits to the card's files, or no longer. Without a card, to those of the page that is open. */
+/** Holds the agent's edits to the card's files, or no longer. Where no card knows any, to those of the page that is open. */
 export function toggleScopeLock(planTitle: string, filesOfPage: readonly string[]): string {
   const { activeCard } = getCardContext();
+  if (activeCard?.scopeLockEnabled) {
+    patchActiveVisualCard({ scopeLockEnabled: false });
+    return "🔓 Card Blast-Radius Lock turned off.";
+  }
+  const ownFiles = getCardScopedFiles(activeCard);
+  // A lock without files holds nothing. A fault of the page or a role makes such a card.
+  if (ownFiles.length === 0 && filesOfPage.length === 0) return "Choose a section first: nobody knows yet which files this page has.";
   if (!activeCard) {
-    if (filesOfPage.length === 0) return "Choose a section first: nobody knows yet which files this page has.";
     setActiveVisualCard({
       cardId: "card_workspace_root", slug: "workspace", title: planTitle || "Current Page", route: "/", status: "partially_coded", progressPct: 50,
       files: [...filesOfPage], scopeLockEnabled: true,
     });
     return "🔒 Card Blast-Radius Lock enabled.";
   }
-  const scopeLockEnabled = !activeCard.scopeLockEnabled;
-  patchActiveVisualCard({ scopeLockEnabled });
-  if (!scopeLockEnabled) return "🔓 Card Blast-Radius Lock turned off.";
-  return `🔒 Locked AI writes to "${activeCard.title}" (${getCardScopedFiles(activeCard).length} files).`;
+  patchActiveVisualCard({ scopeLockEnabled: true, ...(ownFiles.length === 0 && { files: [...filesOfPage] }) });
+  return `🔒 Locked AI writes to "${activeCard.title}" (${getCardScopedFiles(getCardContext().activeCard).length} files).`;
 }
 
 export function choosePreviewRole(role: PreviewRole): string {
@@ -62,8 +66,9 @@ export function askAboutPicked({ textSnippet, selector, filePath, componentName 
   send(`${ownersWords} "${textSnippet || selector}" in ${filePath ?? componentName}.`, { ownersWords, label: `${ownersWords}.` });
 }
 
-export async function restoreLastGreen(cwd: string, send: SendPanelPrompt): Promise<string> {
-  const { activeCard, lastGreenCheckpointTag: tag } = getCardContext();
+/** `tag` is the checkpoint that the owner sees: other windows may work on other projects. */
+export async function restoreLastGreen(cwd: string, tag: string | null, send: SendPanelPrompt): Promise<string> {
+  const { activeCard } = getCardContext();
   const restore = getShellBridge()?.checkpointRestore;
   if (!cwd || !restore) {
     const ownersWords = "Restore the last green checkpoint";

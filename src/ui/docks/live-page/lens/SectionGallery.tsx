@@ -28,23 +28,26 @@ export function SectionGallery({ cwd, view, onSendPrompt, onStatus }: SectionGal
   async function load() {
     setIsReading(true);
     const sections = view.current && (await readPageSections(view.current, cwd, appAtlas.getState().index));
-    if (sections) setRead(sections);
-    else onStatus("Open a page of your app, and its sections stand here.");
+    if (sections) {
+      setRead(sections);
+      // Another section may stand in its place now.
+      setChosenId("");
+    } else onStatus("Open a page of your app, and its sections stand here.");
     setIsReading(false);
   }
 
   function choose(section: GallerySection, theme: GalleryThemeTokens) {
     setChosenId(section.id);
     const { sourceFile, sourceLine, headline, title } = section;
-    const nodeId = `${sourceFile}:${sourceLine}`;
+    const nodeId = placeOf(section);
     const url = view.current?.getURL() ?? "";
     visualTaskDispatcher.recordVisualSelection({
       updatedAt: Date.now(),
-      route: URL.parse(url)?.pathname ?? "/", url, nodeId,
-      selector: `[data-quendrel-source="${nodeId}"]`,
+      route: URL.parse(url)?.pathname ?? "/", url,
+      ...(nodeId ? { nodeId, selector: `[data-quendrel-source="${nodeId}"]`, filePath: sourceFile, line: sourceLine } : { selector: "section" }),
       tagName: "section",
       textSnippet: headline,
-      filePath: sourceFile, line: sourceLine, sectionTitle: title,
+      sectionTitle: title,
       themeGuideTokens: [`surface:${theme.surfaceHex}`, `accent:${theme.accentHex}`, `radius:${theme.radiusPx}px`, `fontScale:${theme.fontScale}`],
     });
   }
@@ -101,7 +104,8 @@ export function SectionGallery({ cwd, view, onSendPrompt, onStatus }: SectionGal
 }
 
 function SectionTile({ section, theme, isChosen, onChoose }: { section: GallerySection; theme: GalleryThemeTokens; isChosen: boolean; onChoose: () => void }) {
-  const { id, sourceFile, sourceLine, scope, headline, title, subcopy } = section;
+  const { id, scope, headline, title, subcopy } = section;
+  const place = placeOf(section);
   const isShared = scope === "shared_global";
   const { cardHex, accentHex, radiusPx, glassBlurPx, fontScale } = theme;
   return (
@@ -111,7 +115,7 @@ function SectionTile({ section, theme, isChosen, onChoose }: { section: GalleryS
         aria-pressed={isChosen}
         onClick={onChoose}
         data-tone={isShared ? "waiting" : "running"}
-        data-quendrel-source={`${sourceFile}:${sourceLine}`}
+        data-quendrel-source={place || undefined}
         data-vyra-node-id={id}
         style={{ background: cardHex, borderRadius: radiusPx, backdropFilter: glassBlurPx ? `blur(${glassBlurPx}px)` : undefined, fontSize: Math.round(13 * fontScale) }}
         className={classes("flex h-full w-full flex-col items-start gap-1 border border-tone p-3 text-left", isChosen && "ring-2 ring-accent")}
@@ -120,10 +124,15 @@ function SectionTile({ section, theme, isChosen, onChoose }: { section: GalleryS
         {/* In the page's own colours, whatever they are. */}
         <span style={{ color: accentHex }} className="font-semibold wrap-anywhere">{headline || title}</span>
         <span style={{ color: textOn(cardHex) }} className="line-clamp-3 opacity-70">{subcopy}</span>
-        {sourceFile && <span style={{ color: textOn(cardHex) }} className="max-w-full truncate font-mono text-[10px] opacity-60">{`${sourceFile}:${sourceLine}`}</span>}
+        {place && <span style={{ color: textOn(cardHex) }} className="max-w-full truncate font-mono text-[10px] opacity-60">{place}</span>}
       </button>
     </li>
   );
+}
+
+/** "" where the page doesn't tell. */
+function placeOf({ sourceFile, sourceLine }: GallerySection): string {
+  return sourceFile && `${sourceFile}:${sourceLine}`;
 }
 
 function textOn(hex: string): string {

@@ -9,13 +9,14 @@ preparePage();
 const view = { executeJavaScript: (code) => page.evaluate(code), getURL: () => page.url() } as Partial<LiveWebviewHandle> as LiveWebviewHandle;
 const pages: Partial<Record<string, string>> = {
   "/": `
-    <style>body { margin: 0; background: #101010; font-size: 20px } header, main section { height: 80px; background: rgb(20, 40, 60) }</style>
+    <style>body { margin: 0; background: oklch(0.278 0.033 256.848); font-size: 20px } header, main section { height: 80px; background: rgb(20, 40, 60) }</style>
     <header><h1>Tea shop</h1></header>
     <main><section aria-label="Order">
       <form action="/thanks">
         <label>Name <input name="name"></label>
         <label>Card number <input name="number" autocomplete="cc-number"></label>
         <input type="password" id="pin">
+        <input id="proof" placeholder="Code from your phone"><input id="digit" maxlength="1">
         <label><input type="radio" name="size" value="small">Small</label><label><input type="radio" name="size" value="large">Large</label>
         <button>Order</button>
       </form>
@@ -34,20 +35,24 @@ it("notes each thing the owner does once and in order, over a change of the page
   await page.getByLabel("Name").pressSequentially("Ann");
   await page.getByLabel("Card number").fill("4111 1111");
   await page.locator("#pin").fill("1234");
+  await page.locator("#proof").fill("5678");
+  await page.locator("#digit").fill("9");
   await page.getByText("Large").click();
   await page.getByLabel("Name").press("Enter");
   await page.waitForURL(/thanks/);
   await recordSteps(view);
   await page.getByRole("button", { name: "Again" }).click();
-  const steps = (await stopRecording(view)).map(({ action, selector, value, url, isSecret }) => [action, url?.split("?")[0] ?? selector, isSecret ? "secret" : value].filter(Boolean).join(" "));
+  const steps = (await stopRecording(view)).map(({ action, selector, value, url, isSecret }) => [action, url ?? selector, isSecret ? "secret" : value].filter(Boolean).join(" "));
   expect(steps).toEqual([
     "open /",
     'type input[name="name"] Ann',
     'type input[name="number"] secret',
     "type #pin secret",
+    "type #proof secret",
+    "type #digit secret",
     'click input[name="size"][value="large"]',
     'key input[name="name"] Enter',
-    "open /thanks",
+    "open /thanks?name=Ann&number=&size=large",
     "click html > body:nth-child(2) > button:nth-child(2)",
   ]);
   expect(await stopRecording(view)).toEqual([]);
@@ -55,7 +60,7 @@ it("notes each thing the owner does once and in order, over a change of the page
 
 it("reads the parts of a page with the look of the page", async () => {
   expect(await readPageSections(view, "/shop", null)).toMatchObject({
-    theme: { surfaceHex: "#101010", cardHex: "#14283c", fontScale: 1.25 },
+    theme: { surfaceHex: "#1e2939", cardHex: "#14283c", fontScale: 1.25 },
     sections: [{ title: "Tea shop", scope: "page_local" }, { slug: "Order", sourceFile: "" }],
   });
 });

@@ -29,7 +29,7 @@ function startRecorder(): void {
   page.__vyraQaStop?.();
   const secretField = /pass|pwd|otp|one-time|verification|code|\bcc-|cvc|cvv|csc|card|secret|token|\bpin\b/i;
 
-  function add(step: { action: string; selector: string; label?: string; value?: string; url?: string; isSecret?: boolean }): void {
+  function add(step: { action: string; selector: string; label?: string; value?: string; url?: string; isSecret?: boolean; name?: string }): void {
     const steps = JSON.parse(sessionStorage.getItem(key) ?? "[]") as (typeof step)[];
     const last = steps.at(-1);
     // The last word in a field is what counts.
@@ -40,6 +40,15 @@ function startRecorder(): void {
   function wasEnter(): boolean {
     const steps = JSON.parse(sessionStorage.getItem(key) ?? "[]") as { action: string; value?: string }[];
     return steps.at(-1)?.action === "key" && steps.at(-1)?.value === "Enter";
+  }
+
+  /** A form may have sent the page what was typed as part of its address. */
+  function addressWithoutSecrets(): string {
+    const steps = JSON.parse(sessionStorage.getItem(key) ?? "[]") as { isSecret?: boolean; name?: string }[];
+    const query = new URLSearchParams(location.search);
+    const secret = steps.filter(({ isSecret, name }) => isSecret && name && query.has(name));
+    for (const { name = "" } of secret) query.set(name, "");
+    return location.pathname + (secret.length > 0 ? `?${query}` : location.search);
   }
 
   function selectorOf(element: Element): string {
@@ -71,11 +80,12 @@ function startRecorder(): void {
   function onInput(event: Event): void {
     const field = event.target as HTMLInputElement;
     if (field.type === "checkbox" || field.type === "radio" || field.type === "file") return;
-    const about = `${field.type} ${field.autocomplete} ${field.name} ${field.id} ${labelOf(field)}`;
-    const isSecret = field.type === "password" || secretField.test(about);
+    const about = `${field.type} ${field.autocomplete} ${field.name} ${field.id} ${field.placeholder} ${labelOf(field)}`;
+    // A one-time code often has a field for each digit, which says nothing of itself.
+    const isSecret = field.type === "password" || field.maxLength === 1 || secretField.test(about);
     add({
       action: field.tagName === "SELECT" ? "choose" : "type", selector: selectorOf(field), label: labelOf(field),
-      ...(isSecret ? { isSecret } : { value: field.value ?? field.innerText }),
+      ...(isSecret ? { isSecret, name: field.name } : { value: field.value ?? field.innerText }),
     });
   }
 
@@ -84,7 +94,7 @@ function startRecorder(): void {
   }
 
   if (sessionStorage.getItem(key) === null) sessionStorage.setItem(key, "[]");
-  add({ action: "open", selector: "", url: location.pathname + location.search });
+  add({ action: "open", selector: "", url: addressWithoutSecrets() });
   addEventListener("click", onClick, true);
   addEventListener("input", onInput, true);
   addEventListener("keydown", onKey, true);

@@ -52,9 +52,16 @@ function readSections(): unknown {
   const mostSections = 24;
   const textOf = (element: Element | null | undefined, length: number) => ((element as HTMLElement | null | undefined)?.innerText ?? "").trim().replace(/\s+/g, " ").slice(0, length);
 
+  const brush = new OffscreenCanvas(1, 1).getContext("2d", { willReadFrequently: true });
+
+  /** Painted, for a page may also write its colours as oklch() or the like. */
   function hexOf(color: string): string {
-    const [red = 0, green = 0, blue = 0, alpha = 1] = (color.match(/[\d.]+/g) ?? []).map(Number);
-    return alpha === 0 ? "" : `#${[red, green, blue].map((part) => Math.round(part).toString(16).padStart(2, "0")).join("")}`;
+    if (!brush) return "";
+    brush.clearRect(0, 0, 1, 1);
+    brush.fillStyle = color;
+    brush.fillRect(0, 0, 1, 1);
+    const [red = 0, green = 0, blue = 0, alpha = 0] = brush.getImageData(0, 0, 1, 1).data;
+    return alpha === 0 ? "" : `#${[red, green, blue].map((part) => part.toString(16).padStart(2, "0")).join("")}`;
   }
 
   function stacksOf(element: Element): string[] {
