@@ -55,6 +55,10 @@ interface GitStart {
   env: NodeJS.ProcessEnv;
 }
 
+export function isUnderVersionControl(folder: string): Promise<boolean> {
+  return runGit(folder, ["rev-parse", "--git-dir"]).then(() => true, () => false);
+}
+
 /** How git starts so that nothing of the folder runs. */
 export async function safeStart(folder: string, args: readonly string[], more: GitInput = {}): Promise<GitStart> {
   const [command = "", ...others] = args;

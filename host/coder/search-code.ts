@@ -1,7 +1,7 @@
 import type { CodeMatch } from "#common/operations/code-edit-operations.ts";
 import { withoutEnvFiles } from "#common/projects/env-files.ts";
 import { madeFolders } from "./repo-files.ts";
-import { runGit } from "./run-git.ts";
+import { isUnderVersionControl, runGit } from "./run-git.ts";
 
 const longestLine = 240;
 
@@ -13,7 +13,7 @@ interface CodeSearch {
 
 /** The lines of the folder's files that hold a text. Files with secrets, and those that git ignores, are left out. */
 export async function searchCode(folder: string, { query, isPattern = false, limit = 60 }: CodeSearch): Promise<{ matches: CodeMatch[]; isCut: boolean }> {
-  const isRepository = await runGit(folder, ["rev-parse", "--git-dir"]).then(() => true, () => false);
+  const isRepository = await isUnderVersionControl(folder);
   const scope = isRepository ? ["--untracked"] : ["--no-index", "--exclude-standard"];
   const leftOut = isRepository ? [] : Array.from(madeFolders, (name) => `:(exclude,glob)**/${name}/**`);
   const how = [isPattern ? "--extended-regexp" : "--fixed-strings", ...(/[A-Z]/.test(query) ? [] : ["--ignore-case"])];

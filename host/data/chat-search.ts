@@ -44,9 +44,10 @@ export function chatSearchFamily(database: Database): () => ChatSearchOperations
       const statement = `SELECT chat_id, message FROM chat_messages WHERE ${inStretch} ${holding} ORDER BY number DESC`;
       for await (const stretch of newestFirst(database)) {
         for (const { chat_id, message: stored } of database.all(statement, [...stretch, ...wanted.map(likePattern)])) {
-          const message = readJsonRecord(stored) as FoundMessage["message"] | null;
           const chatId = String(chat_id);
-          if (!message || message.timestamp < from || message.timestamp > to || (isMeant && !isMeant.has(chatId))) continue;
+          if (isMeant && !isMeant.has(chatId)) continue;
+          const message = readJsonRecord(stored) as FoundMessage["message"] | null;
+          if (!message || message.timestamp < from || message.timestamp > to) continue;
           const content = String(message.content).toLowerCase();
           const count = wanted.filter((text) => content.includes(text)).length;
           if (count > 0 || wanted.length === 0) found.push({ chatId, message, count });

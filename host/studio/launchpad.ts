@@ -2,7 +2,7 @@ import type { LaunchpadCheck, PreDeployLaunchpadReport } from "#common/operation
 import { reasonOf } from "#common/text/reason-of.ts";
 import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 import type { CompilerChecks } from "../coder/checks/compiler-gate.ts";
-import { runGit } from "../coder/run-git.ts";
+import { isUnderVersionControl } from "../coder/run-git.ts";
 import { readProjectFile } from "../projects/project-files.ts";
 import { findLookAlikePackages } from "./look-alike-packages.ts";
 import { readFilesState, scanFolderForSecrets } from "./scan-secrets.ts";
@@ -68,10 +68,6 @@ async function checkTypes(compiler: CompilerChecks, folder: string): Promise<Fin
   if (readProjectFile(folder, "tsconfig.json") === null) return pass("The project has no TypeScript.");
   const [first, ...others] = await compiler.findTypeErrors(folder);
   return first ? fail(`BLOCKED: ${others.length + 1} type error(s). ${first.filePath}:${first.line}: ${first.message}`) : pass("0 type errors.");
-}
-
-function isUnderVersionControl(folder: string): Promise<boolean> {
-  return runGit(folder, ["rev-parse", "--git-dir"]).then(() => true, () => false);
 }
 
 function hasBuildScript(folder: string): boolean {

@@ -4,7 +4,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { withAttachedContext } from "#conversation/reply/pill-block.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
-import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
+import { chatStore, messagesHere } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { isSameName } from "#projects/hub/project-names.ts";
@@ -62,11 +62,11 @@ function markAsApproved(approval: XRayScopeApproval): XRayProposal | undefined {
 
 function changeProposal(messageId: string, change: (proposal: XRayProposal) => XRayProposal): XRayProposal | undefined {
   let changed: XRayProposal | undefined;
-  for (const { id } of chatStore.getState().sessions) {
-    const proposal = messagesIn(id).find((message) => message.id === messageId)?.xrayScopeProposal;
+  for (const chat of chatStore.getState().sessions) {
+    const proposal = messagesHere(chat).find((message) => message.id === messageId)?.xrayScopeProposal;
     if (!proposal) continue;
     changed = change(proposal);
-    chatStore.patchMessage(id, messageId, { xrayScopeProposal: changed });
+    chatStore.patchMessage(chat.id, messageId, { xrayScopeProposal: changed });
   }
   return changed;
 }

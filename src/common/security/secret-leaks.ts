@@ -1,3 +1,4 @@
+import { checksumOf } from "../text/checksum.ts";
 import type { SecurityFinding } from "../operations/studio-operations.ts";
 
 interface SecretLeakRule {
@@ -70,7 +71,7 @@ export function scanTextForSecretLeaks(filePath: string, text: string, dismissed
   const lines = text.split(/\r?\n/).map((line) => (standsForOne.test(line) ? "" : line));
   return rules.flatMap(({ id, title, category, pattern, placeholder, remediation }) => {
     const showsSecret = (line: string) => [...line.matchAll(pattern)].some(([whole, secret = whole]) => !placeholder?.test(secret));
-    const markOf = (line: string) => `${id}:${source}:${checksum(line.trim())}`;
+    const markOf = (line: string) => `${id}:${source}:${checksumOf(line.trim())}`;
     const line = lines.findIndex((some) => showsSecret(some) && !dismissed.has(markOf(some))) + 1;
     if (line === 0) return [];
     return [{
@@ -79,10 +80,4 @@ export function scanTextForSecretLeaks(filePath: string, text: string, dismissed
       detectedAt: Date.now(),
     }];
   });
-}
-
-/** Tells lines apart, and is too short to tell what stood there. */
-function checksum(line: string): string {
-  const sum = Array.from(line).reduce((before, letter) => Math.imul(before ^ (letter.codePointAt(0) ?? 0), 0x01000193), 0x811c9dc5);
-  return (sum >>> 0).toString(36);
 }

@@ -1,5 +1,5 @@
 import { normalizeWorkspaceId } from "#common/connectors/credential-id.ts";
-import { companyIdentityOf } from "#projects/hub/company-of-project.ts";
+import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 

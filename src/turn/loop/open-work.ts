@@ -51,21 +51,18 @@ export function missingProof({ task }: TurnRun): string {
 /** The model says more than its steps show. It hears of that once; after that, the owner reads what they show. */
 export function missingDeed(run: TurnRun, said: string): string {
   const doubt = run.knowsOfDoubt ? null : findDoubt(run, said);
-  if (!doubt) return "";
-  run.knowsOfDoubt = run.isAnswerInDoubt = true;
-  return sayDoubt(doubt.toModel);
+  return doubt ? sayDoubt(run, doubt.toModel) : "";
 }
 
 /** A page easily turns down what was entered, and nobody notices. With `finish_task`, the tool itself looks. */
 function overlookedRefusal(run: TurnRun, said: string): string {
   if (!run.hasDone || run.knowsOfDoubt || !claimsEnd(said)) return "";
   const { allowed, reason } = dockedBrowserAgent.validateFinishTaskClaim(said, run.goal);
-  if (allowed) return "";
-  run.knowsOfDoubt = run.isAnswerInDoubt = true;
-  return sayDoubt(reason);
+  return allowed ? "" : sayDoubt(run, reason);
 }
 
-function sayDoubt(fact: string): string {
+function sayDoubt(run: TurnRun, fact: string): string {
+  run.knowsOfDoubt = run.isAnswerInDoubt = true;
   return `[⚠️ SYSTEM]: Your answer says more than your steps show. ${fact} Do what is missing, or tell the owner how it really stands, in an answer that takes the place of your last one. If you only speak of what was done in an earlier turn, say so.`;
 }
 

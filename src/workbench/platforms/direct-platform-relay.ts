@@ -1,5 +1,6 @@
 import type { BridgeProgram } from "#common/operations/bridge-operations.ts";
 import { observable } from "#platform/state/observable.ts";
+import { isCodingProgram } from "#projects/coder/coding-programs.ts";
 
 /** A coding program that the owner can write to. Several copies of one program count as one. */
 export interface DirectPlatform {
@@ -52,6 +53,6 @@ export function platformOf({ platform, label }: Pick<BridgeProgram, "platform" |
 
 /** Those that are there. Another studio reads the bridge, and answers nobody. */
 export function listPlatforms(programs: readonly BridgeProgram[]): DirectPlatform[] {
-  const present = programs.filter(({ platform, isConnected }) => isConnected && platform !== "daravor");
+  const present = programs.filter((program) => program.isConnected && isCodingProgram(program));
   return present.filter(({ platform }, index) => present.findIndex((other) => other.platform === platform) === index).map(platformOf);
 }

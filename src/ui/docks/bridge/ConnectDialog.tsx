@@ -2,6 +2,7 @@ import { useState } from "react";
 import type { BridgeOperations } from "#common/operations/bridge-operations.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { isCodingProgram } from "#projects/coder/coding-programs.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { CopyButton } from "../../kit/controls/CopyButton.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
@@ -63,7 +64,7 @@ function Setup({ added: { program, setup }, name, place }: { added: AddedProgram
         </div>
         <p className="mt-1 text-soft">It holds a key to your studio and is shown only now.</p>
       </li>
-      {program.platform !== "daravor" && <li>Tell it: “Take tasks from the studio.”</li>}
+      {isCodingProgram(program) && <li>Tell it: “Take tasks from the studio.”</li>}
       <li className="list-none">
         <StatusLine tone={isConnected ? "done" : "waiting"}>{isConnected ? `${name} is connected` : `Waiting for ${name}`}</StatusLine>
       </li>

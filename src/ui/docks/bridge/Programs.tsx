@@ -7,6 +7,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { listPlatforms, platformOf, type DirectPlatform } from "#workbench/platforms/direct-platform-relay.ts";
 import { personaId } from "#workbench/platforms/platform-persona.ts";
 import { platformVoiceAnnouncer, type PlatformAttentionAlert } from "#workbench/platforms/platform-voice-announcer.ts";
+import { isCodingProgram } from "#projects/coder/coding-programs.ts";
 import { focusComposer } from "../../chat/composer/focus-composer.ts";
 import { talkToProgram } from "../../chat/composer/sending/route-target.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
@@ -51,7 +52,7 @@ export function Programs() {
           return (
             <li key={id} className="flex min-h-row items-center gap-2 border-b border-line py-1 last:border-0">
               <StatusDot tone={isConnected ? "done" : "neutral"} label={isConnected ? "Connected" : "Not there"} />
-              {program.platform !== "daravor" && <ProgramFace platform={platform} />}
+              {isCodingProgram(program) && <ProgramFace platform={platform} />}
               <div className="min-w-0 flex-1">
                 <p className="truncate">{label} <span className="text-soft">{whereabouts(program)}</span></p>
                 {alert && <Alert alert={alert} onHear={() => void hear(platform)} />}
@@ -62,7 +63,7 @@ export function Programs() {
                 align="end"
                 trigger={<IconButton icon={Ellipsis} size="small" label={`More for ${label}`} />}
                 entries={[
-                  ...(program.platform === "daravor" ? [] : [
+                  ...(!isCodingProgram(program) ? [] : [
                     { label: "Face and voice…", icon: Smile, onSelect: () => setInStudio(platform) },
                     { label: "Open beside the browser", icon: Columns2, onSelect: () => openInDock(platform) },
                     { label: "Open in its own window", icon: SquareArrowOutUpRight, onSelect: () => openProgramWindow(platform.id) },

@@ -2,7 +2,7 @@ import { useLayoutEffect, useState } from "react";
 import { classes } from "../../kit/classes.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { PaneStrip } from "../../kit/layout/PaneStrip.tsx";
-import { dockState, setBrowserShare } from "./dock-state.ts";
+import { browserShares, dockState, setBrowserShare } from "./dock-state.ts";
 
 /** The line between a coding program and the browser before or above it. Nothing while it has the dock for itself. */
 export function SplitStrip() {
@@ -16,8 +16,8 @@ export function SplitStrip() {
         label={isRow ? "Width of the browser" : "Height of the browser"}
         grows={isRow ? "right" : "down"}
         size={Math.round(share * length)}
-        min={Math.round(0.25 * length)}
-        max={Math.round(0.78 * length)}
+        min={Math.round(browserShares.least * length)}
+        max={Math.round(browserShares.most * length)}
         onResize={(size) => setBrowserShare(size / length)}
       />
     </div>

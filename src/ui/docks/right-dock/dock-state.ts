@@ -2,6 +2,9 @@ import { observable } from "#platform/state/observable.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import type { RightDockTab } from "#platform/windows/dock-request.ts";
 
+/** Of the dock, beside a coding program. */
+export const browserShares = { least: 0.25, most: 0.78 };
+
 export type DockTab = Exclude<RightDockTab, "code">;
 
 /** What the right dock shows, as long as this window stands. */
@@ -36,5 +39,5 @@ export function setBrowserShare(share: number): void {
 }
 
 function boundedShare(share: number): number {
-  return Math.min(0.78, Math.max(0.25, Math.round(share * 1000) / 1000));
+  return Math.min(browserShares.most, Math.max(browserShares.least, Math.round(share * 1000) / 1000));
 }
