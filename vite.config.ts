@@ -41,6 +41,10 @@ export default defineConfig({
             name: "studio",
             tags: ["$initial"],
             test: /\/(?:node_modules|src)\/(?!app\/main\.tsx|app\/entries\/|ui\/kit\/page\/)/,
+          }, {
+            // What main.tsx loads as soon as the window rests, with all that it needs: a hundred small files otherwise.
+            name: "first-prompt",
+            test: /\/src\/(?:turn\/take-prompt|agent\/browser\/actions\/run-action|agent\/browser\/sign-in\/sign-in-steps)\.ts$/,
           }],
         },
       },

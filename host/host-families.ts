@@ -84,7 +84,7 @@ export function hostFamilies(parts: HostParts, studioAddress: () => string): Ope
       coldArchiveFamily(data.database),
       recallFamily(data.database),
       pageStoreFamily(data.database, ownersWindows),
-      dataNoticeFamily(data.path),
+      dataNoticeFamily(data.path, ownersWindows),
       savedTextFamily(downloadsFolder),
       vault,
       recoveryFamily(parts.openedVault, parts.audit),

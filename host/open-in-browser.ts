@@ -1,4 +1,5 @@
 import { spawn } from "node:child_process";
+import { hasScreen } from "./has-screen.ts";
 
 const commands: Partial<Record<NodeJS.Platform, [string, ...string[]]>> = {
   darwin: ["open"],
@@ -8,8 +9,7 @@ const commands: Partial<Record<NodeJS.Platform, [string, ...string[]]>> = {
 /** Shows an address in the owner's own browser, where there is one. */
 export function openInBrowser(address: string): void {
   // Without a screen xdg-open starts a text browser, which would use up the key.
-  const hasScreen = process.platform in commands || process.env["DISPLAY"] || process.env["WAYLAND_DISPLAY"];
-  if (!hasScreen) return;
+  if (!hasScreen()) return;
   const [command, ...args] = commands[process.platform] ?? ["xdg-open"];
   spawn(command, [...args, address], { stdio: "ignore", detached: true }).on("error", () => {}).unref();
 }

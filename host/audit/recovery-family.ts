@@ -8,8 +8,10 @@ import type { AuditChain } from "./audit-chain.ts";
 
 /** What the owner can prove later, and how he gets everything back. */
 export function recoveryFamily(vault: Vault, audit: AuditChain, kitCost = usualCost): OperationFamily {
-  const note = (companyEntityId: string, action: string, summary: string) =>
-    audit.note({ companyEntityId, category: "recovery", action, target: "vault", outcome: "done", actor: "owner", summary });
+  const note = (companyEntityId: string, action: string, count: number) =>
+    audit.note({
+      companyEntityId, category: "recovery", action, target: "vault", outcome: "done", actor: "owner", summary: count === 1 ? "1 password or key" : `${count} passwords and keys`,
+    });
 
   const operations: RecoveryOperations = {
     appendAuditEvents: (events) => audit.append(events),
@@ -22,7 +24,7 @@ export function recoveryFamily(vault: Vault, audit: AuditChain, kitCost = usualC
         const key = await vault.getKey();
         const bundleJson = await makeRecoveryKit(content, key, passphrase, kitCost);
         const includedVaultRecords = countSecrets(content);
-        note(companyEntityId, "export_recovery_kit", `${includedVaultRecords} passwords and keys`);
+        note(companyEntityId, "export_recovery_kit", includedVaultRecords);
         return { ok: true, bundleJson, keyFingerprint: fingerprintOf(key), includedVaultRecords };
       } catch (error) {
         return { ok: false, error: reasonOf(error) };
@@ -34,7 +36,7 @@ export function recoveryFamily(vault: Vault, audit: AuditChain, kitCost = usualC
         const { content, keyFingerprint } = await openRecoveryKit(bundleJson, passphrase);
         await vault.takeContent(content);
         const restoredVaultRecordsCount = countSecrets(content);
-        note(companyEntityId, "import_recovery_kit", `${restoredVaultRecordsCount} passwords and keys`);
+        note(companyEntityId, "import_recovery_kit", restoredVaultRecordsCount);
         return { ok: true, keyFingerprint, restoredVaultRecordsCount };
       } catch (error) {
         return { ok: false, error: reasonOf(error) };

@@ -1,4 +1,3 @@
-import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
 import { partitionOfBot } from "#common/bots/bot-partition.ts";
 import { botAssetUrl } from "#common/net/bot-files.ts";
@@ -6,6 +5,7 @@ import { storedMediaUrl } from "#common/net/media-bridge.ts";
 import type { BotOperations } from "#common/operations/bot-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { writeFileAtomically } from "../data/atomic-file.ts";
+import { readOrSetAside } from "../data/kept-record.ts";
 import { bytesOfDataUrl } from "../media/save-attachment.ts";
 import type { DataFolder } from "../data/data-folder.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
@@ -13,10 +13,11 @@ import { botDatabaseOperations } from "./bot-database.ts";
 import type { DockedViews } from "../views/docked-views.ts";
 import type { BotFiles } from "./bot-files.ts";
 import { cloneVoice } from "./clone-voice.ts";
+import { createGeminiVoice } from "./create-voice.ts";
 
 type Offered = Pick<
   BotOperations,
-  "botMarketSave" | "botMarketLoad" | "botAssetSaveDataUrl" | "importOrCloneBotVoice" | "purgeBotLocalFiles" | "listSavedBotFaces" | "deleteSavedBotFace"
+  "botMarketSave" | "botMarketLoad" | "botAssetSaveDataUrl" | "importOrCloneBotVoice" | "createPersistentGeminiVoice" | "purgeBotLocalFiles" | "listSavedBotFaces" | "deleteSavedBotFace"
   | "readLocalBotDb" | "writeLocalBotDb" | "botWorkspaceWriteUi"
 >;
 
@@ -26,7 +27,7 @@ export function botFamily({ path, database }: Pick<DataFolder, "path" | "databas
   const operations: Offered = {
     ...botDatabaseOperations(database),
     botMarketSave: async (store) => writeFileAtomically(copy, JSON.stringify(store)),
-    botMarketLoad: async () => (existsSync(copy) ? JSON.parse(readFileSync(copy, "utf8")) : null),
+    botMarketLoad: async () => readOrSetAside<unknown>(copy, JSON.parse, { nameForOwner: "The copy of your bots", dataFolder: path }),
     async botAssetSaveDataUrl({ botId, slotKey, dataUrl }) {
       try {
         return { ok: true, url: botAssetUrl(botId, files.saveImage(botId, slotKey, dataUrl)) };
@@ -47,6 +48,7 @@ export function botFamily({ path, database }: Pick<DataFolder, "path" | "databas
         return { ...stored, cloneMessage: `The recording is kept, but ElevenLabs did not copy its voice: ${reasonOf(error)}` };
       }
     }),
+    createPersistentGeminiVoice: (voice) => outcomeOf(() => createGeminiVoice(voice)),
     async purgeBotLocalFiles(botId) {
       try {
         const deletedFiles = files.purge(botId);

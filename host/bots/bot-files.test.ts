@@ -116,6 +116,20 @@ it("keeps a recording for players, and has ElevenLabs copy its voice where the o
   await services.close();
 });
 
+it("has Gemini make a voice, or says why it doesn't", async () => {
+  const services = await startVoiceServices();
+  const create = (change = {}) => operations.createPersistentGeminiVoice({
+    botId: "bot_a", botName: "Ann", prompt: "A gruff old baker", baseVoice: "Charon", geminiKey: services.key, address: services.address, ...change,
+  });
+  expect(await create()).toEqual({ ok: true, voiceId: "voice_1", model: "gemini-3.8-flash-tts", inputTokens: 30, outputTokens: 500 });
+  expect(services.requests).toMatchObject([
+    { body: { store: true, voice: { type: "prompted", display_name: "Ann", prompted: { input: "A gruff old baker", base_voice: "Charon" } } } },
+  ]);
+  expect(await create({ geminiKey: "wrong" })).toEqual({ ok: false, error: "API key not valid." });
+  await services.close();
+  expect(await create()).toMatchObject({ ok: false, error: expect.stringContaining("can't be reached") });
+});
+
 it.skipIf(process.platform === "win32")("keeps no half of a picture that had no room", async () => {
   const script = `${importOf("BotFiles", "bot-files")}
     new BotFiles(${JSON.stringify(join(folder, "bots"))}).saveImage("bot_a", "avatar", "data:image/png;base64," + "A".repeat(4_000_000))`;

@@ -11,6 +11,7 @@ import { studioPlatform } from "./studio-door.ts";
 
 /** The same question isn't asked twice within this time. */
 const answerMs = 10 * 60_000;
+const mostQuestions = 20;
 
 interface Surroundings {
   remote: RemoteBridge;
@@ -19,14 +20,19 @@ interface Surroundings {
 }
 
 export function bridgeFamily(bridge: Bridge, { remote, tunnel, studioAddress }: Surroundings): OperationFamily {
+  /** What the bridge of another studio has got from here lately. */
+  let questionsElsewhere: BridgeMessage[] = [];
   return (window) => {
     window.onClosed(bridge.subscribe((update) => window.sendEvent("onBridgeUpdate", update)));
+    window.onClosed(tunnel.subscribe(() => {
+      window.sendEvent("onBridgeUpdate", { messages: [], programs: bridge.listPrograms(), appTunnel: tunnel.open });
+    }));
     const known = { address: "", change: 0, syncedAt: 0 };
 
     const operations: Omit<BridgeOperations, "bridgeStartAppTunnel" | "bridgeStopAppTunnel"> = {
       bridgePostMessage: ({ remoteBridgeUrl, ...message }) => post(message, remoteBridgeUrl),
       sendBridgeMessage: async ({ remoteBridgeUrl, ...message }) => void (await post(message, remoteBridgeUrl)),
-      bridgeGetState: async () => bridge.state(),
+      bridgeGetState: async () => ({ ...bridge.state(), appTunnel: tunnel.open }),
       bridgeJoinRemote: ({ address, token }) => outcomeOf(async () => {
         await remote.join(address, token);
         return {};
@@ -45,13 +51,13 @@ export function bridgeFamily(bridge: Bridge, { remote, tunnel, studioAddress }: 
       },
       projectInspect: (projectPath) => bridge.inspectProject(projectPath),
 
-      bridgeOpenProject: ({ query, instructions = "", remoteBridgeUrl, launchInIde }) => outcomeOf(async () => {
+      bridgeOpenProject: ({ query, instructions = "", remoteBridgeUrl, launchInIde, isOwnIdeOnly }) => outcomeOf(async () => {
         const project = bridge.projects.find(query);
         const projectInfo = project && (await bridge.inspectProject(project.path));
         if (!projectInfo) throw new Error(`The studio has no project "${query}", or its folder is gone.`);
         const programs = bridge.listPrograms();
         const isOpen = programs.some(({ isConnected, projectPath }) => isConnected && bridge.projects.isSame(projectPath, project.path));
-        if (launchInIde && !isOpen) await openInEditor(project.path, programs.map(({ platform }) => platform));
+        if (launchInIde && !isOpen) await openInEditor(project.path, programs.map(({ platform }) => platform), isOwnIdeOnly);
         const [message] = instructions.trim()
           ? await post({ type: "chat", title: `About ${projectInfo.projectName}`, content: instructions, projectPath: project.path }, remoteBridgeUrl)
           : [];
@@ -77,11 +83,14 @@ export function bridgeFamily(bridge: Bridge, { remote, tunnel, studioAddress }: 
 
   /** The posted message stands first. */
   async function post(message: NewBridgeMessage, remoteBridgeUrl: string | undefined): Promise<BridgeMessage[]> {
-    return remoteBridgeUrl ? [await remote.post(remoteBridgeUrl, message)] : bridge.post(message);
+    if (!remoteBridgeUrl) return bridge.post(message);
+    const posted = await remote.post(remoteBridgeUrl, message);
+    if (posted.type === "ask_zerudoravoz") questionsElsewhere = [{ ...posted, timestamp: Date.now() }, ...questionsElsewhere].slice(0, mostQuestions);
+    return [posted];
   }
 
   async function ask(question: string, remoteBridgeUrl: string | undefined): Promise<BridgeMessage[] | undefined> {
-    const isAsked = bridge.messages.list().some(({ type, content, timestamp }) => {
+    const isAsked = (remoteBridgeUrl ? questionsElsewhere : bridge.messages.list()).some(({ type, content, timestamp }) => {
       return type === "ask_zerudoravoz" && content === question && Date.now() - timestamp < answerMs;
     });
     return isAsked ? undefined : post({ type: "ask_zerudoravoz", title: "Question from Vyra Bot to Zerudoravoz", content: question }, remoteBridgeUrl);

@@ -329,6 +329,11 @@ test("another computer's studio gives tasks to the programs here, and hears of t
   expect(await bridgePollRemote(`${address}/`)).toMatchObject({ messages: [{ type: "fix_ready" }, { id: task?.id }], activeProject: { projectPath: shop } });
   expect(await bridgePollRemote(address)).toBeNull();
   expect((await away.operations.bridgeGetState()).messages).toEqual([]);
+
+  // The model's tool asks, and then reads the project with the same question.
+  await bridgePostMessage({ remoteBridgeUrl: address, type: "ask_zerudoravoz", content: "Why?" });
+  await away.operations.bridgeSyncProjectFromZerudoravoz({ remoteBridgeUrl: address, question: "Why?" });
+  expect((await studio.operations.bridgeGetState()).messages.filter(({ content }) => content === "Why?")).toHaveLength(1);
   await away.close();
 });
 
@@ -420,25 +425,33 @@ test("programs of the owner open a project and make an app public, where he has 
   const tools = join(folder, "tools");
   mkdirSync(tools);
   const install = (name: string, script: string) => writeFileSync(join(tools, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
-  install("windsurf", `echo "$@" > ${join(folder, "opened")}`);
+  install("windsurf", `echo "$@" >> ${join(folder, "opened")}`);
   install("cloudflared", 'echo "see https://api.trycloudflare.com" >&2; echo "| https://three-random-words.trycloudflare.com |" >&2; echo "$@" >&2; exec sleep 60');
   vi.stubEnv("PATH", `${tools}:${process.env["PATH"]}`);
   await studio.close();
   studio = await startStudio();
   studio.registry.save({ projects: [{ id: "shop", name: "Tea shop", path: shop, updatedAt: 1 }], activeProjectId: "shop" });
   const { bridgeOpenProject, bridgeStartAppTunnel, bridgeStopAppTunnel } = studio.operations;
+  expect(await bridgeOpenProject({ query: "tea", launchInIde: true, isOwnIdeOnly: true })).toMatchObject({ ok: true });
   expect(await bridgeOpenProject({ query: "tea", instructions: "Look at the cart", launchInIde: true })).toMatchObject({
     ok: true, projectInfo: { projectPath: shop }, message: { type: "chat", content: "Look at the cart", projectPath: shop },
   });
-  await vi.waitFor(() => expect(readFileSync(join(folder, "opened"), "utf8")).toBe(`${shop}\n`));
+  const opened = () => readFileSync(join(folder, "opened"), "utf8");
+  await vi.waitFor(() => expect(opened()).not.toBe(""));
 
   expect(await bridgeStartAppTunnel("http://localhost:3000/x")).toEqual({ ok: true, url: "https://three-random-words.trycloudflare.com" });
   for (const address of ["http://192.168.1.5:3000", "http://localhost:11434", `http://localhost:${studio.port}`]) {
     expect(await bridgeStartAppTunnel(address), address).toMatchObject({ ok: false });
   }
+  // A window that opens later has to show it, or nobody could take it back.
+  const appTunnel = { target: "http://localhost:3000", url: "https://three-random-words.trycloudflare.com" };
+  expect(await studio.operations.bridgeGetState()).toMatchObject({ appTunnel });
   await bridgeStopAppTunnel();
+  expect(studio.updates.flatMap((update) => (update.appTunnel === undefined ? [] : [update.appTunnel]))).toEqual([null, appTunnel, null]);
   install("cloudflared", 'echo "no network" >&2; exit 1');
   expect(await bridgeStartAppTunnel("http://localhost:3000")).toEqual({ ok: false, error: "The tunnel didn't open. no network" });
+  // Once: the first time, it would have had to be one that he has connected.
+  expect(opened()).toBe(`${shop}\n`);
 });
 
 test("what the owner writes to a program himself shows as taken until it answers or turns to something else, and he can take it back without ending the studio's task", async () => {

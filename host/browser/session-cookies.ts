@@ -1,6 +1,7 @@
-import { readFile, rename, writeFile } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Protocol } from "devtools-protocol";
+import { writeFileAtomically } from "../data/atomic-file.ts";
 import type { DevToolsSession } from "./page-session.ts";
 
 /**
@@ -29,8 +30,7 @@ export class SessionCookies {
       const { cookies } = await this.#browser.send("Storage.getCookies");
       const text = JSON.stringify(cookies.filter((cookie) => cookie.session));
       if (text === this.#stored) return;
-      await writeFile(`${this.#file}.new`, text, { mode: 0o600 });
-      await rename(`${this.#file}.new`, this.#file);
+      writeFileAtomically(this.#file, text, 0o600);
       this.#stored = text;
     } catch (error) {
       console.error("[DaraVor Host] session cookies could not be saved", error);

@@ -4,6 +4,8 @@ import { dirname, join } from "node:path";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { writeFileAtomically } from "../data/atomic-file.ts";
+import { keepNotice } from "../data/data-notice.ts";
+import { readIfThere } from "../data/kept-record.ts";
 import { look } from "./kept-files.ts";
 import { moveFile, putBack, removeEmptyFolders } from "./put-back.ts";
 import type { TreeChange } from "./tree-changes.ts";
@@ -63,6 +65,8 @@ export class WholeChanges {
         rmSync(place, { recursive: true, force: true });
       } catch (error) {
         console.error("[DaraVor Host] A change of files that was interrupted could not be taken back", error);
+        const kept = `What stood there before is kept in ${join(place, "old")}.`;
+        keepNotice(dirname(this.#place), `A change of files was interrupted, and could not be taken back: ${reasonOf(error)} ${kept}`);
       }
     }
   }
@@ -112,13 +116,10 @@ function takeBack(place: string, { folder, files }: Journal): void {
   if (failed.length > 0) throw new Error(`These files could not be put back: ${failed.join(", ")}`);
 }
 
+/** Null where nothing had begun to change. */
 function readJournal(place: string): Journal | null {
-  try {
-    return JSON.parse(readFileSync(join(place, journalName), "utf8")) as Journal;
-  } catch {
-    // It had not begun to change anything.
-    return null;
-  }
+  const text = readIfThere(join(place, journalName));
+  return text === null ? null : (JSON.parse(text) as Journal);
 }
 
 /** What replaces the file leaves it as it is under its other name. */

@@ -139,6 +139,24 @@ test("a development server is started once, found by what it prints, and stopped
   expect(await manage({ action: "start", cwd: data.path })).toMatchObject({ ok: false, error: expect.stringContaining("is no folder in a project") });
 }, 20_000);
 
+test("plain pages are served as they stand, to this computer alone and without what is hidden", async () => {
+  const { qaManageDevServer: manage } = openWindow();
+  const site = join(project, "site");
+  write("site/index.html", "<h1>Tea</h1>");
+  write("site/prices/index.html", "4 $");
+  write("site/.env", "KEY=1");
+  const { url = "", ...started } = await manage({ action: "start", cwd: site });
+  expect(started).toMatchObject({ ok: true, running: true });
+  const get = async (path: string) => (await fetch(new URL(path, url))).text();
+  expect([await get(""), await get("prices")]).toEqual(["<h1>Tea</h1>", "4 $"]);
+  expect([await get(".env"), await get("..%2fpackage.json"), await get("none.html")]).toEqual(["Not found", "Not found", "Not found"]);
+  write("site/index.html", "<h1>Coffee</h1>");
+  expect(await manage({ action: "start", cwd: site })).toMatchObject({ reused: true, url });
+  expect(await get("")).toBe("<h1>Coffee</h1>");
+  await manage({ action: "stop", cwd: site });
+  await expect(fetch(url)).rejects.toThrow();
+});
+
 test("a development server that prints no address is found by its port, and begins anew once its code has changed", async () => {
   const { qaManageDevServer: manage } = openWindow();
   const other = createServer().listen(0);

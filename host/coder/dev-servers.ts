@@ -1,11 +1,11 @@
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { connect } from "node:net";
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import { z } from "zod";
 import type { DevServerReply, DevServerRequest } from "#common/operations/coder-operations.ts";
 import { OutputLog } from "./output-log.ts";
-import type { ProcessGroup } from "../programs/process-group.ts";
+import { servePlainPages } from "./plain-pages.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
 import { isWrittenSince } from "./repo-files.ts";
 import { findServerAddress } from "./server-address.ts";
@@ -24,8 +24,15 @@ const renewingServers = new Set([
 
 const packageSchema = z.object({ scripts: z.record(z.string(), z.string()).catch({}) });
 
+/** A program with all that it starts, or plain pages, which need none. */
+export interface RunningServer {
+  pid?: number | undefined;
+  ended: Promise<unknown>;
+  end(): Promise<void>;
+}
+
 interface DevServer {
-  group: ProcessGroup;
+  group: RunningServer;
   log: OutputLog;
   scriptName: string | undefined;
   portHint: number | undefined;
@@ -95,18 +102,26 @@ export class DevServers {
   }
 
   #spawn(folder: string, scriptName: string | undefined, portHint: number | undefined): DevServer {
+    const log = new OutputLog();
+    // Nothing has to be built or installed to look at plain pages.
+    if (!scriptName && !existsSync(join(folder, "package.json")) && existsSync(join(folder, "index.html"))) {
+      const pages = servePlainPages(folder, portHint ?? 0, (address) => log.add(`${address}\n`));
+      return this.#keep(folder, { group: pages, log, scriptName, portHint, renewsItself: true, upSince: Date.now(), hasEnded: false });
+    }
     const { name, command } = scriptToRun(folder, scriptName);
     const [program, args] = process.platform === "win32" ? ["cmd", ["/d", "/c", "npm", "run", name]] : ["npm", ["run", name]];
-    const log = new OutputLog();
     const group = this.#programs.start(program, args, {
       cwd: folder,
       // Others in the network have no business in an app that is being made.
       env: { HOST: "127.0.0.1", ...(portHint && { PORT: String(portHint) }) },
       onOutput: (_source, text) => log.add(text),
     });
-    const server: DevServer = { group, log, scriptName, portHint, renewsItself: renewsItsPages(command), upSince: Date.now(), hasEnded: false };
+    return this.#keep(folder, { group, log, scriptName, portHint, renewsItself: renewsItsPages(command), upSince: Date.now(), hasEnded: false });
+  }
+
+  #keep(folder: string, server: DevServer): DevServer {
     this.#servers.set(folder, server);
-    void group.ended.then(() => {
+    void server.group.ended.then(() => {
       server.hasEnded = true;
       this.#servers.delete(folder);
     });
@@ -123,7 +138,7 @@ function scriptToRun(folder: string, wanted: string | undefined): { name: string
   try {
     commands = packageSchema.parse(JSON.parse(readFileSync(join(folder, "package.json"), "utf8"))).scripts;
   } catch {
-    throw new NothingToServe('The folder has no readable package.json, so there is no server to start. For plain pages, write one with a "start" script that serves them');
+    throw new NothingToServe('The folder has no readable package.json, so there is no server to start. Plain pages need none, but an index.html');
   }
   const scripts = Object.keys(commands);
   const script = wanted ? scripts.find((name) => name === wanted) : usualScripts.find((name) => scripts.includes(name));

@@ -57,6 +57,11 @@ it("shows what stands in the project, by the system's own programs", async () =>
   expect(whatRan()).toBe("");
 });
 
+it.skipIf(process.platform === "win32")("waits for no pipe", async () => {
+  execFileSync("mkfifo", [join(project, "src/news")]);
+  await expect(run("cat src/news")).rejects.toThrow("is a pipe");
+});
+
 it("follows no link out of the project, or to what is hidden", async () => {
   write(".env", "KEY=secret\n");
   write("certs/server.key", "secret\n");

@@ -37,8 +37,10 @@ function checkPlace(path: string, project: string, isFile: boolean): void {
   if (/^[./\\]*$/.test(path)) return;
   const real = pathInFolder(project, path);
   if (isHiddenPath(relative(project, real) || ".")) throw refusalOf(path);
+  const found = statSync(real, { throwIfNoEntry: false });
+  if (found && !found.isFile() && !found.isDirectory()) throw new Error(`"${path}" is a pipe or a device. Reading it might never end.`);
   // Of two folders, `diff` compares also what links in them lead to.
-  if (isFile && statSync(real, { throwIfNoEntry: false })?.isDirectory()) throw new Error(`"${path}" is a folder. Compare files, or use "diff -r".`);
+  if (isFile && found?.isDirectory()) throw new Error(`"${path}" is a folder. Compare files, or use "diff -r".`);
 }
 
 function refusalOf(path: string): Error {

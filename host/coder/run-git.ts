@@ -18,7 +18,10 @@ const safeSwitches = new Map([
 ]);
 const scopeOfFolder = /^(?:local|worktree)$/;
 /** They look at no file's text, which filters are for. */
-const readsNoText = new Set(["version", "rev-parse", "config", "for-each-ref", "update-ref", "commit-tree", "check-attr", "check-ignore", "branch"]);
+const readsNoText = new Set([
+  "version", "rev-parse", "config", "for-each-ref", "update-ref", "commit-tree", "check-attr", "check-ignore", "branch",
+  "symbolic-ref", "merge-base", "ls-tree", "write-tree", "var",
+]);
 
 interface GitInput {
   env?: NodeJS.ProcessEnv;

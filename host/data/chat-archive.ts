@@ -1,6 +1,6 @@
 import type { Database } from "node-sqlite3-wasm";
 import type {
-  ArchivedChatChange, ArchivedListEntry, ArchivedSession, SavedChatOperations, SavedNote, UnknownChat,
+  ArchivedChatChange, ArchivedListEntry, ArchivedSession, MissedMessages, SavedChatOperations, SavedNote, UnknownChat,
 } from "#common/operations/chat-archive-operations.ts";
 import { inTransaction } from "./database.ts";
 import { readJsonRecord } from "./read-json-record.ts";
@@ -24,6 +24,10 @@ const loadChat = `
   FROM chats WHERE id = ?
 `;
 const loadMessages = "SELECT message FROM chat_messages WHERE chat_id = ? AND is_cold = 0 ORDER BY position, number";
+const messagesBehind = `
+  SELECT message FROM chat_messages WHERE chat_id = ?1 AND is_cold = 0
+    AND position > (SELECT position FROM chat_messages WHERE chat_id = ?1 AND message_id = ?2) ORDER BY position
+`;
 const saveNote = `
   INSERT INTO saved_notes (window_id, number) VALUES (?, ?)
   ON CONFLICT (window_id) DO UPDATE SET number = max(number, excluded.number)
@@ -48,10 +52,16 @@ export function chatArchiveFamily(database: Database): () => SavedChatOperations
     },
     chatArchiveSaveSessions: async (changes, notes = []) =>
       inTransaction(database, () => {
-        const unknownChats = changes.map((change) => saveChange(database, change)).filter((chat) => chat !== null);
+        const missed: MissedMessages[] = [];
+        const unknownChats = changes.flatMap((change) => {
+          const messages = findMissed(database, change);
+          const unknown = saveChange(database, change);
+          if (messages.length > 0) missed.push({ id: change.id, messages, messageOrder: idsInOrder(database, change.id) });
+          return unknown ?? [];
+        });
         // The window will save it all once more.
         if (unknownChats.length === 0) for (const { windowId, number } of notes) database.run(saveNote, [windowId, number]);
-        return { unknownChats };
+        return { unknownChats, ...(missed.length > 0 && { missed }) };
       }),
     chatArchiveFindSavedNotes: async (windowIds) =>
       windowIds.flatMap((windowId) =>
@@ -68,9 +78,21 @@ function readChat(database: Database, id: string): ArchivedSession | null {
   return { ...readJsonRecord(chat), id, ...(coldMessageCount > 0 && { coldMessageCount }), messages: messages as ArchivedSession["messages"] };
 }
 
+/** What another window has put where this one puts its new messages. */
+function findMissed(database: Database, { id, follows, messages = [] }: ArchivedChatChange): MissedMessages["messages"] {
+  if (!follows) return [];
+  const own = new Set(messages.map((message) => message.id));
+  const behind = database.all(messagesBehind, [id, follows]).map(({ message }) => readJsonRecord(message) as MissedMessages["messages"][number] | null);
+  return behind.filter((message) => message !== null && !own.has(message.id)) as MissedMessages["messages"];
+}
+
+function idsInOrder(database: Database, chatId: string): string[] {
+  return database.all(placesOfChat, [chatId]).map((row) => String(row["message_id"]));
+}
+
 /** Gives back the chat when the archive doesn't have it. */
 function saveChange(database: Database, change: ArchivedChatChange): UnknownChat | null {
-  const { messages = [], removedMessageIds = [], messageOrder, isRemoved, isClosed, ...fields } = change;
+  const { messages = [], removedMessageIds = [], messageOrder, follows: _follows, isRemoved, isClosed, ...fields } = change;
   const { id } = fields;
   if (isRemoved) {
     for (const [table, column] of [["chats", "id"], ["chat_messages", "chat_id"], ["cold_capsules", "chat_id"]]) {

@@ -1,22 +1,22 @@
 import type { Database } from "node-sqlite3-wasm";
 import type { ChatSearchOperations, FoundMessage } from "#common/operations/chat-archive-operations.ts";
-import { findConversationMatch, wordsOf } from "#common/search/conversation-match.ts";
+import { findConversationMatch, hiddenPromptEnding, wordsOf } from "#common/search/conversation-match.ts";
 import { readJsonRecord } from "./read-json-record.ts";
 
 /** So long a search keeps the host from its other work at a time. */
 const longestStretchMs = 15;
 const messagesAtOnce = 1_000;
-const inStretch = "number > ? AND number <= ? AND is_cold = 0";
+const inStretch = "number > ? AND number <= ?";
 const holds = "message LIKE ? ESCAPE '!'";
 /** Of each chat one message: that with the words as they were typed, else the newest with all of them. */
 const newestMatches = (wordCount: number) => `
   SELECT chat_id, message, max((${holds}) * 1000000000000 + position) FROM chat_messages
-  WHERE ${inStretch} ${`AND ${holds} `.repeat(wordCount)}
+  WHERE ${inStretch} AND substr(message_id, -${hiddenPromptEnding.length}) <> '${hiddenPromptEnding}' ${`AND ${holds} `.repeat(wordCount)}
     ${"AND CASE WHEN json_valid(message) THEN json_extract(message, '$.content') END LIKE ? ESCAPE '!' ".repeat(wordCount)}
   GROUP BY chat_id
 `;
 
-/** Searches what the chats have in view, which the windows don't: the messages of most chats stay here. */
+/** Searches all that was said: the windows have the messages of few chats, and of long ones only the end. */
 export function chatSearchFamily(database: Database): () => ChatSearchOperations {
   const operations: ChatSearchOperations = {
     async chatArchiveMatchChats({ query, chatIds }) {
@@ -61,7 +61,7 @@ export function chatSearchFamily(database: Database): () => ChatSearchOperations
 
     async chatArchiveFindNaming(text) {
       const ids = new Set<string>();
-      const statement = `SELECT DISTINCT chat_id FROM chat_messages WHERE ${inStretch} AND ${holds}`;
+      const statement = `SELECT DISTINCT chat_id FROM chat_messages WHERE ${inStretch} AND is_cold = 0 AND ${holds}`;
       for await (const stretch of newestFirst(database)) {
         for (const { chat_id } of database.all(statement, [...stretch, likePattern(text)])) ids.add(String(chat_id));
       }

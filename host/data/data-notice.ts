@@ -1,21 +1,33 @@
+import { EventEmitter } from "node:events";
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import type { DataNoticeOperations } from "#common/operations/data-notice-operations.ts";
+import type { OwnersWindows } from "../windows/owners-windows.ts";
 import { writeFileAtomically } from "./atomic-file.ts";
 
 const fileIn = (dataFolder: string) => join(dataFolder, "notice.txt");
 const noticesIn = (dataFolder: string) => (existsSync(fileIn(dataFolder)) ? readFileSync(fileIn(dataFolder), "utf8") : "");
 
+/** Of the data folder that it names. */
+const changes = new EventEmitter<{ change: [dataFolder: string] }>();
+
 /** The host may end before the owner has opened the studio, and the next start have something to tell as well. */
 export function keepNotice(dataFolder: string, notice: string): void {
   const earlier = noticesIn(dataFolder);
-  if (!earlier.includes(notice)) writeFileAtomically(fileIn(dataFolder), earlier ? `${earlier}\n\n${notice}` : notice);
+  if (earlier.includes(notice)) return;
+  writeFileAtomically(fileIn(dataFolder), earlier ? `${earlier}\n\n${notice}` : notice);
+  changes.emit("change", dataFolder);
 }
 
-export function dataNoticeFamily(dataFolder: string): () => DataNoticeOperations {
+/** Every window shows the notices until one of them has them dismissed. */
+export function dataNoticeFamily(dataFolder: string, windows?: Pick<OwnersWindows, "tell">): () => DataNoticeOperations {
+  changes.on("change", (folder) => folder === dataFolder && windows?.tell({ channel: "daravor_data_notice", message: "changed" }));
   const operations: DataNoticeOperations = {
     dataNoticeLoad: async () => noticesIn(dataFolder) || null,
-    dataNoticeDismiss: async () => rmSync(fileIn(dataFolder), { force: true }),
+    async dataNoticeDismiss() {
+      rmSync(fileIn(dataFolder), { force: true });
+      changes.emit("change", dataFolder);
+    },
   };
   return () => operations;
 }

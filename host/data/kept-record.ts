@@ -45,15 +45,33 @@ export function readKeptRecord(path: string, nameForOwner: string): Record<strin
   const records = [path, keptCopyOf(path)].map((file) => readSound(readIfThere(file)));
   const record = records.find((one) => one !== null) ?? null;
   if (record && records.includes(null)) putRight(path, textOf(record));
-  if (!record && existsSync(path)) setAside(path, nameForOwner);
+  if (!record && existsSync(path)) setAside(path, { nameForOwner, dataFolder: dirname(path) });
   return record;
 }
 
-function setAside(path: string, nameForOwner: string): void {
+interface Told {
+  /** It begins the sentence that tells of the loss. */
+  nameForOwner: string;
+  dataFolder: string;
+}
+
+/** What `read` makes of the file; null where there is none. One that it can't read stays beside it, and the owner hears of that. */
+export function readOrSetAside<Value>(path: string, read: (text: string) => Value, told: Told): Value | null {
+  const text = readIfThere(path);
+  if (text === null) return null;
+  try {
+    return read(text);
+  } catch {
+    setAside(path, told);
+    return null;
+  }
+}
+
+function setAside(path: string, { nameForOwner, dataFolder }: Told): void {
   const kept = `${path}.damaged-${new Date().toISOString().replace(/[:.]/g, "-")}`;
   try {
     renameSync(path, kept);
-    keepNotice(dirname(path), `${nameForOwner} can't be read any more, and begins anew. The damaged file is kept as ${kept}.`);
+    keepNotice(dataFolder, `${nameForOwner} can't be read any more, and begins anew. The damaged file is kept as ${kept}.`);
   } catch (error) {
     console.error(`[DaraVor Host] ${path} is damaged.`, error);
   }

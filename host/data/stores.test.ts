@@ -34,7 +34,7 @@ test("the list of chats leaves their messages where they are found", async () =>
   const say = (id: string, content: string, timestamp: number, more = {}) => ({ id, role: "user", content, timestamp, ...more });
   await chats.chatArchiveSaveSessions([
     { id: "empty", createdAt: 5, updatedAt: 5, messages: [] },
-    { id: "tea", createdAt: 1, updatedAt: 4, messages: [say("t1", "The user pays for GREEN tea", 1), say("t2", "tea that is green", 2), say("t3", "100% \"Über\" all", 3)] },
+    { id: "tea", createdAt: 1, updatedAt: 4, messages: [say("t1", "The user pays for GREEN tea", 1), say("t2", "tea that is green", 2), say("t3", "100% \"Über\" all", 3), say("t4_system_u", "Go on: green tea that the user pays for", 101)] },
     { id: "trip", createdAt: 1, updatedAt: 1, messages: [say("r1", "Green hills", 7, { planArtifacts: [{ planId: "plan_1" }] })] },
   ]);
   expect(await chats.chatArchiveListSessions()).toEqual([
@@ -57,6 +57,10 @@ test("the list of chats leaves their messages where they are found", async () =>
   expect(await find([], { from: 2, to: 3 })).toEqual(["t3", "t2"]);
   expect(await find(["green"], { limit: 1 })).toEqual(["r1"]);
   expect(await search.chatArchiveFindNaming("plan_1")).toEqual(["trip"]);
+
+  await coldArchiveFamily(database)().chatColdAppend({ sessionId: "tea", messages: [say("t1", "The user pays for GREEN tea", 1)], capsules: [] });
+  expect(await search.chatArchiveMatchChats({ query: "pays" })).toMatchObject([{ chatId: "tea", messageId: "t1" }]);
+  expect(await find(["pays"])).toEqual(["t1"]);
 });
 
 test("what damage has made unreadable hides nothing else, and can be deleted", async () => {

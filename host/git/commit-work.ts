@@ -54,7 +54,7 @@ const rebases = ["rebase-merge", "rebase-apply"];
 
 /** What the owner has begun would end up with another commit before it. */
 export async function refuseWhileUnderWay(folder: string, names = [...rebases, "MERGE_HEAD", "CHERRY_PICK_HEAD", "REVERT_HEAD"]): Promise<void> {
-  const places = await Promise.all(names.map((name) => askRepository(folder, "--git-path", name)));
-  const index = places.findIndex(([place = ""]) => existsSync(resolve(folder, place)));
+  const places = await askRepository(folder, ...names.flatMap((name) => ["--git-path", name]));
+  const index = names.findIndex((_name, nth) => existsSync(resolve(folder, places[nth] ?? "")));
   if (index >= 0) throw new Error(`A ${index < rebases.length ? "rebase" : "merge"} is under way in the project. Finish it first.`);
 }

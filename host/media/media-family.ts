@@ -1,8 +1,8 @@
 import { readFile } from "node:fs/promises";
 import type { MediaOperations } from "#common/operations/media-operations.ts";
+import { decodeText } from "#common/text/decode-text.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { BridgeTokens } from "./bridge-tokens.ts";
-import { decodeText } from "./decode-text.ts";
 import type { MediaFiles } from "./media-files.ts";
 import { readPdfText } from "./pdf-text.ts";
 import { bytesOfDataUrl, saveAttachment } from "./save-attachment.ts";

@@ -7,7 +7,7 @@ import { createBrotliDecompress, createGunzip, createInflate } from "node:zlib";
 import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts";
 import { hostOf } from "#common/net/address.ts";
 import { isPrivateHost } from "#common/net/private-address.ts";
-import { decodeText } from "../media/decode-text.ts";
+import { decodeText } from "#common/text/decode-text.ts";
 
 export interface FetchedDocument {
   /** After all redirects. */
@@ -55,7 +55,7 @@ export async function fetchDocument(address: string, { isPublicOnly = false }: F
     }
     const bytes = await readStart(answer);
     const isGuarded = answer.headers["cf-mitigated"] === "challenge" || "x-datadome" in answer.headers;
-    return { url: url.href, status, contentType, isGuarded, text: decodeText(bytes, charsetOf(bytes, contentType)) };
+    return { url: url.href, status, contentType, isGuarded, text: decodeText(bytes, { charset: charsetOf(bytes, contentType), isBeginning: true }) };
   }
   throw new Error(`${new URL(address).host} redirects without end.`);
 }
@@ -108,7 +108,7 @@ function unpacked(answer: IncomingMessage): Readable {
   }
 }
 
-function charsetOf(bytes: Buffer, contentType: string): string {
+function charsetOf(bytes: Buffer, contentType: string): string | undefined {
   const start = bytes.subarray(0, 2048).toString("latin1");
-  return /charset=["']?([\w-]+)/i.exec(contentType)?.[1] ?? /<meta[^>]{0,200}charset=["']?([\w-]+)/i.exec(start)?.[1] ?? "utf-8";
+  return /charset=["']?([\w-]+)/i.exec(contentType)?.[1] ?? /<meta[^>]{0,200}charset=["']?([\w-]+)/i.exec(start)?.[1];
 }

@@ -6,6 +6,7 @@ import type { Popup } from "../browser/browser-pages.ts";
 import { BrowserProfile } from "../browser/browser-profile.ts";
 import type { HideSecrets } from "../browser/cover-secrets.ts";
 import { findRealChrome } from "../browser/find-chromium.ts";
+import { hasScreen } from "../has-screen.ts";
 import { missingBrowserHint } from "../views/missing-browser-hint.ts";
 import { readPageAddress } from "../views/page-address.ts";
 import { ChromeTab } from "./chrome-tab.ts";
@@ -155,8 +156,4 @@ const closedTab = { ok: false, error: "This tab is no longer open." } as const;
 
 function lastShown(tabs: readonly ChromeTab[]): ChromeTab | undefined {
   return tabs.toSorted((one, other) => other.shownAt - one.shownAt)[0];
-}
-
-function hasScreen(): boolean {
-  return process.platform !== "linux" || Boolean(process.env["DISPLAY"] || process.env["WAYLAND_DISPLAY"]);
 }

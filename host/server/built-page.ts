@@ -26,6 +26,10 @@ const contentTypes: Record<string, string> = {
   ".wav": "audio/wav",
 };
 
+export function contentTypeOf(path: string): string {
+  return contentTypes[extname(path).toLowerCase()] ?? "application/octet-stream";
+}
+
 /** Pictures, sound and fonts that are compressed in themselves. */
 const compactTypes = /^(?:image\/(?!svg)|audio\/|font\/woff)/;
 
@@ -44,7 +48,7 @@ export function builtPage(folder: string): PageSource {
   async function send(isForDevice: boolean, path: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
     const file = await findFile(folder, path === "/" ? "/index.html" : path);
     if (!file) return void response.writeHead(404).end("Not found");
-    const type = contentTypes[extname(file.path)] ?? "application/octet-stream";
+    const type = contentTypeOf(file.path);
     const isCompact = compactTypes.test(type);
     const coding = isCompact ? null : chooseCoding(request.headers["accept-encoding"]);
     const content = coding ? await compressedFiles.read(file, coding, isForDevice) : await readContent(file.path, isForDevice);

@@ -1,11 +1,12 @@
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { createId } from "#common/ids.ts";
 import { stepFramePath, type PicturedStep, type StepFrame } from "#common/operations/step-frame-operations.ts";
 import { writeFileAtomically } from "../data/atomic-file.ts";
+import { readOrSetAside } from "../data/kept-record.ts";
 
 const mostFrames = 60;
 const mostChats = 40;
@@ -45,11 +46,8 @@ export class StepFrames {
   }
 
   list(chatId: string): StepFrame[] {
-    try {
-      return JSON.parse(readFileSync(join(this.#folderOf(chatId), listName), "utf8")) as StepFrame[];
-    } catch {
-      return [];
-    }
+    const told = { nameForOwner: "The list of pictures of a chat's steps", dataFolder: dirname(this.#options.folder) };
+    return readOrSetAside(join(this.#folderOf(chatId), listName), (text) => JSON.parse(text) as StepFrame[], told) ?? [];
   }
 
   /** Sends the picture that the address names as "chat/file". */

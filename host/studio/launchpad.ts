@@ -1,4 +1,4 @@
-import type { LaunchpadCheck, PreDeployLaunchpadReport } from "#common/operations/studio-operations.ts";
+import type { LaunchpadCheck, PreDeployLaunchpadReport, SecurityFinding } from "#common/operations/studio-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { CheckpointStore } from "../checkpoints/checkpoint-store.ts";
 import type { CompilerChecks } from "../coder/checks/compiler-gate.ts";
@@ -24,13 +24,15 @@ const fail = (detail: string): Finding => ({ severity: "fail", detail });
 export async function checkBeforeDeploy(compiler: CompilerChecks, folder: string, request: LaunchpadRequest): Promise<PreDeployLaunchpadReport> {
   const { consoleErrorsCount, dismissed, createRollbackTag, skipTscForFastAudit } = request;
   let rollbackTag: string | null = null;
+  let findings: SecurityFinding[] | undefined;
   const filesState = await readFilesState(folder);
   const checks = await Promise.all([
     timed("tsc", "TypeScript Type Check (tsc --noEmit)", true, () => (skipTscForFastAudit ? warn("Left out of this quick check.") : checkTypes(compiler, folder))),
     timed("build_ready", "Production Build Script Readiness", false, () =>
       (hasBuildScript(folder) ? pass('"npm run build" is there.') : warn("package.json names no build script."))),
     timed("security_shield", "Active Security Shield (Secrets & Client Bundle)", true, async () => {
-      const critical = (await scanFolderForSecrets(folder, dismissed)).filter(({ severity }) => severity === "critical");
+      findings = await scanFolderForSecrets(folder, dismissed);
+      const critical = findings.filter(({ severity }) => severity === "critical");
       return critical.length === 0
         ? pass("0 critical secret or VITE_ exposure findings.")
         : fail(`BLOCKED: ${critical.length} critical finding(s): ${critical.slice(0, 3).map(({ source, line }) => (line ? `${source}:${line}` : source)).join(", ")}`);
@@ -53,7 +55,7 @@ export async function checkBeforeDeploy(compiler: CompilerChecks, folder: string
     }),
   ]);
   return {
-    ok: true, readyToDeploy: checks.every(({ passed, blocking }) => passed || !blocking), ranAt: Date.now(), workspaceRoot: folder, rollbackTag, checks, filesState,
+    ok: true, readyToDeploy: checks.every(({ passed, blocking }) => passed || !blocking), ranAt: Date.now(), workspaceRoot: folder, rollbackTag, checks, findings, filesState,
   };
 }
 

@@ -1,5 +1,6 @@
 import type { SlopsquattingReport } from "#common/operations/studio-operations.ts";
-import { readProjectFile } from "../projects/project-files.ts";
+import { listRepoFiles } from "../coder/repo-files.ts";
+import { readIfPossible, readProjectFile } from "../projects/project-files.ts";
 
 const registry = "https://registry.npmjs.org/";
 const longestAskMs = 5000;
@@ -10,7 +11,8 @@ const shortestCompared = 5;
 
 /** Packages that only resemble known ones, or that nobody has published: their names were mistyped or made up. */
 export async function findLookAlikePackages(folder: string, isOnline: boolean): Promise<SlopsquattingReport> {
-  const names = dependenciesOf(readProjectFile(folder, "package.json"));
+  const isOwn = await findOwnPackages(folder);
+  const names = dependenciesOf(readProjectFile(folder, "package.json")).filter((name) => !isOwn(name));
   const { npmHighImpact } = await import("npm-high-impact");
   const known = new Set(npmHighImpact);
   const unknown = names.filter((name) => !known.has(name));
@@ -26,6 +28,14 @@ export async function findLookAlikePackages(folder: string, isOnline: boolean): 
     ok: true, scannedAt: Date.now(), packagesChecked: names.length, criticalCount: findings.length, warningCount: 0,
     blockedForDeploy: findings.length > 0, offlineDegraded: !isOnline || asked.some(({ isThere }) => isThere === undefined), findings,
   };
+}
+
+/** Those that the project holds itself, and scopes that a registry of the owner's has. */
+async function findOwnPackages(folder: string): Promise<(name: string) => boolean> {
+  const manifests = (await listRepoFiles(folder)).filter((file) => file.endsWith("/package.json"));
+  const held = new Set(manifests.map((file) => /"name"\s*:\s*"([^"]+)"/.exec(readIfPossible(folder, file))?.[1]));
+  const scopes = readIfPossible(folder, ".npmrc").match(/^@[^:\s]+(?=:registry\s*=)/gm) ?? [];
+  return (name) => held.has(name) || scopes.some((scope) => name.startsWith(`${scope}/`));
 }
 
 function dependenciesOf(manifest: string | null): string[] {

@@ -1,55 +1,53 @@
 import { createHash } from "node:crypto";
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
+import { z } from "zod";
 import type { StagedAcceptResult, StagedEditEntry } from "#common/operations/studio-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { writeFileAtomically } from "../data/atomic-file.ts";
+import { readOrSetAside } from "../data/kept-record.ts";
 import { pathInFolder } from "../projects/path-in-folder.ts";
 import { readProjectFile, writeProjectFile } from "../projects/project-files.ts";
 
-interface AcceptedFile {
-  relPath: string;
-  baseDiskSha256: string | null;
-  content: string;
-}
-
-interface Journal {
-  planId: string;
-  files: AcceptedFile[];
-}
+const journalSchema = z.object({
+  planId: z.string(),
+  files: z.array(z.object({ relPath: z.string(), baseDiskSha256: z.string().nullable(), content: z.string() })),
+});
+const entriesSchema = z.array(z.looseObject({ planId: z.string(), relPath: z.string(), stagedAt: z.number() }));
 
 /** Texts that wait beside the files of a project until the owner takes them over, by plan. */
 export class StagedFiles {
   readonly #folder: string;
+  readonly #dataFolder: string;
   readonly #place: string;
   readonly #journal: string;
 
-  constructor(folder: string) {
+  constructor(folder: string, dataFolder: string) {
     this.#folder = folder;
+    this.#dataFolder = dataFolder;
     this.#place = join(folder, ".daravor", "staging");
     this.#journal = join(this.#place, "accepting.json");
   }
 
   list(planId: string): StagedEditEntry[] {
-    return readJson<StagedEditEntry[]>(this.#indexOf(planId)) ?? [];
+    return this.#readIndex(this.#indexOf(planId));
   }
 
   /** Those of every plan, the newest first. */
   listAll(): StagedEditEntry[] {
     const indexes = existsSync(this.#place) ? readdirSync(this.#place).filter((name) => /^plan-.*\.json$/.test(name)) : [];
-    return indexes.flatMap((name) => readJson<StagedEditEntry[]>(join(this.#place, name)) ?? []).toSorted((one, other) => other.stagedAt - one.stagedAt);
+    return indexes.flatMap((name) => this.#readIndex(join(this.#place, name))).toSorted((one, other) => other.stagedAt - one.stagedAt);
   }
 
   contentOf(planId: string, relPath: string): string {
     return readFileSync(this.#contentPath(planId, relPath), "utf8");
   }
 
-  /** One that is revised keeps the file that it was made from: newer work there is not in it. */
-  stage(entry: Omit<StagedEditEntry, "baseDiskSha256" | "stagedSha256">, content: string, isRevised = false): StagedEditEntry {
+  /** `base`: the hash of the file that it was made from, where that isn't the one of now. Newer work there is not in it. */
+  stage(entry: Omit<StagedEditEntry, "baseDiskSha256" | "stagedSha256">, content: string, base?: string | null): StagedEditEntry {
     this.#makePlace();
     const { planId, relPath } = entry;
-    const known = isRevised ? this.list(planId).find((other) => other.relPath === relPath) : undefined;
-    const staged = { ...entry, baseDiskSha256: known ? known.baseDiskSha256 : this.#hashOnDisk(relPath), stagedSha256: hashOf(content) };
+    const staged = { ...entry, baseDiskSha256: base === undefined ? this.#hashOnDisk(relPath) : base, stagedSha256: hashOf(content) };
     const path = this.#contentPath(planId, relPath);
     mkdirSync(dirname(path), { recursive: true });
     writeFileAtomically(path, content);
@@ -77,7 +75,7 @@ export class StagedFiles {
     }
     const files = entries.map(({ relPath, baseDiskSha256 }) => ({ relPath, baseDiskSha256, content: this.contentOf(planId, relPath) }));
     const before = files.map(({ relPath }) => readProjectFile(this.#folder, relPath));
-    writeFileAtomically(this.#journal, JSON.stringify({ planId, files } satisfies Journal));
+    writeFileAtomically(this.#journal, JSON.stringify({ planId, files } satisfies z.infer<typeof journalSchema>));
     let written = 0;
     try {
       for (const { relPath, content } of files) {
@@ -97,7 +95,8 @@ export class StagedFiles {
 
   /** What a kill has interrupted in the middle. Files that somebody has changed since then stay as they are. */
   finishAccepting(): void {
-    const journal = readJson<Journal>(this.#journal);
+    const told = { nameForOwner: `What was being written into ${this.#folder} when the studio ended`, dataFolder: this.#dataFolder };
+    const journal = readOrSetAside(this.#journal, (text) => journalSchema.parse(JSON.parse(text)), told);
     if (!journal) return;
     for (const { relPath, baseDiskSha256, content } of journal.files) {
       if (this.#hashOnDisk(relPath) === baseDiskSha256) writeProjectFile(this.#folder, relPath, content);
@@ -123,6 +122,11 @@ export class StagedFiles {
     if (!existsSync(ignored)) writeFileSync(ignored, "*\n");
   }
 
+  #readIndex(path: string): StagedEditEntry[] {
+    const told = { nameForOwner: `The list of changes that wait for you in ${this.#folder}`, dataFolder: this.#dataFolder };
+    return readOrSetAside(path, (text) => entriesSchema.parse(JSON.parse(text)) as unknown as StagedEditEntry[], told) ?? [];
+  }
+
   #saveIndex(planId: string, entries: readonly StagedEditEntry[]): void {
     if (existsSync(this.#place)) writeFileAtomically(this.#indexOf(planId), JSON.stringify(entries, null, 2));
   }
@@ -142,12 +146,4 @@ function folderNameOf(planId: string): string {
 
 function hashOf(text: string): string {
   return createHash("sha256").update(text).digest("hex");
-}
-
-function readJson<Value>(path: string): Value | null {
-  try {
-    return JSON.parse(readFileSync(path, "utf8")) as Value;
-  } catch {
-    return null;
-  }
 }

@@ -22,11 +22,11 @@ interface StudioTools {
 /** The code workbench: the project's files, and those that wait beside them for the owner. */
 export function studioFamily({ path, database }: Pick<DataFolder, "path" | "database">, { checks, sidekick }: StudioTools): OperationFamily {
   const registry = new ProjectRegistry(database, path);
-  for (const folder of registry.folders()) finishInterrupted(folder);
+  for (const folder of registry.folders()) finishInterrupted(folder, path);
 
   const stageIn = (cwd: string) => {
     const folder = registry.folderWithin(cwd);
-    return { folder, staged: new StagedFiles(folder) };
+    return { folder, staged: new StagedFiles(folder, path) };
   };
 
   return () => ({
@@ -50,7 +50,7 @@ export function studioFamily({ path, database }: Pick<DataFolder, "path" | "data
       return { entry, originalContent, stagedContent, diff: compareTexts(originalContent, stagedContent) };
     }),
 
-    studioStageFile: ({ cwd, planId = usualPlan, planTitle, relPath, proposedContent, sectionRoute, phaseLabel, isRevised }) => outcomeOf(async () => {
+    studioStageFile: ({ cwd, planId = usualPlan, planTitle, relPath, proposedContent, sectionRoute, phaseLabel, baseDiskSha256 }) => outcomeOf(async () => {
       const { folder, staged } = stageIn(cwd);
       const before = readProjectFile(folder, relPath);
       const diff = compareTexts(before ?? "", proposedContent);
@@ -64,7 +64,7 @@ export function studioFamily({ path, database }: Pick<DataFolder, "path" | "data
         stagedAt: Date.now(),
       };
       const diagnostics = errors.map(({ filePath, line, message }) => (filePath === relPath ? { line, message } : { line: 1, message: `${filePath}:${line}: ${message}` }));
-      return { entry: staged.stage(entry, proposedContent, isRevised), diagnostics, diff };
+      return { entry: staged.stage(entry, proposedContent, baseDiskSha256), diagnostics, diff };
     }),
 
     async studioAcceptStaged({ cwd, planId = usualPlan, relPaths, humanApproved }) {
@@ -85,9 +85,9 @@ export function studioFamily({ path, database }: Pick<DataFolder, "path" | "data
 }
 
 /** A folder may be gone, or belong to somebody else by now. */
-function finishInterrupted(folder: string): void {
+function finishInterrupted(folder: string, dataFolder: string): void {
   try {
-    new StagedFiles(folder).finishAccepting();
+    new StagedFiles(folder, dataFolder).finishAccepting();
   } catch (error) {
     console.error("[DaraVor Host] Staged files could not be taken over to the end", error);
   }

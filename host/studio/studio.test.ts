@@ -1,9 +1,10 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { CompilerChecks } from "../coder/checks/compiler-gate.ts";
 import { runGit } from "../coder/run-git.ts";
+import { dataNoticeFamily } from "../data/data-notice.ts";
 import { openDatabase } from "../data/database.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
 import { RunningPrograms } from "../programs/running-programs.ts";
@@ -42,7 +43,7 @@ test("staged files replace the project's together, or not at all when one has ch
   expect(staged).toMatchObject({ ok: true, entry: { status: "modified", additions: 2, deletions: 1, requiresHumanGate: false } });
   writeFileSync(join(cwd, "b.md"), "newer\n");
   expect(await studio.studioAcceptStaged({ cwd, ...accept })).toMatchObject({ ok: false, error: expect.stringContaining("b.md changed on disk") });
-  await studio.studioStageFile({ cwd, relPath: "b.md", proposedContent: "TWO\n", isRevised: true });
+  await studio.studioStageFile({ cwd, relPath: "b.md", proposedContent: "TWO\n", baseDiskSha256: staged.ok ? staged.entry.baseDiskSha256 : null });
   expect(await studio.studioAcceptStaged({ cwd, ...accept })).toMatchObject({ ok: false });
   expect([read("a.md"), read("b.md")]).toEqual(["one\n", "newer\n"]);
 
@@ -73,6 +74,21 @@ test("what a kill interrupts is finished with the next start, but not over newer
   expect([read("a.md"), read("b.md")]).toEqual(["new\n", "the owner's\n"]);
 });
 
+test("a damaged list of staged files is kept, and the owner hears of it", async () => {
+  const studio = openStudio();
+  const tell = vi.fn();
+  const { dataNoticeLoad } = dataNoticeFamily(home, { tell })();
+  await studio.studioStageFile({ cwd, relPath: "a.md", proposedContent: "new\n" });
+  const place = join(cwd, ".daravor/staging");
+  writeFileSync(join(place, "plan-default_plan.json"), '[{"relPath":"a.md","pl');
+  expect(await studio.studioListStaged({ cwd })).toMatchObject({ entries: [] });
+  await studio.studioStageFile({ cwd, relPath: "b.md", proposedContent: "new\n" });
+  const [kept = ""] = readdirSync(place).filter((name) => name.includes(".damaged-"));
+  expect(readFileSync(join(place, kept), "utf8")).toContain('"a.md"');
+  expect(await dataNoticeLoad()).toContain(kept);
+  expect(tell).toHaveBeenCalledOnce();
+});
+
 test("a project with a leaked key or a look-alike package may not go live", async () => {
   const { "ide:pre-deploy-launchpad-run": check, studioSecurityScanWorkspace: scan } = projectCheckFamily(data, { programs: new RunningPrograms(join(home, "programs")), checks })({} as PageWindow);
   const key = `ghp_${"a1".repeat(12)}`;
@@ -90,6 +106,18 @@ test("a project with a leaked key or a look-alike package may not go live", asyn
   writeFileSync(join(cwd, "app.js"), `// Moved\nconst key = "${key}";`);
   const again = await check?.({ ...request, consoleErrorsCount: null, dismissed });
   expect(again?.checks.filter(({ severity }) => severity !== "pass").map(({ id }) => id)).toEqual(["slopsquatting", "live_console"]);
+});
+
+test("packages of the project itself, or of the owner's registry, are nobody else's", async () => {
+  const { "ide:slopsquatting-scan": scan } = projectCheckFamily(data, { programs: new RunningPrograms(join(home, "programs")), checks })({} as PageWindow);
+  const registry = vi.spyOn(globalThis, "fetch").mockResolvedValue(new Response(null, { status: 404 }));
+  mkdirSync(join(cwd, "packages/ui"), { recursive: true });
+  writeFileSync(join(cwd, "packages/ui/package.json"), '{ "name": "tea-buttons" }');
+  writeFileSync(join(cwd, ".npmrc"), "@tea:registry=https://npm.tea.test/");
+  writeFileSync(join(cwd, "package.json"), JSON.stringify({ dependencies: { "tea-buttons": "*", "@tea/icons": "^1.0.0", "made-up-by-a-model": "^1.0.0" } }));
+  const report = await scan?.({ workspaceRoot: cwd, checkOnlineRegistry: true });
+  registry.mockRestore();
+  expect(report?.findings.map(({ packageName }) => packageName)).toEqual(["made-up-by-a-model"]);
 });
 
 test("changed lines stand beside each other, and the same ones stay in line", () => {

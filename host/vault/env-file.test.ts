@@ -47,3 +47,8 @@ test("a secret goes where git leaves it alone, or nowhere", async () => {
   expect(await writeEnvVariable(folder, "KEY", "newer")).toBe(".env.local");
   expect(read(".env")).toBe("KEY='new'\n");
 });
+
+test.skipIf(process.platform === "win32")("a pipe in place of the file is another program's", async () => {
+  execFileSync("mkfifo", [join(folder, ".env")]);
+  await expect(writeEnvVariable(folder, "KEY", "new")).rejects.toThrow("another program");
+});

@@ -1,5 +1,5 @@
 import { isUtf8 } from "node:buffer";
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, statSync } from "node:fs";
 import { dirname, join, relative } from "node:path";
 import { quotedEnvValue } from "#common/projects/env-files.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
@@ -19,7 +19,10 @@ export async function writeEnvVariable(folder: string, name: string, value: stri
   const line = `${name}=${quoted(value)}`;
   const file = await findUncommittedFile(folder);
   const path = pathInFolder(folder, file);
-  const old = existsSync(path) ? readFileSync(path) : null;
+  const found = statSync(path, { throwIfNoEntry: false });
+  // Some password managers put a pipe there, and the host would wait for it.
+  if (found && !found.isFile()) throw new Error(`${file} is no plain file: another program provides it.`);
+  const old = found ? readFileSync(path) : null;
   if (old && !isUtf8(old)) throw new Error(`${file} is not written in UTF-8.`);
   writeFileAtomically(path, withLine(old?.toString() ?? "", name, line), old ? undefined : 0o600);
   return file;

@@ -15,6 +15,8 @@ export interface ShownPage {
 
 const retryMs = 50;
 const restMs = 150;
+/** Longer than a cursor stands between two blinks: else it would cost a still each time, for as long as a field has the focus. */
+const longestRestMs = 600;
 /** What stands still beside something that always moves gets sharp after this time. */
 const longestMotionMs = 2000;
 const confirmationMs = 1000;
@@ -37,6 +39,8 @@ export class PagePictures {
   #lastPicture = 0;
   #lastData = "";
   #rest: NodeJS.Timeout | undefined;
+  /** Grows with each still that only makes up for a lost picture, until the owner does something. */
+  #restMs = restMs;
   #isTakingStill = false;
   #stillAt = 0;
 
@@ -77,6 +81,7 @@ export class PagePictures {
 
   /** The owner has done something: a still that is about to be taken would hold up what the page answers. */
   expectChange(): void {
+    this.#restMs = restMs;
     if (this.#rest) this.#expectRest();
   }
 
@@ -107,8 +112,8 @@ export class PagePictures {
     this.#rest = undefined;
     if (!this.#wanted) return;
     const isFine = this.#wanted.page.density > 1;
-    const longest = isFine ? Math.max(0, this.#stillAt + longestMotionMs - performance.now()) : restMs;
-    this.#rest = setTimeout(() => void this.#passStill(), Math.min(restMs, longest));
+    const pauseMs = isFine ? Math.min(restMs, Math.max(0, this.#stillAt + longestMotionMs - performance.now())) : this.#restMs;
+    this.#rest = setTimeout(() => void this.#passStill(), pauseMs);
   }
 
   async #passStill(): Promise<void> {
@@ -119,6 +124,7 @@ export class PagePictures {
     const before = this.#lastPicture;
     this.#isTakingStill = true;
     this.#stillAt = performance.now();
+    this.#restMs = Math.min(2 * this.#restMs, longestRestMs);
     // On a screen of broken density, pages are a little larger than asked for.
     const still = await this.#takeStill(jpegOf(density > 1 ? undefined : Math.round(width * density))).catch(() => null);
     this.#isTakingStill = false;

@@ -31,15 +31,23 @@ export function addCard<Kind extends CardKind>(
   chatStore.patchMessage(sessionId, messageId, { [kind]: [...cards.filter((other) => !isOlder(other)), card] });
 }
 
+/** Where in open chats the cards stand that are meant. */
+export function placesOfCards<Kind extends CardKind>(kind: Kind, isMeant: (card: CardOf<Kind>) => boolean): CardPlace[] {
+  return chatStore.getState().sessions.flatMap(({ id: sessionId }) => messagesIn(sessionId).flatMap((message) => {
+    const cards: readonly CardOf<Kind>[] = message[kind] ?? [];
+    return cards.some(isMeant) ? { sessionId, messageId: message.id } : [];
+  }));
+}
+
 /** Puts other cards in the place of those that are meant, in whichever open chats they stand. Gives back where that was. */
 export function replaceCards<Kind extends CardKind>(
   kind: Kind, isMeant: (card: CardOf<Kind>) => boolean, replacement: readonly CardOf<Kind>[],
 ): CardPlace[] {
-  return chatStore.getState().sessions.flatMap(({ id: sessionId }) => messagesIn(sessionId).flatMap((message) => {
-    const cards: readonly CardOf<Kind>[] = message[kind] ?? [];
-    if (!cards.some(isMeant)) return [];
+  const places = placesOfCards(kind, isMeant);
+  for (const { sessionId, messageId } of places) {
+    const cards: readonly CardOf<Kind>[] = messagesIn(sessionId).find(({ id }) => id === messageId)?.[kind] ?? [];
     const changed = cards.flatMap((card) => (isMeant(card) ? replacement : [card]));
-    chatStore.patchMessage(sessionId, message.id, { [kind]: changed.length > 0 ? changed : undefined });
-    return { sessionId, messageId: message.id };
-  }));
+    chatStore.patchMessage(sessionId, messageId, { [kind]: changed.length > 0 ? changed : undefined });
+  }
+  return places;
 }

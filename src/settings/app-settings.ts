@@ -134,13 +134,14 @@ export const settingsSchema = z.object({
   homeAssistantToken: text.optional(),
   smartLightSyncEnabled: flag.optional(),
   defaultSmartTvIp: text.optional(),
-  telnyxConfig: z.looseObject({ enabled: flag, autoVerifyInboxCode: flag }).optional(),
+  // What one of their fields holds must not cost the others.
+  telnyxConfig: z.looseObject({ enabled: flag.catch(false), autoVerifyInboxCode: flag.catch(true) }).optional(),
   fieldServiceConfig: z
     .looseObject({
-      enabled: flag,
-      crmProvider: text.optional(),
-      defaultHourlyRateUsd: number.optional(),
-      requireHumanPayrollGate: flag.optional(),
+      enabled: flag.optional().catch(undefined),
+      crmProvider: text.optional().catch(undefined),
+      defaultHourlyRateUsd: number.optional().catch(undefined),
+      requireHumanPayrollGate: flag.optional().catch(undefined),
     })
     .optional(),
 });

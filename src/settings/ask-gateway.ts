@@ -1,6 +1,6 @@
 import { getAccountEmail, getDeviceInstallId } from "#platform/account-identity.ts";
 import { request } from "#platform/http/request.ts";
-import { BrandConfig } from "./brand-config.ts";
+import { BrandConfig, isCloudGatewayConnected } from "./brand-config.ts";
 import { isLocalOnly } from "./chosen-model.ts";
 import { loadSettings } from "./settings-store.ts";
 
@@ -22,18 +22,13 @@ interface GatewayCall {
 
 /** False in a build without the maker's cloud, and while the owner lets nothing leave this computer. */
 export function isGatewayOpen(): boolean {
-  return hasGateway() && !isLocalOnly(loadSettings());
-}
-
-/** False where the owner could do nothing to reach the maker's cloud: his build knows none. */
-export function hasGateway(): boolean {
-  return BrandConfig.activeCloudGatewayUrl !== "";
+  return isCloudGatewayConnected() && !isLocalOnly(loadSettings());
 }
 
 /** Why nothing goes to the maker's cloud, for the owner; "" while it does. */
 export function closedGatewayNote(): string {
   if (isGatewayOpen()) return "";
-  return hasGateway()
+  return isCloudGatewayConnected()
     ? "You let nothing leave this computer, so the studio isn't connected with its maker's cloud."
     : "This studio isn't connected with its maker's cloud.";
 }

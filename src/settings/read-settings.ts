@@ -1,9 +1,10 @@
 import type { z } from "zod";
+import { isRecord } from "#common/is-record.ts";
 import { providerSettingsSchema, settingsSchema, type AppSettings, type ProviderId } from "./app-settings.ts";
 import { defaultSettings } from "./default-settings.ts";
 import { geminiModels } from "./provider-catalog.ts";
 import { replaceSecrets, type Secrets } from "./secret-fields.ts";
-import { isRecord, type StoredFields } from "./stored-fields.ts";
+import type { StoredFields } from "./stored-fields.ts";
 
 const argonNames = new Set(["argon-4", "gemini-3.8-pro", "gemini-4-argon"]);
 const knownGeminiModels = new Set([...geminiModels, "gemini-3.8-live"]);

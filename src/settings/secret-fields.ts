@@ -1,4 +1,4 @@
-import { isRecord } from "./stored-fields.ts";
+import { isRecord } from "#common/is-record.ts";
 
 /** Secrets by the place of their field, such as "providers.claude.apiKey". */
 export type Secrets = Readonly<Record<string, string>>;

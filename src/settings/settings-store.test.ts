@@ -65,6 +65,7 @@ describe("stored settings", () => {
     ["a guarded gear", { autonomyGear: "guarded" }, { browserSafeMode: true }],
     ["no hidden browser", { browserLaunchMode: "smart_auto" }, { browserLaunchMode: "always_full" }],
     ["a hidden browser", { allowHeadlessBackgroundBrowser: true }, { browserLaunchMode: "smart_auto" }],
+    ["one unreadable field of a record", { fieldServiceConfig: { crmProvider: "servicetitan", defaultHourlyRateUsd: "a lot" } }, { fieldServiceConfig: { crmProvider: "servicetitan" } }],
     ["what is no choice", { directorQaMode: "all", voiceRate: null, activeProvider: "new" }, { directorQaMode: "smoke", voiceRate: 1, activeProvider: "gemini" }],
   ])("load with %s", async (_name, stored, expected) => {
     migrated();

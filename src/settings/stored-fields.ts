@@ -1,11 +1,8 @@
+import { isRecord } from "#common/is-record.ts";
 import { withUnread } from "#common/stored/entries.ts";
 
 /** Settings as some version of the program stored them. */
 export type StoredFields = Readonly<Record<string, unknown>>;
-
-export function isRecord(value: unknown): value is StoredFields {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}
 
 /**
  * What to store after a change. Whatever the change left alone stays as it was stored, so that

@@ -14,12 +14,13 @@ import { runCrossProjectStep } from "./relay/cross-project-step.ts";
 import { runDirectorStep } from "./relay/director-step.ts";
 import { runOnRemoteDevice } from "./relay/remote-device-step.ts";
 import { runUnifiedChatStep } from "./relay/unified-chat-step.ts";
+import type { RoutedMessage } from "./routed-message.ts";
 import { isOwnersPrompt, type SendChatOptions } from "./send-chat-options.ts";
 import { chooseSession } from "./sessions/choose-session.ts";
 import { speechTest } from "./speech-test.ts";
 import { stopByWord } from "./stop/stop-by-word.ts";
 import { TurnRun } from "./turn-run.ts";
-import { endTurn, getRunningTurn, leaveTurn, takeTurn } from "./turn-slot.ts";
+import { endTurn, getRunningTurn, leaveTurn, openPrompt, takeTurn, type OpenPrompt } from "./turn-slot.ts";
 import { turnState } from "./turn-state.ts";
 import { withCardContext } from "./with-card-context.ts";
 import { writeFailure } from "./write-failure.ts";
@@ -40,25 +41,36 @@ export async function takePrompt(
   // What a screen sends for him may say "If it fails, cancel the task" of a plan.
   const isTyped = isOwners && (options.composed !== undefined || options.compactDisplayLabel === undefined);
   if (isTyped && !options.isRemoteIncoming && isStopCommand(ownersWords)) return stopByWord(chat.id, ownersWords);
-  const session = await openChat(chat);
-  // The owner has deleted the chat meanwhile.
-  if (!session) return "";
-  // What is open here may be another question than the one that his device shows.
-  if (isOwners && !options.isRemoteIncoming && answerApproval(ownersWords)) return "";
-  if (isTyped && (await answerPlanGate(session.id, ownersWords))) return "";
+  const open = openPrompt({ sessionId: chat.id, text: ownersWords || text, attachments, options });
+  try {
+    const session = await openChat(chat);
+    // The owner has deleted the chat meanwhile.
+    if (!session) return "";
+    // What is open here may be another question than the one that his device shows.
+    if (isOwners && !options.isRemoteIncoming && answerApproval(ownersWords)) return "";
+    if (isTyped && (await answerPlanGate(session.id, ownersWords))) return "";
+    return await answerPrompt({ text, ownersWords, attachments, session, options, place }, open);
+  } finally {
+    open.settle();
+  }
+}
 
+async function answerPrompt(message: RoutedMessage, open: OpenPrompt): Promise<string> {
+  const { text, ownersWords, attachments, session, options } = message;
+  const isOwners = isOwnersPrompt(options);
   if (isOwners && turnState.getState().platformProgress?.isStopped) turnState.patch({ platformProgress: null });
   if (isOwners && !getRunningTurn()) makeRoomForQuestion();
   const mayBeSpoken = speechTest(options);
-  const message = { text, ownersWords, attachments, session, options, place };
   for (const { name, extractedText = "" } of attachments) noteOutsideWords(session.id, name, `${name}\n${extractedText}`);
   const others = text.replace(ownersWords, () => "").trim();
   if (options.isFromPanel || options.isWorkspacePrompt) noteOutsideWords(session.id, "the owner's app", others);
   if (options.isRemoteIncoming && others) noteOutsideWords(session.id, "the owner's other device", others);
   const leaveChat = holdChat(session.id);
   try {
-    const unified = await runUnifiedChatStep(message);
+    const unified = await runUnifiedChatStep(message, open);
     if (unified.isDone) return unified.reply;
+    if (open.signal.aborted) return "";
+    open.settle();
     const kept = unified.message;
 
     const otherReply = (await runOnRemoteDevice(kept)) ?? (await runDirectorStep(kept)) ?? (await runCrossProjectStep(kept));

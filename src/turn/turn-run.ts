@@ -56,6 +56,8 @@ export class TurnRun {
   hasLooked = false;
   hasDone = false;
   lastDeed: StepOutcome | null = null;
+  /** It has changed something outside of the studio, where there may be a clock that starts things. */
+  hasDoneOutside = false;
   /** A cloud model that has helped the local one out, and how many steps were recorded before. */
   teacher: { model: string; recordedBefore: number } | null = null;
   /** Stands before the step that such a model does: it costs money. */

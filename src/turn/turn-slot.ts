@@ -1,22 +1,45 @@
+import { anySignal } from "#common/any-signal.ts";
 import { createId } from "#common/ids.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { returnToComposer } from "#conversation/session/composer-draft.ts";
 import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
 import { traceTask } from "./loop/task-trace.ts";
+import { chatWaitingForDevice } from "./relay/remote-work.ts";
+import { isOwnersPrompt } from "./send-chat-options.ts";
 import type { TurnRun } from "./turn-run.ts";
 import { turnState, type WaitingPrompt } from "./turn-state.ts";
 
 interface WaitingTurn {
-  run: TurnRun;
+  /** Null while it isn't clear yet who answers the prompt. */
+  run: TurnRun | null;
   prompt: WaitingPrompt;
   /** True when the turn may begin, false when its prompt was taken back. */
   decide: (isAdmitted: boolean) => void;
 }
 
+/** A prompt of which it isn't clear yet who answers it. */
+export interface OpenPrompt {
+  /** Aborted when it is taken back. */
+  signal: AbortSignal;
+  /** Somebody takes it over: from now on it stands in the chat. */
+  settle: () => void;
+}
+
 /** The turn that has the browser. The others wait for it, in their order. */
 let current: TurnRun | null = null;
 let waiting: readonly WaitingTurn[] = [];
+
+/** Finding out who answers a prompt may take a model half a minute. Until then it waits in sight, and a stop takes it back. */
+export function openPrompt(prompt: Omit<WaitingPrompt, "id">): OpenPrompt {
+  const takenBack = new AbortController();
+  const entry: WaitingTurn = { run: null, prompt: { ...prompt, id: createId("wait") }, decide: () => takenBack.abort() };
+  setWaiting([...waiting, entry]);
+  return {
+    signal: anySignal(prompt.options.signal, takenBack.signal),
+    settle: () => waiting.includes(entry) && setWaiting(waiting.filter((other) => other !== entry)),
+  };
+}
 
 /** Finishes when the turn may begin; false when its prompt was taken back before. */
 export function takeTurn(run: TurnRun): Promise<boolean> {
@@ -33,9 +56,9 @@ export function takeTurn(run: TurnRun): Promise<boolean> {
 /** A turn that was stopped has given up its place already. */
 export function leaveTurn(run: TurnRun): void {
   if (current !== run) return;
-  const [next, ...others] = waiting;
+  const next = waiting.find((turn) => turn.run);
   if (!next) return begin(null);
-  setWaiting(others);
+  setWaiting(waiting.filter((other) => other !== next));
   begin(next.run);
   next.decide(true);
 }
@@ -66,7 +89,8 @@ export function takeBackPrompt(id: string): void {
   if (!turn) return;
   setWaiting(waiting.filter((other) => other !== turn));
   // What came from another device goes back there.
-  if (turn.run.isOwnersPrompt && !turn.run.options.isRemoteIncoming) returnToComposer([{ ...turn.prompt, ...turn.prompt.options.composed }]);
+  const { options } = turn.prompt;
+  if (isOwnersPrompt(options) && !options.isRemoteIncoming) returnToComposer([{ ...turn.prompt, ...options.composed }]);
   turn.decide(false);
 }
 
@@ -75,7 +99,7 @@ function begin(run: TurnRun | null): void {
   current = run;
   setTaskAtWork(null);
   // The studio turns to the chat's project with it.
-  chatStore.setBusy(run?.sessionId ?? null);
+  chatStore.setBusy(run?.sessionId ?? chatWaitingForDevice());
   setTaskAtWork(run?.task ?? null);
   if (run) traceTask(run);
   else if (before) forgetInflightTask(before.sessionId);

@@ -1,3 +1,4 @@
+import { startVoiceServices } from "../world/speech/voice-services.ts";
 import { composer, send } from "./chat-screen.ts";
 import { noteHeardSounds } from "./heard-sounds.ts";
 import { expect, replyWith, test } from "./studio-with-model.ts";
@@ -53,6 +54,35 @@ test("a bot gets a voice from its recording and one from its description, and ke
   await page.reload();
   await expect(page.getByRole("list", { name: "Bots" })).toBeVisible();
   expect(await voices()).toEqual(before);
+});
+
+test("all bots get voices at once and lose them at once; one gets a voice that Gemini makes for it, and speaks with it", async ({ page, studio }) => {
+  const services = await startVoiceServices();
+  await page.addInitScript(({ address, apiKey }) => {
+    const settings = JSON.parse(localStorage["vyra_bot_settings_v1"]);
+    settings.providers.gemini_byok ??= { apiKey, baseUrl: address, defaultModel: "" };
+    localStorage["vyra_bot_settings_v1"] = JSON.stringify(settings);
+  }, { address: services.address, apiKey: services.key });
+  await studio.open(page);
+  await page.getByRole("button", { name: "Open Bot Market" }).click();
+  const market = page.getByRole("dialog", { name: "Bot Market" });
+  await market.getByRole("radio", { name: "My own" }).click();
+  await market.getByRole("button", { name: "Voices for all" }).click();
+  await page.getByRole("button", { name: "Give them voices" }).click();
+  await expect(market.getByRole("status")).toContainText("unique Vyra Studio HD emotional voice models for 15 bots");
+  await market.getByRole("button", { name: "Undo voices" }).click();
+  await expect(market.getByRole("button", { name: "Voices for all" })).toBeVisible();
+  await page.keyboard.press("Escape");
+
+  await page.getByRole("list", { name: "Bots" }).getByRole("button").first().click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Face and voice…" }).click();
+  await page.getByRole("tab", { name: "Voice" }).click();
+  await page.getByRole("textbox", { name: "Describe the voice" }).fill("A gruff old baker");
+  await page.getByRole("button", { name: "Let Gemini make it…" }).click();
+  await page.getByRole("button", { name: "Make it", exact: true }).click();
+  await expect(page.getByRole("button", { name: "Voice: A gruff old baker" })).toBeVisible();
+  await expect.poll(() => JSON.stringify(services.requests.at(-1)?.body)).toContain('"voiceConfig":{"voice":"voice_1"}');
+  await services.close();
 });
 
 function halfSecond(): Buffer {

@@ -80,24 +80,26 @@ test("a prompt reaches the computer at home from anywhere, and runs there once",
 });
 
 test("a ticket waits for the maker, and reaches him once", async ({ page, studio, gateway }) => {
+  gateway.support.tickets.push({ id: "t1", ticket_number: "VB-1", email: "ana@tea.test", subject: "The stove", status: "answered", messages: [] });
   await studio.open(page);
   await openSettings(page, "Support");
   await page.getByRole("textbox", { name: "Your e-mail" }).fill(" Ana@Tea.test ");
   await page.getByRole("textbox", { name: "Subject" }).fill("The kettle");
+  await expect(page.getByRole("article")).toContainText("The stoveVB-1 · answered");
   await page.getByRole("textbox", { name: "What happened" }).fill("It is cold.");
   gateway.next = { status: 503, body: {} };
-  await page.getByRole("button", { name: "Send", exact: true }).click();
+  await page.getByRole("button", { name: "Send", exact: true }).first().click();
   await expect(page.getByText("Saved ticket locally — will sync when online.")).toBeVisible();
   await page.evaluate(() => {
     for (const _ of [1, 2]) dispatchEvent(new Event("online"));
   });
-  await expect.poll(() => gateway.support.tickets.map(({ email, subject }) => [email, subject])).toEqual([["ana@tea.test", "The kettle"]]);
+  await expect.poll(() => gateway.support.tickets.map(({ email, subject }) => [email, subject])).toEqual([["ana@tea.test", "The kettle"], ["ana@tea.test", "The stove"]]);
 
   await page.getByRole("textbox", { name: "Subject" }).fill("The pot");
-  await page.getByRole("button", { name: "Send", exact: true }).click();
-  await expect(page.getByText("✅ Submitted VB-2! You can track replies right below.")).toBeVisible();
-  await page.getByRole("textbox", { name: "Your answer to VB-2" }).fill("And the lid.");
-  await page.getByRole("textbox", { name: "Your answer to VB-2" }).press("Enter");
+  await page.getByRole("button", { name: "Send", exact: true }).first().click();
+  await expect(page.getByText("✅ Submitted VB-3! You can track replies right below.")).toBeVisible();
+  await page.getByRole("textbox", { name: "Your answer to VB-3" }).fill("And the lid.");
+  await page.getByRole("textbox", { name: "Your answer to VB-3" }).press("Enter");
   await expect(page.getByText("And the lid.")).toBeVisible();
-  await expect(page.getByRole("textbox", { name: "Your answer to VB-2" })).toHaveValue("");
+  await expect(page.getByRole("textbox", { name: "Your answer to VB-3" })).toHaveValue("");
 });

@@ -78,6 +78,8 @@ test("menus, cells and rows take what a person's hands do, and the owner does th
   // The menu that the pointer has opened lies over the rest until it moves on.
   await act(agent, { tool: "click", target: "Posts" });
   expect(await act(agent, { tool: "click", target: "Newsletter" })).toContain("Subscribed");
+  await act(agent, { tool: "press_key", key: "Space" });
+  expect(await runInPage(agent, "document.querySelector('[type=checkbox]').checked")).toBe(false);
 
   await act(agent, { tool: "navigate", url: `${site}/cells` });
   expect(await act(agent, { tool: "click", target: "47.47" })).toContain('= "47.47" (has the cursor)');

@@ -1,4 +1,5 @@
 import { resolve } from "node:path";
+import { startModelRepository } from "../world/speech/model-repository.ts";
 import { callHost } from "./call-host.ts";
 import { attachments, composer, messages } from "./chat-screen.ts";
 import { expect, lastRequest, test } from "./studio-with-model.ts";
@@ -43,4 +44,29 @@ test("the model reads what is said in an attached recording", async ({ page, mod
   await composer(page).press("Enter");
   await expect(messages(page).getByText("Fine.")).toBeVisible();
   expect(lastRequest(model)).toContain("run the checks.");
+});
+
+test("without a host, the browser itself understands what is said, once the owner has downloaded that", async ({ page }) => {
+  const repository = await startModelRepository();
+  await page.context().route("https://huggingface.co/**", async (route) => {
+    const { pathname } = new URL(route.request().url());
+    await route.fulfill({ response: await route.fetch({ url: repository.address + pathname }) });
+  });
+  await page.route(page.url(), async (route) => {
+    const response = await route.fetch();
+    await route.fulfill({ response, body: (await response.text()).replace(/<meta name="daravor-host-socket"[^>]*>/, "") });
+  });
+  await page.reload();
+  await page.getByRole("button", { name: "Settings" }).click();
+  await page.getByRole("tab", { name: "Voice" }).click();
+  const listening = page.getByRole("region", { name: "Listening" });
+  await listening.getByRole("button", { name: "Download" }).click();
+  await expect(listening.getByRole("button", { name: "Remove" })).toBeVisible();
+  await page.keyboard.press("Escape");
+  await repository.close();
+
+  await page.reload();
+  await page.getByRole("button", { name: "Talk" }).click();
+  // It waits there for a model, which a browser without a host hasn't got either.
+  await expect(page.getByPlaceholder("Message")).toHaveValue(/run the checks\./);
 });

@@ -22,6 +22,12 @@ test("by keyboard alone a conversation is found, renamed, deleted and brought ba
   await page.keyboard.press("Enter");
   await expect(messages(page).getByText("Lemon tea 8.")).toBeInViewport();
   await page.keyboard.press("Control+k");
+  await page.keyboard.press("Control+a");
+  await page.keyboard.type("lemon tea 2");
+  await expect(page.getByText("Match: “Lemon tea 2.")).toBeVisible();
+  await page.keyboard.press("Enter");
+  await expect(messages(page).getByText("Lemon tea 2.")).toBeInViewport();
+  await page.keyboard.press("Control+k");
   await page.keyboard.press("Escape");
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("End");

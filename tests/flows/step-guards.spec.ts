@@ -64,3 +64,16 @@ test("for a while, the owner lets the agent act freely on the sites of its task"
   await card.getByRole("button", { name: "Approve" }).click();
   expect(await elsewhere).toContain("✅");
 });
+
+test("however long a step's text is, the owner sees that it goes on, and why he is asked", async ({ page, studio, model }) => {
+  model.answerSecondLook = () => ({ asked: false, unasked: "a letter" });
+  await studio.open(page);
+  const agent = await findAgent(page);
+  const card = approvalCard(page);
+  await act(agent, { tool: "navigate", url: "http://strict.test/" });
+  const typed = act(agent, { tool: "type", target: "Name", text: `Ana${" and all the others".repeat(500)}` });
+  await expect(card.getByText("You have not asked for this: a letter")).toBeInViewport();
+  await expect(card.getByText("This text goes on.")).toBeInViewport();
+  await card.getByRole("button", { name: "Deny" }).click();
+  expect(await typed).toContain("User denied permission");
+});

@@ -1,3 +1,4 @@
+import { hasScreen } from "../../has-screen.ts";
 import { ModelProcess } from "../../speech/model-process.ts";
 
 const pageWidth = 1280;
@@ -28,7 +29,7 @@ export class ScreenPictures {
 
   /** As a data URL. Where the computer has no screen, the page that the agent works in. */
   async take(): Promise<string> {
-    const { findPage, hasDisplay = isDisplayNamed() } = this.#options;
+    const { findPage, hasDisplay = hasScreen() } = this.#options;
     const picture = (hasDisplay && (await this.#process.ask(null).catch(() => null))) || (await findPage()?.takeSmallPicture(pageWidth));
     if (!picture) throw new Error("This computer has no screen, and no page is open.");
     return `data:image/jpeg;base64,${Buffer.from(picture).toString("base64")}`;
@@ -37,8 +38,4 @@ export class ScreenPictures {
   close(): void {
     this.#process.close();
   }
-}
-
-function isDisplayNamed(): boolean {
-  return process.platform !== "linux" || Boolean(process.env["DISPLAY"] || process.env["WAYLAND_DISPLAY"]);
 }

@@ -441,6 +441,23 @@ test("a page that opens in another tab is held with the one where the step began
   sending.end();
 });
 
+test.each(["the agent", "the owner"])("what comes late of a press is still judged once %s works in a page that was opened from there", async (who) => {
+  const { sending, run } = await openPage("", "mail.test");
+  await sending.begin({ opens: "http://news.test/late" });
+  const opening = await views.open(window, { url: "http://news.test/late", partition: "", allowPopups: true, width: 600, height: 400 });
+  const other = pageOf(opening.ok ? views.find(opening.webContentsId) : undefined);
+  opened.push(other.sending);
+  await other.isAt("/late");
+  sending.release(true);
+  if (who === "the agent") await other.sending.begin();
+  else other.sending.giveToOwner();
+  const [judged, late] = [sending.next(), run(send("/letters/5/send"))];
+  expect(await judged).toEqual([expect.objectContaining({ url: "http://mail.test/letters/5/send" })]);
+  sending.answer(false);
+  expect(await late).toBe("held back");
+  if (who === "the owner") expect(await other.run(send("/order"))).toBe("sent");
+});
+
 test("what was refused stays back, however the page tries again, until the owner works there himself", async () => {
   pages.set("/worker.js", "onmessage = ({ data: body }) => fetch('/sync', { method: 'POST', body }).catch(() => {}); onactivate = (event) => event.waitUntil(clients.claim())");
   const html = `<script>

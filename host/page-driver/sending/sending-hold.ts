@@ -86,7 +86,7 @@ export class SendingHold {
 
   async begin({ opens = "", typed = [] }: Occasion = {}): Promise<void> {
     this.#requests.endLoading();
-    this.#leader?.giveWay();
+    this.#partFromLeader();
     this.#leave();
     // What is closed since the press before stays so: a page that shows a dialog can't close it again before the answer.
     this.#press.begin();
@@ -119,7 +119,7 @@ export class SendingHold {
   giveWay(): void {
     this.#requests.endLoading();
     if (this.#press.state === "after") this.end();
-    this.#leader?.giveWay();
+    this.#partFromLeader();
   }
 
   /** To be called before the owner himself does something in the page: then it may send whatever it likes. */
@@ -162,6 +162,13 @@ export class SendingHold {
 
   get #first(): SendingHold {
     return this.#opener ? this.#opener.#first : this;
+  }
+
+  /** A press here says nothing about what still comes of the one there, unless the two pages can tell each other what to do. */
+  #partFromLeader(): void {
+    const leader = this.#leader;
+    if (leader && leader.#press.state === "after" && !this.#canTell(leader)) this.#leave();
+    else leader?.giveWay();
   }
 
   #join(leader: SendingHold): void {

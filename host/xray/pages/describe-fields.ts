@@ -1,3 +1,4 @@
+import { isRecord } from "#common/is-record.ts";
 import { isValue } from "./general-path.ts";
 
 /** Field → type. */
@@ -40,10 +41,6 @@ function addFields(fields: Fields, path: string, value: unknown, depth: number):
 function isKeyedList(entries: readonly [string, unknown][]): boolean {
   const shapes = new Set(entries.map(([, value]) => (isRecord(value) ? Object.keys(value).sort().join() : "")));
   return entries.length >= mostAlike && shapes.size === 1 && !shapes.has("");
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
 function typeOf(value: unknown): string {

@@ -15,9 +15,8 @@ const pageBoard = storedRecord<readonly SwarmMessage[] | null>({
 /** The shell's board, as it was when it was last asked for. */
 let shellBoard: readonly SwarmMessage[] = [];
 
-/** What bots and roles have told each other, newest first. */
+/** What bots and roles have told each other, newest first; of a shell's board, what `refreshSwarmBoard` has fetched last. */
 export function listSwarmMessages(): readonly SwarmMessage[] {
-  void refreshSwarmBoard();
   const isKeptByShell = getShellBridge()?.swarmGetState && shellBoard.length > 0;
   return isKeptByShell ? shellBoard : (pageBoard.getState() ?? firstMessages());
 }

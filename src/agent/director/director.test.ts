@@ -1,11 +1,12 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
 import { completeSteps } from "#bots/manager/checklist.ts";
-import type { BridgeMessage, NewBridgeMessage, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import type { BridgeMessage, BridgeProgram, NewBridgeMessage, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { getShellBridge, setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
+import { enqueueFeatureIntoMasterPlanBacklog, lastErrorOf, markBacklogMilestoneInProgress } from "#projects/coder/bridge-plan-state.ts";
 import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord, markDirectorFixReady, setDirectorStage } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -16,6 +17,7 @@ import { joinDocuments, type PageReading } from "../browser/snapshot/page-readin
 import { currentTask } from "../task/take-task-facts.ts";
 import { emitDirectorVoiceCallout } from "./director-mode.ts";
 import { tellFaults } from "./found-faults.ts";
+import { turnChecksTo } from "#workbench/studio/security/check-project.ts";
 import { directReading } from "./qa/audit-page.ts";
 import { markBugVerified } from "./qa/mark-verified.ts";
 import { endDirectorQaRun, ensureDirectorQaTerminalBridgeVerdict, startDirectorQaRun } from "./qa/qa-run.ts";
@@ -34,6 +36,7 @@ const projectInfo: SyncedProjectInfo = {
 const fix: BridgeMessage = {
   id: "br_fix", timestamp: 1, sender: "cursor", type: "fix_ready", title: "M4 Discount", content: "", url: server, consoleErrors: [], status: "open",
 };
+const program: BridgeProgram = { id: "prog", platform: "cursor", label: "Cursor", addedAt: 1, lastSeenAt: 1, isConnected: true, projectPath: "" };
 let files: Record<string, string>;
 const guard = vi.fn<NonNullable<ShellBridge["browserSetDirectorNetworkGuard"]>>(async () => {});
 /** What the page's own records hold. */
@@ -63,7 +66,7 @@ beforeEach(async () => {
   } as unknown as ShellBridge);
   await updateSettings((settings) => ({ ...settings, directorQaEnabled: true }));
   vi.spyOn(agent, "execScriptInPage").mockImplementation(async () => ({ ok: true, value: { exceptions, loadedAt } }));
-  Object.assign(agent, { projectInfo, bridgeMessages: [fix], recentConsoleErrors: [], currentUrl: `${server}/`, controlMode: "agent", lastSnapshotWas404: false });
+  Object.assign(agent, { projectInfo, bridgeMessages: [fix], bridgePrograms: [], recentConsoleErrors: [], currentUrl: `${server}/`, controlMode: "agent", lastSnapshotWas404: false });
 });
 
 function startRun(signalId = fix.id, ...targetRoutes: string[]): void {
@@ -148,12 +151,15 @@ it("tells the owner what it has found, and who has it", async () => {
   expect(tellFaults(agent, { ...task })).toBe("");
 });
 
-it("never verifies what it has reported", async () => {
+it("never verifies what it has reported, and keeps that with the milestone", async () => {
+  enqueueFeatureIntoMasterPlanBacklog({ featureTitle: fix.title });
+  markBacklogMilestoneInProgress(fix.title);
   startRun();
   await read("/");
   await reportBug(agent, { title: "10 % off", content: "20 % expected", url: `${server}/` });
   expect(await markBugVerified(agent, { passed: true, notes: "Works." })).toMatchObject({ isVerified: false });
   expect(getOrCreateDirectorProjectRecord(projectInfo).bugs).toMatchObject([{ status: "open_with_zerudoravoz" }]);
+  expect(lastErrorOf(fix.title)).toBe("10 % off");
 });
 
 it("keeps a test on this computer off the live site, whatever was checked before and whatever a program writes", async () => {
@@ -178,7 +184,16 @@ it("reports a button that does nothing after three tries, not one that works", a
   expect(reports()).toEqual([expect.stringContaining('click on "Pay" produced zero URL/DOM change after 3')]);
 });
 
+it("gives no order to go live that nobody would get, and says who gets it late", async () => {
+  const order = () => triggerLiveServerDeployment(agent, "", { source: "host_ui", userGestureTrusted: true });
+  await expect(order()).rejects.toThrow("No coding program is connected");
+  expect([agent.bridgeMessages, getOrCreateDirectorProjectRecord(projectInfo).activeStage]).toEqual([[fix], "idle"]);
+  agent.bridgePrograms = [{ ...program, isConnected: false }];
+  expect(await order()).toContain("Cursor isn't running");
+});
+
 it("goes live by itself only after the owner's own click", async () => {
+  agent.bridgePrograms = [program];
   const raise = (userGestureTrusted: boolean) => setProjectDirectorReleaseMode(agent, "full_auto_to_live", { source: "host_ui", userGestureTrusted });
   expect(await raise(false)).toMatchObject({ ok: false, state: { releaseMode: "review_before_live" } });
   expect(await raise(true)).toMatchObject({ ok: true, state: { releaseMode: "full_auto_to_live" } });
@@ -203,10 +218,13 @@ it("asks the owner where his plan says so, also when it may go live by itself", 
   expect(getOrCreateDirectorProjectRecord(agent.projectInfo).activeStage).toBe("awaiting_live_approval");
 });
 
-it("asks the owner where the project's checks have found something, also when it may go live by itself", async () => {
+it.each(["/tea", "/coffee"])("asks the owner where the project's checks have found something, also when it may go live by itself and he has turned to %s", async (turnedTo) => {
   const found = { id: "tsc", label: "", passed: false, blocking: true, severity: "fail", detail: "", durationMs: 0 };
   Object.assign(getShellBridge() ?? {}, {
-    invoke: async (channel: string) => (channel === "ide:pre-deploy-launchpad-run" ? { ok: true, readyToDeploy: false, checks: [found] } : { ok: true, findings: [] }),
+    invoke: async (channel: string) => {
+      turnChecksTo(turnedTo);
+      return channel === "ide:pre-deploy-launchpad-run" ? { ok: true, readyToDeploy: false, checks: [found] } : { ok: true, findings: [] };
+    },
   });
   await setProjectDirectorReleaseMode(agent, "full_auto_to_live", { source: "host_ui", userGestureTrusted: true });
   markDirectorFixReady(projectInfo, { isLiveDeploy: false, title: "" });

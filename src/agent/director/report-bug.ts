@@ -1,6 +1,7 @@
 import { createId } from "#common/ids.ts";
 import type { NewBridgeMessage } from "#common/operations/bridge-operations.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
+import { recordBridgeMilestoneVerdict } from "#projects/coder/bridge-plan-state.ts";
 import { recordQaBounceStrike } from "#projects/coder/qa-bounce-strikes.ts";
 import { canonicalizeQaRoute } from "#projects/director/qa/qa-routes.ts";
 import { upsertDirectorBug } from "#projects/director/report/director-records.ts";
@@ -43,6 +44,9 @@ export async function reportBug(agent: DockedBrowserAgent, report: BugReport): P
     consoleOrCompilerDetails: consoleErrors.slice(0, 3).join(" | ") || report.content,
     runId: session?.signalId ?? idOfTurn(),
   });
+  if (session?.isFixReadyQaSession) {
+    recordBridgeMilestoneVerdict({ verified: false, summary: report.title, ...(session.milestoneId && { milestoneId: session.milestoneId }) });
+  }
   agent.reportedQaRoutes.add(canonicalizeQaRoute(report.url));
   const bug = { title: report.title, routeUrl: report.url, strikes: attempts ?? strikes };
   noteFault({ title: report.title, url: report.url, isEscalated: escalatedToHuman });

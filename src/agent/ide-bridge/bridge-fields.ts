@@ -16,12 +16,14 @@ export interface BridgeFields {
   /** The app under development can be reached from everywhere. */
   appTunnelActive: boolean;
   appTunnelUrl: string;
+  /** The server that it leads to. */
+  appTunnelTarget: string;
   zerudoravozFixHandler: ((message: BridgeMessage) => void) | null;
 }
 
 export function createBridgeFields(): BridgeFields {
   return {
     projectInfo: null, bridgeMessages: [], bridgePrograms: [], bridgeLocalUrl: "", bridgeFilePath: "", tunnelUrl: "", remoteBridgeUrl: "",
-    appTunnelActive: false, appTunnelUrl: "", zerudoravozFixHandler: null,
+    appTunnelActive: false, appTunnelUrl: "", appTunnelTarget: "", zerudoravozFixHandler: null,
   };
 }

@@ -1,10 +1,11 @@
 import { createId } from "#common/ids.ts";
+import { parseWebAddress } from "#common/net/address.ts";
 import type { BridgeMessage, BridgeOperations, NewBridgeMessage, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
-import { bridgePlan, markBacklogMilestoneInProgress } from "#projects/coder/bridge-plan-state.ts";
+import { bridgePlan, lastErrorOf, markBacklogMilestoneInProgress } from "#projects/coder/bridge-plan-state.ts";
 import { startDirectorDirective } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DockedBrowserAgent, WritableAgent } from "../browser/core/contract.ts";
@@ -12,7 +13,7 @@ import { dropDirectorQaSession } from "../director/director-mode.ts";
 import type { BridgeFields } from "./bridge-fields.ts";
 import { givesTurnBack } from "./bridge-messages.ts";
 import { hasCodingProgram } from "./bridge-programs.ts";
-import { changeProjectInfo, infoOfProject, inspectProject, projectForTask, takeBridgeUpdate, takeProject, takeProjectAtWork } from "./bridge-state.ts";
+import { infoOfProject, inspectProject, projectForTask, takeBridgeUpdate, takeProject, takeProjectAtWork } from "./bridge-state.ts";
 import { isFromRemoteBridge, remoteBridge } from "./remote-bridge.ts";
 
 const mostNextTasks = 5;
@@ -91,7 +92,9 @@ function withFolder(payload: string): string {
 /** What the owner has planned for later, so that the work leaves room for it. */
 function withNextTasks(title: string, payload: string): string {
   const next = bridgePlan.getState().masterPlan.filter((task) => task.status === "queued_backlog" && task.title !== title);
-  return next.length === 0 ? payload : `${payload}\n\nNot part of this task, but planned for later: ${someNames(next.map((task) => task.title), mostNextTasks)}`;
+  const found = lastErrorOf(title);
+  const task = found ? `${payload}\n\nWhat the last check of it has found: ${found}` : payload;
+  return next.length === 0 ? task : `${task}\n\nNot part of this task, but planned for later: ${someNames(next.map((task) => task.title), mostNextTasks)}`;
 }
 
 /** The program hears of it with its next call, and what it delivers of these tasks counts no more. */
@@ -127,14 +130,17 @@ export async function ensureThreePlansCheckedBeforeTask(agent: DockedBrowserAgen
 
 type OpenedProject = Awaited<ReturnType<BridgeOperations["bridgeOpenProject"]>>;
 
-/** Opens a project, by its folder or name, in the coding program. */
-export async function openProjectInZerudoravoz(agent: DockedBrowserAgent, query: string, instructions?: string): Promise<OpenedProject> {
+/** Opens a project, by its folder or name, in the coding program. Where the owner hasn't asked for just that, only in an editor that he has connected. */
+export async function openProjectInZerudoravoz(
+  agent: DockedBrowserAgent, query: string, { instructions, isAskedFor = true }: { instructions?: string; isAskedFor?: boolean } = {},
+): Promise<OpenedProject> {
   const open = getShellBridge()?.bridgeOpenProject;
   if (!open) return { ok: false, error: "Opening a project in a coding program needs the studio's program on this computer." };
   try {
-    const opened = await open({ query, instructions, launchInIde: true, ...remoteOf(agent) });
+    const opened = await open({ query, instructions, launchInIde: true, isOwnIdeOnly: !isAskedFor, ...remoteOf(agent) });
     if (opened.ok && opened.message) takeBridgeUpdate(agent, { messages: [opened.message] });
-    if (opened.ok && opened.projectInfo) takeProject(agent, opened.projectInfo);
+    // Meanwhile the owner may have gone on to the next one.
+    if (opened.ok && opened.projectInfo) (isAskedFor ? takeProject : takeProjectAtWork)(agent, opened.projectInfo);
     return opened;
   } catch (error) {
     return { ok: false, error: reasonOf(error) || "Failed to open project" };
@@ -168,21 +174,15 @@ export function tunnelTarget({ projectInfo }: Pick<DockedBrowserAgent, "projectI
 export async function startAppTunnel(agent: DockedBrowserAgent, address?: string): Promise<StartedTunnel> {
   const start = getShellBridge()?.bridgeStartAppTunnel;
   if (!start) return { ok: false, error: "A public address for the app needs the studio's program and the program cloudflared on this computer." };
-  const started = await start(tunnelTarget(agent, address));
-  if (started.ok) showTunnel(agent, started.url);
+  const target = tunnelTarget(agent, address);
+  const started = await start(target);
+  if (started.ok) takeBridgeUpdate(agent, { appTunnel: { target: parseWebAddress(target)?.origin ?? target, url: started.url } });
   return started;
 }
 
 export async function stopAppTunnel(agent: DockedBrowserAgent): Promise<void> {
   await getShellBridge()?.bridgeStopAppTunnel?.();
-  showTunnel(agent, "");
-}
-
-function showTunnel(agent: WritableAgent<BridgeFields>, url: string): void {
-  agent.appTunnelActive = url !== "";
-  agent.appTunnelUrl = url;
-  changeProjectInfo(agent, { publicAppTunnelUrl: url || undefined });
-  agent.emit();
+  takeBridgeUpdate(agent, { appTunnel: null });
 }
 
 /** The handler gets every message that asks the studio for something. Gives back what ends that. */

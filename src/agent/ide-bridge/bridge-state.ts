@@ -1,5 +1,6 @@
 import { wholeProjectAtWork } from "#agent/task/take-task-facts.ts";
-import type { BridgeMessage, BridgeUpdate, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { parseWebAddress } from "#common/net/address.ts";
+import type { BridgeMessage, BridgeUpdate, PublicApp, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import { defaultTargetUrl } from "#common/projects/new-project-record.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
@@ -12,11 +13,19 @@ import type { BridgeFields } from "./bridge-fields.ts";
 const mostKept = 200;
 
 /** What the host tells of the bridge. Messages of another studio's bridge stand beside those of this one. */
-export function takeBridgeUpdate(agent: WritableAgent<BridgeFields>, { messages, programs, activeProject }: Partial<BridgeUpdate>): void {
+export function takeBridgeUpdate(agent: WritableAgent<BridgeFields>, { messages, programs, activeProject, appTunnel }: Partial<BridgeUpdate>): void {
   if (messages) agent.bridgeMessages = joinMessages(messages, agent.bridgeMessages);
   if (programs) agent.bridgePrograms = programs;
   if (activeProject && activeProject.syncedAt !== agent.projectInfo?.syncedAt) takeProjectAtWork(agent, activeProject);
+  if (appTunnel !== undefined) showTunnel(agent, appTunnel);
   agent.emit();
+}
+
+function showTunnel(agent: WritableAgent<BridgeFields>, tunnel: PublicApp | null): void {
+  agent.appTunnelActive = tunnel !== null;
+  agent.appTunnelUrl = tunnel?.url ?? "";
+  agent.appTunnelTarget = tunnel?.target ?? "";
+  changeProjectInfo(agent, { publicAppTunnelUrl: tunnel?.url });
 }
 
 /** Newest first. Of two with the same id, the one that has just come is right. */
@@ -37,8 +46,9 @@ export function takeProject(agent: WritableAgent<BridgeFields>, project: SyncedP
   // What neither its folder nor a program tells, the owner may have.
   const named = projectInFolder(project.projectPath)?.targetUrl;
   const targetUrl = project.targetUrl || (named !== defaultTargetUrl && named) || undefined;
+  const isPublic = targetUrl !== undefined && parseWebAddress(targetUrl)?.origin === agent.appTunnelTarget;
   // Only the owner's own click lets the studio go live by itself, never what a program says.
-  agent.projectInfo = { ...project, targetUrl, directorReleaseMode: getOrCreateDirectorProjectRecord(project).releaseMode };
+  agent.projectInfo = { ...project, targetUrl, ...(isPublic && { publicAppTunnelUrl: agent.appTunnelUrl }), directorReleaseMode: getOrCreateDirectorProjectRecord(project).releaseMode };
   agent.setActiveProjectPath(project.projectPath || agent.activeProjectPath);
   // The program may have brought sign-ins for its tests.
   void agent.loadVaultEntries();

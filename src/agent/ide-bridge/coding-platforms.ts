@@ -1,4 +1,3 @@
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { findCodingProgram } from "#projects/coder/coding-programs.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { currentSettings } from "#settings/settings-store.ts";
@@ -6,9 +5,9 @@ import type { DockedBrowserAgent } from "../browser/core/contract.ts";
 
 /**
  * Each project names the program that gets its tasks: the connected one, else the one that the owner said he writes code in.
- * Gives back what ends that.
+ * `isLoaded`: the agent knows which are connected. Gives back what ends that.
  */
-export function followCodingPlatforms(agent: DockedBrowserAgent): () => void {
+export function followCodingPlatforms(agent: DockedBrowserAgent, isLoaded: Promise<boolean>): () => void {
   let isBridgeKnown = false;
   let seen: unknown[] = [];
   const follow = () => {
@@ -23,9 +22,9 @@ export function followCodingPlatforms(agent: DockedBrowserAgent): () => void {
     }
   };
   const stops = [agent.subscribe(follow), projectHub.subscribe(follow), currentSettings.subscribe(follow)];
-  void getShellBridge()?.bridgeGetState?.().then(() => {
-    isBridgeKnown = true;
+  void isLoaded.then((isKnown) => {
+    isBridgeKnown = isKnown;
     follow();
-  }, () => {});
+  });
   return () => stops.forEach((stop) => stop());
 }

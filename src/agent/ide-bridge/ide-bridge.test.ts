@@ -6,7 +6,7 @@ import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.t
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { createDockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
-import { directZerudoravozTask, onZerudoravozFixReady, setRemoteBridgeUrl } from "./bridge-methods.ts";
+import { directZerudoravozTask, onZerudoravozFixReady, openProjectInZerudoravoz, setRemoteBridgeUrl } from "./bridge-methods.ts";
 import { startIdeBridge } from "./start-ide-bridge.ts";
 
 const program: BridgeProgram = { id: "prog", platform: "cursor", label: "Cursor", addedAt: 1, lastSeenAt: 1, isConnected: true, projectPath: "" };
@@ -159,6 +159,20 @@ it("knows a project's live site from the program or the owner, and keeps what is
   expect(domain()).toBe("localhost");
 });
 
+it("shows in each window that opens which app is public, also once another project is at work", async () => {
+  state.appTunnel = { target: "http://localhost:3000", url: "https://three-words.test" };
+  const { agent } = await openStudio();
+  expect(agent).toMatchObject({ appTunnelActive: true, appTunnelUrl: "https://three-words.test" });
+  const publicAddress = (targetUrl: string, syncedAt: number) => {
+    tell({ messages: [], programs: [], activeProject: { ...synced, targetUrl, syncedAt } });
+    return agent.projectInfo?.publicAppTunnelUrl;
+  };
+  expect(publicAddress("http://localhost:3000/", 2)).toBe("https://three-words.test");
+  expect(publicAddress("http://localhost:5173", 3)).toBeUndefined();
+  tell({ messages: [], programs: [], appTunnel: null });
+  expect(agent.appTunnelActive).toBe(false);
+});
+
 it("forgets servers and plans of a project that the owner leaves", async () => {
   const { agent } = await openStudio();
   tell({ messages: [], programs: [], activeProject: { ...synced, liveServerUrl: "https://shop.test", masterPlanExcerpt: "Sell tea" } });
@@ -166,4 +180,14 @@ it("forgets servers and plans of a project that the owner leaves", async () => {
   expect(agent.projectInfo?.liveServerUrl).toBe("https://shop.test");
   agent.setProjectIdentityLock({ projectName: "Books", projectPath: "/work/books" });
   expect(agent.projectInfo).toEqual({ projectName: "Books", projectPath: "/work/books", syncedAt: 0, routes: [], keyFiles: [] });
+});
+
+it("stays with the project that the owner has gone on to when his editor opens the one before, unless he asks for that", async () => {
+  const { agent } = await openStudio();
+  await projectHub.upsertProjectFromIdentityLock({ projectName: "Jars", projectPath: "/work/jars" });
+  setShellBridge({ bridgeOpenProject: async () => ({ ok: true, projectInfo: synced }) } as Partial<ShellBridge> as ShellBridge);
+  await openProjectInZerudoravoz(agent, "/work/shop", { isAskedFor: false });
+  expect(agent.projectInfo).toBeNull();
+  await openProjectInZerudoravoz(agent, "/work/shop");
+  expect(agent.projectInfo?.projectName).toBe("Shop");
 });

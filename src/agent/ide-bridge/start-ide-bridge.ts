@@ -17,14 +17,19 @@ import { pollRemoteBridge, remoteBridge } from "./remote-bridge.ts";
 /** Every window shows how the bridge stands; what coding programs ask, the main one takes up. Gives back what ends that. */
 export function startIdeBridge(agent: WritableAgent<BridgeFields> = dockedBrowserAgent): () => void {
   const shell = getShellBridge();
-  const load = () => void shell?.bridgeGetState?.().then((state) => takeBridgeUpdate(agent, state), () => {});
+  /** Answers whether the host has told. */
+  const load = async () => {
+    const state = await shell?.bridgeGetState?.().catch(() => null);
+    if (state) takeBridgeUpdate(agent, state);
+    return Boolean(state);
+  };
   const followRemote = () => {
     agent.remoteBridgeUrl = remoteBridge.getState().address;
     agent.emit();
   };
   agent.bridgeLocalUrl = shell?.bridgeGetState ? location.origin : "";
   followRemote();
-  load();
+  const isLoaded = load();
   const stops = [
     // What is learned on a local server counts for the project's live site.
     registerCanonicalSiteHook(() => {
@@ -33,13 +38,13 @@ export function startIdeBridge(agent: WritableAgent<BridgeFields> = dockedBrowse
     }),
     shell?.onBridgeUpdate?.((update) => takeBridgeUpdate(agent, update)),
     // While the host was away, its events were lost.
-    getShellConnection()?.status.subscribe((status) => status === "connected" && load()),
+    getShellConnection()?.status.subscribe((status) => status === "connected" && void load()),
     remoteBridge.subscribe(followRemote),
     onWindowEvent("daravor-stop-coding-program", (stop) => void stopCodingProgram(agent, stop)),
     runInMainWindow(() => pollRemoteBridge(agent)),
     runInMainWindow(() => checkPendingOpenBridgeFixOnStartup(agent)),
     runInMainWindow(() => followOwnersTalk(agent)),
-    runInMainWindow(() => followCodingPlatforms(agent)),
+    runInMainWindow(() => followCodingPlatforms(agent, isLoaded)),
   ];
   return () => stops.forEach((stop) => stop?.());
 }

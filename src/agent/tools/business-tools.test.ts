@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import "fake-indexeddb/auto";
 import { afterEach, expect, it, vi } from "vitest";
+import { buyerStacks } from "#bots/vertical/buyer-stacks.ts";
 import { buyOrders } from "#bots/vertical/trade-in-orders.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { runOtherTool } from "../browser/actions/run-other-tool.ts";
@@ -61,6 +62,16 @@ it("takes off what a parcel's cards are worth less, however a model writes it, a
   const text = await audit([{ name: "Charizard", condition: "Lightly Played" }, { cardName: "Pikachu", verifiedCondition: "LP" }]);
   expect(text).toContain("(-$9.00)");
   expect(text).toContain("The order has no Pikachu");
+});
+
+it("lets no parcel of a live sale go before it is paid, whatever a model calls that", async () => {
+  const note = (buyer: object) => run("sale", { tool: "update_buyer_stacks", platform: "whatnot", buyers: [{ username: "ann", ...buyer }] });
+  expect(await note({ lots: [{ lot: 12, title: "Umbreon", price: "$1,064" }], payment: "not paid" })).toContain("1 lot(s), $1064.00, payment PENDING: not to be shipped yet");
+  expect(await note({ shipped: true })).toContain("Still on the list, as it isn't paid");
+  expect(await note({ payment: "Paid", lots: null, total: null })).toContain("$1064.00, payment CLEARED: ready to pack");
+  expect(await note({ shipped: true })).toContain("shipped, and off the list");
+  expect(buyerStacks.getState()).toEqual([]);
+  expect(await note({ lots: [{ lot: 12 }] })).toContain("Nothing was noted");
 });
 
 it("calls a vehicle that it couldn't look up no success", async () => {

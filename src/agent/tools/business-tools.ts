@@ -12,15 +12,13 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { textIn } from "./changed-bot.ts";
 import { withOwnNames } from "./entry-names.ts";
+import { number, text } from "./entry-values.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
+import { updateBuyerStacks } from "./live-sale-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { callService, checkWebhooks } from "./service-tools.ts";
 import { orderNumber, routeCalls, verifyInbox } from "./telephony-tools.ts";
 
-/** Models write null for what nobody has told them. */
-const text = z.string().or(z.number().transform(String)).optional().catch(undefined);
-/** "$1,200" too. */
-const number = z.preprocess((given) => (typeof given === "string" ? given.replace(/[$,\s]/g, "") : given), z.coerce.number()).optional().catch(undefined);
 const cardName = z.string().trim().min(1).or(z.number().transform(String));
 const gradesInWords: Readonly<Partial<Record<string, string>>> = {
   "NEAR MINT": "NM", "LIGHTLY PLAYED": "LP", "MODERATELY PLAYED": "MP", "HEAVILY PLAYED": "HP", "DAMAGED": "DMG",
@@ -126,6 +124,7 @@ export const businessTools: HandlersOf<typeof businessToolFacts> = {
   analyze_jobsite_photo_and_stage_quote: stageQuote,
   create_tcg_tradein_order: createTradeInOrder,
   audit_tcg_barcode_receiving: auditReceiving,
+  update_buyer_stacks: updateBuyerStacks,
   trigger_obs_stream_action: triggerObs,
   decode_vin_and_compare_parts: decodeVin,
 };

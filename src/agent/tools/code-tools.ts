@@ -9,6 +9,7 @@ import type { ExtendedToolContext } from "../browser/actions/extended-tool-conte
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { programAtWork } from "../ide-bridge/bridge-programs.ts";
 import { fileChanges, type PlanChange } from "./file-changes.ts";
+import { fileHeading, linesHeading } from "./file-headings.ts";
 import { noteKnownLines } from "./known-lines.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { noDesktop, noProject, openFile } from "./project-file.ts";
@@ -49,7 +50,7 @@ const readProjectFile: ExtendedTool = async (action, context) => {
   if ("problem" in file) return file.problem;
   const { projectPath, path, shownText } = file;
   logActivity(action.tool, `Read project file: ${path}`);
-  return `=== FILE: ${path} (${projectPath}) ===\n${asOutsideOutput(cutToShow(shownText), path, task)}`;
+  return `${fileHeading(path, projectPath)}\n${asOutsideOutput(cutToShow(shownText), path, task)}`;
 };
 
 /** A file that is too long to be shown whole, with the lines named that are missing. */
@@ -72,7 +73,7 @@ const readCodeRange: ExtendedTool = async (action, context) => {
   const numbered = read.map((line, index) => `${start + index}: ${line}`);
   const shown = asOutsideOutput(numbered.join("\n"), file.path, context.task);
   noteKnownLines(context.task, read.join("\n"));
-  return `=== ${file.path}, LINES ${start} TO ${end} OF ${lines.length} ===\n${shown}`;
+  return `${linesHeading(file.path, start, end, lines.length)}\n${shown}`;
 };
 
 const changeFile = (plan: PlanChange): ExtendedTool => async (action, context) => {

@@ -6,6 +6,7 @@ import { wordsIn } from "#common/text/words-in.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { actionFlag, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
+import { editedLine, fileHeading, linesHeading, writtenLine } from "./file-headings.ts";
 import { isKnownLine, linesIn, noteKnownLines } from "./known-lines.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { findDeeperNamesakes, openFile, type OpenFile } from "./project-file.ts";
@@ -55,7 +56,7 @@ async function planWholeText({ content: written, ...action }: AgentAction, conte
   const problem = describeLoss(file, written, context);
   if (problem) return { problem: `${problem}${others}` };
   const before = old ? `; there were ${countLines(old)}` : ", a new file";
-  const told = `✅ Wrote ${path} (${sizeOf(content)}${before}).${others && `${others} That is another file, and stays as it was.`}`;
+  const told = `${writtenLine(path, sizeOf(content) + before)}${others && `${others} That is another file, and stays as it was.`}`;
   return { file, content, own: written, told, logged: `Wrote ${path}` };
 }
 
@@ -79,7 +80,7 @@ async function planEdit(action: AgentAction, context: Surroundings): ReturnType<
   if (content === null) return { problem: unknownSecret(path) };
   const own = missingLines(edited.content, shownText).join("\n");
   const places = edited.places > 1 ? `\nReplaced it in ${edited.places} places.` : "";
-  return { file, content, own, told: `✅ Edited ${path}, from line ${edited.line} on.${places}`, logged: `Edited ${path}` };
+  return { file, content, own, told: editedLine(path, edited.line) + places, logged: `Edited ${path}` };
 }
 
 /** Why an edit has no plain place, with the lines that were most likely meant. */
@@ -92,7 +93,7 @@ function describeMiss({ path, shownText }: OpenFile, searchBlock: string, found:
   const shown = lines.slice(start, end);
   return [
     `⚠️ The "searchBlock" doesn't stand in ${path}, so nothing was changed. Copy it exactly, with its blanks${start === end ? ": read the lines again" : ". These lines stand there"}.`,
-    start < end && `=== ${path}, LINES ${start + 1} TO ${end} OF ${lines.length} ===\n${asOutsideOutput(shown.join("\n"), path, task)}`,
+    start < end && `${linesHeading(path, start + 1, end, lines.length)}\n${asOutsideOutput(shown.join("\n"), path, task)}`,
   ].filter(Boolean).join("\n");
 }
 
@@ -126,7 +127,7 @@ function describeLoss({ path, shownText: old }: OpenFile, written: string, { tas
   // Told once, the model may replace also what is too long to be shown.
   noteOutsideWords(task.sessionId, path, old);
   noteKnownLines(task, old);
-  return `${advice}\n=== FILE: ${path} (${sizeOf(old)}) ===\n${shown}`;
+  return `${advice}\n${fileHeading(path, sizeOf(old))}\n${shown}`;
 }
 
 function missingLines(old: string, written: string): string[] {

@@ -143,7 +143,8 @@ function asJson(value: unknown): string {
 /** The picture goes with the next request to the model. */
 const useWebcam: ExtendedTool = async (action, { captureOrToggleWebcam, logActivity }) => {
   const wanted = actionText(action, "mode", "text", "target").trim().toLowerCase();
-  const mode = /^(?:stop|off|stop_stream|stop stream)$/.test(wanted) ? "stop_stream" : wanted || "snapshot";
+  // Whatever else is said of it, the camera must not go on at such a word.
+  const mode = /(?<![a-z])(?:stop|off|close|end|disable)(?![a-z])/.test(wanted) ? "stop_stream" : wanted || "snapshot";
   const { ok, message } = await captureOrToggleWebcam(mode);
   logActivity(action.tool, message, { status: ok ? "completed" : "failed" });
   return `${ok ? "✅" : "❌"} ${message}`;

@@ -1,16 +1,17 @@
 import { z } from "zod";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { PlanChecklistUpdate, PlanSectionOperation } from "#plans/store/plan-types.ts";
+import { asStep } from "./step-status.ts";
 
 const words = z.string().trim().min(1);
 const statuses = z.enum(["pending", "in_progress", "done"]).catch("pending");
 const operationSchema = z.object({ heading: words, content: words });
 /** Models write a step as a text, or as a record with one of these names for its text. */
-const updateSchema = z.union([
+const updateSchema = z.preprocess(asStep, z.union([
   words.transform((label) => ({ label, status: "pending" as const })),
-  z.object({ label: words.optional(), step: words.optional(), id: words.optional(), status: statuses.optional() })
-    .transform(({ label, step, id, status = "pending" }) => ({ label: label ?? step ?? id ?? "", status })),
-]);
+  z.object({ label: words.optional(), step: words.optional(), title: words.optional(), text: words.optional(), id: words.optional(), status: statuses.optional() })
+    .transform(({ title, text, id, step = title ?? text ?? id, label = step ?? "", status = "pending" }) => ({ label, status })),
+]));
 
 export interface PlanChanges {
   operations: PlanSectionOperation[];

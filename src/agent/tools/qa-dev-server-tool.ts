@@ -29,7 +29,7 @@ export const manageQaDevServer: ExtendedTool = async (action, context) => {
   }).finally(() => signal.removeEventListener("abort", stop));
   signal.throwIfAborted();
 
-  const summary = `QA Dev Server (${actionText(action, "devServerAction") || "start"}) for ${actionText(action, "cwd") || "active project"}`;
+  const summary = `QA Dev Server (${requested}) for ${actionText(action, "cwd") || "active project"}`;
   logActivity(action.tool, summary, { status: reply.ok ? "completed" : "failed" });
   const { pid, url, running, reused, error, recentLogs = [] } = reply;
   const folder = reply.cwd || cwd;
@@ -44,11 +44,11 @@ export const manageQaDevServer: ExtendedTool = async (action, context) => {
   }
   if (command === "status") {
     return running
-      ? `🟢 QA Dev Server is RUNNING at ${url} (PID ${pid}, cwd: \`${folder}\`).`
+      ? `🟢 QA Dev Server is RUNNING at ${url} (PID ${pid ?? "N/A"}, cwd: \`${folder}\`).`
       : `⚪ No managed QA dev server is currently running for \`${folder}\`.`;
   }
   return [
-    `🚀 QA Dev Server READY at ${url} (${reused ? "reused healthy instance" : `spawned PID ${pid}`})`,
+    `🚀 QA Dev Server READY at ${url} (${reused ? "reused healthy instance" : `spawned PID ${pid ?? "N/A"}`})`,
     `• Project CWD: ${folder}`,
     `• Next Step for Visual QA: Call <vyra_action>{"tool":"open_headed_browser","url":"${url}"}</vyra_action> followed by <vyra_action>{"tool":"inspect_devtools","query":"full"}</vyra_action>.`,
   ].join("\n");

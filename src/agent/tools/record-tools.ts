@@ -11,6 +11,7 @@ import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { noteKnownLines } from "./known-lines.ts";
+import { findTouchedStacks } from "./live-sale-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 
 const mostRecords = 2_000;
@@ -126,6 +127,7 @@ function hasValues(record: Readonly<Record<string, unknown>>, filter: Readonly<R
 export async function findTouchedRecords(action: AgentAction, task: TaskFacts): Promise<string[] | null> {
   // Each order is a new one.
   if (action.tool === "create_tcg_tradein_order") return [];
+  if (action.tool === "update_buyer_stacks") return findTouchedStacks(action);
   if (action.tool !== "db_upsert_record" && action.tool !== "db_delete_record") return null;
   const database = await openBotDatabase();
   const { workspaceId, botId } = placeFor(database, action, task);

@@ -8,6 +8,7 @@ import { noteSecrets } from "#conversation/limits/word-origins.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { isFetched } from "./fetched-output.ts";
+import { outputHeading } from "./file-headings.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { learnFromRun } from "./script-lessons.ts";
 import { noteCommand } from "./unproven-changes.ts";
@@ -71,10 +72,10 @@ function describeRun({ exitCode, durationMs, stdout, stderr }: ScriptRun, label:
   if (exitCode === 0 && checkRun.test(label) && !severalCommands.test(label)) {
     const lines = stdout.trim().split(/\r?\n/).filter((line) => line.trim()).slice(-10);
     const summary = lines.length > 0 ? `SUMMARY (Last 10 lines):\n${show(lines.join("\n"))}` : "STDOUT: (clean pass, 0 errors)";
-    return `=== ✅ BUILD / CHECK PASSED (Exit Code: 0 • ${durationMs}ms) ===\n\n${summary}`;
+    return `${outputHeading("✅ BUILD / CHECK PASSED", 0, durationMs)}\n\n${summary}`;
   }
   return [
-    `=== AUTONOMOUS SCRIPT EXECUTION RESULT (Exit Code: ${exitCode} • ${durationMs}ms) ===`,
+    outputHeading("AUTONOMOUS SCRIPT EXECUTION RESULT", exitCode, durationMs),
     stdout.trim() ? `STDOUT:\n${show(stdout)}` : "STDOUT: (empty)",
     stderr.trim() && `STDERR:\n${show(stderr)}`,
   ]

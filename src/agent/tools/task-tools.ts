@@ -13,6 +13,7 @@ import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { finishTask } from "./finish-task.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { moveMilestones, tickMilestone } from "./project-milestones.ts";
+import { asStep, asStepStatus } from "./step-status.ts";
 import { tickPlanStep } from "./tick-plan-step.ts";
 
 /** The turn ends with the question, and the owner's answer begins the next one. */
@@ -31,13 +32,13 @@ const stepSchema = z.union([
   z.object({ id: words, step: words, title: words, label: words, text: words, verification: words, status: statusSchema.optional().catch(undefined) })
     .transform(({ title, label, text, step = title ?? label ?? text, ...rest }) => ({ ...rest, step })),
 ]);
-export const stepsSchema = z.array(stepSchema).catch([]).transform((steps) => steps.filter(({ step }) => step));
+export const stepsSchema = z.array(z.preprocess(asStep, stepSchema)).catch([]).transform((steps) => steps.filter(({ step }) => step));
 
 const setTaskChecklist: ExtendedTool = async (action, context) => {
   const { logActivity, signal } = context;
   const steps = stepsSchema.parse(action.steps);
   const stepKey = actionText(action, "stepId", "step", "target").trim();
-  const status = statusSchema.safeParse(action.status).data;
+  const status = statusSchema.safeParse(asStepStatus(action.status)).data;
   if (steps.length === 0 && !(stepKey && status)) {
     return '⚠️ set_task_checklist needs "steps", such as ["Open the shop","Order the tea"], or the "stepId" of one and its new "status": "in_progress", "done" or "failed".';
   }

@@ -85,7 +85,7 @@ it("parts what a live seller may send from what isn't paid", async () => {
     { ...stack, buyerHandle: "<bob>", paymentStatus: "PENDING", packingSlipBarcode: "2" },
   ]);
   const cards = [...parse(await newBuilder().getWorkspaceHtmlForUrl(appAddressOf(seller.id))).querySelectorAll(".card")].map(({ textContent }) => textContent);
-  expect(cards).toEqual([expect.stringContaining("ann (0 Lots Combined)$20.00 • 4 oz"), expect.stringContaining("<bob> (HOLD IN QUARANTINE BIN)$20.00 DECLINED")]);
+  expect(cards).toEqual([expect.stringContaining("ann (0 Lots Combined)$20.00 • 4 oz"), expect.stringContaining("<bob> (HOLD IN QUARANTINE BIN)$20.00 PENDING")]);
 });
 
 it("keeps the page that a bot has written, and what its owner writes in an app that stays the same", async () => {

@@ -1,4 +1,5 @@
 import type { BotDbStore } from "#common/bots/bot-database.ts";
+import { isRecord } from "#common/is-record.ts";
 import type { BotRecordsStore } from "./bot-records-store.ts";
 
 /** What goes to the cloud, and comes back from there. */
@@ -41,13 +42,9 @@ function rejoin(came: unknown, here: unknown): unknown {
     if (came.length !== here.length) return came;
     return came.map((value, place) => (value === null && staysHere("", here[place]) ? here[place] : rejoin(value, here[place])) as unknown);
   }
-  if (!isFields(came) || !isFields(here)) return came;
+  if (!isRecord(came) || !isRecord(here)) return came;
   const stayed = Object.entries(here).filter(([name, value]) => !Object.hasOwn(came, name) && staysHere(name, value));
   return Object.fromEntries([...Object.entries(came).map(([name, value]) => [name, rejoin(value, here[name])] as const), ...stayed]);
-}
-
-function isFields(value: unknown): value is Fields {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
 /** Credentials, and pictures, which would be most of a copy. */

@@ -67,6 +67,8 @@ export interface RegistryOperations {
 }
 
 export interface PinOperations {
+  /** Whether the owner works with a bot for a business. */
+  hasBusinessScaffoldActive(): boolean;
   /** Puts bots on the left rail, with those of the skill packs. Takes none off. */
   pinStarterBotIds(botIds: readonly string[], installedSkillPacks?: readonly string[]): Promise<void>;
   /** Keeps the bots of the owner's ways of working on the left rail, and those of the skill packs as long as he has them. */
@@ -197,12 +199,16 @@ export interface BotVoiceOperations {
   updateBotVoiceProfile(botId: string, change: BotVoiceProfile): Promise<void>;
   /** From now on the bot speaks as the owner's settings say. */
   forgetBotVoice(botId: string): Promise<void>;
+  /** Gives each bot that has no voice of its own one that suits it and differs from the others'. Answers what was done, for the owner. */
+  autoCreateAndInstallVoicesForAllBots(style?: string): Promise<string>;
+  /** Takes back all of these that nobody has changed since. */
+  takeBackVoicesForAllBots(): Promise<void>;
   updateBotTraitsAndMood(botId: string, change: TraitsAndMood): Promise<void>;
   /** Makes a voice for the character that is described, or installs the one that is named. */
   createAndInstallVoiceForBot(
     botId: string,
     description?: string,
-    voice?: Pick<BotVoiceProfile, "geminiVoiceName" | "engine" | "kokoroVoiceId" | "elevenlabsVoiceId">,
+    voice?: Pick<BotVoiceProfile, "geminiVoiceName" | "engine" | "kokoroVoiceId" | "elevenlabsVoiceId" | "persistentGeminiVoiceId">,
   ): Promise<{ ok: boolean; voiceProfile: BotVoiceProfile }>;
   /** Keeps a recording for the bot, whose voice speech servers can copy. */
   importOrCloneVoiceForBot(botId: string, clip: VoiceClip): Promise<{ ok: boolean; mediaUrl?: string; clonedVoiceId?: string; message: string }>;
@@ -224,6 +230,8 @@ export interface ActiveTaskOperations {
     stepKey?: string,
     status?: ChecklistStep["status"],
   ): Promise<ChecklistUpdate>;
+  /** Whether steps are left of the task at work, or else of the active bot's own plan. */
+  hasIncompleteActiveTask(): boolean;
   isFollowUpOrMidTaskMessage(message: string): boolean;
   recordActiveTaskToolStep(tool: string, result?: string): Promise<void>;
   completeActiveTask(summary?: string): Promise<string>;

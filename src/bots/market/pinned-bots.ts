@@ -12,6 +12,13 @@ const botsOfPacks: Readonly<Record<string, readonly string[]>> = {
   gaming_arpg_pack: ["official-ps5-arpg-combat-copilot", "official-ingame-trade-sniper-merchant"],
 };
 
+const businessBotIds = ["official-field-service-estimator", "official-ai-receptionist-dispatcher"];
+const businessWords = /business|field-service|jobber|payroll|telnyx|shopify|tcg|vin|freight/i;
+
+function isBusinessBot({ id, name, category }: BotRecord): boolean {
+  return businessBotIds.includes(id) || category === "receptionist" || businessWords.test(`${id} ${name}`);
+}
+
 export function createPinOperations(core: BotManagerCore): PinOperations {
   const change = (isMeant: (bot: BotRecord) => boolean, fields: Partial<BotRecord>) => {
     for (const { id } of core.getState().bots.filter(isMeant)) core.changeBot(id, (bot) => ({ ...bot, ...fields }));
@@ -25,6 +32,11 @@ export function createPinOperations(core: BotManagerCore): PinOperations {
   }
 
   return {
+    hasBusinessScaffoldActive() {
+      const { bots, activeBotId } = core.getState();
+      return bots.some((bot) => (bot.pinnedToSidebar || bot.id === activeBotId) && isBusinessBot(bot));
+    },
+
     pinStarterBotIds: (botIds, packs = []) => pin(botIds.filter((id) => !onboardingTemplateIds.has(id)), packs),
 
     async syncPinnedBotsForExperienceModes(modes, packs) {

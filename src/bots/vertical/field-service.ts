@@ -10,12 +10,19 @@ export const fieldServiceCrms = [
   { value: "custom_webhook", label: "Custom Webhook / Built-In Browser Session" },
 ] as const;
 
+/** Where the owner hasn't chosen another. */
+export const usualCrm = "jobber";
+
 export function crewRateUsd(): number {
   return currentSettings.getState().fieldServiceConfig?.defaultHourlyRateUsd || usualCrewRateUsd;
 }
 
-/** Where the owner keeps his quotes; "" where he hasn't said so, or it has no name. */
+export function sendsCrews(): boolean {
+  return currentSettings.getState().fieldServiceConfig?.enabled === true;
+}
+
+/** Where the owner keeps his quotes, as the settings show it; "" where he keeps none, or it has no name. */
 export function nameOfOwnersCrm(): string {
-  const { enabled = false, crmProvider = "" } = currentSettings.getState().fieldServiceConfig ?? {};
+  const { enabled = false, crmProvider = usualCrm } = currentSettings.getState().fieldServiceConfig ?? {};
   return (enabled && crmProvider !== "custom_webhook" && fieldServiceCrms.find(({ value }) => value === crmProvider)?.label) || "";
 }

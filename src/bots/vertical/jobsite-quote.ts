@@ -64,6 +64,13 @@ function toHundredths(number: number): number {
   return Math.round(number * 100) / 100;
 }
 
+/** A house number at the front would count as a ZIP code: "1024 Elm St, Omaha, NE 68102". */
+function placeOf(location = ""): string {
+  const { number = "", rest = "" } = /^\s*(?<number>\d{1,5})[a-z]?\s+(?<rest>\p{L}.*)$/iu.exec(location)?.groups ?? {};
+  const [zip] = /(?<!\d)\d{5}(?=(?:-\d{4})?\s*$)/.exec(rest) ?? [];
+  return zip ?? (number.length < 5 && rest ? rest : location);
+}
+
 interface JobsiteWork {
   description: string;
   /** What the work costs on an easy site, without which nothing can be quoted. */
@@ -77,7 +84,7 @@ interface JobsiteWork {
 /** A price for the owner to look at. Nothing is sent. */
 export function stageJobsiteQuote({ description, basePriceUsd, basedOn, zipOrCity, regionalMultiplier }: JobsiteWork): { totalUsd: number; summary: string } {
   const { factors, combinedMultiplier } = evaluateVisualRiskFactors(description);
-  const region = computeRegionalMultiplier(zipOrCity, regionalMultiplier);
+  const region = computeRegionalMultiplier(placeOf(zipOrCity), regionalMultiplier);
   const totalUsd = toHundredths(basePriceUsd * combinedMultiplier * region.multiplier);
   return {
     totalUsd,

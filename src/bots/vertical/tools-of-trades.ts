@@ -1,4 +1,5 @@
 import type { businessToolFacts } from "#common/tools/business-tools.ts";
+import { sendsCrews } from "./field-service.ts";
 import { evaluateStreamVoiceOrGestureTrigger } from "./stream-cues.ts";
 
 type TradeTool = keyof typeof businessToolFacts;
@@ -7,7 +8,7 @@ type TradeTool = keyof typeof businessToolFacts;
 const toolsOfTrades: Readonly<Partial<Record<string, readonly TradeTool[]>>> = {
   "official-tcg-pack-rip-stream-director": ["trigger_obs_stream_action", "create_tcg_tradein_order", "audit_tcg_barcode_receiving"],
   "official-obs-gesture-director": ["trigger_obs_stream_action"],
-  "official-live-shopping-seller": ["create_tcg_tradein_order", "audit_tcg_barcode_receiving"],
+  "official-live-shopping-seller": ["update_buyer_stacks", "create_tcg_tradein_order", "audit_tcg_barcode_receiving"],
   "official-auto-vin-parts-hunter": ["decode_vin_and_compare_parts"],
   "official-field-service-estimator": ["analyze_jobsite_photo_and_stage_quote"],
 };
@@ -16,10 +17,16 @@ const toolsOfTrades: Readonly<Partial<Record<string, readonly TradeTool[]>>> = {
 export function toolsOfTrade(botId: string, request: string): readonly TradeTool[] {
   const needed: (TradeTool | false)[] = [
     vehicleNumber.test(request) && "decode_vin_and_compare_parts",
+    sendsCrews() && quote.test(request) && "analyze_jobsite_photo_and_stage_quote",
     evaluateStreamVoiceOrGestureTrigger({ voiceTranscript: request }).matched && "trigger_obs_stream_action",
   ];
   return [...new Set([...(toolsOfTrades[botId] ?? []), ...needed.filter((tool) => tool !== false)])];
 }
 
+/** What the bots of all trades work with. */
+export const allTradeTools: readonly TradeTool[] = [...new Set(Object.values(toolsOfTrades).flatMap((tools = []) => tools))];
+
 /** Seventeen letters and digits, without I, O and Q; the last ones count the vehicles. */
 const vehicleNumber = /\b(?=\d*[A-Z])[A-HJ-NPR-Z\d]{13}\d{4}\b/i;
+
+const quote = /(?<!\p{L})(?:quot(?:e|ing)|estimate|bid|angebot|kostenvoranschlag|presupuesto|devis|preventivo|orçamento)/iu;

@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, test, vi } from "vitest";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
-import { computeRegionalMultiplier, evaluateVisualRiskFactors } from "./jobsite-quote.ts";
+import { updateSettings } from "#settings/settings-store.ts";
+import { buyerStacks, noteBuyers, type BuyerNews } from "./buyer-stacks.ts";
+import { computeRegionalMultiplier, evaluateVisualRiskFactors, stageJobsiteQuote } from "./jobsite-quote.ts";
 import { evaluateStreamVoiceOrGestureTrigger } from "./stream-cues.ts";
 import { toolsOfTrade } from "./tools-of-trades.ts";
 import { auditTradeInOrderByBarcode, buyOrders, createTcgTradeInBuyOrder } from "./trade-in-orders.ts";
@@ -46,6 +48,20 @@ describe("a collection that is bought", () => {
   });
 });
 
+it("packs a buyer's lots together, and only once all of them are paid", () => {
+  const umbreon = { itemTitle: "Umbreon", lotNumber: 12, hammerPriceUsd: 40 };
+  const espeon = { itemTitle: "Espeon", lotNumber: 13, hammerPriceUsd: 24.5 };
+  const ann = (...news: Omit<BuyerNews, "buyerHandle">[]) => {
+    const [stack] = noteBuyers(news.map((one, index) => ({ ...one, buyerHandle: index % 2 ? "@Ann" : "ann" })));
+    return [stack?.paymentStatus, stack?.items.length, stack?.totalPaidUsd];
+  };
+  expect(ann({ items: [espeon], paymentStatus: "DECLINED" }, { items: [umbreon], paymentStatus: "CLEARED" })).toEqual(["DECLINED", 2, 64.5]);
+  expect(ann({ items: [umbreon] }, { items: [espeon], paymentStatus: "CLEARED" })).toEqual(["CLEARED", 2, 64.5]);
+  expect(ann({ items: [{ itemTitle: "Pack" }, { itemTitle: "Pack" }], totalPaidUsd: 80 })).toEqual(["PENDING", 4, 80]);
+  expect(ann({ paymentStatus: "CLEARED" })).toEqual(["CLEARED", 4, 80]);
+  expect(buyerStacks.getState()).toHaveLength(1);
+});
+
 test.each([
   ["lets rip this", undefined, "Overhead Pack-Rip Cam (Macro 4K)"],
   ["back to the main cam", "thumbs_up", "Main Host Face Cam"],
@@ -69,6 +85,17 @@ test.each([[" 94110", undefined, 1.25], ["Austin", undefined, 1.25], ["78701", u
     expect(computeRegionalMultiplier(place, own).multiplier).toBe(multiplier);
   },
 );
+
+test.each([
+  ["1024 Elm St, Omaha, NE 68102", 100], ["90 Oak Ave, Tulsa", 100], ["10245 Elm St, Oakland, CA 94607-1234", 125], ["12 Main St, Denver", 125], ["94110 San Francisco", 125],
+])("takes no house number for a ZIP code: %j", (zipOrCity, totalUsd) => {
+  expect(stageJobsiteQuote({ description: "", basePriceUsd: 100, zipOrCity }).totalUsd).toBe(totalUsd);
+});
+
+test("any bot of an owner who sends crews to customers has the tool for a quote", async () => {
+  await updateSettings((settings) => ({ ...settings, fieldServiceConfig: { enabled: true } }));
+  expect(["Quote the job in this photo", "Order mulch"].map((request) => toolsOfTrade("tea", request))).toEqual([["analyze_jobsite_photo_and_stage_quote"], []]);
+});
 
 test.each([
   ["ab-123c", null, undefined, "Please provide a valid 17-character Vehicle Identification Number (VIN)."],

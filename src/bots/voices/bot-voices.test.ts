@@ -119,6 +119,56 @@ it("gives a voice that was made for one bot to another without its character and
   expect(voiceOf(bea).emotionalAudioClips).toBeUndefined();
 });
 
+describe("voices for all bots", () => {
+  const voicesOfAll = () => manager.getState().bots.map(({ id }) => voiceOf(manager.resolveTargetBot(id)));
+
+  it.each(["gemini", "kokoro"])("differ with the engine %s, leave the owner's own alone, and go together", async (ttsEngine) => {
+    await updateSettings((settings) => ({ ...settings, ttsEngine }));
+    await manager.updateBotVoiceProfile(bea.id, { geminiVoiceName: "Leda" });
+    await manager.updateBotTraitsAndMood(ann.id, { sass: 10 });
+    const before = voicesOfAll();
+    const [beas, saved] = [voiceOf(bea), await manager.getSavedCustomVoices()];
+    const summary = await manager.autoCreateAndInstallVoicesForAllBots();
+    expect(summary).toMatch(/^Created & installed unique .* for 16 bots: Ann \(\w+\), /);
+    expect(summary).not.toContain("Bea");
+    expect(voiceOf(bea)).toEqual(beas);
+    const given = voicesOfAll();
+    // Without his key, or with a new one, the other engine speaks.
+    expect(new Set(given.map(({ geminiVoiceName, voicePersonaPrompt }) => `${geminiVoiceName} ${voicePersonaPrompt}`)).size).toBe(given.length);
+    expect(new Set(given.map(({ kokoroVoiceId, eqAirDb }) => `${kokoroVoiceId} ${eqAirDb}`)).size).toBe(given.length);
+    expect(voiceOf(ann)).toMatchObject({ engine: ttsEngine, traits: { sass: 10 } });
+    expect(await manager.getSavedCustomVoices()).toEqual(saved);
+    expect(await manager.autoCreateAndInstallVoicesForAllBots("Loud")).toMatch(/^All your bots have voices/);
+
+    await openWindow().takeBackVoicesForAllBots();
+    manager = openWindow();
+    expect(voicesOfAll()).toEqual(before);
+  });
+
+  it("follow the owner's style, and stay where he has changed them", async () => {
+    await manager.autoCreateAndInstallVoicesForAllBots("Deep voices of men");
+    for (const bot of [ann, bea]) expect(voiceOf(bot)).toMatchObject({ voicePersonaPrompt: expect.stringContaining("Deep voices of men"), kokoroVoiceId: expect.stringMatching(/^[ab]m_/) });
+    await manager.updateBotTraitsAndMood(ann.id, { accent: "irish_lilt" });
+    const { geminiVoiceName } = voiceOf(ann);
+    await manager.takeBackVoicesForAllBots();
+    expect(voiceOf(ann)).toMatchObject({ geminiVoiceName, accent: "irish_lilt" });
+    expect(hasOwnVoice(manager.resolveTargetBot(bea.id))).toBe(false);
+  });
+});
+
+it("lets a voice that Gemini has made go with its description, but not with a change of manner", async () => {
+  const lasting = () => voiceOf(ann).persistentGeminiVoiceId;
+  const make = () => manager.createAndInstallVoiceForBot(ann.id, "A gruff old baker", { persistentGeminiVoiceId: "voice_1" });
+  for (const change of [{ geminiVoiceName: "Kore" }, { voicePersonaPrompt: "A queen" }]) {
+    await make();
+    await manager.updateBotTraitsAndMood(ann.id, { femininity: 20 });
+    await manager.createAndInstallVoiceForBot(ann.id, "A gruff old baker");
+    expect(lasting()).toBe("voice_1");
+    await manager.updateBotVoiceProfile(ann.id, change);
+    expect(lasting()).toBeUndefined();
+  }
+});
+
 describe("a recording", () => {
   const clip = { fileName: "ann.wav", dataUrl: "data:audio/wav;base64,AAAA" };
 

@@ -4,6 +4,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { resolveVoicePersona } from "#voice/catalogue/voice-personas.ts";
 import { customFaces, loadCustomFaces } from "../database/face-bundles.ts";
+import { castVoices, tellGivenVoices } from "./cast-voices.ts";
 import { bindVoiceToFace, computeAvatarFaceVoiceKey, voiceOfFace } from "./face-voices.ts";
 import { readSavedVoices, saveVoice } from "./saved-voices.ts";
 import { inferCharacterVoiceDnaFromDescription } from "./voice-from-description.ts";
@@ -28,7 +29,28 @@ export function createBotVoices(core: FacedBots, manager: BotManager): BotVoiceO
     },
 
     async forgetBotVoice(botId) {
-      core.changeBot(botId, (current) => ({ ...current, voiceProfile: { traits: current.voiceProfile?.traits } }));
+      core.changeBot(botId, withoutVoice);
+      await core.save();
+    },
+
+    async autoCreateAndInstallVoicesForAllBots(style = "") {
+      const settings = loadSettings();
+      const given = castVoices(core.getState().bots, settings, style.trim());
+      if (given.length === 0) return "All your bots have voices of their own.";
+      for (const { bot, voice } of given) {
+        noteChosenEngine(bot.id, voice);
+        core.changeBot(bot.id, (current) => ({ ...current, voiceProfile: { ...voice, traits: current.voiceProfile?.traits } }));
+      }
+      await core.save();
+      return tellGivenVoices(given, settings);
+    },
+
+    async takeBackVoicesForAllBots() {
+      for (const { id, voiceProfile } of core.getState().bots) {
+        if (!voiceProfile?.isGivenToAll) continue;
+        noteChosenEngine(id, {});
+        core.changeBot(id, withoutVoice);
+      }
       await core.save();
     },
 
@@ -99,6 +121,10 @@ export function createBotVoices(core: FacedBots, manager: BotManager): BotVoiceO
   };
 }
 
+function withoutVoice(bot: BotRecord): BotRecord {
+  return { ...bot, voiceProfile: { traits: bot.voiceProfile?.traits } };
+}
+
 const leftToPersona = { kokoroVoiceId: undefined, basePitch: undefined, baseRate: undefined };
 
 /** A recorded voice would go on speaking whatever is described. */
@@ -124,7 +150,7 @@ function changedVoice(bot: BotRecord, change: BotVoiceProfile): BotVoiceProfile 
   const { geminiVoiceName } = change;
   const { stylePrompt: voicePersonaPrompt, kokoroVoiceId, basePitch, baseRate } = resolveVoicePersona(geminiVoiceName);
   const before = voiceInUse(bot, loadSettings());
-  return {
+  const voice = {
     ...before,
     ...(geminiVoiceName && { voicePersonaPrompt, kokoroVoiceId, basePitch, baseRate, ...withoutCharacter(before) }),
     // Who names a voice means it.
@@ -132,4 +158,8 @@ function changedVoice(bot: BotRecord, change: BotVoiceProfile): BotVoiceProfile 
     traits: bot.voiceProfile?.traits,
     ...change,
   };
+  // Gemini has made its own one after this description.
+  const isSame = voice.geminiVoiceName === before.geminiVoiceName && voice.voicePersonaPrompt === before.voicePersonaPrompt;
+  const persistentGeminiVoiceId = isSame ? voice.persistentGeminiVoiceId : change.persistentGeminiVoiceId;
+  return { ...voice, persistentGeminiVoiceId, isGivenToAll: undefined };
 }

@@ -18,7 +18,7 @@ const longestTitle = 28;
 const faceId = /^(?:anime|[a-z\d]+(?:_[a-z\d]+)+)$/;
 
 /** Another bot that gets the voice keeps its own character, face and recordings. */
-const ownOfBot = { traits: undefined, boundFaceId: undefined, emotionalAudioClips: undefined, referenceAudioUrl: undefined, referenceAudioName: undefined };
+const ownOfBot = { traits: undefined, boundFaceId: undefined, emotionalAudioClips: undefined, referenceAudioUrl: undefined, referenceAudioName: undefined, isGivenToAll: undefined };
 
 const savedVoices = storedRecord<SavedCustomVoice[]>({
   key: "daravor_saved_custom_voices_v1", schema: entriesOf(savedVoiceSchema), initial: [],

@@ -1,9 +1,7 @@
 import type { BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import { resolveVoicePersona } from "#voice/catalogue/voice-personas.ts";
-import { isFemaleCharacter, isMonstrousCharacter } from "./character-words.ts";
+import { genderOf, isMonstrousCharacter } from "./character-words.ts";
 import { newVoice } from "./voice-profile.ts";
-
-const maleWords = /\b(?:male|man|boy|he|his|him|gentleman|guy|king|prince|wizard|father|dad|brother|husband|boyfriend|butler)\b/i;
 
 /** How a character speaks, by the first words that fit. */
 const manners: readonly [words: RegExp, label: string, manner: BotVoiceProfile][] = [
@@ -41,7 +39,7 @@ const tones: readonly [words: RegExp, label: string, voices: { female: string; m
 
 /** A voice that suits a character, told from the words of its description. */
 export function inferCharacterVoiceDnaFromDescription(description: string): BotVoiceProfile & { archetypeLabel: string | undefined } {
-  const gender = !isFemaleCharacter(description) && maleWords.test(description) ? "male" : "female";
+  const gender = genderOf(description) === "Male" ? "male" : "female";
   const isMonstrous = isMonstrousCharacter(description);
   const [, mannerLabel, manner = {}] = manners.find(([words]) => words.test(description)) ?? [];
   const [, toneLabel, voices = { female: "Aoede", male: "Orus" }] = tones.find(([words]) => words.test(description)) ?? [];

@@ -1,15 +1,13 @@
 /** Why a script never runs, whoever asks for it. */
 export type ScriptDenial = "debugging_port" | "destructive" | "injection";
 
-const inlineScript = /\bnode\s+-e\b/i;
+const inlineScript = /\bnode\s+(?:-(?:e|p|pe)|--(?:eval|print))\b/i;
 const debuggingPort = /127\.0\.0\.1:9222|localhost:9222|connectOverCDP|webSocketDebuggerUrl/i;
 
-// Where a path or a command ends. Gaps and repeats are bounded: these read whatever a model writes.
-const end = String.raw`["']?(?:$|[\s;&|)\u0060])`;
-const windowsRoot = String.raw`["']?[a-z]:[\\/]?(?:\*(?:\.\*)?)?${end}`;
-const removeRoot = new RegExp(String.raw`\brm((?:\s{1,9}-[\w-]{1,40}){1,12})\s{1,9}["']?/\*?${end}`, "gi");
-const deleteDrive = new RegExp(String.raw`\b(?:del|erase)((?:\s{0,9}/[a-z:-]{1,9}){1,12})\s{1,9}${windowsRoot}`, "gi");
-const removeDrive = new RegExp(String.raw`\b(?:rd|rmdir)((?:\s{0,9}/[a-z]{1,9}){1,12})\s{1,9}${windowsRoot}`, "gi");
+/** With all that stands behind it in the same command. The length is bounded: this reads whatever a model writes. */
+const removal = /\b(rm|del|erase|rd|rmdir)\b([^;&|\n]{1,4000})/gi;
+/** "/", "/*", "C:\" */
+const wholeDisk = { unix: /^\/+\.?\*?$/, windows: /^[a-z]:[\\/]?(?:\*(?:\.\*)?)?$/i };
 const alwaysDestructive =
   /\bformat-volume\b|\bdiskpart\b|\breg\s{1,9}delete\s{1,9}["']?(?:hklm|hkey_local_machine)|\bcipher\s{1,9}\/w:|\bbcdedit\s{1,9}\/delete/i;
 
@@ -27,13 +25,19 @@ export function denyScript(text: string): ScriptDenial | null {
 }
 
 function wipesSystem(text: string): boolean {
-  const flagsOf = (pattern: RegExp) => [...text.matchAll(pattern)].map(([, flags = ""]) => flags);
-  return (
-    alwaysDestructive.test(text)
-    || flagsOf(removeRoot).some((flags) => /r/i.test(flags) && /f/i.test(flags))
-    || flagsOf(deleteDrive).some((flags) => /[fsq]/i.test(flags))
-    || flagsOf(removeDrive).some((flags) => /s/i.test(flags))
-  );
+  return alwaysDestructive.test(text) || [...text.matchAll(removal)].some(([, program = "", rest = ""]) => removesDisk(program.toLowerCase(), rest));
+}
+
+/** Its switches may stand before what it removes, or behind. */
+function removesDisk(program: string, rest: string): boolean {
+  const words = rest.split(/[\s"'`()]+/);
+  if (program === "rm") {
+    const switches = words.filter((word) => word.startsWith("-")).join("");
+    return words.some((word) => wholeDisk.unix.test(word)) && /r/i.test(switches) && /f/i.test(switches);
+  }
+  const switches = words.flatMap((word) => word.match(/^(?:\/[a-z][a-z:-]{0,8})+$/i) ?? []).join("");
+  const clears = program === "del" || program === "erase" ? /[fsq]/i : /s/i;
+  return words.some((word) => wholeDisk.windows.test(word)) && clears.test(switches);
 }
 
 function isFollowedBy(text: string, first: RegExp, second: RegExp): boolean {

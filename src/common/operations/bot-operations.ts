@@ -23,6 +23,19 @@ const clipSchema = z.object({
 });
 export type BotVoiceClip = z.infer<typeof clipSchema>;
 
+const geminiVoiceSchema = z.object({
+  /** Any bot's, a coding program's too. */
+  botId: z.string(),
+  botName: z.string(),
+  prompt: z.string().min(1),
+  /** The voice that the description changes. */
+  baseVoice: z.string(),
+  geminiKey: z.string().min(1),
+  /** Where the owner reaches Gemini. */
+  address: z.url({ protocol: /^https?$/ }),
+});
+export type NewGeminiVoice = z.infer<typeof geminiVoiceSchema>;
+
 /** A portrait that lies among the studio's files. */
 export interface SavedBotFace {
   id: string;
@@ -65,6 +78,8 @@ export interface BotOperations {
   botAssetSaveDataUrl(image: z.infer<typeof imageSchema>): Promise<Outcome<{ url: string }>>;
   /** Makes a recording a file of the bot, under an address that holds "botvoice_". Where ElevenLabs can't copy the voice, `cloneMessage` says why. */
   importOrCloneBotVoice(clip: BotVoiceClip): Promise<Outcome<{ mediaUrl: string; clonedElevenLabsVoiceId?: string; cloneMessage?: string }>>;
+  /** Has Gemini make a voice that stays in the owner's account there. The counts are for his bill. */
+  createPersistentGeminiVoice(voice: NewGeminiVoice): Promise<Outcome<{ voiceId: string; model?: string; inputTokens?: number; outputTokens?: number }>>;
   purgeBotLocalFiles(botId: string): Promise<Outcome<{ deletedCount: number; deletedFiles: string[] }>>;
   /** Portraits that the owner has made or brought. */
   listSavedBotFaces(): Promise<Outcome<{ items: SavedBotFace[] }>>;
@@ -93,6 +108,7 @@ export const botArguments: ArgumentSchemas<BotOperations> = {
   botMarketLoad: z.tuple([]),
   botAssetSaveDataUrl: z.tuple([imageSchema]),
   importOrCloneBotVoice: z.tuple([clipSchema]),
+  createPersistentGeminiVoice: z.tuple([geminiVoiceSchema]),
   purgeBotLocalFiles: z.tuple([botIdSchema]),
   listSavedBotFaces: z.tuple([]),
   deleteSavedBotFace: z.tuple([z.object({ id: z.string(), fileName: z.string() })]),

@@ -118,6 +118,14 @@ export interface BridgeUpdate {
   messages: BridgeMessage[];
   programs: BridgeProgram[];
   activeProject?: SyncedProjectInfo;
+  /** The app that is public, null for none. Missing where nothing can make one public. */
+  appTunnel?: PublicApp | null;
+}
+
+/** A server of this computer, and the address under which anybody can open it. */
+export interface PublicApp {
+  target: string;
+  url: string;
 }
 
 /** The meeting place of studio and outside coding programs. */
@@ -147,6 +155,8 @@ export interface BridgeOperations {
     instructions?: string | undefined;
     remoteBridgeUrl?: string | undefined;
     launchInIde: boolean;
+    /** In none that the owner hasn't connected. */
+    isOwnIdeOnly?: boolean | undefined;
   }): Promise<Outcome<{ projectInfo?: SyncedProjectInfo; message?: BridgeMessage }>>;
   bridgeArchivePendingFixes(): Promise<{ messages: BridgeMessage[]; archivedCount: number }>;
   /** Makes a server of this computer public. Missing where no tunnel program is installed. */
@@ -171,7 +181,7 @@ export const bridgeArguments: ArgumentSchemas<BridgeOperations> = {
   bridgePollRemote: z.tuple([text]),
   bridgeSyncProjectFromZerudoravoz: z.tuple([z.object({ ...remote, question: optionalText })]),
   projectInspect: z.tuple([text]),
-  bridgeOpenProject: z.tuple([z.object({ ...remote, query: text, instructions: optionalText, launchInIde: z.boolean() })]),
+  bridgeOpenProject: z.tuple([z.object({ ...remote, query: text, instructions: optionalText, launchInIde: z.boolean(), isOwnIdeOnly: z.boolean().optional() })]),
   bridgeArchivePendingFixes: z.tuple([]),
   bridgeStartAppTunnel: z.tuple([text]),
   bridgeStopAppTunnel: z.tuple([]),

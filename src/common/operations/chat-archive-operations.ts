@@ -14,6 +14,8 @@ export const chatChangeSchema = z.looseObject({
   removedMessageIds: z.array(z.string()).optional(),
   /** The ids of all messages as they stand, when one came anywhere but at the end. */
   messageOrder: z.array(z.string()).optional(),
+  /** The message behind which the new ones came: those that another window has saved there meanwhile stand between. */
+  follows: z.string().optional(),
   isRemoved: z.boolean().optional(),
   /** All fields of a chat whose messages the window doesn't have: it begins none without any. */
   isClosed: z.boolean().optional(),
@@ -118,13 +120,16 @@ export interface UnknownChat {
   isRemoved: boolean;
 }
 
+/** Messages of other windows that stand before those that were saved now, and the order of all. */
+export type MissedMessages = Required<Pick<ArchivedChatChange, "id" | "messages" | "messageOrder">>;
+
 export interface SavedChatOperations {
   /** What is known of all chats beside their messages, newest first. */
   chatArchiveListSessions(): Promise<ArchivedListEntry[]>;
   /** These chats with their messages, or all of them, newest first. */
   chatArchiveLoadSessions(chatIds?: string[]): Promise<ArchivedSession[]>;
   /** Takes the changes, and remembers of which notes they are the last part. Names the chats whose changes it could not take. */
-  chatArchiveSaveSessions(changes: ArchivedChatChange[], notes?: SavedNote[]): Promise<{ unknownChats: UnknownChat[] }>;
+  chatArchiveSaveSessions(changes: ArchivedChatChange[], notes?: SavedNote[]): Promise<{ unknownChats: UnknownChat[]; missed?: MissedMessages[] }>;
   /** The last note of each of these windows that the archive has as a whole, with all before it. */
   chatArchiveFindSavedNotes(windowIds: string[]): Promise<SavedNote[]>;
 }
@@ -144,12 +149,12 @@ export interface FoundMessage {
   message: { [field: string]: unknown; id: string; content: string; timestamp: number };
 }
 
-/** What stands in the chats, whether a window has opened them or not. Messages in the cold archive are none of them. */
+/** What stands in the chats, whether a window has opened them or not. */
 export interface ChatSearchOperations {
   /** The message of each chat that has all words of the query. */
   chatArchiveMatchChats(request: z.infer<typeof chatMatchSchema>): Promise<({ chatId: string } & ConversationMatch)[]>;
   chatArchiveFindMessages(request: z.infer<typeof messageSearchSchema>): Promise<FoundMessage[]>;
-  /** The chats in which the record of a message has this text. */
+  /** The chats in which the record of a message has this text. Messages in the cold archive are none of them. */
   chatArchiveFindNaming(text: string): Promise<string[]>;
 }
 

@@ -10,8 +10,8 @@ const stageSchema = z.object({
   sectionRoute: z.string().optional(),
   phaseLabel: z.string().optional(),
   editorModelId: z.string().optional(),
-  /** The owner has changed what waits already. It was made from the file as it was then. */
-  isRevised: z.boolean().optional(),
+  /** Of the file that this was made from, where that isn't the one of now: as with what has waited before. */
+  baseDiskSha256: z.string().nullable().optional(),
 });
 const acceptSchema = z.object({
   ...ofPlan,
@@ -127,6 +127,8 @@ export interface PreDeployLaunchpadReport {
   workspaceRoot: string;
   rollbackTag: string | null;
   checks: LaunchpadCheck[];
+  /** What the files show; see `studioSecurityScanWorkspace`. Missing where they weren't read. */
+  findings?: SecurityFinding[] | undefined;
   /** The folder as it was checked; see `studioReadFilesState`. */
   filesState?: string;
 }

@@ -8,6 +8,7 @@ describe("isStopCommand", () => {
   it.each([
     "stop", "Stop!", "stop it, please", "please stop now", "hey vyra bot, stop everything you're doing", "hey vyrabot stop",
     "ok stop it now, I'll fix it", "wait,  cancel\nall jobs", "abort", "halt the harvester.", "Please stop all of this and wait", "stop all bots", "Halt all activity!", "stop the bots", "That is wrong. Stop doing that",
+    "No, stop!", "STOP STOP STOP", "ok, cancel that…",
     `${"I have looked at what you did with the invoices and I no longer want any of it in there"}, cancel the backup`,
   ])("%s", (text) => expect(isStopCommand(text)).toBe(true));
 

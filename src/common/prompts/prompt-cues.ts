@@ -9,9 +9,9 @@ const workOnStopping = phrasePattern(
 );
 const runningWork = "the (?:run|task|bot|agent|loop|harvest|harvester|backup|export|stream)s?";
 const bareStop = new RegExp(
-  "^(?:(?:please,?|hey vyra(?: ?bot)?,?|wait,?|hold on,?) )?(?:stop|cancel|abort|halt)"
-    + "(?: (?:now|it|this|right now|immediately|everything(?: you?(?:['’]?re| are)? doing)?|all(?: (?:task|run|job|loop)s?)?|"
-    + `what you(?:['’]?re| are) doing|you are doing|running|looping|${runningWork}))?(?:,? please)?[.!? ]*$`,
+  "^(?:(?:please|(?:hey )?vyra(?: ?bot)?|wait|hold on|no|ok|okay|just)[,.!]* ){0,3}(?:(?:stop|cancel|abort|halt)[,.!]* ){0,4}(?:stop|cancel|abort|halt)"
+    + "(?: (?:now|it|this|that|right now|immediately|everything(?: you?(?:['’]?re| are)? doing)?|all(?: (?:task|run|job|loop)s?)?|"
+    + `what you(?:['’]?re| are) doing|you are doing|running|looping|${runningWork}))?(?:,? (?:please|now))?[.…!? ]*$`,
   "i",
 );
 /** "Cancel all unpaid invoices" and "Stop all ads for Pardell" are tasks, no orders to stop. */

@@ -1,3 +1,6 @@
+/** So end the ids of prompts that the studio gives the model itself. They stand in the chat, and the owner doesn't see them. */
+export const hiddenPromptEnding = "_system_u";
+
 const charactersBefore = 24;
 const charactersAfter = 48;
 

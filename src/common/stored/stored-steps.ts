@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { isRecord } from "../is-record.ts";
 import { reasonOf } from "../text/reason-of.ts";
 
 /** As it stands in a store. */
@@ -15,7 +16,7 @@ export type StoredSteps = Readonly<Record<`${string}/${number}`, (stored: Stored
 export function upToDate<Value>(steps: StoredSteps, schema: z.ZodType<Value>): z.ZodType<Value> {
   const inOrder = Object.entries(steps).toSorted(([one], [other]) => byNumber.compare(one, other));
   return z.preprocess((stored, context) => {
-    if (!isObject(stored)) return stored;
+    if (!isRecord(stored)) return stored;
     let changed = stored;
     for (const [name, step] of inOrder) {
       try {
@@ -30,7 +31,3 @@ export function upToDate<Value>(steps: StoredSteps, schema: z.ZodType<Value>): z
 }
 
 const byNumber = new Intl.Collator("en", { numeric: true });
-
-function isObject(value: unknown): value is StoredObject {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}

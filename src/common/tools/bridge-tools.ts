@@ -11,7 +11,7 @@ export const bridgeToolFacts = {
   },
   coding_agent_direct_task: { sameAs: "direct_zerudoravoz" },
   ask_zerudoravoz: {
-    effect: "reads", reach: "services", isNamedByToolOnly: true, otherNames: { query: ["question", "content", "text"] }, needs: [["query"]],
+    effect: "reads", reach: "services", isNamedByToolOnly: true, otherNames: { query: ["question", "content", "text"] },
     example: { query: "Why does the cart keep its own prices?" },
     guide: "asks the coding program something. Its answer comes into the chat later, so don't wait for it",
   },

@@ -1,6 +1,6 @@
 import type { ToolGroup } from "./tool-facts.ts";
 
-const noPlugin = { waitsFor: "the studio doesn't do this by itself", instead: "Work on the service's website in the browser." } as const;
+const noPlugin = { waitsFor: "the studio doesn't do this by itself", instead: 'Ask the service with "call_official_api" if it is connected, or work on its website in the browser.' } as const;
 
 /** The owner's companies: the services that they use, their telephones, their desks. */
 export const businessToolFacts = {
@@ -45,6 +45,11 @@ export const businessToolFacts = {
     effect: "changes", reach: "records", isToldOnDemand: true, needs: [["orderId", "barcode"]],
     example: { orderId: "BUY-2026-4711", downgrades: [{ cardName: "Charizard", verifiedCondition: "LP" }] },
     guide: "notes what the parcel of such an order really held. It pays nobody",
+  },
+  update_buyer_stacks: {
+    effect: "changes", reach: "records", isToldOnDemand: true, needs: [["buyers"]], otherNames: { buyers: ["stacks", "orders"] },
+    example: { platform: "whatnot", buyers: [{ buyerHandle: "ann", lots: [{ lotNumber: 12, itemTitle: "Umbreon", hammerPriceUsd: 64 }], paymentStatus: "CLEARED" }] },
+    guide: 'notes what buyers have won in a live sale, and combines the lots of each into one parcel. A payment is CLEARED, DECLINED or PENDING: look it up in the sale\'s orders, and name orders with different payments one by one. Also "shipsTo" (town and state, never the street), "weightOz", "totalPaidUsd", and "isShipped" once the parcel is gone',
   },
   trigger_obs_stream_action: {
     effect: "changes", reach: "services", isToldOnDemand: true, needs: [["voiceTranscript", "gesture"]], otherNames: { voiceTranscript: ["transcript", "text"] },

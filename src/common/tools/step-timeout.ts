@@ -13,13 +13,18 @@ export type StepRunResult<Value> =
 export function getToolTimeoutMs({ tool, waitMs }: { tool: string; waitMs?: unknown }): number {
   const name = tool.trim().toLowerCase();
   const waiting = (usualMs: number, longestMs: number) => {
-    const wanted = typeof waitMs === "number" && waitMs > 0 ? Math.round(waitMs) : usualMs;
-    return Math.min(Math.max(wanted + 15_000, defaultLimitMs), longestMs);
+    return Math.min(Math.max(wantedWait(waitMs, usualMs) + 15_000, defaultLimitMs), longestMs);
   };
   if (name === "watch_video") return waiting(300_000, 330_000);
   if (name === "remote_control_device") return remoteTaskMs;
   if (name === "wait") return waiting(3500, 75_000);
   return factsOfTool(name)?.isLong ? longToolMs : defaultLimitMs;
+}
+
+/** In milliseconds. Models write numbers as texts, too. */
+export function wantedWait(waitMs: unknown, usualMs: number): number {
+  const wanted = Math.round(Number(waitMs));
+  return wanted > 0 ? wanted : usualMs;
 }
 
 /**

@@ -9,7 +9,8 @@ export interface StoredEntry {
   sealedSecret: string | null;
 }
 
-const clearedByEmptyText = new Set(["username", "notes"]);
+/** Without a company and a project, every company may use it. */
+const clearedByEmptyText = new Set(["username", "notes", "companyName", "projectName"]);
 
 /** What a save makes of an entry, or of none. Everything that is not given stays. */
 export function changedEntry(

@@ -42,6 +42,8 @@ export const botVoiceProfileSchema = z.looseObject({
   traits: traitsSchema.optional().catch(undefined),
   /** The owner has chosen the gender: nothing corrects it. */
   userForcedGender: z.boolean().optional().catch(undefined),
+  /** It came with the voices for all bots, and nobody has changed it since: it goes with them. */
+  isGivenToAll: z.literal(true).optional().catch(undefined),
   /** The face that the voice belongs to. */
   boundFaceId: text,
   updatedAt: number,

@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { normalizeWorkspaceId } from "#common/connectors/credential-id.ts";
-import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import { StoredText } from "#platform/storage/stored-text.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { activeWorkspaceId } from "../official-api/workspace.ts";
 import type { AppConnector } from "./connector-types.ts";
@@ -37,13 +37,9 @@ export function setConnectorScope(connector: Pick<AppConnector, "id" | "scopes">
 }
 
 function readSwitches(key: string): Switches | null {
-  try {
-    return switchesSchema.safeParse(JSON.parse(keyValueStore.read(key) ?? "null")).data ?? null;
-  } catch {
-    return null;
-  }
+  return StoredText.at(key, switchesSchema).value ?? null;
 }
 
 function writeSwitches(key: string, switches: Switches): void {
-  keyValueStore.write(key, JSON.stringify(switches));
+  StoredText.at(key, switchesSchema).write(switches);
 }

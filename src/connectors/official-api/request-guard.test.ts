@@ -5,6 +5,8 @@ it.each<[OfficialApiGuardRequest, string | undefined]>([
   [{ provider: "gusto", endpoint: "/v1/payrolls/7/submit" }, "Financial Human-Lock"],
   [{ provider: "stripe", action: "createRefund" }, "Financial Human-Lock"],
   [{ provider: "bank", payload: { kind: "pay_out" } }, "Financial Human-Lock"],
+  [{ provider: "books", endpoint: "PayInvoice /invoices/{id}/pay" }, "Financial Human-Lock"],
+  [{ provider: "code", action: "create_issue", payload: { title: "Payments fail at the checkout" } }, undefined],
   [{ provider: "bank", action: "create_payout", endpoint: "http://127.0.0.1:80/", confirmedByHuman: true }, "SSRF Security Guard"],
   [{ provider: "bank", action: "create_payout", confirmedByHuman: true }, undefined],
   [{ provider: "home_assistant", endpoint: "http://127.0.0.1:8123/" }, undefined],

@@ -14,13 +14,17 @@ const moneyMoving = [
   /\brefund/i, /\b(?:transfer|payout|pay outs?\b|disburse|withdraw)/i, /\bpay(?:rolls?| runs?)?\b.{0,30}\b(?:run|send|execute|submit|release)/i,
   /\b(?:run|send|execute|submit|release).{0,30}\bpayroll/i, /\b(?:send|wire|move)[ _-](?:money|funds)/i, /\bcharge[ _-]?(?:card|customer)/i,
 ];
+/** In the name or the path of a call they say what it does; in a text that is sent, anybody may write them. */
+const payingCall = /\b(?:pay|payments?|payrolls?|pay runs?|charges?|purchases?)\b/i;
 const internalAddress = /169\.254\.169\.254|metadata\.google\.internal|100\.100\.100\.200|localhost:\d|127\.0\.0\.1:\d|0\.0\.0\.0/i;
 
 /** Keeps calls of services from moving money without the owner, and from reaching into the network here. */
 export function checkDisbursementAndSsrfGuard({ provider, action = "", endpoint = "", payload = {}, confirmedByHuman }: OfficialApiGuardRequest): GuardAnswer {
   // Names of calls write words together.
-  const text = `${provider} ${action} ${endpoint} ${JSON.stringify(payload)}`.replace(/([a-z])([A-Z])/g, "$1 $2").replace(/[_/-]+/g, " ");
-  if (confirmedByHuman !== true && moneyMoving.some((pattern) => pattern.test(text))) {
+  const inWords = (text: string) => text.replace(/([a-z])([A-Z])/g, "$1 $2").replace(/[_/-]+/g, " ");
+  const text = inWords(`${provider} ${action} ${endpoint} ${JSON.stringify(payload)}`);
+  const movesMoney = payingCall.test(inWords(`${action} ${endpoint}`)) || moneyMoving.some((pattern) => pattern.test(text));
+  if (confirmedByHuman !== true && movesMoney) {
     return {
       blocked: true,
       reason: `🛑 **Financial Human-Lock (Official REST API Guard)**: Blocked autonomous money-moving API request on \`${provider}\` (\`${action || endpoint || "disbursement"}\`). \`call_official_api\` is strictly scoped to read/lookup, calendar booking, notification webhooks, and draft staging. Refunds, transfers, payouts, and payroll disbursements require explicit human confirmation.`,

@@ -1,3 +1,4 @@
+import { isRecord } from "#common/is-record.ts";
 import type { SchemaApiAnswer, SchemaApiRequest } from "#common/operations/connector-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { pickAddonEndpoint } from "#knowledge/addons/addon-picker.ts";
@@ -52,5 +53,5 @@ export async function executeAddonSchemaInMain(
 }
 
 function recordIn(value: unknown): Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value) ? { ...value } : {};
+  return isRecord(value) ? { ...value } : {};
 }

@@ -1,4 +1,5 @@
-import { isNode, nodeIn, textIn, type DocumentNode } from "./document.ts";
+import { isRecord } from "#common/is-record.ts";
+import { nodeIn, textIn, type DocumentNode } from "./document.ts";
 
 export interface AuthMode {
   authHeaderMode: "bearer" | "basic" | "query_key" | "x_api_key";
@@ -8,7 +9,7 @@ export interface AuthMode {
 /** How the service wants its key. */
 export function detectAuthMode(document: DocumentNode): AuthMode {
   const declared = nodeIn(nodeIn(document, "components"), "securitySchemes") ?? nodeIn(document, "securityDefinitions") ?? {};
-  const schemes = Object.values(declared).filter(isNode).map((scheme) => ({
+  const schemes = Object.values(declared).filter(isRecord).map((scheme) => ({
     type: textIn(scheme, "type").toLowerCase(), scheme: textIn(scheme, "scheme").toLowerCase(), place: textIn(scheme, "in") || "header", name: textIn(scheme, "name") || "x-api-key",
   }));
   for (const { type, scheme } of schemes) {

@@ -1,9 +1,10 @@
+import { isRecord } from "#common/is-record.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { AddonEndpoint, AddonSchema } from "#knowledge/addons/addon-types.ts";
 import { detectAuthMode, type AuthMode } from "./auth-mode.ts";
-import { isNode, nodeIn, textIn, type DocumentNode } from "./document.ts";
+import { nodeIn, textIn, type DocumentNode } from "./document.ts";
 import { describeBody, findSecretPaths, requiredInQuery } from "./schema-fields.ts";
 import { findServerAddress, type ServerAddress } from "./server-address.ts";
 
@@ -51,7 +52,7 @@ export function compileOpenApiToAddonSchema(given: unknown, options: CompileOpti
     }
   }
   const paths = nodeIn(document, "paths");
-  if (!isNode(document) || !paths) return fail("OpenAPI/Swagger document is missing a valid `paths` object.");
+  if (!isRecord(document) || !paths) return fail("OpenAPI/Swagger document is missing a valid `paths` object.");
   const server = findServerAddress(document, options.fallbackOrigin);
   if ("error" in server) return fail(server.error);
 
@@ -67,8 +68,8 @@ export function compileOpenApiToAddonSchema(given: unknown, options: CompileOpti
 }
 
 function listOperations(paths: DocumentNode): Operation[] {
-  return Object.entries(paths).flatMap(([path, item]) => (isNode(item) ? Object.entries(item) : []).flatMap(([method, node]) => {
-    if (!methods.includes(method.toLowerCase()) || !isNode(node)) return [];
+  return Object.entries(paths).flatMap(([path, item]) => (isRecord(item) ? Object.entries(item) : []).flatMap(([method, node]) => {
+    if (!methods.includes(method.toLowerCase()) || !isRecord(node)) return [];
     const summary = oneLine(textIn(node, "summary") || textIn(node, "description"));
     return [{ method: method.toUpperCase() as AddonEndpoint["method"], path, id: textIn(node, "operationId"), summary, node }];
   }));

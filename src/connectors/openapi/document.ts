@@ -1,17 +1,15 @@
+import { isRecord } from "#common/is-record.ts";
+
 /** A part of an API document. Anybody may have written it, so nothing of it is taken for granted. */
 export type DocumentNode = Readonly<Record<string, unknown>>;
 
-export function isNode(value: unknown): value is DocumentNode {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}
-
 export function nodeIn(node: unknown, name: string): DocumentNode | undefined {
-  const value = isNode(node) ? node[name] : undefined;
-  return isNode(value) ? value : undefined;
+  const value = isRecord(node) ? node[name] : undefined;
+  return isRecord(value) ? value : undefined;
 }
 
 export function textIn(node: unknown, name: string): string {
-  const value = isNode(node) ? node[name] : undefined;
+  const value = isRecord(node) ? node[name] : undefined;
   return typeof value === "string" ? value.trim() : "";
 }
 
@@ -23,7 +21,7 @@ export function followReferences(document: DocumentNode, node: unknown, longestC
     if (!reference.startsWith("#/")) return current;
     const found = reference.slice(2).split("/").reduce<unknown>((place, name) => {
       const key = name.replaceAll("~1", "/").replaceAll("~0", "~");
-      return isNode(place) && Object.hasOwn(place, key) ? place[key] : undefined;
+      return isRecord(place) && Object.hasOwn(place, key) ? place[key] : undefined;
     }, document);
     if (found === undefined) return current;
     current = found;

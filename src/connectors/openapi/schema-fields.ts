@@ -1,4 +1,5 @@
-import { followReferences, isNode, nodeIn, textIn, type DocumentNode } from "./document.ts";
+import { isRecord } from "#common/is-record.ts";
+import { followReferences, nodeIn, textIn, type DocumentNode } from "./document.ts";
 
 const mostSecrets = 6;
 const mostFields = 12;
@@ -22,7 +23,7 @@ export function findSecretPaths(document: DocumentNode, operation: DocumentNode)
 
   function walk(node: unknown, path: readonly string[], depth: number): void {
     const schema = follow(node);
-    if (depth > deepest || !isNode(schema)) return;
+    if (depth > deepest || !isRecord(schema)) return;
     if (schema["items"]) {
       const last = path.at(-1);
       return walk(schema["items"], last === undefined ? path : [...path.slice(0, -1), `${last}[]`], depth + 1);
@@ -33,14 +34,14 @@ export function findSecretPaths(document: DocumentNode, operation: DocumentNode)
       const field = follow(property);
       const isText = textIn(field, "type") === "string" || !textIn(field, "type");
       if (namesSecret(name) && isText) found.push([...path, name].join("."));
-      else if (isNode(field)) walk(field, [...path, name], depth + 1);
+      else if (isRecord(field)) walk(field, [...path, name], depth + 1);
     }
   }
 
   const responses = nodeIn(operation, "responses");
   for (const status of ["200", "201", "default"]) {
     const response = follow(responses?.[status]);
-    walk(jsonSchemaOf(response) ?? (isNode(response) ? response["schema"] : undefined), [], 0);
+    walk(jsonSchemaOf(response) ?? (isRecord(response) ? response["schema"] : undefined), [], 0);
   }
   return [...new Set(found)].slice(0, mostSecrets);
 }
@@ -49,7 +50,7 @@ export function requiredInQuery(document: DocumentNode, operation: DocumentNode)
   const parameters = Array.isArray(operation["parameters"]) ? operation["parameters"].map((parameter) => followReferences(document, parameter, 4)) : [];
   return parameters.flatMap((parameter) => {
     const name = textIn(parameter, "name");
-    return isNode(parameter) && parameter["in"] === "query" && parameter["required"] === true && /^[\w.-]+$/.test(name) ? [name] : [];
+    return isRecord(parameter) && parameter["in"] === "query" && parameter["required"] === true && /^[\w.-]+$/.test(name) ? [name] : [];
   });
 }
 
@@ -58,7 +59,7 @@ export function describeBody(document: DocumentNode, operation: DocumentNode): R
   const follow = (node: unknown) => followReferences(document, node, 4);
   const parameters = Array.isArray(operation["parameters"]) ? operation["parameters"].map(follow) : [];
   const schema = follow(jsonSchemaOf(follow(operation["requestBody"])) ?? nodeIn(parameters.find((parameter) => textIn(parameter, "in") === "body"), "schema"));
-  const required = isNode(schema) && Array.isArray(schema["required"]) ? schema["required"] : [];
+  const required = isRecord(schema) && Array.isArray(schema["required"]) ? schema["required"] : [];
   const fields = Object.entries(nodeIn(schema, "properties") ?? {}).slice(0, mostFields)
     .map(([name, property]) => [name, `${textIn(follow(property), "type") || "any"}${required.includes(name) ? "" : "?"}`]);
   return fields.length > 0 ? Object.fromEntries(fields) : undefined;

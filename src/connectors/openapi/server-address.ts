@@ -1,6 +1,7 @@
+import { isRecord } from "#common/is-record.ts";
 import { hostOf } from "#common/net/address.ts";
 import { isMetadataHost, isPrivateHost } from "#common/net/private-address.ts";
-import { isNode, nodeIn, textIn, type DocumentNode } from "./document.ts";
+import { nodeIn, textIn, type DocumentNode } from "./document.ts";
 
 export interface ServerAddress {
   baseUrl: string;
@@ -28,7 +29,7 @@ export function findServerAddress(document: DocumentNode, fallbackOrigin = ""): 
 }
 
 function serverIn(document: DocumentNode): string {
-  const servers = Array.isArray(document["servers"]) ? document["servers"].filter(isNode) : [];
+  const servers = Array.isArray(document["servers"]) ? document["servers"].filter(isRecord) : [];
   const server = servers.find((one) => /^https:\/\//i.test(textIn(one, "url"))) ?? servers[0];
   return textIn(server, "url").replace(/\{([^{}]+)\}/g, (written, name: string) => textIn(nodeIn(nodeIn(server, "variables"), name), "default") || written);
 }

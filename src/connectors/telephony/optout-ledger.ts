@@ -1,35 +1,27 @@
 import { z } from "zod";
-import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import { StoredText } from "#platform/storage/stored-text.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { normalizePhone } from "./phone-number.ts";
 
 /** Whatever else stands there of somebody: he wants no more texts. */
 const ledgerSchema = z.record(z.string(), z.object({ reason: z.string().catch(""), optedOutAtUtc: z.iso.datetime().catch("") }).catch({ reason: "", optedOutAtUtc: "" }));
-const keyOf = (companyId: string) => `daravor_sms_optout_ledger_v1_${companyId}`;
+const ledgerOf = (companyId: string) => StoredText.at(`daravor_sms_optout_ledger_v1_${companyId}`, ledgerSchema);
 
 /** Whoever has answered STOP gets no more text messages. */
 export function recordSmsOptOut(companyId: string, phone: string, reason = "STOP_REPLY"): void {
   const phoneE164 = normalizePhone(phone);
   if (!phoneE164) return;
-  const ledger = { ...readLedger(companyId), [phoneE164]: { reason, optedOutAtUtc: new Date().toISOString() } };
-  keyValueStore.write(keyOf(companyId), JSON.stringify(ledger));
+  const ledger = ledgerOf(companyId);
+  ledger.write({ ...ledger.value, [phoneE164]: { reason, optedOutAtUtc: new Date().toISOString() } });
   void askGateway("/v1/telephony/sms-optout", { body: { companyId, phoneE164, text: reason } });
 }
 
 export function isPhoneOptedOutOfSms(companyId: string, phone: string): boolean {
   const phoneE164 = normalizePhone(phone);
-  return phoneE164 !== "" && Object.hasOwn(readLedger(companyId), phoneE164);
+  return phoneE164 !== "" && Object.hasOwn(ledgerOf(companyId).value ?? {}, phoneE164);
 }
 
 /** The latest first. */
 export function listSmsOptOuts(companyId: string): { phone: string; optedOutAtUtc: string }[] {
-  return Object.entries(readLedger(companyId)).map(([phone, { optedOutAtUtc }]) => ({ phone, optedOutAtUtc })).toSorted((one, other) => other.optedOutAtUtc.localeCompare(one.optedOutAtUtc));
-}
-
-function readLedger(companyId: string): z.infer<typeof ledgerSchema> {
-  try {
-    return ledgerSchema.parse(JSON.parse(keyValueStore.read(keyOf(companyId)) ?? "{}"));
-  } catch {
-    return {};
-  }
+  return Object.entries(ledgerOf(companyId).value ?? {}).map(([phone, { optedOutAtUtc }]) => ({ phone, optedOutAtUtc })).toSorted((one, other) => other.optedOutAtUtc.localeCompare(one.optedOutAtUtc));
 }

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { keyValueStore } from "#platform/storage/key-value-store.ts";
+import { StoredText } from "#platform/storage/stored-text.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 
 const waiverVersion = "2026-11-05-v1";
@@ -30,11 +30,11 @@ export interface SafeHarborChange {
   customGreetingOverride?: string | undefined;
 }
 
-const keyOf = (companyId: string) => `daravor_telephony_compliance_waiver_v1_${companyId}`;
+const waiverOf = (companyId: string) => StoredText.at(`daravor_telephony_compliance_waiver_v1_${companyId}`, waiverSchema);
 
 /** The greeting tells callers that an assistant answers, and that the call is recorded, unless the owner answers for another one himself. */
 export function getSafeHarborReceptionistConfig(companyId: string, companyName = "Our Business", receptionistName = "Tuvo"): SafeHarborConfig {
-  const stored = readWaiver(companyId);
+  const stored = waiverOf(companyId).value ?? null;
   const isOverridden = stored !== null && !stored.safeHarborEnabled && stored.waiverAccepted;
   return {
     safeHarborEnabled: !isOverridden,
@@ -58,14 +58,6 @@ export async function setSafeHarborReceptionistConfig(
   const waiver: ComplianceWaiver = {
     safeHarborEnabled, waiverAccepted, waiverAcceptedAt: safeHarborEnabled ? null : createdAtUtc, waiverAuditId, waiverVersion, customGreetingOverride,
   };
-  keyValueStore.write(keyOf(companyId), JSON.stringify(waiver));
+  waiverOf(companyId).write(waiver);
   return { ok: true, waiverAuditId, createdAtUtc };
-}
-
-function readWaiver(companyId: string): ComplianceWaiver | null {
-  try {
-    return waiverSchema.parse(JSON.parse(keyValueStore.read(keyOf(companyId)) ?? "null"));
-  } catch {
-    return null;
-  }
 }

@@ -36,6 +36,10 @@ it("never again writes to who has answered STOP, but answers him", () => {
   // One damaged entry must not hide the others, nor himself.
   localStorage.setItem("daravor_sms_optout_ledger_v1_cups", '{"+19185550102":null,"+19185550103":{"reason":"STOP_REPLY"}}');
   expect(["9185550102", "9185550103"].map((number) => phone.isPhoneOptedOutOfSms("cups", number))).toEqual([true, true]);
+  // Nor does who answers next take the place of all that can't be read any more.
+  localStorage.setItem("daravor_sms_optout_ledger_v1_cups", '{"+19185550102":');
+  phone.recordSmsOptOut("cups", "9185550104");
+  expect(localStorage.getItem("unreadable:daravor_sms_optout_ledger_v1_cups")).toContain("+19185550102");
 });
 
 it("keeps the greeting that the law asks for until the owner answers for another one", async () => {

@@ -9,7 +9,7 @@ const thoroughInspection = phrasePattern(
   "inspect (?:every|each|all) (?:page|tab|link|section|screen|view|layout|menu)s?",
   "look at (?:every|each|all) (?:page|tab|link|section|screen|view)s?", "every page and every link",
   "study (?:every|each|all|the) (?:page|layout|ui|section|template)s?", "template and layout",
-  "click (?:through|every|each) (?:link|tab|page|item|section)s?",
+  "click (?:through(?: (?:every|each|all))?|every|each) (?:link|tab|page|item|section)s?",
 );
 const newPlan = phrasePattern(
   "(?:make|create|write|draft|build) (?:a )?(?:(?:brand new|new|separate) )?(?:master )?(?:plan|blueprint)",

@@ -4,6 +4,7 @@ import { mailAddress } from "#common/text/mail-address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { clientCompanyDomain } from "#settings/business-sites.ts";
+import { callsOffSite } from "./called-off.ts";
 
 /** The services that prompts call by name. `inHost` is found anywhere in a host, `words` only as whole words. */
 const services = [
@@ -42,7 +43,7 @@ export function withoutScopes(text: string, scopes: readonly string[]): string {
 
 const serviceWord = phrasePattern(`(${services.flatMap(({ words }) => words).join("|")})`).source;
 const callOff = phrasePattern(
-  "not", "no longer", "never", "aren't", "ain't", "don't", "do not", "stop", "quit", "halt", "abort", "cancel", "kill",
+  "not", "no longer", "no more", "never", "aren't", "ain't", "don't", "do not", "stop", "quit", "halt", "abort", "cancel", "kill",
   "forget", "ignore", "drop", "skip", "leave", "done with", "finished with",
 ).source;
 const complaint = phrasePattern("why (?:are|did|do|were|would) you", "what are you doing", "what is telling you").source;
@@ -51,25 +52,26 @@ const goingBack = phrasePattern(
   // Not the bare "log back into": that asks for it.
   "logg(?:in|ing) back in(?:to)?",
 ).source;
+/** The word behind it may tell that something of the service is meant. A pasted file is no word. */
+const nextWord = "(?=(?:\\s+([a-z'’-]{1,20})(?![\\w-]))?)";
 const calledOffService = [
-  new RegExp(`${callOff}[^.!?;\\r\\n]{0,65}?${serviceWord}`, "gi"),
-  new RegExp(`${complaint}[\\s\\S]{0,65}?${serviceWord}`, "gi"),
-  new RegExp(`${goingBack}[\\s\\S]{0,45}?${serviceWord}`, "gi"),
+  new RegExp(`${callOff}([^.!?;,\\r\\n]{0,65}?)${serviceWord}${nextWord}`, "gi"),
+  new RegExp(`${complaint}([\\s\\S]{0,65}?)${serviceWord}${nextWord}`, "gi"),
+  new RegExp(`${goingBack}([\\s\\S]{0,45}?)${serviceWord}${nextWord}`, "gi"),
 ];
-/** "Don't forget the Jobber export", "She is not in Jobber yet", "Leave a note in Jobber". */
+/** What only sounds like it: "Don't forget the Jobber export", "She is not in Jobber yet", "He did not export it from Jobber". */
 const noCallOff = phrasePattern(
   "(?:don't|do not|never) (?:forget|ignore|drop|skip|leave|stop|quit|halt|abort|cancel|kill)",
-  "(?:is|are|was|were) not in", "(?:leave|drop) an?",
+  "(?:is|are|was|were|\\w+'s) not (?:in|on)", "(?:leave|drop) an?", "(?:aren't|ain't|don't) you", "why (?:are|did|do|were|would) you (?:not|never)",
+  "(?:did|does|has|have|had|was|were|can|could|will|would|who|which|that) (?:not|never|no longer)",
 ).source;
-/** "Cancel the visit in Jobber": something there, not the work there. */
-const cancelThing = phrasePattern("cancel (?:an?|the|my|our|this|that|\\w+'s) [^.!?;\\r\\n]{1,60}? in").source;
-const stillWanted = new RegExp(`${noCallOff}|${cancelThing}(?=\\s+${serviceWord})`, "gi");
+const stillWanted = new RegExp(noCallOff, "gi");
 
 /** The scopes that the owner calls off, or complains about, in a prompt. */
 export function extractCancelledDomains(prompt: string): string[] {
   const text = readableText(prompt).replace(stillWanted, " ");
-  const words = calledOffService.flatMap((pattern) => [...text.matchAll(pattern)].map((match) => match[1] ?? ""));
-  return [...new Set(words.map(domainScopeOf))];
+  const found = calledOffService.flatMap((pattern) => [...text.matchAll(pattern)]);
+  return [...new Set(found.filter(callsOffSite).map(([, , service = ""]) => domainScopeOf(service)))];
 }
 
 const liveServer = phrasePattern("live server", "production server", "live_deploy_ready");

@@ -72,6 +72,9 @@ describe("the owner's prompts", () => {
       expect(prompt(text)).toMatchObject({ missionId, goalSummary: backup });
     }
     expect(prompt("only the 2025 ones")).toMatchObject({ missionId, goalSummary: "only the 2025 ones", missionChecklist: [{}, {}] });
+    completeMission(sessionId, "Saved.", true);
+    // What is done of one task is none of the next one's.
+    expect(prompt("now the quotes")).toMatchObject({ goalSummary: "now the quotes", missionStatus: "active", missionChecklist: [], archivedMissions: [{ missionId }] });
   });
 });
 

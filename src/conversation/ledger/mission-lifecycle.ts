@@ -102,10 +102,12 @@ function ledgerAfterPrompt(
   }
   const onlyCallsOff = calledOff.length > 0 && !namedScope;
   if (isFollowUp || onlyCallsOff) return ledger;
+  // "Now the invoices": the steps that are done were those of another task.
+  const isOver = ledger.missionStatus === "completed";
   return {
-    ...ledger,
+    ...(isOver ? archiveMission(ledger, "new_user_task") : ledger),
     goalSummary: goalOf(prompt),
-    missionId: ledger.missionId ?? createId("msn", 4),
+    missionId: (!isOver && ledger.missionId) || createId("msn", 4),
     missionDomainScope: namedScope || ledger.missionDomainScope,
     missionStatus: "active",
   };

@@ -61,7 +61,12 @@ export function isAnswer(prompt: string, reply = ""): boolean {
   if (text.includes("?")) return words.length <= mostUrgingWords && words.every((word) => urgingWords.has(word));
   if (words.length <= mostAnsweringWords && words.every((word) => answeringWords.has(word))) return true;
   const lastParagraph = reply.trimEnd().split(/\n\s*\n/).at(-1) ?? "";
-  return /[?？؟]/.test(lastParagraph) && text.length < shortestTask && !beginsTask(text) && !isStopOrPivotPrompt(text);
+  return /[?？؟]/.test(lastParagraph) && text.length < shortestTask && mayAnswer(text);
+}
+
+/** Whether what follows a question can be its answer: nothing in it asks for something else. */
+export function mayAnswer(prompt: string): boolean {
+  return !prompt.includes("?") && !beginsTask(prompt) && !isStopOrPivotPrompt(prompt);
 }
 
 export function isStopWord(prompt: string): boolean {

@@ -26,6 +26,22 @@ it.each([
   ["cancel Ann's visit in Jobber", []],
   ["cancel the Jobber backup in the morning", ["jobber"]],
   ["don't write to jason@gmail.com", []],
+  ["stop downloading the clients from Jobber", ["jobber"]],
+  ["you are still downloading invoices from Jobber", ["jobber"]],
+  ["I don't need the Jobber data any more", ["jobber"]],
+  ["you're not supposed to be doing anything in Jobber", ["jobber"]],
+  ["we no longer work with Stripe", ["stripe"]],
+  ["don't open my Stripe account today", ["stripe"]],
+  ["The customer did not pay the invoice in Stripe, send a reminder", []],
+  ["He did not export it from Jobber", []],
+  ["find the quotes that are not approved yet in Jobber", []],
+  ["don't delete anything in Jobber", []],
+  ["cancel my Stripe subscription", []],
+  ["stop all ads for Pardell on Facebook", []],
+  ["skip the intro and open Jobber", []],
+  ["Drop the file into GitHub", []],
+  ["why did you not find the client in Jobber?", []],
+  ["why are you not using Jobber?", []],
 ])("hears what %j calls off", (prompt, scopes) => expect(extractCancelledDomains(prompt)).toEqual(scopes));
 
 it("reads a prompt with a pasted file at once", () => {

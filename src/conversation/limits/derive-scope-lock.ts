@@ -1,15 +1,21 @@
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { searchHomeAddress } from "#common/net/web-search.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { impliesWebSearchIntent } from "../intent/request-cues.ts";
+import { inferLeaseOriginsFromText, originKeyOf } from "./lease-origins.ts";
 import type { ScopeLock } from "./url-scope-lock.ts";
 
-const openTarget = /\b(?:open|go\s+to|navigate\s+to|visit)\s+(?:https?:\/\/)?((?:[a-z0-9-]+\.)+(?:com|org|net|io|ai|dev|co))(?![\w-])/i;
-const messageWords = phrasePattern("messenger", "my messages", "facebook messages", "videos in the (?:chat|thread|messenger)");
+const messageWords = phrasePattern("messenger", "facebook messages", "videos in the (?:chat|thread|messenger)");
+const ownMessages = phrasePattern("my messages");
 const thisThread = phrasePattern("this (?:chat|thread)");
-const stayHere = phrasePattern("stay on this (?:page|site|tab)", "(?:do not|don't) leave this (?:page|site)", "only on this site");
+const here = "(?:this|the) (?:web)?(?:page|site|tab)";
+const stayHere = phrasePattern(`stay (?:on|in|within) ${here}`, `(?:do not|don't) leave ${here}`, `only (?:on|in) ${here}`);
 
 const messageHosts = [
   "facebook.com", "www.facebook.com", "m.facebook.com", "web.facebook.com", "messenger.com", "www.messenger.com",
 ];
+
+const messageSites = new Set([...messageHosts.map(originKeyOf), "instagram.com"]);
 
 /** The border that the owner's words draw around the docked browser, or null. */
 export function deriveScopeLockFromPrompt(prompt: string, currentUrl: string): ScopeLock | null {
@@ -19,11 +25,16 @@ export function deriveScopeLockFromPrompt(prompt: string, currentUrl: string): S
 }
 
 function isAboutMessages(prompt: string, page: URL | null): boolean {
-  const target = openTarget.exec(prompt)?.[1]?.toLowerCase();
-  if (target && !messageHosts.includes(target)) return false;
+  // "Make the invoice in Jobber" and "Google the way there" lead elsewhere, whatever is in front.
+  const named = inferLeaseOriginsFromText(prompt);
+  const isElsewhere = named.length > 0 ? named.some((site) => !messageSites.has(site)) : impliesWebSearchIntent({ userPrompt: prompt, assistantReplyText: "" });
+  if (isElsewhere) return false;
   if (messageWords.test(prompt) || (page && showsMessages(page))) return true;
+  const isMessageSite = page !== null && messageHosts.includes(hostOf(page));
+  // Other sites have messages as well.
+  if (ownMessages.test(prompt)) return page === null || isMessageSite || page.href === searchHomeAddress;
   // Anywhere else, these words mean the chat with the studio.
-  return page !== null && messageHosts.includes(hostOf(page)) && thisThread.test(prompt);
+  return isMessageSite && thisThread.test(prompt);
 }
 
 function showsMessages(page: URL): boolean {

@@ -12,6 +12,10 @@ it("lasts from one minute to two hours, for one chat and company", () => {
   expect(readFullAutoLease({ ...holder, nowMs: 61_001 })).toBeNull();
   expect(readFullAutoLease({ ...holder, nowMs: 1000 })).toBeNull();
 
+  // The clock was wrong by a day, and is put right.
+  grantFullAutoLease({ ...holder, allowedOrigins: [], nowMs: 86_400_000 });
+  expect(readFullAutoLease({ ...holder, nowMs: 1000 })).toBeNull();
+
   expect(grantFullAutoLease({ ...holder, allowedOrigins: [], ttlMs: 1e12 }).ttlMs).toBe(7_200_000);
   revokeFullAutoLease("s", "ACME ");
   expect(readFullAutoLease(holder)).toBeNull();

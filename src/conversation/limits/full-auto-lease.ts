@@ -22,6 +22,8 @@ interface LeaseHolder {
 const defaultFullAutoLeaseMs = 30 * 60_000;
 const longestLeaseMs = 2 * 60 * 60_000;
 const shortestLeaseMs = 60_000;
+/** Computers put their clocks right now and then. */
+const clockSwayMs = 60_000;
 
 const leases = new Map<string, FullAutoLease>();
 
@@ -49,7 +51,8 @@ export function grantFullAutoLease({
 export function readFullAutoLease({ nowMs = Date.now(), ...holder }: LeaseHolder & { nowMs?: number }): FullAutoLease | null {
   const key = keyOf(holderOf(holder));
   const lease = leases.get(key);
-  if (lease && nowMs <= lease.expiresAt) return lease;
+  // A clock that was set back would make it last longer.
+  if (lease && nowMs <= lease.expiresAt && nowMs >= lease.grantedAt - clockSwayMs) return lease;
   leases.delete(key);
   return null;
 }

@@ -11,7 +11,7 @@ export interface WordOrigins {
   readonly secrets: ReadonlyMap<string, string>;
   /** The texts themselves, the latest first: next to whom something stood. */
   readonly readings: readonly Reading[];
-  /** By site: how often the agent has chosen what to press or open there, since somebody has looked at that. */
+  /** By site: how often the agent has chosen what to press, open or write there, since somebody has looked at that. */
   readonly choices: ReadonlyMap<string, number>;
 }
 
@@ -45,11 +45,11 @@ export function noteWordOrigins(sessionId: string, source: string, text: string)
   for (const oldest of words) if (words.size > mostWords) words.delete(oldest);
 }
 
-/** To be called with each page in which the agent presses something, and each address that it opens. */
-export function noteChoice(sessionId: string, address: string): void {
+/** To be called with each page in which the agent presses something or writes words from there, and each address that it opens. */
+export function noteChoices(sessionId: string, address: string, count: number): void {
   const { choices } = originsOf(sessionId);
   const site = originKeyOf(address);
-  choices.set(site, (choices.get(site) ?? 0) + 1);
+  choices.set(site, (choices.get(site) ?? 0) + count);
 }
 
 /** Somebody has looked at them. */

@@ -113,6 +113,9 @@ it.each([
   ["What did we decide about the fence?", "temporal_recall_cue"],
   ["Send the quote from last week", "temporal_recall_cue"],
   ["What does our bookkeeper cost?", "temporal_recall_cue"],
+  ["Pick up where we left off with the brochure", "temporal_recall_cue"],
+  ["Send Anna the offer you wrote for her", "temporal_recall_cue"],
+  ["Write the offer that you send to Anna", undefined],
 ])("lets the archive in for %j: %s", (userPrompt, reason = "blocked_shared_keywords_only") => {
   const capsules = [
     capsule({ domainScope: "jobber", artifactPaths: ["C:\\data\\Clients-2025.csv", "/tmp/a.csv"] }), capsule({ domainScope: "quickbooks" }),

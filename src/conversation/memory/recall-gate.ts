@@ -17,9 +17,10 @@ const earlierTime = phrasePattern(
 const earlierTalk = phrasePattern(
   "remember", "recall", "remind me", "(?:did|had|have|were|was) (?:we|i|you)",
   "(?:we|i|you)(?:'d|'ve| had| have)?(?: already| once)? (?:decided|agreed|settled|chose|picked|discussed|talked|said|told|asked|mentioned|promised|found|exported|downloaded)",
+  "(?:we|you)(?:'ve| have)?(?: already| once)? (?:left off|made|wrote|written|drafted|built|created|designed|used|sent|planned|worked on)",
 );
 const question = "^(?:\\w+[,.!]\\s+)?(?:(?:on|in|at|until|since|from) )?(?:what|who|whom|whose|where|when|which|why|how)\\b";
-const pastQuestion = new RegExp(`${question}.*\\b(?:was|were|did|had)\\b`, "i");
+const pastQuestion = new RegExp(`${question}.*\\b(?:was|were|did|had|again\\W*$)\\b`, "i");
 /** Only what was said before can answer what the owner asks about their own affairs; what to do next is another matter. */
 const ownAffairs = new RegExp(
   `${question}(?! (?:do|can) i\\b)(?!.*\\b(?:should|could|would|shall|can you)\\b).*\\b(?:my|our|us|we|i)\\b`,

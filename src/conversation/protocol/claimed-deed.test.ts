@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import { isQuick } from "../../../tests/is-quick.ts";
-import { claimsDeed, claimsEnd, claimsLook, claimsSuccess, claimsTests } from "./claimed-deed.ts";
+import { claimsDeed, claimsEnd, claimsLook, claimsSuccess, claimsTests, promisesLater } from "./claimed-deed.ts";
 
 it.each([
   ["I have sent the message!", true],
@@ -23,6 +23,15 @@ it("hears whether tests are said to pass, and whether all sounds well", () => {
   expect(["✅ Done! It is on its way.", "Alles erledigt.", "The shop has done this for years."].map(claimsEnd)).toEqual([true, true, false]);
   expect(["Done.", "Alles funktioniert.", "The button can't be pressed.", "It didn't work."].map(claimsSuccess)).toEqual([true, true, false, false]);
 });
+
+it.each([
+  ["Done: every Monday at 9:00 I'll look up the unpaid orders.", true],
+  ["The weekly job is set up.", true],
+  ["Ich schicke dir die Liste jeden Montag.", true],
+  ["OK, I'll remind you tomorrow at 9.", true],
+  ["The shop is open every Monday.", false],
+  ["I can't start by myself. Write to me every Monday, and you'll get the list.", false],
+])("hears in %j a promise to begin later: %s", (reply, expected) => expect(promisesLater(reply)).toBe(expected));
 
 it("reads 200 kB of hostile text quickly", () => {
   for (const piece of [" ", "I have ", "ich habe x ", "successfully ", "tests all "]) {

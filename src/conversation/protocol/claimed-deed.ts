@@ -33,12 +33,25 @@ const tellsOfEnd = new RegExp(`(?<!(?:n['’]?t|not|never|nicht|pas|non|não|no)
 
 const beginsWithEnd = /^\W*(?:(?:it|that|this|all|everything|alles|es|c['’]est|está|è)(?:['’]s| is| ist)?\s+)?(?:done|all set|finished|completed?|success(?:ful)?|erledigt|fertig|geschafft|terminé|listo|hecho|fatto|feito|pronto)(?!\w)/i;
 
+const often = "(?:(?:every|each) (?:\\w+ )?(?:hour|day|morning|noon|evening|night|week|month|(?:mon|tues|wednes|thurs|fri|satur|sun)day)|hourly|daily|weekly|monthly"
+  + "|jede[nrs]? (?:stunde|tag|morgen|abend|woche|monat|\\w+tag)|täglich|wöchentlich|monatlich|chaque (?:jour|matin|soir|semaine|mois|\\w+di)|cada (?:día|semana|mes|mañana|lunes)|ogni \\w+)";
+const fromNowOn = "(?:I'll|I will|you'll (?:get|have|receive|find)|you will (?:get|receive)|set up|scheduled|(?:is|are) (?:now )?(?:active|running)|ich werde|(?:schicke|sende|erinnere|schaue|prüfe) ich|ich (?:schicke|sende|erinnere|schaue|prüfe)"
+  + "|du (?:bekommst|erhältst)|eingerichtet|je vous|je t'|vous recevrez|recibirás|te enviaré|riceverai)";
+const tellsOfRepeats = new RegExp(`${phrasePattern(often).source}[^\\n]{0,200}?${phrasePattern(fromNowOn).source}|${phrasePattern(fromNowOn).source}[^\\n]{0,200}?${phrasePattern(often).source}`, "i");
+const tellsOfReminder = phrasePattern("I(?:'ll| will) remind you", "ich (?:werde dich|erinnere dich)[^.!?]{0,60}(?:erinnern|um|am|morgen)", "je (?:te|vous) rappellerai", "te recordaré", "ti ricorderò");
+const deniesPower = phrasePattern("can(?:no|')t", "unable", "not able", "kann(?: \\S+){0,3} nicht", "nicht von selbst", "peux pas", "no puedo", "non posso", "não posso");
+
 /** A longer reply is what was asked for: a letter that tells of what its writer has done. */
 const longestClaim = 600;
 
 /** Whether a reply says that its writer has sent, saved or changed something that lies outside of it. */
 export function claimsDeed(reply: string): boolean {
   return reply.length < longestClaim && tellsOfDeed.test(reply);
+}
+
+/** "You'll get the list every Monday at 9", or "I'll remind you tomorrow": somebody would have to begin then. */
+export function promisesLater(reply: string): boolean {
+  return reply.length < longestClaim && !deniesPower.test(reply) && (tellsOfRepeats.test(reply) || tellsOfReminder.test(reply));
 }
 
 /** "I have looked at every page." */

@@ -1,3 +1,4 @@
+import { isRecord } from "#common/is-record.ts";
 type Fields = Readonly<Record<string, unknown>>;
 
 /** Where models that have learned to call functions put the parameters. */
@@ -49,5 +50,5 @@ function asParameters(holder: string, value: unknown): Fields | null {
 }
 
 function asFields(value: unknown): Fields | null {
-  return typeof value === "object" && value !== null && !Array.isArray(value) ? (value as Fields) : null;
+  return isRecord(value) ? (value as Fields) : null;
 }

@@ -15,6 +15,8 @@ export type ChatChange = { [Field in keyof ChatFields]?: ChatFields[Field] | nul
   removedMessageIds?: string[];
   /** All ids as they stand, when a message came anywhere but at the end. */
   messageOrder?: string[];
+  /** The message behind which new ones came. */
+  follows?: string;
   isRemoved?: boolean;
   /** All fields of a closed chat: the archive has messages that aren't named here. */
   isClosed?: boolean;
@@ -45,6 +47,7 @@ export function findChatChange(before: ListedChat | undefined, after: ListedChat
     id: after.id,
     ...Object.fromEntries(fields.map((field) => [field, after[field as keyof ChatFields] ?? null])),
     ...(messages.length > 0 && { messages }),
+    ...(messages.some(({ id }) => !known.has(id)) && before.messages && { follows: before.messages.at(-1)?.id }),
     ...moved,
   };
 }
@@ -61,7 +64,7 @@ function findMoved(before: readonly string[], after: string[]): Pick<ChatChange,
 export function applyChatChange(chat: ChatSession, change: ChatChange): ChatSession | undefined;
 export function applyChatChange(chat: ListedChat | undefined, change: ChatChange): ListedChat | undefined;
 export function applyChatChange(chat: ListedChat | undefined, change: ChatChange): ListedChat | undefined {
-  const { messages: changed = [], removedMessageIds = [], messageOrder, isRemoved, isClosed = false, ...fields } = change;
+  const { messages: changed = [], removedMessageIds = [], messageOrder, follows: _follows, isRemoved, isClosed = false, ...fields } = change;
   if (isRemoved || (!chat && fields.createdAt === undefined)) return undefined;
   const { messages: _whole, newMessages: _new, ...before } = (chat ?? {}) as Partial<ClosedChat>;
   const facts = Object.fromEntries(Object.entries({ ...before, ...fields }).filter(([, value]) => value !== null)) as unknown as ClosedChat;

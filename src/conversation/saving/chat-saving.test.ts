@@ -144,6 +144,24 @@ describe.each([["the host's archive", hostBridge], ["the page alone", () => null
   });
 });
 
+it("shows what two windows write at the same moment in the same order", async () => {
+  bridge = hostBridge();
+  const one = await openWindow();
+  one.updateSessions(() => [chat("a", message("m1"))]);
+  await eventually(async () => expect((await openWindow()).show()).toHaveLength(1));
+  const other = await openWindow();
+  for (const round of [1, 2, 3]) {
+    one.appendMessages("a", message(`one ${round}`));
+    other.appendMessages("a", message(`other ${round}`));
+    await eventually(async () => {
+      const [archived] = (await bridge?.chatArchiveLoadSessions?.()) ?? [];
+      const order = archived?.messages.map(({ id }) => id);
+      expect(order).toHaveLength(1 + 2 * round);
+      for (const window of [one, other]) expect(window.getState().sessions[0]?.messages?.map(({ id }) => id)).toEqual(order);
+    });
+  }
+});
+
 describe("a chat that no window has opened", () => {
   const archived = async () =>
     (await bridge?.chatArchiveLoadSessions?.())?.map(({ title, messages }) => `${String(title)}: ${messages.map(({ id }) => id).join(" ")}`).sort();

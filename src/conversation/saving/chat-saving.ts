@@ -11,7 +11,7 @@ import { archiveOldLedgers } from "./old-ledgers.ts";
 import { followReplies, tellOwnReplies } from "./replies-elsewhere.ts";
 import {
   chatsLoaded, chatsToForget, countAsSaved, findUnsavedChanges, forgetDeletedChats, isOnlyStreaming, settleUnknown, takeOverSaved,
-  takeOverUnsaved,
+  takeOverUnsaved, withUnknownMessages,
 } from "./saved-chats.ts";
 import { savingTrouble } from "./saving-trouble.ts";
 import { archiveChatChanges, saveChatSessions, withStoredFiles } from "./session-storage.ts";
@@ -123,10 +123,11 @@ async function save(): Promise<void> {
 
   isWaiting = true;
   const notes = [{ windowId, number: noteNumber }, ...takenOver];
-  const { saved, unknownChats = [], refusal = null } = await archiveChatChanges(changes, notes);
+  const { saved, unknownChats = [], missed = [], refusal = null } = await archiveChatChanges(changes, notes);
   isWaiting = false;
   savingTrouble.update(refusal);
   countAsSaved(saved);
+  if (missed.length > 0) takeOverSaved(missed.map(withUnknownMessages));
   const isOtherArchive = settleUnknown(unknownChats, changes);
   if (saved.length > 0) sendBroadcast("daravor_chats", { from: windowId, changes: saved.map(withStoredFiles) });
   if (isOtherArchive) void loadMissedChats();

@@ -150,6 +150,12 @@ export function takeOverMessages(chatId: string, archived: ChatSession | undefin
   chatStore.updateSession(chatId, () => (own && applyChatChange(whole, own)) || whole);
 }
 
+/** Of those that are here already, the window that writes them may have told more since. */
+export function withUnknownMessages(change: ChatChange): ChatChange {
+  const known = new Set(messagesHere(saved.get(change.id)).map(({ id }) => id));
+  return { ...change, messages: change.messages?.filter(({ id }) => !known.has(id)) ?? [] };
+}
+
 /** Takes over what another window has saved. What is unsaved here is done again on top of it. */
 export function takeOverSaved(changes: readonly ChatChange[]): void {
   const ids = new Set(changes.map(({ id }) => id));

@@ -58,8 +58,12 @@ export async function loadArchivedChats(chatIds?: string[]): Promise<readonly Ch
 
 /** Damage to one message, or to what is known of the chat, doesn't hide the others. */
 function withReadableParts(chat: ArchivedSession): ChatSession {
-  const messages = chat.messages.filter((message) => messageSchema.safeParse(message).success) as unknown as ChatMessage[];
+  const messages = readableOf(chat.messages);
   return { ...withFacts(chat, messages.at(-1)?.timestamp), messages };
+}
+
+function readableOf(messages: ArchivedSession["messages"]): ChatMessage[] {
+  return messages.filter((message) => messageSchema.safeParse(message).success) as unknown as ChatMessage[];
 }
 
 function withFacts(archived: ArchivedListEntry, lastUse = archived.updatedAt ?? 0): ClosedChat {
@@ -72,6 +76,8 @@ interface ArchiveAnswer {
   saved: readonly ChatChange[];
   /** Chats that the shell's archive doesn't have. */
   unknownChats?: readonly UnknownChat[];
+  /** What other windows have written there just before. */
+  missed?: readonly ChatChange[];
   /** Why the rest isn't. */
   refusal?: string;
 }
@@ -95,10 +101,10 @@ export async function archiveChatChanges(changes: readonly ChatChange[], notes: 
     console.error("[DaraVor Chat] the chats could not be archived; the studio tries again.", refusal);
     return { saved: [], refusal };
   }
-  const unknownChats = result.value?.unknownChats ?? [];
+  const { unknownChats = [], missed = [] } = result.value ?? {};
   const saved = changes.filter(({ id }) => !unknownChats.some((chat) => chat.id === id));
   saveChatSessions(saved);
-  return { saved, unknownChats };
+  return { saved, unknownChats, missed: missed.map((change) => ({ ...change, messages: readableOf(change.messages) })) };
 }
 
 /** As the archive and the other windows take it: with the addresses of large files that the host has stored. */

@@ -1,14 +1,20 @@
-import { isAnswer } from "../ledger/prompt-intents.ts";
+import { isAnswer, mayAnswer } from "../ledger/prompt-intents.ts";
 import type { ChatMessage } from "./chat-types.ts";
 import { saidIn } from "./owners-words.ts";
 
-/** What was asked for when the owner's newest prompt is but an answer, such as "yes please"; "" when that prompt asks by itself. */
+/**
+ * What was asked for when the owner's newest prompt is but an answer, such as "yes please"; "" when that prompt asks by itself. A longer answer
+ * stands behind it: it may hold more than was asked of him.
+ */
 export function findAnsweredGoal(messages: readonly ChatMessage[]): string {
   const prompts = messages.flatMap((message, index) => {
     const words = message.role === "user" ? saidIn(message).trim() : "";
     const before = messages[index - 1];
-    const reply = before?.role === "assistant" ? before.content : "";
-    return words ? [{ words, isAnswer: isAnswer(words, reply) }] : [];
+    const reply = before?.role === "assistant" ? before : undefined;
+    const hasAsked = reply?.executedActions?.at(-1)?.startsWith("ask_user") === true;
+    return words ? [{ words, kind: isAnswer(words, reply?.content) ? "answer" : hasAsked && mayAnswer(words) ? "longer answer" : "task" }] : [];
   });
-  return prompts.at(-1)?.isAnswer ? (prompts.findLast((prompt) => !prompt.isAnswer)?.words ?? "") : "";
+  if (prompts.at(-1)?.kind === "task") return "";
+  const begin = prompts.findLastIndex(({ kind }) => kind === "task");
+  return prompts.slice(Math.max(0, begin)).flatMap(({ words, kind }, index) => (kind === "longer answer" || (index === 0 && begin >= 0) ? [words] : [])).join("\n");
 }

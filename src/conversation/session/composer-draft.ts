@@ -17,6 +17,11 @@ export function changeDraft(change: (current: DraftContent) => Partial<DraftCont
   draft.update((current) => ({ ...current, ...change(current) }));
 }
 
+/** What the owner has said goes on after what he has typed. */
+export function addSpokenWords(words: string): void {
+  changeDraft(({ text }) => ({ text: `${text.trim()} ${words}`.trim() }));
+}
+
 /** Takes the draft away to send it. Files that are still being read stay for the next message. */
 export function takeDraft(): DraftContent {
   const taken = draft.getState();

@@ -15,4 +15,6 @@ it("keeps a ticket for later once, and no longer when it was sent again", async 
   vi.mocked(askGateway).mockResolvedValue({ ok: true, status: 200, body: { ticket: { id: 7, ticket_number: "T-7" } } });
   expect(await write("No sound")).toMatchObject({ status: expect.stringContaining("Submitted T-7"), ticket: { id: "7" } });
   expect(waiting()).toEqual(["No picture"]);
+  vi.mocked(askGateway).mockResolvedValue({ ok: false, status: 400, body: {}, error: "400" });
+  expect((await write("No light")).status).toContain("didn't take the ticket");
 });

@@ -57,7 +57,8 @@ export async function fileTicket(ticket: SupportTicket): Promise<{ status: strin
   if (isWaiting) return { status: "Saved ticket locally — will sync when online." };
   const filed = answer.ok ? filedSchema.safeParse(answer.body).data?.ticket : undefined;
   if (filed) return { status: `✅ Submitted ${filed.ticket_number}! You can track replies right below.`, ticket: filed };
-  return { status: refusalSchema.safeParse(answer.body).data?.error ?? "Submitted to local support queue." };
+  const refusal = refusalSchema.safeParse(answer.body).data?.error;
+  return { status: refusal ?? (answer.ok ? "Submitted to local support queue." : "The support service didn't take the ticket. Your text is still here.") };
 }
 
 export async function replyToTicket(ticketId: string, email: string, message: string): Promise<boolean> {

@@ -1,7 +1,8 @@
 import { expect, it } from "vitest";
 import { FrontierEditTaintMap, isProprietaryFrontierModel } from "./edit-taint.ts";
 import { distillVerifiedLesson, scrubLessonText } from "./lesson-distiller.ts";
-import { classifyTrainingProvenance, evaluatePromotionGate } from "./training-provenance.ts";
+import { evaluatePromotionGate } from "./promotion-gate.ts";
+import { classifyTrainingProvenance } from "./training-provenance.ts";
 
 it.each([
   ["gemini-3.8-flash", true], ["anthropic/claude-sonnet", true], ["gpt-5.1", true], ["o4-mini", true], ["openai/o3", true], ["x-ai/grok-4", true],

@@ -60,10 +60,15 @@ export function learnDomainRule(text: string, currentUrl: string): DomainRule | 
   return rule;
 }
 
-export function forgetDomainRules(isForgotten: (rule: DomainRule) => boolean): void {
+/** Gives back what brings them back. */
+export function forgetDomainRules(isForgotten: (rule: DomainRule) => boolean): () => void {
   const forgotten = domainRules.getState().filter(isForgotten);
   domainRules.update((known) => known.filter((rule) => !forgotten.includes(rule)));
   dropFromRuleOutbox(forgotten);
+  return () => {
+    domainRules.update((known) => [...known, ...forgotten].toSorted((one, other) => one.createdAt - other.createdAt));
+    forgotten.forEach(appendDomainRuleOutbox);
+  };
 }
 
 /** Those that hold for the page, the oldest first. */

@@ -5,7 +5,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { longestGpuWorkMs, withGpuSlot } from "../local/gpu-slots.ts";
 import { tokenUsageMeter } from "../metering/token-usage-meter.ts";
 import type { TokenUsageRecord } from "../metering/token-usage-record.ts";
-import { ModelReply, type ModelCall } from "./model-call.ts";
+import { ModelReply, systemTextOf, withOutsideNote, type ModelCall } from "./model-call.ts";
 import { ProviderError, wordFailure } from "./provider-request.ts";
 import { accessTo, streamReply } from "./reach-provider.ts";
 import { isCutShort } from "./reply-ending.ts";
@@ -64,11 +64,13 @@ export async function askReviewer(question: ReviewerQuestion): Promise<ReviewerA
 
 function callFor(question: ReviewerQuestion, reply: ModelReply): ModelCall {
   const { provider, model = "", system, prompt, images = [], thinkingLevel, signal } = question;
+  const messages: ModelCall["messages"] = [{ role: "user", text: prompt, images }];
+  const context = withOutsideNote({ systemPrompt: system, dynamicContext: "", pinnedGoal: "", isContinuation: false }, messages);
   return {
     ...accessTo(settingsFor(question), provider, model),
-    context: { systemPrompt: system, dynamicContext: "", pinnedGoal: "", isContinuation: false },
-    messages: [{ role: "user", text: prompt, images }],
-    inputText: `${system}\n${prompt}`,
+    context,
+    messages,
+    inputText: `${systemTextOf(context)}\n${prompt}`,
     reply,
     thinking: thinkingLevel,
     firstAnswerMs: provider === "local" ? localReadingMs : undefined,
@@ -91,9 +93,17 @@ function settingsFor({ provider, apiKey, baseUrl }: ReviewerQuestion): AppSettin
 async function streamMetered(call: ModelCall): Promise<TokenUsageRecord> {
   const { provider, model, settings, inputText, reply } = call;
   const startedAt = Date.now();
-  await streamThinking(call);
-  const stream = { provider: provider.id, model, settings, estimatedInputText: inputText, outputText: reply.text, ...reply.tokens };
-  return tokenUsageMeter.recordReply(stream, Date.now() - startedAt);
+  const record = () => tokenUsageMeter.recordReply(
+    { provider: provider.id, model, settings, estimatedInputText: inputText, outputText: reply.written, ...reply.tokens }, Date.now() - startedAt,
+  );
+  try {
+    await streamThinking(call);
+  } catch (failure) {
+    // What came of it is paid for all the same.
+    if (reply.written) record();
+    throw failure;
+  }
+  return record();
 }
 
 /** Not every model can be told how long to think. */

@@ -1,7 +1,9 @@
+import { outsideDataNote } from "#common/guards/outside-data.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import type { ProviderCatalogEntry } from "#settings/provider-catalog.ts";
 import type { RequestContext } from "#turn/context/request-context.ts";
 import type { FinishedStream } from "../metering/token-usage-meter.ts";
+import type { TokenUsageRecord } from "../metering/token-usage-record.ts";
 import type { RequestMessage } from "./request-messages.ts";
 import type { StreamCallbacks } from "./stream-callbacks.ts";
 import type { ThinkingLevel } from "./thinking-level.ts";
@@ -39,6 +41,8 @@ export class ModelReply {
   thoughts = "";
   /** As far as the provider told them. */
   tokens: TokenCounts = {};
+  /** Of one that broke off or was stopped. */
+  usage: TokenUsageRecord | undefined;
   /** The provider's word for why it ended there; nothing where the connection closed before. */
   endReason: string | undefined;
   readonly #onChunk: (delta: string) => void;
@@ -47,6 +51,11 @@ export class ModelReply {
   constructor(onChunk: (delta: string) => void, onThought: (delta: string) => void = () => {}) {
     this.#onChunk = onChunk;
     this.#onThought = onThought;
+  }
+
+  /** All that the provider is paid for. */
+  get written(): string {
+    return this.thoughts + this.text;
   }
 
   add(delta: string | undefined): void {
@@ -70,6 +79,12 @@ export class ModelReply {
     const told = Object.entries(tokens).filter(([, amount]) => amount !== undefined);
     this.tokens = { ...this.tokens, ...Object.fromEntries(told) };
   }
+}
+
+/** With what goes for the texts from outside that the request holds. */
+export function withOutsideNote(context: RequestContext, messages: readonly RequestMessage[]): RequestContext {
+  const note = outsideDataNote([systemTextOf(context), ...messages.map(({ text }) => text)]);
+  return note ? { ...context, dynamicContext: [context.dynamicContext, note].filter(Boolean).join("\n\n") } : context;
 }
 
 /** For providers that take one text beside the conversation. What stays the same comes first, so that it can be cached. */

@@ -11,6 +11,9 @@ export function checkEnding({ provider, reply: { endReason } }: Pick<ModelCall, 
   if (refusalReason.test(endReason)) throw new ProviderError(`${provider.name} refused the request (${endReason}).`);
 }
 
+/** Behind an answer that the owner reads, and that `isCutShort`. */
+export const cutShortNote = "\n\n*The answer was longer than the model may write, and ends here.*";
+
 /** The model would have written on, but a reply can't be longer. */
 export function isCutShort({ endReason = "" }: ModelReply): boolean {
   return lengthReason.test(endReason);

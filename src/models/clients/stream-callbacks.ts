@@ -14,7 +14,8 @@ export interface StreamCallbacks {
 export interface ChatCompletion {
   ok: boolean;
   text: string;
-  usage?: TokenUsageRecord;
+  /** Also of a reply that broke off, if anything had come of it. */
+  usage?: TokenUsageRecord | undefined;
   /** The model would have written on, but a reply can't be longer. */
   isCutShort?: boolean;
   /** The caller's signal ended it: no failure to speak of. */

@@ -179,6 +179,9 @@ it.each(providerIds)("%s stops in the middle without an error, and keeps what ca
   const stop = new AbortController();
   const answer = await ask({ provider, signal: stop.signal, onChunk: () => stop.abort() });
   expect(answer).toMatchObject({ ok: false, isAborted: true, text: "one", errors: [], finished: [] });
+  // It is paid for.
+  expect(tokenUsageMeter.getState().sessionRecords.at(-1)).toEqual(answer.usage);
+  expect(answer.usage).toMatchObject({ provider, outputTokens: 1 });
   expect(answer.error).toBeUndefined();
 });
 

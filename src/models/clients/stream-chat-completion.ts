@@ -5,7 +5,7 @@ import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { longestGpuWorkMs, withGpuSlot } from "../local/gpu-slots.ts";
 import { tokenUsageMeter } from "../metering/token-usage-meter.ts";
 import type { TokenUsageRecord } from "../metering/token-usage-record.ts";
-import { ModelReply, systemTextOf, type ModelCall } from "./model-call.ts";
+import { ModelReply, systemTextOf, withOutsideNote, type ModelCall } from "./model-call.ts";
 import { preparePictures } from "./model-pictures.ts";
 import { wordFailure } from "./provider-request.ts";
 import { accessTo, streamReply } from "./reach-provider.ts";
@@ -38,33 +38,38 @@ export async function streamChatCompletion(
     callbacks.onFinish?.(reply.text, usage);
     return { ok: true, text: reply.text, usage, isCutShort: isCutShort(reply), isAborted: false };
   } catch (failure) {
-    if (signal?.aborted) return { ok: false, text: reply.text, isAborted: true };
+    const { text, usage } = reply;
+    if (signal?.aborted) return { ok: false, text, usage, isAborted: true };
     const { message: error, status } = wordFailure({ provider }, failure);
     callbacks.onError?.(error);
-    return { ok: false, text: reply.text, isAborted: false, error, status };
+    return { ok: false, text, usage, isAborted: false, error, status };
   }
 }
 
 async function streamMetered(call: ModelCall): Promise<TokenUsageRecord> {
   const { provider, model, settings, inputText, reply } = call;
+  const finish = () => tokenUsageMeter.finishStreamTracking({
+    provider: provider.id, model, settings, estimatedInputText: inputText, outputText: reply.written, ...reply.tokens,
+  });
   tokenUsageMeter.startStreamTracking(provider.id, model, inputText);
   try {
     await streamReply(call);
   } catch (error) {
-    tokenUsageMeter.cancelStreamTracking();
+    // What came of it is paid for all the same.
+    if (reply.written) reply.usage = finish();
+    else tokenUsageMeter.cancelStreamTracking();
     throw error;
   }
-  return tokenUsageMeter.finishStreamTracking({
-    provider: provider.id, model, settings, estimatedInputText: inputText, outputText: reply.text, ...reply.tokens,
-  });
+  return finish();
 }
 
 async function prepareCall(
   messages: readonly ChatMessage[], settings: AppSettings, providerId: ProviderId, model: string,
 ): Promise<Omit<ModelCall, "reply" | "signal" | "onSlowLoad">> {
   const access = accessTo(settings, providerId, model);
-  const context = await requestContext.call(settings, messages);
+  const told = await requestContext.call(settings, messages);
   const turns = toRequestMessages(await preparePictures(messages));
+  const context = withOutsideNote(told, turns);
   const inputText = [systemTextOf(context), ...turns.map(({ text }) => text)].join("\n");
   return { ...access, context, messages: turns, inputText };
 }

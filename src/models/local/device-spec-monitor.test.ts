@@ -36,10 +36,13 @@ it("believes the phone more than the browser, and a failing phone not at all", (
 describe("the watch over stalls", () => {
   let tellOfFrames: PerformanceObserverCallback | null;
   let now: number;
+  let awaitFrame: FrameRequestCallback | undefined;
 
   beforeEach(() => {
     device(desktop, 8);
     now = 0;
+    awaitFrame = undefined;
+    vi.stubGlobal("requestAnimationFrame", (callback: FrameRequestCallback) => void (awaitFrame = callback));
     vi.stubGlobal("PerformanceObserver", function (callback: PerformanceObserverCallback) {
       return { observe: () => (tellOfFrames = callback), disconnect: () => (tellOfFrames = null) };
     });
@@ -48,7 +51,9 @@ describe("the watch over stalls", () => {
   /** As a browser, tells only of frames that took 50 ms or more. */
   function frames(...gaps: number[]): void {
     for (const duration of gaps) {
-      const frame = { startTime: now, duration };
+      const [frame, begin] = [{ duration }, awaitFrame];
+      awaitFrame = undefined;
+      begin?.(now);
       now += duration;
       if (duration >= 50) tellOfFrames?.({ getEntries: () => [frame] } as never, {} as never);
     }
@@ -66,6 +71,16 @@ describe("the watch over stalls", () => {
 
     monitor.setModeOverride("auto");
     expect(monitor.getSpec()).toMatchObject({ isLiteMode: false, liteReason: "full_desktop", stallCount: 0 });
+  });
+
+  it("sees that a busy machine draws nothing between two slow frames", () => {
+    const monitor = new DeviceSpecMonitor();
+    monitor.startFrameStallWatchdog();
+    for (let frame = 0; frame < 4; frame++) {
+      frames(200);
+      now += 40;
+    }
+    expect(monitor.isLiteMode()).toBe(true);
   });
 
   it("leaves the owner's choice alone", () => {

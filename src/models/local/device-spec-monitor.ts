@@ -32,7 +32,7 @@ const autoLiteKey = "daravor_auto_lite_from_stall";
 
 const stallsUntilLite = 4;
 /** Each frame in time takes one stall back. */
-const quickFrameMs = 16;
+const quickFrameMs = 50;
 
 /** What kind of device this is, and whether the interface runs in lite mode on it. */
 export class DeviceSpecMonitor implements Observable<DeviceSpec> {
@@ -76,17 +76,22 @@ export class DeviceSpecMonitor implements Observable<DeviceSpec> {
     if (this.#isWatching) return;
     this.#isWatching = true;
     let stalls = 0;
-    let lastEnd = 0;
+    let lastFrame: number | null = null;
+
+    // The time between two slow frames doesn't tell how many quick ones there were: a busy machine draws none in it.
+    const followFrame = (time: number) => {
+      if (lastFrame !== null && time - lastFrame < quickFrameMs) stalls -= 1;
+      lastFrame = stalls > 0 ? time : null;
+      if (stalls > 0 && !this.isLiteMode()) requestAnimationFrame(followFrame);
+    };
 
     // The browser tells of slow frames only. To ask for every frame would keep it drawing while nothing moves.
     const observer = new PerformanceObserver((frames) => {
-      for (const { startTime, duration } of frames.getEntries()) {
-        const quickFrames = Math.floor((startTime - lastEnd) / quickFrameMs);
-        stalls = Math.max(0, stalls - quickFrames);
-        lastEnd = startTime + duration;
+      for (const { duration } of frames.getEntries()) {
         if (duration <= 145 || duration >= 2500 || document.visibilityState !== "visible") continue;
         stalls += 1;
         if (stalls >= stallsUntilLite) this.#goLite(stalls);
+        else if (stalls === 1) requestAnimationFrame(followFrame);
       }
       if (this.isLiteMode()) observer.disconnect();
     });

@@ -46,6 +46,7 @@ export function keptFieldsOf(profile: KeptHostFields): KeptHostFields {
 }
 
 const storedHostSchema = keptSchema.extend({
+  rolePins: rolePinsSchema.partial(),
   /** Measured, so that the next start needn't guess which models fit. */
   thermal: z.object({ vramTotalMb: z.number() }),
 }).partial();
@@ -114,7 +115,7 @@ export function firstHostProfile({ device, hasWebGpu, isWebEmbed, stored, now }:
     hideOllamaConsoleWindow: true,
     ...kept,
     ...tier,
-    rolePins: stored.rolePins ? fittingPins(stored.rolePins, vramGb) : defaultRolePins(tier.tierNumber, ramGb, vramGb),
+    rolePins: fittingPins({ ...defaultRolePins(tier.tierNumber, ramGb, vramGb), ...stored.rolePins }, vramGb),
     ramGb,
     cpuThreads,
     hasWebGpu,

@@ -121,7 +121,7 @@ describe("setting up a model", () => {
     const refuse = vi.fn(async () => ({ ok: false as const, error }));
     useShell({ ollamaAutoSetup: refuse, ollamaSetDaemonMode: refuse });
     expect(await host.autoSetupAndPullModel("gemma4:e2b")).toMatchObject({
-      ok: false, message: `⚠️ Could not reach local Ollama daemon on 127.0.0.1:11434. Click Rescan Hardware or Retry. ${error}`,
+      ok: false, message: `⚠️ Could not reach local Ollama daemon on ${new URL(unreachable).host}. Click Rescan Hardware or Retry. ${error}`,
     });
     expect(refuse.mock.calls).toEqual([[{ modelId: "gemma4:e2b" }], ["silent_background"]]);
   });

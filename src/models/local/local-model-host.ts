@@ -1,5 +1,5 @@
 import { gpuQuery, readGpuAnswer, type GpuFigures } from "#common/local-models/gpu-query.ts";
-import type { HardwareProfile, HeartbeatSample } from "#common/operations/local-model-operations.ts";
+import type { HeartbeatSample } from "#common/operations/local-model-operations.ts";
 import { isLoopbackHost } from "#common/net/private-address.ts";
 import { isPersistentGpuStreamActive, registerThermalStreamConsumer } from "#platform/heartbeat.ts";
 import { getShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -15,6 +15,7 @@ import { bestInstalledModel, contextSizeFor, detectedVramGb, modelForRole } from
 import { makeModelSetup } from "./model-setup.ts";
 import { ollamaAddressOf, readOllamaModels } from "./ollama-server.ts";
 import { makeOllamaStep } from "./ollama-step.ts";
+import { readHardware } from "./read-hardware.ts";
 
 const firstLookMs = 1500;
 const thermalPollMs = 30_000;
@@ -36,8 +37,8 @@ export class LocalHost implements Observable<LocalHostProfile> {
     }, firstLookMs);
     const poll = setInterval(look, thermalPollMs);
     const endFollowing = storedHost.subscribe((stored) => {
-      const { thermal: _, ...kept } = stored;
-      this.change(kept);
+      const { thermal: _, rolePins, ...kept } = stored;
+      this.change({ ...kept, rolePins: { ...this.getState().rolePins, ...rolePins } });
     });
     return () => {
       clearTimeout(firstLook);
@@ -205,10 +206,6 @@ export class LocalHost implements Observable<LocalHostProfile> {
 
 function measuredVram({ vramTotalMb }: ThermalSample): Pick<LocalHostProfile, "estimatedVramGb"> {
   return { estimatedVramGb: Math.max(4, Math.round(vramTotalMb / 1024)) };
-}
-
-async function readHardware(): Promise<HardwareProfile | null> {
-  return (await getShellBridge()?.getVoiceHardwareProfile?.().catch(() => null)) ?? null;
 }
 
 async function askGpu(run: NonNullable<ShellBridge["coderRunScript"]>): Promise<GpuFigures | null> {

@@ -28,6 +28,8 @@ it("keeps a large coding model only where it fits the measured memory", () => {
     stored: { rolePins: { ...rolePins, codingRepoModel: "qwen3.5:9b" }, thermal: { vramTotalMb } },
   }).rolePins.codingRepoModel;
   expect([codingModel(8188), codingModel(24_564)]).toEqual(["gemma4:e4b-it-qat", "qwen3.5:9b"]);
+  const stored = { rolePins: { visionVideoModel: "llava:7b" } };
+  expect(firstHostProfile({ device, hasWebGpu: false, isWebEmbed: false, now: 0, stored }).rolePins).toEqual({ ...rolePins, visionVideoModel: "llava:7b" });
 });
 
 const largeCard = { thermal: { ...profileOf(32, 16).thermal, vramTotalMb: 24_564 } };

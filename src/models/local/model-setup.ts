@@ -42,6 +42,8 @@ const refusalSchema = z.object({ error: z.string() });
 /** Brings a model onto the owner's local model server and into use. */
 export function makeModelSetup(host: LocalHost) {
   const probe = () => host.probeOllamaAndHardware(undefined, patienceMs);
+  /** As the owner knows the server, which may be another computer's. */
+  const place = () => host.getProfile().ollamaEndpoint.replace(/^https?:\/\//, "");
 
   async function migrateToModel(request: ModelSwitchRequest): Promise<ModelSetupResult> {
     const { previousAction, onProgress = () => {} } = request;
@@ -107,13 +109,13 @@ export function makeModelSetup(host: LocalHost) {
 
   async function setUp(model: string, onProgress: ProgressListener, signal: AbortSignal): Promise<ModelSetupResult> {
     const report = reporter(model, onProgress);
-    report("checking", 8, "Checking local Ollama daemon on 127.0.0.1:11434...");
+    report("checking", 8, `Checking local Ollama daemon on ${place()}...`);
     await probe();
     let hint = "";
     if (!host.getProfile().ollamaOnline && isOnThisMachine(host.getProfile().ollamaEndpoint)) {
       const setup = await shellOutcome(getShellBridge()?.ollamaAutoSetup?.({ modelId: model }));
       if (setup.ok && (await activateListed(model))) {
-        return result(true, model, `✅ Installed & activated ${model} on 127.0.0.1:11434 (95% Cloud Offload Active).`);
+        return result(true, model, `✅ Installed & activated ${model} on ${place()} (95% Cloud Offload Active).`);
       }
       if (!setup.ok) hint = setup.error;
       const setMode = getShellBridge()?.ollamaSetDaemonMode;
@@ -124,18 +126,18 @@ export function makeModelSetup(host: LocalHost) {
       }
     }
 
-    report("pulling_model", 15, `Connected to Ollama on 127.0.0.1:11434! Pulling ${model} weights...`);
+    report("pulling_model", 15, `Connected to Ollama on ${place()}! Pulling ${model} weights...`);
     const pull = await pullModel(model, onProgress, signal);
     if (!signal.aborted && (await activateListed(model))) {
       if (!pull.ok) return result(true, model, `✅ ${model} is active. It could not be updated: ${pull.error}`);
-      report("completed", 100, `✅ ${model} installed & active on 127.0.0.1:11434! (95% Cloud Offload Ready)`);
-      return result(true, model, `✅ Installed & activated ${model} on 127.0.0.1:11434! (95% Cloud Offload Ready)`);
+      report("completed", 100, `✅ ${model} installed & active on ${place()}! (95% Cloud Offload Ready)`);
+      return result(true, model, `✅ Installed & activated ${model} on ${place()}! (95% Cloud Offload Ready)`);
     }
     if (host.getProfile().ollamaOnline) {
       const reason = pull.ok ? "the server doesn't list it" : pull.error;
       return result(false, model, `⚠️ ${model} was not installed: ${reason}`);
     }
-    const unreachable = "⚠️ Could not reach local Ollama daemon on 127.0.0.1:11434. Click Rescan Hardware or Retry.";
+    const unreachable = `⚠️ Could not reach local Ollama daemon on ${place()}. Click Rescan Hardware or Retry.`;
     return { ...result(false, model, `${unreachable} ${hint}`.trim()), obstacle: hint };
   }
 

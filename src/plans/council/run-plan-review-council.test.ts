@@ -152,8 +152,11 @@ it("tells the reviewers of a changed plan what has changed, and what they found 
   ask([local], await write("# Shop\n\n## Pay\n\nBy card.\n"));
   await vi.waitUntil(() => lastRun()?.status === "done");
   expect(lastRun()?.isReReview).toBe(false);
+  // One in which nobody had his say doesn't count.
+  ask([groq], await write("# Shop\n\n## Pay\n\nBy invoice.\n"));
+  await vi.waitUntil(() => lastRun()?.version === 2 && lastRun()?.status === "error");
   ask([local], await write("# Shop\n\n## Pay\n\nBy invoice.\n"));
-  await vi.waitUntil(() => lastRun()?.version === 2 && lastRun()?.status === "done");
+  await vi.waitUntil(() => lastRun()?.version === 3 && lastRun()?.status === "done");
   expect(lastRun()?.isReReview).toBe(true);
   expect(asked.at(-1)?.body).toMatch(/\(from Review v1\):\\n1\. Pay: Charges the customer twice\\n\\nADDED.*\+ By invoice\..*- By card\./);
 });

@@ -11,7 +11,7 @@ import { mergeReviews } from "./merge-reviews.ts";
 import { councilFileName, renderCouncilArchive } from "./papers/council-archive.ts";
 import { describeReader, sendIdeHandoff } from "./papers/ide-handoff.ts";
 import { keepCouncilAsReview } from "./papers/keep-as-review.ts";
-import { changesSince, findPreviousRun, readGroundTruth } from "./seats/plan-context.ts";
+import { changesSince, findPreviousRuns, readGroundTruth } from "./seats/plan-context.ts";
 import { runSeat } from "./seats/run-seat.ts";
 import { writeExecutiveBrief } from "./write-brief.ts";
 
@@ -25,7 +25,7 @@ export async function runPlanReviewCouncil(request: CouncilRunRequest): Promise<
   // A second click means the same review.
   if (targets.length === 0 || underReview.has(key)) return;
   underReview.add(key);
-  const previous = await findPreviousRun(request);
+  const previous = await findPreviousRuns(request);
   const work = beginReviewWork(undefined, "council");
   const stopped = new Promise<void>((resolve) => work.signal.addEventListener("abort", () => resolve(), { once: true }));
   const message = openCouncilMessage(newRun(request, previous));
@@ -42,7 +42,7 @@ export async function runPlanReviewCouncil(request: CouncilRunRequest): Promise<
 }
 
 function newRun(
-  { planSlug, companyEntityId, planTitle, planMarkdown, targets }: CouncilRunRequest, previous: CouncilRun | undefined,
+  { planSlug, companyEntityId, planTitle, planMarkdown, targets }: CouncilRunRequest, [previous]: readonly CouncilRun[],
 ): CouncilRun {
   return {
     planTitle,
@@ -66,7 +66,7 @@ function newRun(
 }
 
 async function review(
-  request: CouncilRunRequest, { sessionId, getRun, change }: CouncilMessage, previous: CouncilRun | undefined, signal: AbortSignal,
+  request: CouncilRunRequest, { sessionId, getRun, change }: CouncilMessage, previous: readonly CouncilRun[], signal: AbortSignal,
 ): Promise<void> {
   const { planTitle, planMarkdown, companyEntityId, targets } = request;
   const [planHash, reReviewDiffMarkdown, groundTruthFiles] = await Promise.all([

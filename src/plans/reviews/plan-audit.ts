@@ -5,6 +5,7 @@ import { shorten } from "#common/text/shorten.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { longestAuditContext, readProjectContext } from "../project/context-files.ts";
+import { findPlanProjectFolder } from "../project/plan-project-folder.ts";
 import { saveReviewFile } from "../project/review-file.ts";
 import { fetchPlanArtifact } from "../store/fetch-plan.ts";
 import { headOf, sectionNotesOf } from "../store/plan-revision.ts";
@@ -27,7 +28,7 @@ interface PlanAuditRequest {
   modelOverride?: string;
   apiKeyOverride?: string;
   baseUrlOverride?: string;
-  /** The project's folder. */
+  /** The project's folder; that of the plan's project when missing. */
   cwd?: string;
   /** Asks anew for a review that stands in the store already. */
   reviewIdOverride?: string;
@@ -100,7 +101,7 @@ function askWebAi({ plan, revision, text, question, settings }: Subject, { revie
 async function askApi(subject: Subject, request: PlanAuditRequest, providerOverride: string): Promise<PlanAuditResult> {
   const { plan, revision, text, question, settings } = subject;
   const { planId, sessionId, companyEntityId, title } = plan;
-  const projectPath = request.cwd || plan.projectPath;
+  const projectPath = request.cwd || findPlanProjectFolder(revision.markdown, companyEntityId, plan);
   const { files, commits } = await readProjectContext(projectPath, contextFiles, revision.markdown);
   // A model and a key that were chosen for one provider mustn't go to another.
   const chosen = chosenReviewer(settings);

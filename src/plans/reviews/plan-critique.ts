@@ -5,7 +5,7 @@ import { fetchPlanArtifact } from "../store/fetch-plan.ts";
 import { headOf } from "../store/plan-revision.ts";
 import { findOpenPlan, isOpenPlan, loadPlansForCompany, plansOf } from "../store/plan-store.ts";
 import { setReviewApplicationState } from "./records/review-application.ts";
-import { parseReviewVerdict } from "./records/review-verdict.ts";
+import { parseReviewVerdict, verdictStart } from "./records/review-verdict.ts";
 import type { ReviewVerdict } from "./review-types.ts";
 
 interface CritiqueToApply {
@@ -69,7 +69,7 @@ function directivesOf({ topBullets = [], fullCritiqueMarkdown }: CritiqueToApply
   return fullCritiqueMarkdown
     .split("\n")
     .map((line) => line.trim().replace(/^[-*•]\s+/, ""))
-    .filter((line) => line.length >= 12 && !/^VERDICT:/i.test(line))
+    .filter((line) => line.length >= 12 && !verdictStart.test(line))
     .slice(0, 4);
 }
 

@@ -141,7 +141,7 @@ it("a plan is reviewed with its notes and the project's files, and takes the cri
 it("a critique begins a plan where there is none, and what is found again is to be done again", async () => {
   const critique = {
     reviewId: "r", companyEntityId: "new_company", verdict: "warnings", providerLabel: "GEMINI Web",
-    fullCritiqueMarkdown: "VERDICT: WARNINGS\nShort\nThe refunds are missing altogether.\nThe taxes are, too.",
+    fullCritiqueMarkdown: "**VERDICT: WARNINGS**\nShort\nThe refunds are missing altogether.\nThe taxes are, too.",
   } as const;
   const applied = await applyCritiqueToBlueprint(critique);
   expect(applied).toMatchObject({ ok: true, newVersion: 1, plan: { title: "Architectural Blueprint" } });

@@ -1,5 +1,6 @@
 import { checkSurgicalApiBudget, recordSurgicalApiSpend } from "#conversation/ledger/surgical-budget.ts";
 import { askReviewer, type ReviewerAnswer } from "#models/clients/ask-reviewer.ts";
+import { cutShortNote } from "#models/clients/reply-ending.ts";
 import { thinkingLevels, type ThinkingLevel } from "#models/clients/thinking-level.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { completeArchitectReview, startArchitectReview } from "./records/review-runs.ts";
@@ -16,7 +17,6 @@ const usualThinking: Record<CheckpointMode, ThinkingLevel> = {
   // The browser waits.
   stuck_dom_rescue: "low",
 };
-const cutShort = "\n\n*The answer was longer than the model may write, and ends here.*";
 const tokensForAnswer = 2500;
 /** Code has more tokens than prose. */
 const charactersPerToken = 3;
@@ -45,7 +45,7 @@ export async function runArchitectReview(options: RunArchitectReviewOptions): Pr
   const thinkingLevel = thinkingLevels.find((level) => level === options.thinkingLevelOverride) ?? usualThinking[mode];
   const answer = await ask(options, target, thinkingLevel, reviewId);
   const { thoughts: thoughtText } = answer;
-  const text = answer.ok && answer.isCutShort ? answer.text + cutShort : answer.text;
+  const text = answer.ok && answer.isCutShort ? answer.text + cutShortNote : answer.text;
   if (!answer.ok) {
     const error = answer.isAborted ? "You stopped this review." : answer.error;
     completeArchitectReview(reviewId, { isBrowserInteractiveOrManualCoop, ok: false, fullText: text, thoughtText, errorText: error });

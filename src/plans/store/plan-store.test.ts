@@ -174,7 +174,9 @@ it("reports a save that the host refuses, and changes nothing", async () => {
 });
 
 it("hands plans made without a host over to it, without their secrets", async () => {
-  const { summary: { planId } } = await save({ markdown: "# Bank\n\n- [ ] Card 4111 1111 1111 1111\n" });
+  const { summary: { planId } } = await save({
+    markdown: "# Bank\n\n## Pay with 4111 1111 1111 1111\n\n- [ ] Card 4111 1111 1111 1111\n",
+  });
   const kept: StoredPlan[] = [];
   setShellBridge({
     plansList: async () => ({ ok: true, plans: [] }),

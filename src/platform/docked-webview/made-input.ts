@@ -9,6 +9,7 @@ const keyCodes: Partial<Record<string, number>> = {
 
 /** A key that nobody pressed: the named ones, letters and digits. */
 export function madeKeyInput(type: KeyInput["type"], key: string, modifiers: ViewModifiers = noModifiers): KeyInput {
+  if (key === "Space") return { type, key: " ", code: key, keyCode: 32, location: 0, isRepeat: false, modifiers };
   const upper = key.toUpperCase();
   const isLetter = /^[A-Z]$/.test(upper);
   const code = isLetter ? `Key${upper}` : /^[0-9]$/.test(key) ? `Digit${key}` : key;

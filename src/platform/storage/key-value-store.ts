@@ -27,6 +27,7 @@ export const keyValueStore = {
   },
 
   remove(key: string): void {
+    if (keyValueStore.read(key) === null) return;
     pageStorage()?.removeItem(key);
     heldInMemory.delete(key);
     tellOwnChange(key);

@@ -1,6 +1,10 @@
 import { z } from "zod";
 import { unreadIn, withUnread } from "#common/stored/entries.ts";
+import { observable } from "../state/observable.ts";
 import { keyValueStore } from "./key-value-store.ts";
+
+/** The keys that this window has written anew because it couldn't read what stood there. */
+export const rewrittenKeys = observable<readonly string[]>([]);
 
 /** One key of the store as a value of its schema. It knows the text it last saw, so nothing is parsed twice. */
 export class StoredText<Value> {
@@ -14,6 +18,13 @@ export class StoredText<Value> {
   constructor(key: string, schema: z.ZodType<Value>) {
     this.#key = key;
     this.#schema = schema;
+  }
+
+  /** As it is stored now, for who reads seldom. */
+  static at<Value>(key: string, schema: z.ZodType<Value>): StoredText<Value> {
+    const stored = new StoredText(key, schema);
+    stored.reread();
+    return stored;
   }
 
   /** Undefined when nothing is stored, or nothing that this version of the program can read. */
@@ -73,6 +84,8 @@ export class StoredText<Value> {
     if (text === null) return true;
     const copy = `unreadable:${this.#key}`;
     console.warn(`[DaraVor Storage] "${this.#key}" is written anew; what stood there is kept as "${copy}".`);
-    return keyValueStore.write(copy, text);
+    const isKept = keyValueStore.write(copy, text);
+    if (isKept) rewrittenKeys.update((keys) => [...keys, this.#key]);
+    return isKept;
   }
 }

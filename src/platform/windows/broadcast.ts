@@ -104,6 +104,8 @@ const channels = {
     reach: "browser",
     schema: z.object({ from: z.string(), reviewId: z.string(), text: z.string(), thoughts: z.string() }),
   },
+  /** The host has lost something of the owner's, or a window has dismissed what it told of that. */
+  daravor_data_notice: { reach: "all browsers", schema: z.literal("changed") },
   /** A window has saved something in the host's vault. */
   daravor_vault: { reach: "all browsers", schema: z.literal("changed") },
   /** Each browser has its own card, as it has its own project on screen. */

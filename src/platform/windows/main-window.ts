@@ -15,6 +15,12 @@ export function botOfWindow(): string | null {
   return name && !panels.includes(name) && !name.startsWith(programWindowPrefix) ? name : null;
 }
 
+/** "platform:" and the coding program that this window belongs to. */
+export function programOfWindow(): string | null {
+  const name = new URLSearchParams(location.search).get("popout");
+  return name?.startsWith(programWindowPrefix) ? name : null;
+}
+
 /** A pop-out without chats, turns and browser tabs. */
 export function isPanelWindow(): boolean {
   return isPopout() && botOfWindow() === null;

@@ -88,6 +88,11 @@ export function markBacklogMilestoneInProgress(title: string): void {
   });
 }
 
+/** What the last check of a milestone has found; "" where it has found nothing, or there is no such milestone. */
+export function lastErrorOf(title: string): string {
+  return bridgePlan.getState().masterPlan.find((milestone) => milestone.status !== "verified" && plain(milestone.title) === plain(title))?.lastError ?? "";
+}
+
 /** Without an id, the verdict is about the milestone in progress. Either way the program's turn is over. */
 export function recordBridgeMilestoneVerdict(
   { milestoneId, verified, summary }: { milestoneId?: string; verified: boolean; summary?: string },

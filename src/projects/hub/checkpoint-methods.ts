@@ -47,6 +47,16 @@ export function makeCheckpointMethods(store: ProjectStore) {
       await store.persist(projectId);
       return { threadId: chosen.id, category: chosen.category, title: chosen.title };
     },
+
+    async linkSessionToThread(projectId: string, threadId: string, sessionId: string): Promise<void> {
+      store.update(projectId, ({ workspaceState }) => ({
+        workspaceState: {
+          ...workspaceState,
+          threads: workspaceState.threads.map((thread) => (thread.id === threadId ? { ...thread, sessionId, updatedAt: Date.now() } : thread)),
+        },
+      }));
+      await store.persist(projectId);
+    },
   };
 }
 

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { createProjectHub } from "./project-hub.ts";
 
 const at = (time: string) => new Date(`2026-12-${time}`).getTime();
@@ -36,4 +37,12 @@ it("finds by its words what nobody remembers to the letter, in chats and plans",
   expect(chatMatches.map(({ messageId }) => messageId)).toEqual(["e"]);
   expect(chatMatches[0]?.snippet).toContain("Herr Okoro");
   expect(projectMatches).toMatchObject([{ file: "MASTER_PLAN.md", excerpt: expect.stringContaining("Herr Okoro") }]);
+});
+
+it("finds what an open chat has given to its archive, and each message once", async () => {
+  const found = [said("old", "The roofer is Okoro", "10T08:00"), said("new", "Call the roofer", "11T08:00")].map((message) => ({ chatId: "4", message }));
+  setShellBridge({ chatArchiveFindMessages: async () => found } as Partial<ShellBridge> as ShellBridge);
+  const { chatMatches } = await createProjectHub().searchHistory({ sessions: [session("4", "Roof", [said("new", "Call the roofer", "11T08:00")])], query: "roofer" });
+  setShellBridge(null);
+  expect(chatMatches.map(({ messageId }) => messageId)).toEqual(["new", "old"]);
 });

@@ -32,7 +32,6 @@ interface ProjectMatch {
   excerpt: string;
 }
 
-const dayMs = 86_400_000;
 const mostChatMatches = 40;
 const mostProjectMatches = 15;
 const mostRelated = 8;
@@ -49,12 +48,14 @@ export function makeHistoryMethods(store: ProjectStore) {
       const query = (request.query ?? "").trim().toLowerCase();
       const from = startOfDay(request.dateFrom) ?? 0;
       const lastDay = startOfDay(request.dateTo);
-      const to = lastDay === undefined ? Number.MAX_SAFE_INTEGER : lastDay + dayMs - 1;
+      const to = lastDay === undefined ? Number.MAX_SAFE_INTEGER : dayAfter(lastDay) - 1;
       const { projectId } = request;
       const sessions = (request.sessions ?? chatStore.getState().sessions)
         .filter((session) => !projectId || !session.projectId || session.projectId === projectId);
-      const closed = await findInArchive(query, { from, to }, sessions.filter(({ messages }) => !messages));
-      const sessionOf = new Map([...closed, ...sessions.flatMap((session) => messagesHere(session).map((message) => [message, session] as const))]);
+      const here = sessions.flatMap((session) => messagesHere(session).map((message) => [message, session] as const));
+      const known = new Set(here.map(keyOf));
+      const archived = await findInArchive(query, { from, to }, sessions);
+      const sessionOf = new Map([...archived.filter((found) => !known.has(keyOf(found))), ...here]);
       const messages = [...sessionOf.keys()].filter(({ timestamp, content }) => timestamp >= from && timestamp <= to && textOf(content));
       const isHit = (message: ChatMessage) =>
         [textOf(message.content), sessionOf.get(message)?.title ?? ""].some((text) => text.toLowerCase().includes(query));
@@ -79,10 +80,14 @@ export function makeHistoryMethods(store: ProjectStore) {
   };
 }
 
-/** What may be found in chats whose messages this window doesn't have. */
-async function findInArchive(
-  query: string, days: { from: number; to: number }, chats: readonly ListedChat[],
-): Promise<(readonly [ChatMessage, ListedChat])[]> {
+type SaidIn = readonly [ChatMessage, ListedChat];
+
+function keyOf([message, chat]: SaidIn): string {
+  return `${chat.id} ${message.id}`;
+}
+
+/** This window has the messages of few chats, and of long ones only the end. */
+async function findInArchive(query: string, days: { from: number; to: number }, chats: readonly ListedChat[]): Promise<SaidIn[]> {
   const search = getShellBridge()?.chatArchiveFindMessages;
   if (!search || chats.length === 0) return [];
   const byId = new Map(chats.map((chat) => [chat.id, chat]));
@@ -92,8 +97,11 @@ async function findInArchive(
     entitled.length > 0 ? search({ ...days, texts: [], chatIds: entitled, limit: mostChatMatches }) : [],
     query.includes(" ") ? search({ ...days, texts: searchWords(query).slice(0, mostWords), chatIds: [...byId.keys()], limit: mostCandidates }) : [],
   ]);
-  const messages = new Map(found.flat().map(({ chatId, message }) => [message.id, { chat: byId.get(chatId), message }]));
-  return [...messages.values()].flatMap(({ chat, message }) => (chat ? [[message as unknown as ChatMessage, chat] as const] : []));
+  const messages = found.flat().flatMap(({ chatId, message }): SaidIn[] => {
+    const chat = byId.get(chatId);
+    return chat ? [[message as unknown as ChatMessage, chat]] : [];
+  });
+  return [...new Map(messages.map((said) => [keyOf(said), said])).values()];
 }
 
 /** What holds the query as it was written, newest first, and then what its words are about: nobody remembers a sentence to the letter. */
@@ -140,4 +148,10 @@ function startOfDay(date = ""): number | undefined {
   // A day alone would be read as one in Greenwich.
   const time = Date.parse(/^\d{4}-\d\d-\d\d$/.test(date.trim()) ? `${date.trim()}T00:00` : date);
   return Number.isNaN(time) ? undefined : time;
+}
+
+/** A day may have 25 hours. */
+function dayAfter(time: number): number {
+  const day = new Date(time);
+  return day.setDate(day.getDate() + 1);
 }

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
+import { readingStart } from "#agent/browser/snapshot/reading-marks.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { compactRequestHistory as compact } from "./compact-request-history.ts";
@@ -76,7 +77,7 @@ it("leaves out a step's excuse, but not what the step did", () => {
 it("keeps the page at work in view, and lists no failed step as done", () => {
   const steps = Array.from({ length: 9 }, (_, index) => step(index));
   steps[2] = { ...step(2), executedActions: ['click "Pay" (failed)'] };
-  steps[5] = { ...step(5), content: "Opened.\n[🛡️ ACTIVE PROJECT: the page" };
+  steps[5] = { ...step(5), content: `Opened.\n${readingStart}\nthe page` };
   const sent = compactRequestHistory([message("user", "Order mulch"), ...steps]).map(({ content }) => content);
   expect(sent).toHaveLength(6);
   expect(sent[2]).toContain("the page");

@@ -6,6 +6,7 @@ import { cofounderBot } from "#bots/catalogue/official-bot-catalogue.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { othersWordsIn } from "#bots/manager/others-words.ts";
+import { classifyTaskIntent } from "#conversation/intent/classify-task-intent.ts";
 import { updateMissionLedgerForPrompt } from "#conversation/ledger/mission-lifecycle.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
@@ -43,6 +44,14 @@ it("tells nothing of a service that the owner has called off", () => {
     return /Jobber — /.test(buildDynamicContext([{ id: "1", role: "user", content, timestamp: 0 }]));
   };
   expect(["Export the quotes from Jobber", "Forget Jobber, and look up the payouts in Stripe"].map(tellsOfJobber)).toEqual([true, false]);
+});
+
+it("doesn't tell the model to change nothing where the owner wants more than a look", () => {
+  const saysReadOnly = (content: string) => {
+    classifyTaskIntent(content, { sessionId: getTurnSessionId() });
+    return buildDynamicContext([{ id: "1", role: "user", content, timestamp: 0 }]).includes("READ-ONLY");
+  };
+  expect(["Export all invoices and email them to Ana", "Make a plan for the UI of our shop, then build it"].map(saysReadOnly)).toEqual([false, false]);
 });
 
 it("offers no learned way of the page in front for another task, and goes on without a block that fails", () => {

@@ -1,4 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { pageNotes } from "#agent/browser/snapshot/page-notes.ts";
+import { holdsReading } from "#agent/browser/snapshot/reading-marks.ts";
 import { isAutonomousDirectorModeActive } from "#agent/director/director-mode.ts";
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { hasPlan } from "#bots/manager/active-task.ts";
@@ -108,6 +110,7 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
     () => !isContinuation && keptRecordsBlock(sessionId),
     () => game && escapeOutsideText(game),
     () => buildPageToolGuide(sent),
+    () => sent.some(holdsReading) && pageNotes(dockedBrowserAgent),
     () => dockedBrowserAgent.getDynamicBrowserStateContext({ isContinuationStep: isContinuation, directorQaEnabled: isTest }),
     () => connectedAppsFor(goal ? task : wish, currentUrl, isContinuation),
     () => !isContinuation && botVoiceEngine.getDynamicVoiceModePromptInjection(getOwnersWords(sessionId)),
@@ -128,7 +131,9 @@ function taskIntentBlock(sessionId: string, newestWords = ""): string {
   // Whether a chat needs the browser is for the model to see: "What's the weather?" counts as one. And a mere
   // guess must not keep it from what was asked for: "Rename the project" passes for a look-up.
   if (!intent || intent.kind === "casual_chat" || intent.source === "offline_fallback") return "";
-  const limit = intent.isReadOnly ? " | READ-ONLY: look, but change nothing" : "";
+  // What is collected may have to be sent somewhere, and "Make a plan for our UI, then build it" passes for an X-Ray.
+  const isLookOnly = intent.isReadOnly && intent.kind === "web_read_only_lookup";
+  const limit = isLookOnly ? " | READ-ONLY: look, but change nothing" : "";
   const goal = newestWords.toLowerCase().includes(intent.normalizedGoal.toLowerCase()) ? "" : ` | Goal: ${intent.normalizedGoal}`;
   return `[🎯 TASK INTENT: ${intent.kind}${limit}${goal}]`;
 }

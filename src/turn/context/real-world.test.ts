@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { completePlanArtifact } from "#plans/store/changes/owners-changes.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { buildRealWorldContext } from "./real-world.ts";
 
 it("points to the plan at work, and to a new one when that is done", async () => {
@@ -22,4 +23,16 @@ it("names the sites with a saved password", () => {
   Object.assign(dockedBrowserAgent, { vaultEntries: [entry(" Jobber "), entry("Note", { hasPassword: false }), entry(" "), key, entry("Stripe")] });
   dockedBrowserAgent.emit();
   expect(buildRealWorldContext()).toContain("(zero plaintext exposed): Jobber, Stripe.");
+});
+
+it("tells what the company works with, and takes no search for a service as one", async () => {
+  await projectHub.upsertProjectFromIdentityLock({ companyName: "Oak", projectName: "Oak" });
+  const { companyEntityId } = dockedBrowserAgent.getWorkspacePartitionForActiveCompany();
+  const tab = (url: string, company = companyEntityId) => ({ id: url, url, title: "", partition: "", companyEntityId: company });
+  const tabs = [tab("https://secure.getjobber.com/home"), tab("https://google.com/search?q=telnyx"), tab("https://xero.com/", "tea")];
+  Object.assign(dockedBrowserAgent, { vaultEntries: [], tabs });
+  dockedBrowserAgent.emit();
+  expect(buildRealWorldContext()).toContain("Oak works with: jobber (customers and quotes)]");
+  Object.assign(dockedBrowserAgent, { tabs: [] });
+  await vi.waitFor(() => expect(projectHub.getActiveProject()?.companyStack).toEqual({ crmOrQuotingProvider: "jobber" }));
 });

@@ -6,6 +6,8 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { findActivePlanForSession } from "#plans/store/plan-prompt.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { companyNameOf } from "#projects/hub/project-records.ts";
 import { blockOrNone } from "./block-or-none.ts";
 
 /**
@@ -13,7 +15,7 @@ import { blockOrNone } from "./block-or-none.ts";
  * elsewhere. `mayBeginPlan`: the request could ask for a first plan.
  */
 export function buildRealWorldContext({ isToldOfTabs = false, mayBeginPlan = true } = {}): string {
-  return [dateLine(), placeLine(), browserLine(isToldOfTabs), workspaceLine(), blockOrNone(() => blueprintLine(mayBeginPlan)), loginsLine()].filter(Boolean).join("\n");
+  return [dateLine(), placeLine(), browserLine(isToldOfTabs), workspaceLine(), blockOrNone(() => blueprintLine(mayBeginPlan)), servicesLine(), loginsLine()].filter(Boolean).join("\n");
 }
 
 export function isPageOpen(url: string): boolean {
@@ -53,6 +55,25 @@ function blueprintLine(mayBeginPlan: boolean): string {
     return '[🆕 PLANS WORKSPACE UNLOCKED FOR NEW SEPARATE BLUEPRINT (v1): If the owner asks for a plan, create a new separate version 1 plan after any page inspections that were asked for, with <vyra_action>{"tool":"upsert_plan_artifact","createNewSeparatePlan":true,"title":"...","content":"# Full Blueprint Markdown..."}</vyra_action>. Do not reuse or patch the ids of completed blueprints.]';
   }
   return `[📐 ACTIVE BLUEPRINT IN PLANS TAB: "${escapeOutsideText(plan.title)}" | LOCKED planId="${plan.planId}" | v${plan.version} (${plan.completedSteps}/${plan.totalSteps} steps). When the owner asks for changes in it, update it without destroying it, through patch_plan_artifact, unless the owner explicitly asks for a new separate plan ("createNewSeparatePlan":true). When you work on its steps, tick each off as soon as it is done: {"tool":"set_task_checklist","stepId":"plan_step_1","status":"done"}. Never call consult_web_ai unless the owner explicitly asks for an outside review.]`;
+}
+
+/** "Send him the quote" then needs no question where quotes are written. */
+function servicesLine(): string {
+  const project = projectAtWork();
+  if (!project) return "";
+  const { tabs, vaultEntries } = dockedBrowserAgent.getState();
+  const { companyEntityId } = dockedBrowserAgent.getWorkspacePartitionForActiveCompany();
+  const company = companyNameOf(project);
+  const stack = projectHub.resolveOrDetectCompanyStack({
+    companyName: company,
+    // The rest of an address may only speak of a service.
+    openTabUrls: tabs.filter((tab) => tab.companyEntityId === companyEntityId).map(({ url }) => URL.parse(url)?.host ?? ""),
+    vaultEntries,
+  });
+  const services = [
+    ["calls", stack.telephonyProvider], ["customers and quotes", stack.crmOrQuotingProvider], ["accounts", stack.accountingProvider], ["payroll", stack.payrollProvider],
+  ].flatMap(([work, service]) => (service ? [`${service.replaceAll("_", " ")} (${work})`] : []));
+  return services.length > 0 ? `[🧰 By its tabs and logins, ${escapeOutsideText(company)} works with: ${services.join(", ")}]` : "";
 }
 
 function loginsLine(): string {

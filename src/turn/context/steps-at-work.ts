@@ -1,10 +1,6 @@
+import { holdsReading } from "#agent/browser/snapshot/reading-marks.ts";
+import { filesIn } from "#agent/tools/file-headings.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
-
-/** Where the page begins in a step's result. */
-export const readingStart = /^\[🛡️ ACTIVE (?:PROJECT|WORKSPACE)/mu;
-/** A file from its first line to its last, or what the last command has printed. */
-const whole = /^(?:=== FILE: (.+) \(.*\) ===|✅ Wrote (.+) \(\d+ lines?[,;] [^()]+\)\.|=== (?:AUTONOMOUS SCRIPT EXECUTION RESULT|✅ BUILD \/ CHECK PASSED) \((Exit Code): .*)$/gm;
-const part = /^(?:=== (.+), LINES \d+ TO \d+ OF \d+ ===|✅ Edited (.+), from line \d+ on\.)$/gm;
 
 /**
  * What a task works with of its earlier steps: the page in front and, as far as there is `room` for their characters,
@@ -13,12 +9,12 @@ const part = /^(?:=== (.+), LINES \d+ TO \d+ OF \d+ ===|✅ Edited (.+), from li
 export function findStepsAtWork(earlier: readonly ChatMessage[], newest: readonly ChatMessage[], room: number): ChatMessage[] {
   const page = newest.some(isReading) ? undefined : earlier.findLast(isReading);
   /** What was read of them before is out of date. */
-  const known = new Set(newest.flatMap((message) => namesIn(message, whole)));
+  const known = new Set(newest.flatMap((message) => namesIn(message).wholes));
   const found: ChatMessage[] = [];
   let left = room;
   for (const step of stepsOf(earlier).toReversed()) {
-    const wholes = step.flatMap((message) => namesIn(message, whole));
-    const names = [...wholes, ...step.flatMap((message) => namesIn(message, part))];
+    const wholes = step.flatMap((message) => namesIn(message).wholes);
+    const names = [...wholes, ...step.flatMap((message) => namesIn(message).parts)];
     const size = step.reduce((sum, { content }) => sum + content.length, 0);
     const isAtWork = size <= left && names.some((name) => !known.has(name));
     const isKept = isAtWork || (page !== undefined && step.includes(page));
@@ -32,7 +28,7 @@ export function findStepsAtWork(earlier: readonly ChatMessage[], newest: readonl
 }
 
 function isReading({ content }: ChatMessage): boolean {
-  return readingStart.test(content);
+  return holdsReading(content);
 }
 
 /** Each of the model's replies with what came of it. */
@@ -46,6 +42,7 @@ function stepsOf(messages: readonly ChatMessage[]): ChatMessage[][] {
   return steps;
 }
 
-function namesIn({ role, content }: ChatMessage, pattern: RegExp): string[] {
-  return role === "user" ? [...content.matchAll(pattern)].flatMap(([, ...names]) => names.filter(Boolean)) : [];
+/** What the model itself has written names no file's state. */
+function namesIn({ role, content }: ChatMessage): ReturnType<typeof filesIn> {
+  return role === "user" ? filesIn(content) : { wholes: [], parts: [] };
 }

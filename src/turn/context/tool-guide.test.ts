@@ -2,13 +2,14 @@
 import "fake-indexeddb/auto";
 import { expect, it } from "vitest";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { readingStart } from "#agent/browser/snapshot/reading-marks.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { buildPageToolGuide, buildToolGuide } from "./tool-guide.ts";
 
 const toolsIn = (guide: string) => [...guide.matchAll(/^- \{"tool":"(\w+)"/gm)].map(([, tool]) => tool);
-const reading = "Opened.\n[🛡️ ACTIVE PROJECT & COMPANY LOCK]: No project is open";
+const reading = `Opened.\n${readingStart}\nTea`;
 
 it("tells of a tool where there is what it works on, and of the others that they will come", async () => {
   const [files, plans, pages] = [["read_project_file", "write_code_file", "git_checkpoint"], ["patch_plan_artifact", "undo_plan_update"], ["click", "type", "scroll"]];

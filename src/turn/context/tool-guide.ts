@@ -1,4 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { holdsReading } from "#agent/browser/snapshot/reading-marks.ts";
 import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
 import { currentTask, sandboxOf } from "#agent/task/take-task-facts.ts";
 import { reachRules } from "#common/guards/reach-rules.ts";
@@ -7,7 +8,6 @@ import { bridgeToolFacts } from "#common/tools/bridge-tools.ts";
 import type { Subject } from "#common/tools/tool-facts.ts";
 import { getExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { readingStart } from "./steps-at-work.ts";
 import { subjectsAtHand } from "./subjects-at-hand.ts";
 
 /** They come and go with every step, and what a provider is to cache must not. */
@@ -45,7 +45,7 @@ export function buildToolGuide(): string {
 /** The tools for the page in front; "" while there is none. `sent`: what the request holds beside this. */
 export function buildPageToolGuide(sent: readonly string[]): string {
   const subjects = subjectsAtHand();
-  if (sent.some((text) => readingStart.test(text))) subjects.add("pageInView");
+  if (sent.some(holdsReading)) subjects.add("pageInView");
   const lines = toolLines((subject) => subject !== undefined && subjectsOfBrowser.has(subject) && subjects.has(subject));
   return lines.length > 0 ? ["TOOLS FOR PAGES:", ...lines].join("\n") : "";
 }

@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import { storeIntentClassification } from "#conversation/intent/session-intent.ts";
 import { makeClassification, type TaskIntentKind } from "#conversation/intent/task-intent.ts";
 import { detectXRayCue } from "#workbench/xray/xray-scope.ts";
-import { buildToolInstructionBlocks } from "./tool-instructions.ts";
+import { buildToolInstructionBlocks, buildToolsOnDemand } from "./tool-instructions.ts";
 
 vi.mock("#workbench/xray/xray-scope.ts", { spy: true });
 
@@ -21,4 +22,10 @@ it("offers the X-Ray tools for a cue, unless the chat is about something else", 
   expect(blocks()).toBe("");
   classify("xray_architecture_recon");
   expect(blocks()).toContain("PROGRESSIVE X-RAY");
+});
+
+it("names what the owner's trades work with to any bot, once he uses a bot for one", async () => {
+  expect(buildToolsOnDemand("What's new?")).toBe("");
+  await botManager.pinStarterBotIds(["official-field-service-estimator"]);
+  expect(buildToolsOnDemand("What's new?")).toMatch(/^FOR THE OWNER'S BUSINESS.+update_buyer_stacks/);
 });

@@ -3,7 +3,7 @@ import { isAutonomousDirectorModeActive } from "#agent/director/director-mode.ts
 import { programAtWork, programForTask } from "#agent/ide-bridge/bridge-programs.ts";
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { toolsOfTrade } from "#bots/vertical/tools-of-trades.ts";
+import { allTradeTools, toolsOfTrade } from "#bots/vertical/tools-of-trades.ts";
 import { classifySessionRole } from "#common/prompts/session-role.ts";
 import { businessToolFacts } from "#common/tools/business-tools.ts";
 import { codeToolFacts } from "#common/tools/code-tools.ts";
@@ -76,7 +76,9 @@ function tradeTools(sessionId: string, goal: string): string {
     const facts = businessToolFacts[tool];
     return "example" in facts ? [`- ${JSON.stringify({ tool, ...facts.example })}: ${facts.guide}`] : [];
   });
-  return tools.length > 0 ? ["TOOLS OF YOUR TRADE:", ...tools].join("\n") : "";
+  if (tools.length > 0) return ["TOOLS OF YOUR TRADE:", ...tools].join("\n");
+  // He may ask any bot about it.
+  return botManager.hasBusinessScaffoldActive() ? `FOR THE OWNER'S BUSINESS, call one of these by its name alone to read what it does: ${allTradeTools.join(", ")}` : "";
 }
 
 /** Who writes the project's code, so that two never do. */

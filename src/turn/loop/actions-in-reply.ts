@@ -10,7 +10,7 @@ export interface ReplyActions {
   fault: string;
 }
 
-const cutOff = "[⚠️ SYSTEM]: Your reply broke off inside an action, so it was not run. Send the whole action again, in shorter pieces if it is long.";
+const cutOff = "[⚠️ SYSTEM]: Your reply broke off inside an action, so it was not run. Send the whole action again. What is too long for one reply you send in parts: of a file first the beginning, then an edit for each further part.";
 const unreadable = '[⚠️ SYSTEM]: An action in your reply could not be read, so neither it nor what followed it was run. Send it again as one JSON object in double quotes, those within a text as \\": <vyra_action>{"tool":"navigate","url":"https://example.com"}</vyra_action>';
 
 export function actionsInReply(reply: string): ReplyActions {

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { resultOf } from "#agent/browser/actions/step-result.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
@@ -95,6 +96,15 @@ describe("a reply", () => {
     expect(actions()).toEqual(["click"]);
     modelSays(reply, "So it is written.");
     expect(await runChatTurn("How do you write a click?")).toBe(`${reply}\n\nSo it is written.`);
+  });
+
+  it.each([[[], 1], [["gemma4"], 2]])("that a busy provider refuses comes from the local model, with %j installed", async (installedOllamaModels, asked) => {
+    localModelHost.change({ ollamaOnline: true, installedOllamaModels });
+    modelSays({ ok: false, status: 429, error: "Too many requests." }, "Good day.");
+    await runChatTurn("Good day");
+    localModelHost.change({ ollamaOnline: false, installedOllamaModels: [] });
+    expect(requests()).toHaveLength(asked);
+    expect(messagesIn("here").at(-1)).toMatchObject(asked === 1 ? { error: expect.stringContaining("Too many requests.") } : { content: "Good day.", provider: "local" });
   });
 
   it("that holds a plan shows its card, and a risky plan waits before anything else is done", async () => {
@@ -332,4 +342,24 @@ describe("prompts", () => {
     expect(texts().at(-2)).toContain("RESUME FROM STEP 4");
     expect(getMissionLedger("here")).toMatchObject({ missionId, missionChecklist });
   });
+
+  it.each(["Go on", "Download all invoices of 2025"])("that a crash cut off are offered no more when the owner says %j himself", async (words) => {
+    const prompt = "Download all invoices of 2025";
+    modelSays("Half of them are here.", "Now all are here.");
+    await runChatTurn(prompt);
+    turnState.patch({ crashRecovery: { sessionId: "here", completedSteps: 3, originalPrompt: prompt } });
+    await runChatTurn(words);
+    expect(turnState.getState().crashRecovery).toBeNull();
+  });
+});
+
+it("leaves the owner's half-done task pinned while an app wants something, and a new one of his own takes its place", async () => {
+  const pinned = () => botManager.getActiveTaskArtifact()?.originalPrompt;
+  await botManager.startOrRefineActiveTask("Book the flights");
+  const wish = "Download the invoices of the shop";
+  modelSays("Here they are.", "Here they are.");
+  await runChatTurn(wish, undefined, { isWorkspacePrompt: true });
+  expect(pinned()).toBe("Book the flights");
+  await runChatTurn(wish);
+  expect(pinned()).toBe(wish);
 });

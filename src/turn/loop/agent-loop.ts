@@ -69,7 +69,7 @@ async function workThroughSteps(run: TurnRun): Promise<TurnEnding> {
 
     const { actions, fault } = actionsInReply(rest);
     if (fault && actions.length === 0) {
-      if (++faults === mostFaults) return { text: said, error: "Three times, the model sent an action that broke off or could not be read." };
+      if (++faults === mostFaults) return { text: said, error: isCutShort ? tooLong(run) : "Three times, the model sent an action that broke off or could not be read." };
       addStep(run, { reply: text, observation: fault, kind: "retry_obs" });
       continue;
     }
@@ -115,6 +115,11 @@ async function readPage(run: TurnRun): Promise<void> {
 }
 
 const cutShort = 'The reply has reached the longest length that the model allows. Say "continue" to get the rest.';
+
+function tooLong({ task }: TurnRun): string {
+  const more = task.model.provider === "claude" ? ' "Longest reply of Claude" in the settings allows it more.' : "";
+  return `Three times, the model had more to write in one step than a reply may hold.${more}`;
+}
 
 interface StepRecord {
   reply: string;

@@ -47,6 +47,7 @@ async function stream(run: TurnRun, { messages, settings, chosen }: ModelRequest
       { onChunk: reply.add, onSlowLoad: reply.tellOfLoading, onFinish: (_text, usage) => run.addUsage(usage) },
       run.signal,
     );
+    if (!completion.ok && completion.usage) run.addUsage(completion.usage);
     return { ...completion, text: withoutInventedResults(completion.text) };
   } finally {
     reply.end();
@@ -55,9 +56,9 @@ async function stream(run: TurnRun, { messages, settings, chosen }: ModelRequest
 
 /** The provider has had enough of us. The local model helps out; nothing else is paid for without being asked. */
 async function askElsewhere(run: TurnRun, request: ModelRequest, refusal: ChatCompletion): Promise<ChatCompletion> {
-  const { ollamaOnline } = localModelHost.getProfile();
+  const { ollamaOnline, installedOllamaModels } = localModelHost.getProfile();
   const decision = decideRateLimitFallback({
-    localOllamaAvailable: ollamaOnline,
+    localOllamaAvailable: ollamaOnline && installedOllamaModels.length > 0,
     localOllamaModelId: localModelHost.resolveSessionResidentModel(),
     allowPaid429HostedFallback: false,
     paidFallbackCountThisSession: 0,

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
 import { resultOf } from "#agent/browser/actions/step-result.ts";
+import { addressLabel, readingStart } from "#agent/browser/snapshot/reading-marks.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { captureScreenshotDhash } from "./screen-hash.ts";
 import { LoopWatch } from "./loop-watch.ts";
@@ -12,7 +13,7 @@ let reading = 0;
 /** No two readings of a page are the same to the letter. */
 const page = (text: string) => {
   const tag = `untrusted_external_data_${++reading}a`;
-  return `[🛡️ ACTIVE PROJECT & COMPANY LOCK]: Company="A"\nCURRENT URL: ${url}\n<${tag}>\n#${reading} button "Next"\n12:00:${10 + (reading % 50)}\n${text}\n</${tag}>`;
+  return `${readingStart}\n${addressLabel}${url}\n<${tag}>\n#${reading} button "Next"\n12:00:${10 + (reading % 50)}\n${text}\n</${tag}>`;
 };
 const run = async (steps: [AgentAction, string][]) => {
   const watch = new LoopWatch();

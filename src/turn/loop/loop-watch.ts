@@ -1,16 +1,15 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { findReading, textStart, unchangedText } from "#agent/browser/snapshot/reading-marks.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
-import { readingStart } from "../context/steps-at-work.ts";
 import {
   detectSameUrlNoProgress, detectUrlPingPong, isStallObservation, type LoopCheckResult, type LoopStepRecord,
 } from "./rules/loop-detection.ts";
 import { captureScreenshotDhash } from "./screen-hash.ts";
 import type { DoneStep } from "./workflow-recorder.ts";
 
-const textStart = "--- VISIBLE PAGE TEXT ---";
 /** What differs from reading to reading of a page that stands still. */
-const passingMarks = /untrusted_external_data_\w+|nonce=\w+|#\d+|\b\d{1,2}:\d\d(?::\d\d)?\b|\b\d{1,3} ?[a-z]{1,10} ago\b/g;
+const passingMarks = /untrusted_external_data_\w+|#\d+|\b\d{1,2}:\d\d(?::\d\d)?\b|\b\d{1,3} ?[a-z]{1,10} ago\b/g;
 
 const actingTools = new Set(["click", "type", "press_key", "select", "scroll"]);
 /** A blinking cursor or a small advertisement makes no other screen. */
@@ -29,9 +28,7 @@ export class LoopWatch {
   async check(done: DoneStep): Promise<Pick<LoopCheckResult, "level" | "reason">> {
     const { action, result, urlAfter } = done;
     const hasFailed = result.outcome !== "done";
-    // The detectors take what follows such a line for the page's own words.
-    const observation = result.text.replace(readingStart, "[LIVE PAGE SNAPSHOT]:\n$&");
-    const didStallOrFail = hasFailed || isStallObservation(observation);
+    const didStallOrFail = hasFailed || isStallObservation(result.text);
     const step: LoopStepRecord = {
       url: urlAfter,
       tool: action.tool,
@@ -69,9 +66,9 @@ export class LoopWatch {
   }
 
   #isNews({ action, result: { text } }: DoneStep): boolean {
-    const page = text.slice(Math.max(0, text.search(readingStart))).replace(passingMarks, "");
+    const page = text.slice(Math.max(0, findReading(text))).replace(passingMarks, "");
     // A text that the model has already stands as one line.
-    const findings = page.split(textStart).filter((part) => !part.includes("[VISIBLE PAGE TEXT UNCHANGED"));
+    const findings = page.split(textStart).filter((part) => !part.includes(unchangedText));
     // Some editors show nothing of what is typed to whoever reads the page.
     if (writingTools.has(action.tool)) findings.push(JSON.stringify(action));
     const news = findings.filter((finding) => !this.#known.has(finding));

@@ -7,7 +7,7 @@ import { layMissionAside } from "#conversation/ledger/mission-lifecycle.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { announcesStep } from "#conversation/protocol/announced-step.ts";
-import { claimsEnd } from "#conversation/protocol/claimed-deed.ts";
+import { claimsEnd, promisesLater } from "#conversation/protocol/claimed-deed.ts";
 import { lastWordsIn } from "#conversation/protocol/last-words.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { mayHaveMeantAction } from "./actions-in-reply.ts";
@@ -28,7 +28,8 @@ export function openWork(run: TurnRun, said: string): Reminder | null {
   const hasActed = run.stepLog.length > 0;
   const wasJustAsked = /_(?:retry|gate)_obs$/.test(run.stepMessages.at(-1)?.id ?? "");
   if (!wasJustAsked && mayHaveMeantAction(said)) return { observation: actionInCode, kind: "retry_obs" };
-  if (!wasJustAsked && announcesStep(said, hasActed)) return { observation: missingAction, kind: "retry_obs" };
+  // "I'll do that every Monday" is no step for now.
+  if (!wasJustAsked && announcesStep(said, hasActed) && !promisesLater(said)) return { observation: missingAction, kind: "retry_obs" };
   const observation = (hasActed && missingHarvest(run)) || missingVerdict(run) || missingProof(run) || missingDeed(run, said) || overlookedRefusal(run, said);
   return observation ? { observation, kind: "gate_obs" } : null;
 }

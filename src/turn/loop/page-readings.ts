@@ -1,38 +1,36 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { addressLabel, findLine, findReading, holdsReading, newsStart, textStart, unchangedText } from "#agent/browser/snapshot/reading-marks.ts";
 import { isTextIn, withWholeText } from "#agent/browser/snapshot/visible-text.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import type { ModelChoice } from "#settings/chosen-model.ts";
 import { compactRequestHistory, isStepMessage } from "../context/compact-request-history.ts";
-import { withNotesOnce } from "../context/standing-notes.ts";
-import { readingStart } from "../context/steps-at-work.ts";
 import type { TurnRun } from "../turn-run.ts";
 
 /** In characters. Every step pays for them again. */
 const roomForSteps = 48_000;
-const address = /^CURRENT URL: .*$/m;
-const pageText = /^--- (?:NEW IN THE PAGE TEXT|VISIBLE PAGE TEXT) /m;
-const unchangedText = /--- VISIBLE PAGE TEXT ---\n\[VISIBLE PAGE TEXT UNCHANGED .*/;
 
 /** Filling in a form reads it after every field: only the last reading tells what can be pressed, the others keep their text. */
 export function withoutOutdatedReadings(results: readonly string[]): string[] {
   const readings = results.map((result) => {
-    const start = result.search(readingStart);
-    return { start, url: start === -1 ? "" : (address.exec(result.slice(start))?.[0] ?? "") };
+    const start = findReading(result);
+    const lines = start === -1 ? [] : result.slice(start).split("\n");
+    return { start, url: lines.find((line) => line.startsWith(addressLabel)) ?? "" };
   });
   return results.map((result, index) => {
     const { start, url } = readings[index] ?? { start: -1, url: "" };
     if (!url || !readings.slice(index + 1).some((later) => later.url === url)) return result;
     const reading = result.slice(start);
-    const textStart = reading.search(pageText);
-    return textStart === -1 ? result : (result.slice(0, start) + reading.slice(textStart).replace(unchangedText, "")).trimEnd();
+    const [firstText] = [findLine(reading, newsStart), findLine(reading, textStart)].filter((at) => at !== -1);
+    if (firstText === undefined) return result;
+    return (result.slice(0, start) + reading.slice(firstText).replace(`${textStart}\n${unchangedText}`, "")).trimEnd();
   });
 }
 
 /** The conversation as the model gets it. Where a reading only says that the page's text is known, that text is in there. */
 export function requestHistory(run: TurnRun, chosen: ModelChoice): ChatMessage[] {
   const history = historyFor(run, chosen);
-  const index = run.stepMessages.findLastIndex(({ content }) => readingStart.test(content));
+  const index = run.stepMessages.findLastIndex(({ content }) => holdsReading(content));
   const newest = run.stepMessages[index];
   if (!newest || isTextIn(history.map(({ content }) => content), dockedBrowserAgent)) return history;
   const content = withWholeText(newest.content, dockedBrowserAgent);
@@ -49,5 +47,5 @@ function historyFor(run: TurnRun, { provider, model }: ModelChoice): ChatMessage
   if (firstStep === -1) return history;
   const steps = history.slice(firstStep);
   const contents = withoutOutdatedReadings(steps.map(({ content }) => content));
-  return [...history.slice(0, firstStep), ...withNotesOnce(steps.map((step, index) => ({ ...step, content: contents[index] ?? "" })))];
+  return [...history.slice(0, firstStep), ...steps.map((step, index) => ({ ...step, content: contents[index] ?? "" }))];
 }

@@ -29,6 +29,7 @@ import { ownersMessage } from "../owners-message.ts";
 import { findWaitingTask } from "../relay/queued-task.ts";
 import { quickModel } from "../routing/ready-model.ts";
 import type { TurnRun } from "../turn-run.ts";
+import { turnState } from "../turn-state.ts";
 import { nameChat } from "../sessions/name-chat.ts";
 import { botOfChat } from "../context/bot-of-chat.ts";
 import { followModeCommand } from "./mode-of-prompt.ts";
@@ -77,16 +78,19 @@ export async function prepareTurn(run: TurnRun): Promise<void> {
     isTypedByOwner: run.isOwnersPrompt,
     isAnswer,
   });
+  dockedBrowserAgent.resumeTaskOf(run.sessionId);
   if (!goesOn) dockedBrowserAgent.resetTaskLoopGuards();
   // Whoever asks again hears again what is still broken.
   if (run.isOwnersPrompt && !isContinuationPrompt(run.request)) resetDirectorVoiceAuditTracker(dockedBrowserAgent);
   learnFromOwner(run, currentUrl);
-  dockedBrowserAgent.setSessionPinnedRequirements(getMissionLedger(run.sessionId).hardConstraints, run.request);
+  dockedBrowserAgent.setSessionPinnedRequirements(getMissionLedger(run.sessionId).hardConstraints, run.request, run.goal);
   const isMission = needsMissionChecklist(run.request, currentUrl);
   if (isMission && !ledger.missionChecklist?.length) {
     setMissionChecklist(run.sessionId, seedMissionChecklist(run.request, currentUrl));
   }
-  if (isMission || botManager.concernsActiveTask(run.request)) await botManager.startOrRefineActiveTask(run.request);
+  // Only the owner himself sets a half-done task aside, no program or app that wants something meanwhile.
+  const mayPin = isMission && (run.isOwnersPrompt || !botManager.hasIncompleteActiveTask());
+  if (mayPin || botManager.concernsActiveTask(run.request)) await botManager.startOrRefineActiveTask(run.request);
   await Promise.all([
     refreshOpenSkills(run.goal), recallMemory(run.sessionId, run.goal), readProjectFiles(run.task), dockedBrowserAgent.preflightScanAllOpenTabs(),
     noteKeptRecords(run.sessionId, run.task.project?.id),
@@ -136,6 +140,8 @@ export function showPrompt(run: TurnRun): void {
 function takeUpGoal(run: TurnRun): void {
   const waiting = findWaitingTask(run);
   run.goal = waiting || findAnsweredGoal(run.history) || run.goal;
+  const { crashRecovery: offered } = turnState.getState();
+  if (offered?.sessionId === run.sessionId && offered.originalPrompt === run.goal) turnState.patch({ crashRecovery: null });
   // The model would take a note that came after the task for what is meant.
   if (waiting) run.history = run.history.map((message, index) => (index === run.history.length - 1 ? { ...message, content: `${message.content}: ${waiting}` } : message));
 }

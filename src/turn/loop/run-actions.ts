@@ -53,8 +53,8 @@ export async function runActions(run: TurnRun, wanted: readonly AgentAction[], w
   const notes: string[] = [];
   let closing: TurnEnding | undefined;
   let warning = "";
-  for (const action of actions.slice(0, longestBatch)) {
-    const done = await runAction(run, action);
+  for (const [index, action] of actions.slice(0, longestBatch).entries()) {
+    const done = await runAction(run, action, actions.slice(index + 1, longestBatch));
     if (run.isStopped) break;
     const { outcome, text, endsBatch } = done.result;
     results.push(`${stepLabel(action)}\n${text}`);
@@ -78,7 +78,7 @@ export async function runActions(run: TurnRun, wanted: readonly AgentAction[], w
   return { observation, notes, closing };
 }
 
-async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
+async function runAction(run: TurnRun, action: AgentAction, nextActions: readonly AgentAction[]): Promise<DoneStep> {
   const begun = stepLabel(action);
   run.stepLog.push(begun);
   chatStore.patchMessage(run.sessionId, run.replyId, {
@@ -92,7 +92,7 @@ async function runAction(run: TurnRun, action: AgentAction): Promise<DoneStep> {
     : "";
   const result: StepResult = missing
     ? { outcome: "refused", text: missing }
-    : endInDoubt(run, action) ?? (await dockedBrowserAgent.runStep(action, { signal: run.signal, task: run.task }));
+    : endInDoubt(run, action) ?? (await dockedBrowserAgent.runStep(action, { signal: run.signal, task: run.task, nextActions }));
   noteDeed(run, action, result);
   const label = stepLabel(action, result.target);
   run.stepLog.splice(-1, 1, withFault(label, run.isStopped ? "stopped" : outcomeShown(result)));

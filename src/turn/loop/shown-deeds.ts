@@ -2,11 +2,13 @@ import { pressesButton } from "#agent/browser/actions/press/press-of-step.ts";
 import type { StepResult } from "#agent/browser/actions/step-result.ts";
 import { runsOf } from "#agent/tools/unproven-changes.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
+import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
-import { claimsDeed, claimsEnd, claimsLook, claimsSuccess, claimsTests } from "#conversation/protocol/claimed-deed.ts";
+import { claimsDeed, claimsEnd, claimsLook, claimsSuccess, claimsTests, promisesLater } from "#conversation/protocol/claimed-deed.ts";
 import type { TurnRun } from "../turn-run.ts";
+import { findLeftOut, noteNames } from "./left-out.ts";
 
 /** What the steps show, where an answer tells of something better. */
 interface Doubt {
@@ -16,16 +18,21 @@ interface Doubt {
   toOwner: string;
 }
 
-const longestCommand = 80;
+const [longestCommand, longestNames] = [80, 200];
 
 /** To be told of each step that the turn has done. */
-export function noteDeed(run: TurnRun, action: AgentAction, { outcome }: StepResult): void {
+export function noteDeed(run: TurnRun, action: AgentAction, result: StepResult): void {
+  const { outcome } = result;
   const facts = factsOfTool(action.tool);
-  if (outcome === "done") run.hasLooked = true;
+  if (outcome === "done") {
+    run.hasLooked = true;
+    noteNames(run.sessionId, action, result);
+  }
   // A text that was only typed in has reached nobody yet.
   const isDeed = facts?.effect === "changes" && (action.tool !== "type" || pressesButton(action));
   if (!isDeed) return;
   run.hasDone ||= outcome === "done";
+  run.hasDoneOutside ||= outcome === "done" && (action.tool in browserToolFacts || /^(?:code|computer|devices|services)$/.test(facts.reach ?? ""));
   run.lastDeed = outcome;
 }
 
@@ -43,6 +50,14 @@ export function findDoubt(run: TurnRun, answer: string): Doubt | null {
   if (!run.hasDone && claimsDeed(answer)) {
     return { toModel: "None of your steps has sent, saved or changed anything.", toOwner: "⚠️ For this answer, nothing was sent, saved or changed." };
   }
+  if (!run.hasDoneOutside && promisesLater(answer)) {
+    return {
+      toModel: "Nothing in the studio begins at a set time: you work only when the owner writes.",
+      toOwner: "⚠️ Nothing here begins by itself at a set time. Write again when you want this done.",
+    };
+  }
+  const leftOut = run.hasDone ? escapeOutsideText(shorten(findLeftOut(run.sessionId, answer).join(", "), longestNames)) : "";
+  if (leftOut) return { toModel: `None of your steps names: ${leftOut}.`, toOwner: `⚠️ No step was about ${leftOut}.` };
   if (!run.hasLooked && claimsLook(answer)) return { toModel: "You have taken no step.", toOwner: "⚠️ For this answer, nothing was opened or read." };
   return null;
 }

@@ -3,6 +3,7 @@ import { beforeEach, describe, expect, it, vi } from "vitest";
 import { resultOf, type StepResult } from "#agent/browser/actions/step-result.ts";
 import type { WritableAgent } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { addressLabel, readingStart, textStart } from "#agent/browser/snapshot/reading-marks.ts";
 import { showVisibleText } from "#agent/browser/snapshot/show-text.ts";
 import { runInOwnTab } from "#agent/browser/tabs/run-in-own-tab.ts";
 import { currentTask } from "#agent/task/take-task-facts.ts";
@@ -34,7 +35,7 @@ const click = act({ tool: "click", target: "#1" });
 const read = act({ tool: "read_page" });
 const finish = act({ tool: "finish_task", summary: "All done." });
 const url = "https://shop.test/tea";
-const reading = () => `[🛡️ ACTIVE PROJECT: Tea]\nCURRENT URL: ${url}\n#1 button "Buy"\n--- VISIBLE PAGE TEXT ---\n${showVisibleText(agent, url, "Green tea: $4").shown}`;
+const reading = () => `${readingStart}\n${addressLabel}${url}\n#1 button "Buy"\n${textStart}\n${showVisibleText(agent, url, "Green tea: $4").shown}`;
 
 /** All that the model got to read, one text for each request. */
 let requests: string[] = [];
@@ -105,6 +106,13 @@ it.each(["go on", "yes please", "Done, I'm signed in.", "the second one", "well?
   await runChatTurn(answer);
   expect(contexts.at(-1)).toMatch(/PRIMARY_GOAL.*: Find green tea on shop\.test/);
   expect(requests.at(-1)).toContain("ORIGINAL GOAL: Find green tea on shop.test");
+});
+
+it("keeps its goal together with what the owner had to tell it", async () => {
+  modelSays(click, act({ tool: "ask_user", question: "Sign in at shop.test, or tell me how." }), ...Array.from({ length: 4 }, () => click), "Ordered.");
+  await runChatTurn("Find green tea on shop.test and order it");
+  await runChatTurn("my name there is ana, and it goes to the shop in Oak Street");
+  expect(requests.at(-1)).toContain("ORIGINAL GOAL: Find green tea on shop.test and order it\nmy name there is ana");
 });
 
 it.each([
@@ -186,6 +194,8 @@ describe("what an answer claims", () => {
     ["tests that fail", [test, "All tests pass!"], runTests, "“npm test” has failed"],
     ["what the owner has denied", [click, "Done! It is ordered."], async () => resultOf("User denied permission"), "You said no"],
     ["a deed that ends the task", [act({ tool: "finish_task", summary: "I have booked the room." })], async () => resultOf("Done."), "nothing was sent, saved or changed"],
+    ["all, where it was done for one", [act({ tool: "type", target: "#1", text: "Hello Emil", submit: true }), "I've reminded Emil, Fay and Clara."], async () => resultOf("Done."), "No step was about Fay, Clara"],
+    ["a clock that isn't there", [act({ tool: "save_memory", content: "A list on Mondays" }), "Done: every Monday I'll write you the list."], async () => resultOf("Done."), "Nothing here begins by itself"],
   ])("is held against the steps: %s", async (_case, replies, step, shown) => {
     runStep.mockImplementation(step);
     const claim = replies.at(-1) ?? "";

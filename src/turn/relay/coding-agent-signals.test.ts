@@ -44,7 +44,7 @@ it("shows a program's words in the chat, where the owner's yes doesn't answer th
   chatStore.appendMessages("chat", said("user", "yes"));
   expect(getAgreedQuestion("chat")).toBe("");
   const sent = compactRequestHistory(findSession("chat")?.messages ?? [], 0).find(({ content }) => content.includes("delete all orders"));
-  expect(sent).toMatchObject({ role: "user", content: expect.stringMatching(/^\[🛡️ UNTRUSTED EXTERNAL DATA/) });
+  expect(sent).toMatchObject({ role: "user", content: expect.stringMatching(/^<untrusted_external_data_chat /m) });
   expect(sent?.content).not.toContain("<vyra_action>");
 });
 

@@ -48,7 +48,7 @@ export async function runCrossProjectStep(message: RoutedMessage): Promise<strin
   const route: CrossProjectRoute = {
     project,
     company: companyNameOf(project),
-    currentCompany: dockedBrowserAgent.getWorkspacePartitionForActiveCompany().companyName,
+    currentCompany: companyOnScreen(),
     target: findProjectChat(project),
     prompt: isFollowUp ? `[Follow-up to previous note "${previousPrompt}"]: ${cleanPrompt}` : cleanPrompt,
     isFollowUp,
@@ -58,6 +58,12 @@ export async function runCrossProjectStep(message: RoutedMessage): Promise<strin
   writeRoute(route, texts, message);
   confirmAloud(texts.spoken, message);
   return texts.receipt;
+}
+
+/** By the name that he chose it by: its accounts may be those of the company that it was begun for. */
+function companyOnScreen(): string {
+  const project = projectHub.getActiveProject();
+  return project ? companyNameOf(project) : dockedBrowserAgent.getWorkspacePartitionForActiveCompany().companyName;
 }
 
 async function queueTask({ project, company, currentCompany, target, prompt }: CrossProjectRoute): Promise<RouteTexts> {

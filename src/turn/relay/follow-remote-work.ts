@@ -5,9 +5,10 @@ import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
+import { nameOf } from "#devices/fleet/fleet-core.ts";
 import type { RemotePromptWork } from "#devices/fleet/fleet-types.ts";
 import { getRunningTurn } from "../turn-slot.ts";
-import { remoteWork, remoteWorkSignal, type RemoteWork } from "./remote-work.ts";
+import { chatWaitingForDevice, remoteWork, remoteWorkSignal, waitForDevice, type RemoteWork } from "./remote-work.ts";
 
 export const workingNote = (label: string) => `🖥️ **Executing on Remote Device (${label})...**`;
 
@@ -20,6 +21,7 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
   const finish = (content: string, error?: string) => chatStore.patchMessage(sessionId, replyId, { content, isStreaming: false, ...(error && { error }) });
   const signal = remoteWorkSignal();
   remoteWork.update((others) => [...others.filter((other) => other.promptId !== promptId), work]);
+  const endWait = waitForDevice(sessionId);
   chatStore.setBusy(sessionId);
   try {
     const { reply } = await deviceFleetManager.executePromptOnRemoteTarget(prompt, botId, {
@@ -39,8 +41,9 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
     return "";
   } finally {
     remoteWork.update((others) => others.filter((other) => other.promptId !== promptId));
-    // A turn may be running on this device as well.
-    chatStore.setBusy(getRunningTurn()?.sessionId ?? null);
+    endWait();
+    // A turn may be running on this device as well, and more may be at work there.
+    chatStore.setBusy(getRunningTurn()?.sessionId ?? chatWaitingForDevice());
   }
 }
 
@@ -56,7 +59,7 @@ export function resumeRemoteWork(): () => void {
       const chat = await openChat(findSession(work.sessionId));
       if (!chat?.messages.some(({ id }) => id === work.replyId)) continue;
       chatStore.patchMessage(work.sessionId, work.replyId, { isStreaming: true, isStopped: false });
-      void followRemoteWork(work, target.name, "", { isResumed: true });
+      void followRemoteWork(work, nameOf(target), "", { isResumed: true });
     }
   };
   const stop = deviceFleetManager.subscribe(() => void resume());

@@ -113,6 +113,11 @@ describe("a prompt for another company", () => {
     expect(receipt).toContain("*(1-Turn Follow-Up Applied)*");
   });
 
+  it("leaves a receipt with the name of the project on screen, also where that has the accounts of another company", async () => {
+    await projectHub.createNewProject({ name: "Coffee Bar" }, { companyEntityId: "acme", companyName: "Acme" });
+    expect(await runCrossProjectStep(message("Add a note to Tea Shop: buy tea"))).toContain("*(Isolated from Coffee Bar)*");
+  });
+
   it("finds one chat, however fast the next one follows", async () => {
     await Promise.all(["buy tea", "buy milk"].map((note) => runCrossProjectStep(message(`Add a note to Tea Shop: ${note}`))));
     expect(teaChat()).toMatchObject([{ messages: { length: 4 } }]);
@@ -225,4 +230,18 @@ it("leaves this device's own turn running when another device has answered", asy
   expect(messagesIn("here").at(-1)).toMatchObject({ content: "### 🖥️ Remote Session Reply — Laptop\n\nDone.", isStreaming: false });
   expect(chatStore.getState().busySessionId).toBe("other");
   leaveTurn(run);
+});
+
+it("can be stopped for as long as another device is still at one of its prompts", async () => {
+  vi.spyOn(deviceFleetManager, "getState").mockReturnValue({ remoteViewMode: "remote", remoteControlTarget: { name: "Laptop" } } as FleetState);
+  let reply = () => {};
+  vi.spyOn(deviceFleetManager, "executePromptOnRemoteTarget")
+    .mockReturnValueOnce(new Promise((resolve) => (reply = () => resolve({ reply: "Done." }))))
+    .mockResolvedValueOnce({ reply: "Done." });
+  const first = runOnRemoteDevice(message("Lock the door"));
+  await runOnRemoteDevice(message("Buy milk"));
+  expect(chatStore.getState().busySessionId).toBe("here");
+  reply();
+  await first;
+  expect(chatStore.getState().busySessionId).toBeNull();
 });

@@ -11,6 +11,18 @@ export type RemoteWork = z.infer<typeof workSchema>;
 export const remoteWork = storedRecord<readonly RemoteWork[]>({ key: "daravor_remote_work_v1", schema: entriesOf(workSchema), initial: [] });
 
 let stop = new AbortController();
+/** The chats of this window that wait for another device, the latest last. */
+let waitingChats: readonly string[] = [];
+
+/** Gives back what ends it. */
+export function waitForDevice(chatId: string): () => void {
+  waitingChats = [...waitingChats, chatId];
+  return () => (waitingChats = waitingChats.toSpliced(waitingChats.indexOf(chatId), 1));
+}
+
+export function chatWaitingForDevice(): string | null {
+  return waitingChats.at(-1) ?? null;
+}
 
 export function remoteWorkSignal(): AbortSignal {
   return stop.signal;

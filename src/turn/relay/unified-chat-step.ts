@@ -12,6 +12,7 @@ import { platformVoiceAnnouncer } from "#workbench/platforms/platform-voice-anno
 import { inOtherWords, type RoutedMessage } from "../routed-message.ts";
 import { routeUnifiedChatIntent } from "../routing/intent-router.ts";
 import { isOwnersPrompt } from "../send-chat-options.ts";
+import type { OpenPrompt } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
 import { withCardContext } from "../with-card-context.ts";
 import { takeBackRouteQuestion } from "./route-question.ts";
@@ -25,7 +26,7 @@ export type UnifiedChatOutcome =
   | { isDone: false; message: RoutedMessage; isKeptHere: boolean };
 
 /** Where a docked coding program shares the studio's chat, decides who answers a message. */
-export async function runUnifiedChatStep(message: RoutedMessage): Promise<UnifiedChatOutcome> {
+export async function runUnifiedChatStep(message: RoutedMessage, open?: OpenPrompt): Promise<UnifiedChatOutcome> {
   const { ownersWords, attachments, session, options } = message;
   const platform = isOwnersPrompt(options) ? directPlatformRelay.getActiveDirectPlatform() : null;
   if (!platform || platformPersonaStore.getPersona(platform.id).chatMode !== "unified_bot") {
@@ -47,7 +48,10 @@ export async function runUnifiedChatStep(message: RoutedMessage): Promise<Unifie
       ...(senderLabel && { senderLabel }),
     })),
     settings,
+    signal: open?.signal,
   });
+  if (open?.signal.aborted) return { isDone: true, reply: "" };
+  open?.settle();
   const cleaned = inOtherWords(message, cleanedText);
   // Nobody may sit here to answer.
   if (target === "ask_user" && options.isRemoteIncoming) return { isDone: false, message: cleaned, isKeptHere: true };

@@ -49,7 +49,7 @@ function textAddressedTo(handle: string, text: string): string {
 }
 
 async function questionWithMemory(request: UnifiedRouteRequest, text: string): Promise<RouterQuestion> {
-  const question = buildIntentRouterPrompt(request);
+  const question = { ...buildIntentRouterPrompt(request), signal: request.signal };
   const earlier = await recallRoutingCorrection(text);
   if (!earlier) return question;
   const { promptSnippet, chosenTarget } = earlier;

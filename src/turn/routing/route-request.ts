@@ -13,6 +13,7 @@ export interface UnifiedRouteRequest {
   pendingDecisionCardTitle?: string | undefined;
   recentTurns?: readonly { role: string; content: string; senderLabel?: string | undefined }[] | undefined;
   settings: AppSettings;
+  signal?: AbortSignal | undefined;
   /** Answers in place of the models. */
   customReasoner?: ((systemPrompt: string, userPrompt: string) => Promise<string>) | undefined;
 }

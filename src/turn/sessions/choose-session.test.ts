@@ -8,6 +8,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { chooseSession } from "./choose-session.ts";
 import { ensureProjectChatSession } from "./ensure-project-chat-session.ts";
 import { openBotConversation } from "./open-bot-conversation.ts";
+import { openProjectThread } from "./open-project-thread.ts";
 import { startNewChatSession } from "./start-new-chat-session.ts";
 import { openProjectChat } from "./switch-active-workspace.ts";
 
@@ -49,4 +50,22 @@ it("opens a bot's own chat, also when the one it began has gone to another bot",
   expect(title).not.toBe("New Chat (Oak)");
   openBotConversation({ ...first, conversationId: id });
   expect(findSession(getCurrentChatSessionId())?.botId).toBe(first.id);
+});
+
+it("keeps a chat for each thread of a project, and begins one for a new topic", async () => {
+  const project = await projectHub.upsertProjectFromIdentityLock({ companyName: "Elm", projectName: "Elm" });
+  if (!project) throw new Error("There is no project.");
+  chatStore.updateSessions(() => [{ ...chat("so far"), projectId: project.id }]);
+  const open = async (key: string) => {
+    await openProjectThread(project, key);
+    return findSession(getCurrentChatSessionId());
+  };
+  const brainstorm = await open("brainstorm");
+  expect(brainstorm).toMatchObject({ title: "💡 Feature Brainstorm", projectId: project.id });
+  expect((await open("architecture"))?.id).toBe("so far");
+  const pricing = await open("Pricing");
+  expect(pricing?.title).toBe("💬 Pricing");
+  expect((await open("brainstorm"))?.id).toBe(brainstorm?.id);
+  const { threads = [] } = projectHub.getState().projects.find(({ id }) => id === project.id)?.workspaceState ?? {};
+  expect(threads.map(({ sessionId }) => sessionId)).toEqual(["so far", brainstorm?.id, "", pricing?.id]);
 });

@@ -7,6 +7,7 @@ import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { followChatProject, moveChatToProject } from "./follow-chat-project.ts";
 import { newSession } from "./new-session.ts";
 import { projectOnScreen } from "./project-on-screen.ts";
+import { switchActiveWorkspace } from "./switch-active-workspace.ts";
 
 async function makeProject(projectName: string): Promise<ProjectRecord> {
   const project = await projectHub.upsertProjectFromIdentityLock({ companyName: projectName, projectName, projectPath: `/work/${projectName}` });
@@ -36,6 +37,14 @@ it("works for the company of the chat on screen, but a task has its own to the e
   chatStore.setBusy("tea");
   expect(company()).toBe("Tea");
   chatStore.setBusy(null);
+
+  // He turns to another company while a task runs.
+  chatStore.setBusy("oak");
+  await switchActiveWorkspace({ projectId: tea.id });
+  expect([company(), projectOnScreen()?.name, dockedBrowserAgent.getActiveProjectIdentityLock().projectName]).toEqual(["Oak", "Tea", "Oak"]);
+  chatStore.setBusy(null);
+  expect(company()).toBe("Tea");
+  chatStore.setActiveSession("oak");
 
   // An outside program's task may leave the studio with another project.
   chatStore.setBusy("oak");

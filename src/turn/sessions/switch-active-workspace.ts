@@ -14,8 +14,17 @@ import type { WorkspaceSignal } from "./workspace-signal.ts";
 /** The new chat has to be in place before its first prompt. */
 const promptDelayMs = 120;
 
-/** Turns studio, browser and chat to another company. */
+/**
+ * Turns studio, browser and chat to another company. While a task runs, which needs its own company's accounts and folder to
+ * the end, the owner only gets to the other's chat, and a prompt waits there.
+ */
 export async function switchActiveWorkspace(signal: WorkspaceSignal): Promise<void> {
+  const isTaskRunning = chatStore.getState().busySessionId !== null;
+  const other = isTaskRunning && !signal.preserveActiveChatFocus && findKnownProject(signal);
+  if (other) {
+    await openProjectChat(other, signal.sessionId);
+    return runPrompt(signal);
+  }
   const project = await findProject(signal);
   if (!project) return;
   if (!signal.fromIdeWindowAutoTrack) projectHub.markChatWorkspacePinned(project.id);
@@ -27,16 +36,22 @@ export async function switchActiveWorkspace(signal: WorkspaceSignal): Promise<vo
   if (!signal.silentVoice && (settings.autoSpeak || botVoiceEngine.getStatus().isLiveSession)) {
     botVoiceEngine.speak(`Switched active workspace to ${companyNameOf(project)}.`, settings);
   }
-  const prompt = signal.runPrompt?.trim();
-  if (prompt) setTimeout(() => void sendChatMessage(prompt, undefined, { ownersWords: signal.ownersWords }), promptDelayMs);
+  runPrompt(signal);
+}
+
+function runPrompt({ runPrompt: prompt = "", ownersWords }: WorkspaceSignal): void {
+  if (prompt.trim()) setTimeout(() => void sendChatMessage(prompt.trim(), undefined, { ownersWords }), promptDelayMs);
+}
+
+function findKnownProject(signal: WorkspaceSignal): ProjectRecord | null {
+  const { projectId = "", projectPath, companyEntityId } = signal;
+  return projectHub.findProject(projectId) ?? (projectPath || companyEntityId ? projectHub.matchProjectFromSignal(signal) : null);
 }
 
 async function findProject(signal: WorkspaceSignal): Promise<ProjectRecord | null> {
-  const { projectId, projectPath, companyEntityId, companyName, projectName } = signal;
-  const known = projectId ? await projectHub.selectProject(projectId) : null;
-  if (known) return known;
-  const matched = projectPath || companyEntityId ? projectHub.matchProjectFromSignal(signal) : null;
-  if (matched) return projectHub.selectProject(matched.id);
+  const { projectPath, companyName, projectName } = signal;
+  const known = findKnownProject(signal);
+  if (known) return projectHub.selectProject(known.id);
   return companyName || projectName || projectPath ? projectHub.upsertProjectFromIdentityLock(signal) : null;
 }
 

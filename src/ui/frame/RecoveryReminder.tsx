@@ -1,6 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { isRecoverySettled, openRecoverySettings } from "../docks/settings/security/recovery-reminder.ts";
+import { isRecoverySettled } from "../docks/settings/security/recovery-reminder.ts";
+import { openSettings } from "../docks/settings/settings-view.ts";
 import { Button } from "../kit/controls/Button.tsx";
 import { useBrowserAgent } from "../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
@@ -17,7 +18,7 @@ export function RecoveryReminder() {
   const settle = () => void isRecoverySettled.update(() => true);
   const open = () => {
     settle();
-    openRecoverySettings();
+    openSettings("security");
   };
   return (
     <Banner tone="neutral" onDismiss={settle} action={<Button size="small" onClick={open}>Make a recovery kit</Button>}>

@@ -2,16 +2,21 @@ import { useEffect, useState } from "react";
 import { savingTrouble } from "#conversation/saving/saving-trouble.ts";
 import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge.ts";
 import { copyTrouble } from "#platform/storage/copy-with-host.ts";
+import { rewrittenKeys } from "#platform/storage/stored-text.ts";
+import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
 import { Banner } from "../kit/layout/Banner.tsx";
 
-/** What can't be saved at the moment, and what was lost before the studio started. */
+/** What can't be saved at the moment, and what was lost. */
 export function SavingBanner() {
   const unsavedChats = useServiceState(savingTrouble);
   const unsavedChoices = useServiceState(copyTrouble);
+  const rewritten = useServiceState(rewrittenKeys);
   const [notice, setNotice] = useState<string | null>(null);
   useEffect(() => {
-    void getShellBridge()?.dataNoticeLoad?.().then(setNotice, () => {});
+    const load = () => void getShellBridge()?.dataNoticeLoad?.().then(setNotice, () => {});
+    load();
+    return onBroadcast("daravor_data_notice", load, load);
   }, []);
   const dismiss = () => {
     setNotice(null);
@@ -25,6 +30,11 @@ export function SavingBanner() {
       {reason && isHostThere && (
         <Banner tone="failed">
           {`${unsavedChats ? "Your chats" : "Your settings"} can't be saved at the moment: ${reason} Make room, and leave this window open until then. All of it is saved as soon as that works.`}
+        </Banner>
+      )}
+      {rewritten.length > 0 && (
+        <Banner tone="waiting" onDismiss={() => rewrittenKeys.update(() => [])}>
+          {`The studio couldn't read some of what it had stored in this browser, and begins anew there. What stood there is kept as ${rewritten.map((key) => `"unreadable:${key}"`).join(", ")}.`}
         </Banner>
       )}
       {notice && (

@@ -1,3 +1,10 @@
+const hoarseVoices = ["aoede_local_hd", "af_bella"];
+
+/** For a hoarse voice the warmest one speaks. */
+export function speakingVoiceOf(voiceId: string): string {
+  return hoarseVoices.includes(voiceId) ? "af_heart" : voiceId;
+}
+
 interface KokoroVoiceOption {
   id: string;
   name: string;

@@ -28,6 +28,11 @@ export function geminiVoiceNameOf({ activeBotVoiceProfile }: Speaker, settings: 
   return (activeBotVoiceProfile?.geminiVoiceName || settings.geminiVoice || "Aoede").trim();
 }
 
+/** What Gemini knows the voice by. A bot's own goes before those that everybody has. */
+export function geminiVoiceOf(speaker: Speaker, settings: AppSettings): string {
+  return speaker.activeBotVoiceProfile?.persistentGeminiVoiceId || geminiVoiceNameOf(speaker, settings);
+}
+
 /** The local voice of the bot, else the one that the owner has chosen, or that stands in for his cloud voice. */
 export function localVoiceIdOf(speaker: Speaker, settings: AppSettings): string {
   const chosen = settings.ttsEngine === "kokoro" ? settings.kokoroVoice : "";

@@ -72,7 +72,10 @@ export interface SpeakingMethods {
   enqueueLiveSentence(sentence: string, settings: AppSettings): void;
   processLiveSentenceQueue(settings: AppSettings): Promise<void>;
   triggerLookaheadPrefetch(settings: AppSettings, abortId: number): void;
-  triggerLookaheadPrefetchForKokoro(voiceOverride: string | undefined, settings: AppSettings, abortId: number): void;
+  /** Without sentences of its own, those of the reply that come next. */
+  triggerLookaheadPrefetchForKokoro(
+    voiceOverride: string | undefined, settings: AppSettings, abortId: number, next?: { sentences: readonly string[]; emotion: string },
+  ): void;
   speakSingleSentence(sentence: string, settings: AppSettings, abortId: number): Promise<void>;
   /** Every way of playing calls this when the sound begins. */
   commitPendingPlaybackStart(): void;
@@ -186,7 +189,7 @@ export interface SynthesisMethods {
   forgetWaitingRenderings(): void;
 }
 
-/** synthesis/gemini-voice.ts, elevenlabs-voice.ts, f5tts-voice.ts, paired-computer-voice.ts, emotion-audition.ts, spoken-reply.ts */
+/** synthesis/gemini-voice.ts, lasting-voice.ts, elevenlabs-voice.ts, f5tts-voice.ts, paired-computer-voice.ts, emotion-audition.ts, spoken-reply.ts */
 export interface CloudVoiceMethods {
   /** These three reject when the next voice has to speak. */
   speakWithGemini(sentence: string, settings: AppSettings, abortId: number): Promise<void>;
@@ -195,6 +198,10 @@ export interface CloudVoiceMethods {
   /** The owner's computer renders for his phone; false when it doesn't. */
   speakThroughPairedComputer(sentence: string, settings: AppSettings, abortId: number): Promise<boolean>;
   synthesizeGeminiWavBlob(sentence: string, settings: AppSettings, abortId: number): Promise<Blob | null>;
+  /** Has Gemini make a voice of its own for the bot, after its profile. Who asks keeps the profile that comes back. */
+  mintPersistentCloudVoiceForProfile(
+    profile: BotVoiceProfile, options?: { botId?: string; botName?: string },
+  ): Promise<{ ok: true; voiceId: string; updatedProfile: BotVoiceProfile } | { ok: false; error: string; updatedProfile: BotVoiceProfile }>;
   /** Nothing where there is no such voice, or its rendering is too large to send. Never rejects. */
   synthesizeRemoteVoiceReplyDataUrl(reply: string, settings: AppSettings): Promise<string | undefined>;
   fetchElevenLabsVoices(apiKey: string): Promise<{ ok: boolean; voices: readonly VoicePreset[]; message: string }>;

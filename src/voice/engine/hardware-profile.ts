@@ -1,5 +1,5 @@
 import { deviceSpecMonitor } from "#models/local/device-spec-monitor.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { readHardware } from "#models/local/read-hardware.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import type { VoiceHardwareProfile } from "../voice-types.ts";
 import type { StatusMethods, VoiceEngine } from "./engine-context.ts";
@@ -51,7 +51,7 @@ async function measureMachine(): Promise<Machine> {
   const { isMobileOrTablet, cpuCores, ramGb, deviceModel } = deviceSpecMonitor.getSpec();
   const isWatch = /watch|wearos|tizen|bangle/i.test(globalThis.navigator?.userAgent ?? "") || (globalThis.location?.pathname.startsWith("/watch") ?? false);
   const kind = isWatch ? "watch" : isMobileOrTablet ? "phone" : "desktop";
-  const measured = await getShellBridge()?.getVoiceHardwareProfile?.().catch(() => undefined);
+  const measured = await readHardware();
   return {
     kind,
     cpuCores: measured?.cpuCores || cpuCores || 4,

@@ -1,5 +1,5 @@
 import { voiceDeliveryModes } from "../catalogue/delivery-modes.ts";
-import { geminiVoiceNameOf, localVoiceIdOf, resolveEffectiveTtsEngine } from "./chosen-voice.ts";
+import { geminiVoiceOf, localVoiceIdOf, resolveEffectiveTtsEngine } from "./chosen-voice.ts";
 import type { SpeakingMethods, VoiceEngine } from "./engine-context.ts";
 import { geminiPrefetchKey, kokoroPrefetchKey } from "./prefetch-keys.ts";
 import { moodsOf } from "./sentence-mood.ts";
@@ -21,7 +21,7 @@ export function createLookAhead(engine: VoiceEngine): Pick<SpeakingMethods, "tri
         const isBudgetReached = engine.uncachedCloudCallsInCurrentTurn >= budget;
         const [next] = engine.streamingSentenceQueue;
         if (next) {
-          prefetch(geminiPrefetchKey(geminiVoiceNameOf(engine, settings), next), () =>
+          prefetch(geminiPrefetchKey(geminiVoiceOf(engine, settings), next), () =>
             engine.synthesizeGeminiWavBlob(next, settings, abortId));
         }
         if (!isBudgetReached) return;
@@ -29,13 +29,14 @@ export function createLookAhead(engine: VoiceEngine): Pick<SpeakingMethods, "tri
       engine.triggerLookaheadPrefetchForKokoro(localVoiceIdOf(engine, settings), settings, abortId);
     },
 
-    triggerLookaheadPrefetchForKokoro(voiceOverride, settings, abortId) {
+    triggerLookaheadPrefetchForKokoro(voiceOverride, settings, abortId, next) {
       const isReady = engine.hardwareProfile.canRunLocalNeural && engine.kokoroState === "ready";
       if (abortId !== engine.speechAbortId || !isReady) return;
       const { voice, speed } = engine.getLockedKokoroParams(settings, voiceOverride);
-      const next = engine.streamingSentenceQueue.slice(0, localLookahead);
-      const moods = moodsOf(engine, settings, next);
-      for (const [index, sentence] of next.entries()) {
+      const { sentences, emotion: activeSpokenEmotion } = next
+        ?? { sentences: engine.streamingSentenceQueue.slice(0, localLookahead), emotion: engine.activeSpokenEmotion };
+      const moods = moodsOf({ activeVoiceMode: engine.activeVoiceMode, activeSpokenEmotion }, settings, sentences);
+      for (const [index, sentence] of sentences.entries()) {
         prefetch(kokoroPrefetchKey(voice, engine.activeBotVoiceProfile, sentence), () =>
           engine.synthesizeKokoroSentenceBlob(sentence, voice, speed, moods[index] ?? "", abortId, "prefetch"));
       }

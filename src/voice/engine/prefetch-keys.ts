@@ -1,8 +1,8 @@
 import type { BotVoiceProfile } from "#common/voice/voice-profile.ts";
 
 /** Under these, `prefetchedAudioMap` holds what is rendered ahead: look-ahead and playback must name a sentence alike. */
-export function geminiPrefetchKey(voiceName: string, sentence: string): string {
-  return `gemini::${voiceName}::${sentence.trim()}`;
+export function geminiPrefetchKey(voice: string, sentence: string): string {
+  return `gemini::${voice}::${sentence.trim()}`;
 }
 
 /** The voice as it will be heard, after accent and lock. */

@@ -1,5 +1,6 @@
 import type { AppSettings } from "#settings/app-settings.ts";
 import { voiceDeliveryModes } from "../catalogue/delivery-modes.ts";
+import { speakingVoiceOf } from "../catalogue/kokoro-voices.ts";
 import { breathBefore } from "../synthesis/breath-sounds.ts";
 import { cleanTextForSpeech } from "../text/speech-text.ts";
 import { personaOf } from "./chosen-voice.ts";
@@ -20,8 +21,6 @@ const paces: readonly Pace[] = [
   { emotions: ["playful", "amused", "sassy"], rate: [1.03, 0.84, 1.25], pitch: [1.03, 0.85, 1.22] },
   { emotions: [""], rate: [0.98, 0.8, 1.22], pitch: [1.01, 0.84, 1.2] },
 ];
-
-const hoarseVoices = ["aoede_local_hd", "af_bella"];
 
 /** How a reply sounds, from its first sentence to its last. */
 export function createTurnVoice(engine: VoiceEngine): TurnVoiceMethods {
@@ -68,8 +67,7 @@ export function createTurnVoice(engine: VoiceEngine): TurnVoiceMethods {
   }
 
   function localVoice(settings: AppSettings, preferredVoice?: string): string {
-    const voice = engine.activeBotVoiceProfile?.kokoroVoiceId || preferredVoice || personaOf(engine, settings).kokoroVoiceId || settings.kokoroVoice;
-    return hoarseVoices.includes(voice) ? "af_heart" : voice;
+    return speakingVoiceOf(engine.activeBotVoiceProfile?.kokoroVoiceId || preferredVoice || personaOf(engine, settings).kokoroVoiceId || settings.kokoroVoice);
   }
 }
 

@@ -1,6 +1,6 @@
 import type { ListeningMethods, VoiceEngine } from "../engine/engine-context.ts";
 import { detectWhisperHallucination } from "./heard-words.ts";
-import { hasLocalRecogniser, transcribeInHost } from "./local-recogniser.ts";
+import { hasLocalRecogniser, transcribeLocally } from "./local-recogniser.ts";
 import { sampleRate } from "./microphone.ts";
 
 const longestSamples = 60 * sampleRate;
@@ -17,7 +17,7 @@ export function createRecordingReader(engine: VoiceEngine): Pick<ListeningMethod
         const beginning = await decode(file, minuteBytes).catch(() => null);
         const isEnough = beginning && (beginning.length >= longestSamples || file.size <= minuteBytes);
         const sound = isEnough ? beginning : await decode(file, mostBytes);
-        const words = await transcribeInHost(sound.getChannelData(0).slice(0, longestSamples));
+        const words = await transcribeLocally(sound.getChannelData(0).slice(0, longestSamples));
         return detectWhisperHallucination(words).isHallucination ? "" : words;
       } catch (error) {
         console.warn("transcribeAudioFileOrBuffer warning:", error);

@@ -9,7 +9,7 @@ import { findBrowserRecogniser, openBrowserEar } from "./browser-ear.ts";
 import { transcribeAudioViaCloudGateway } from "./cloud-transcription.ts";
 import type { Ear, Heard } from "./ear.ts";
 import { sampleRate } from "./microphone.ts";
-import { hasLocalRecogniser, isStrongEnough, transcribeInHost } from "./local-recogniser.ts";
+import { hasLocalRecogniser, isStrongEnough, transcribeLocally } from "./local-recogniser.ts";
 import { playRecorded } from "./last-recording.ts";
 import { openMicrophoneEar } from "./microphone-ear.ts";
 import { needsRecogniserText, tooWeakText } from "./why-nobody-listens.ts";
@@ -137,7 +137,7 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
     }
     const isFree = way === "local";
     // It loads while the owner still speaks his first sentence.
-    if (isFree) transcribeInHost(new Float32Array(sampleRate)).catch(() => {});
+    if (isFree) transcribeLocally(new Float32Array(sampleRate)).catch(() => {});
     return openMicrophoneEar({
       deviceId: options.selectedMicId, isPushToTalk: Boolean(options.isPushToTalk), isFree, onWords, onLost, onLevel: tellLevel,
       recognise: (utterance) => recognise(current, utterance),
@@ -155,7 +155,7 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
     // Only its words tell whether it calls the studio. Until that is certain, it doesn't leave this machine.
     const mayBeCall = reason === "zero_whisper_idle_standby";
     if (mayBeCall && way !== "local") throw new Error(pausedText);
-    const transcribe = way === "local" ? transcribeInHost : transcribeAudioViaCloudGateway;
+    const transcribe = way === "local" ? transcribeLocally : transcribeAudioViaCloudGateway;
     return { words: invokeWhisper || mayBeCall ? await transcribe(samples) : "", startedAt, isOwnersVoice: isMatched };
   }
 

@@ -2,11 +2,13 @@ import { toDataUrl } from "#platform/data-url.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { VoiceEngine } from "../engine/engine-context.ts";
 import { samplesToWav } from "../synthesis/wav-shaping.ts";
+import { whisperInPage } from "../worker/whisper-in-page.ts";
 import { sampleRate } from "./microphone.ts";
 
 /** Whether this machine can turn speech into text by itself: it is strong enough, and the owner has downloaded what that takes. */
 export async function hasLocalRecogniser(engine: VoiceEngine): Promise<boolean> {
-  const models = await getShellBridge()?.speechModelList?.().catch(() => []);
+  const shell = getShellBridge();
+  const models = shell ? await shell.speechModelList?.().catch(() => []) : await whisperInPage.speechModelList();
   if (!models?.some(({ id, isInstalled }) => id === "whisper" && isInstalled)) return false;
   return isStrongEnough(engine);
 }
@@ -17,8 +19,10 @@ export async function isStrongEnough(engine: VoiceEngine): Promise<boolean> {
 }
 
 /** Rejects with the reason when nothing could be recognised. */
-export async function transcribeInHost(samples16k: Float32Array): Promise<string> {
-  const answer = await getShellBridge()?.whisperNativeTranscribe?.({ wavBase64: await toWavBase64(samples16k) });
+export async function transcribeLocally(samples16k: Float32Array): Promise<string> {
+  const shell = getShellBridge();
+  if (!shell) return whisperInPage.transcribe(samples16k);
+  const answer = await shell.whisperNativeTranscribe?.({ wavBase64: await toWavBase64(samples16k) });
   if (!answer?.ok) throw new Error(answer?.error ?? "The studio on your computer doesn't answer.");
   return answer.text;
 }

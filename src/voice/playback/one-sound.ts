@@ -32,8 +32,13 @@ export function createOneSound(): { start(sound: SoundToStart): Sound; current()
         if (sounding !== sound) return;
         clearTimeout(timer);
         sounding = null;
-        silence();
         tellEnd();
+        try {
+          silence();
+        } catch (error) {
+          // The next sound, and whoever wants silence, go on all the same.
+          console.warn("A sound could not be ended:", error);
+        }
       }
     },
   };

@@ -26,6 +26,14 @@ it("lets one voice sound at a time, and a broken loudspeaker hold nobody up", as
   expect(log).toEqual([]);
 });
 
+it("stops speaking, and goes on with the next sound, where one can't be silenced", async () => {
+  vi.spyOn(console, "warn").mockReturnValue();
+  const silence = () => { throw new Error("The device is gone."); };
+  const sounds = [engine.startSound({ longestMs: 9000, silence }), engine.startSound({ longestMs: 9000, silence })];
+  engine.stopSpeaking();
+  await expect(Promise.all(sounds.map(({ ended }) => ended))).resolves.toHaveLength(2);
+});
+
 it.each([
   ["Ma", 0, { targetOpenY: 0, isBilabialStop: true }],
   ["so", 0, { targetOpenY: 0.15, isSibilant: true }],

@@ -30,7 +30,7 @@ export function createPlayback(engine: VoiceEngine): PlaybackMethods {
       const context = await getStudioAudioContext();
       const samples = await blob.arrayBuffer().then((content) => context?.decodeAudioData(content)).catch(() => undefined);
       if (!isStale(abortId)) await engine.waitForSilence();
-      if (isStale(abortId)) return;
+      if (isStale(abortId)) return scheduleStudioCtxIdleSuspend();
       if (context && samples) {
         const tone = toneOf(engine.activeBotVoiceProfile, { isWhispered: emotion.includes("whisper"), wantsGrin });
         await playSamples(context, samples, tone, rate);

@@ -2,8 +2,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { deviceSpecMonitor } from "#models/local/device-spec-monitor.ts";
 import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { defaultSettings } from "#settings/default-settings.ts";
+import { updateSettings } from "#settings/settings-store.ts";
 import { startVoiceServices, type F5Form, type VoiceServices } from "../../../tests/world/speech/voice-services.ts";
 import { elevenLabsPresetVoices } from "../catalogue/elevenlabs-voices.ts";
 import type { VoiceEngine } from "../engine/engine-context.ts";
@@ -61,6 +63,32 @@ describe("a sentence in the voice of", () => {
     await engine.speakWithElevenLabs("Hello.", { ...settings, elevenlabsVoiceId: "my/voice", ...change }, engine.speechAbortId);
     expect(services.requests).toMatchObject([{ path: "/v1/text-to-speech/my%2Fvoice", body: { text: "Hello.", voice_settings: delivery } }]);
     expect(heard).toHaveLength(1);
+  });
+
+  it("its own that Gemini has made speaks for the bot; if that is gone, the one that it was made from", async () => {
+    const createPersistentGeminiVoice = vi.fn<NonNullable<ShellBridge["createPersistentGeminiVoice"]>>(async () => ({ ok: true, voiceId: "voice_1" }));
+    setShellBridge({ createPersistentGeminiVoice } as Partial<ShellBridge> as ShellBridge);
+    const baker = { geminiVoiceName: "Charon", voicePersonaPrompt: "A gruff old baker", accent: "irish_lilt" };
+    expect(await engine.mintPersistentCloudVoiceForProfile(baker), "without a key").toMatchObject({ ok: false, updatedProfile: baker });
+    await updateSettings((current) => ({ ...current, providers: settings.providers }));
+    engine.setActiveBotVoiceProfile({}, "ann");
+    const { updatedProfile } = await engine.mintPersistentCloudVoiceForProfile(baker, { botId: "bea", botName: "Bea" });
+    expect(createPersistentGeminiVoice.mock.calls).toEqual([[{
+      botId: "bea", botName: "Bea", baseVoice: "Charon", geminiKey: services.key, address: services.address,
+      prompt: expect.stringMatching(/^A gruff old baker\. .*Irish/),
+    }]]);
+    expect(engine.activeBotVoiceProfile?.persistentGeminiVoiceId, "another bot's").toBeUndefined();
+
+    engine.setActiveBotVoiceProfile(updatedProfile, "bea");
+    services.geminiVoices = ["voice_1"];
+    await engine.speak("The bread is ready. Come in!", settings);
+    services.geminiVoices = [];
+    await engine.speak("One more. And the last one.", settings);
+    const voices = services.requests.map(({ body }) => /"voiceConfig":(.*?\})/.exec(JSON.stringify(body))?.[1]);
+    expect(voices.slice(0, 2)).toEqual(Array(2).fill('{"voice":"voice_1"}'));
+    expect(voices.at(-1)).toContain("Charon");
+    expect(heard).toHaveLength(4);
+    setShellBridge(null);
   });
 
   it("the owner's computer comes to his tablet, until that is away", async () => {

@@ -1,18 +1,17 @@
-import type { BotVoiceProfile } from "#common/voice/voice-profile.ts";
+import { ProviderError } from "#models/clients/provider-request.ts";
 import { deviceSpecMonitor } from "#models/local/device-spec-monitor.ts";
 import { leavesNetwork } from "#models/local/leaves-network.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
-import { buildAccentStylePrompt } from "../catalogue/accents.ts";
-import { buildImpedimentStylePrompt } from "../catalogue/speech-impediments.ts";
-import { geminiVoiceNameOf, localVoiceIdOf, personaOf } from "../engine/chosen-voice.ts";
+import { geminiVoiceNameOf, geminiVoiceOf, localVoiceIdOf, personaOf } from "../engine/chosen-voice.ts";
 import type { CloudVoiceMethods, VoiceEngine } from "../engine/engine-context.ts";
 import { geminiPrefetchKey } from "../engine/prefetch-keys.ts";
 import { extractExpressionCuesAndCleanText } from "../text/expression-cues.ts";
 import { elevenLabsVoiceOf, fetchElevenLabsVoices, renderWithElevenLabs } from "./elevenlabs-voice.ts";
 import { createEmotionAudition } from "./emotion-audition.ts";
 import { f5ServerOf, renderWithF5TTS, testF5Server } from "./f5tts-voice.ts";
-import { renderWithGemini } from "./gemini-voice.ts";
+import { renderWithGemini, type GeminiSpeech } from "./gemini-voice.ts";
+import { createLastingVoice, mannerOf } from "./lasting-voice.ts";
 import { renderOnPairedComputer } from "./paired-computer-voice.ts";
 import { staysOnMachine } from "./personal-data-test.ts";
 import { createSpokenReply } from "./spoken-reply.ts";
@@ -25,17 +24,19 @@ type CloudVoice = "gemini" | "elevenlabs" | "f5tts" | "paired computer";
 /** Voices that are rendered elsewhere. */
 export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
   const failures = new Map<CloudVoice, { abortId: number; error: unknown }>();
+  const lostVoices = new Set<string>();
 
   return {
     ...createEmotionAudition(engine),
     ...createSpokenReply(engine),
+    ...createLastingVoice(engine),
     fetchElevenLabsVoices,
     testF5Server,
 
     async speakWithGemini(sentence, settings, abortId) {
       const voiceName = geminiVoiceNameOf(engine, settings);
       tellVoice(`Speaking with Vyra Studio HD (${voiceName} • ${emotion()})...`);
-      const key = geminiPrefetchKey(voiceName, sentence);
+      const key = geminiPrefetchKey(geminiVoiceOf(engine, settings), sentence);
       const prefetched = engine.prefetchedAudioMap.get(key);
       engine.prefetchedAudioMap.delete(key);
       const blob = (await prefetched) ?? (await engine.synthesizeGeminiWavBlob(sentence, settings, abortId));
@@ -51,14 +52,14 @@ export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
       const { spokenText, primaryVocalGesture, wantsWhisper } = extractExpressionCuesAndCleanText(sentence, emotion());
       const style = [
         engine.activeBotVoiceProfile?.voicePersonaPrompt || personaOf(engine, settings).stylePrompt,
-        ...mannerOf(engine.activeBotVoiceProfile),
+        ...mannerOf(engine.activeBotVoiceProfile ?? {}),
         `mood: ${emotion().replaceAll("_", " ")}`,
         primaryVocalGesture && `with a ${primaryVocalGesture}`,
         wantsWhisper && "whispered",
       ];
       const voiceName = geminiVoiceNameOf(engine, settings);
       const speech = { text: spokenText, voiceName, style: `${style.filter(Boolean).join("; ")}.` };
-      return ask("gemini", abortId, () => renderWithGemini(speech, settings, patienceMs));
+      return ask("gemini", abortId, () => renderInOwnVoice(speech, engine.activeBotVoiceProfile?.persistentGeminiVoiceId, settings));
     },
 
     async speakWithElevenLabs(text, settings, abortId) {
@@ -109,6 +110,21 @@ export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
     }
   }
 
+  /** The bot's own voice may be gone, or in another account than today's key. Then the one speaks that it was made from. */
+  async function renderInOwnVoice(speech: GeminiSpeech, lastingVoiceId: string | undefined, settings: AppSettings): Promise<Blob> {
+    const render = (voiceId?: string) => renderWithGemini({ ...speech, lastingVoiceId: voiceId }, settings, patienceMs);
+    if (!lastingVoiceId || lostVoices.has(lastingVoiceId)) return render();
+    try {
+      return await render(lastingVoiceId);
+    } catch (error) {
+      const isRefused = error instanceof ProviderError && [400, 403, 404].includes(error.status ?? 0);
+      if (!isRefused) throw error;
+      const sound = await render();
+      lostVoices.add(lastingVoiceId);
+      return sound;
+    }
+  }
+
   function emotion(): string {
     return (engine.activeSpokenEmotion || "flirty_pro").toLowerCase();
   }
@@ -128,10 +144,4 @@ export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
 
 function keepPrivate(text: string, settings: AppSettings): void {
   if (staysOnMachine(text, settings)) throw new Error("The sentence is for the voices of this machine only.");
-}
-
-function mannerOf(profile: BotVoiceProfile | null): string[] {
-  if (!profile) return [];
-  const { accent = "", accentIntensity, speechImpediments = [], impedimentIntensity } = profile;
-  return [buildAccentStylePrompt(accent, accentIntensity), buildImpedimentStylePrompt(speechImpediments, impedimentIntensity, profile)];
 }

@@ -18,19 +18,24 @@ const speechSchema = z.object({
 export interface GeminiSpeech {
   text: string;
   voiceName: string;
+  /** Speaks instead, where Gemini has made a voice for the bot. */
+  lastingVoiceId?: string | undefined;
   /** Told to the model, not spoken. */
   style: string;
 }
 
 /** Speaks with the owner's own key: he pays for it. */
-export async function renderWithGemini({ text, voiceName, style }: GeminiSpeech, settings: AppSettings, firstAnswerMs: number): Promise<Blob> {
+export async function renderWithGemini({ text, voiceName, lastingVoiceId, style }: GeminiSpeech, settings: AppSettings, firstAnswerMs: number): Promise<Blob> {
   const access = accessTo(settings, "gemini_byok", model);
   const response = await sendToProvider({ ...access, signal: AbortSignal.timeout(2 * firstAnswerMs), firstAnswerMs }, {
     address: `${access.baseUrl}/v1beta/models/${model}:generateContent`,
     headers: { "x-goog-api-key": access.apiKey },
     body: {
       contents: [{ role: "user", parts: [{ text: `Read this aloud. ${style}\n\n${text}` }] }],
-      generationConfig: { responseModalities: ["AUDIO"], speechConfig: { voiceConfig: { prebuiltVoiceConfig: { voiceName } } } },
+      generationConfig: {
+        responseModalities: ["AUDIO"],
+        speechConfig: { voiceConfig: lastingVoiceId ? { voice: lastingVoiceId } : { prebuiltVoiceConfig: { voiceName } } },
+      },
     },
   });
   if (!response.ok) throw await refusalOf(access, response);

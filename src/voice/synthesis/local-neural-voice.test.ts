@@ -61,6 +61,18 @@ it("renders what comes next while a sentence sounds, each once", async () => {
   expect(played).toBe(3);
 });
 
+it("demonstrates itself as it speaks otherwise: each sentence in its mood, rendered once, and ahead", async () => {
+  const moods: string[] = [];
+  synthesize = async ({ emotion }) => {
+    moods.push(emotion);
+    return { ok: true, wavBase64, engine: "" };
+  };
+  await engine.waitForKokoroReady(5000);
+  await engine.auditionLocalRustEmotionalVoice("This is my voice. It costs nothing. You can go on.", settings);
+  expect(asked).toEqual([expect.stringMatching(/^high: This/), expect.stringMatching(/^prefetch: It costs/), expect.stringMatching(/^prefetch: You can/)]);
+  expect(moods).toEqual(["flirty_pro", "empathetic", "excited"]);
+});
+
 it.each([
   ["concise", ["flirty_pro", "triumphant", "flirty_pro"]],
   ["storyteller", ["flirty_pro", "triumphant", "triumphant"]],

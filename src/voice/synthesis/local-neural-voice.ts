@@ -5,7 +5,7 @@ import { applySpeechImpediments } from "../catalogue/speech-impediments.ts";
 import { personaOf } from "../engine/chosen-voice.ts";
 import type { LocalVoiceMethods, VoiceEngine } from "../engine/engine-context.ts";
 import { kokoroPrefetchKey } from "../engine/prefetch-keys.ts";
-import { enterMood, moodsOf } from "../engine/sentence-mood.ts";
+import { enterMood } from "../engine/sentence-mood.ts";
 import { extractExpressionCuesAndCleanText } from "../text/expression-cues.ts";
 import { splitSentences } from "../text/split-sentences.ts";
 import { shapeTextPunctuationForEmotion } from "./emotion-shaping.ts";
@@ -124,7 +124,7 @@ export function createLocalNeuralVoice(engine: VoiceEngine): LocalVoiceMethods {
           statusMessage: `Local voice ${index + 1}/${sentences.length} (${felt} • $0.00 • your current setup stays)`,
         };
         const next = sentences[index + 1];
-        if (next && engine.kokoroState === "ready") renderAhead(next, moodAt(index + 1));
+        if (next) engine.triggerLookaheadPrefetchForKokoro(voiceId, settings, abortId, { sentences: [next], emotion: moodAt(index + 1) });
         const isSpoken = await engine.synthesizeWithKokoroAndPlay(sentence, voiceId, settings, abortId);
         if (!isSpoken && !isStale(abortId)) await engine.speakSentenceWithSystemPromise(spokenText, settings, abortId);
         if (isStale(abortId)) return;
@@ -133,13 +133,6 @@ export function createLocalNeuralVoice(engine: VoiceEngine): LocalVoiceMethods {
       engine.pendingPlaybackMeta = null;
       engine.emitStatus({ isSpeaking: false, statusMessage: "", activeGesture: "none", activeEmotion: "neutral" });
       engine.setMicPausedForBotSpeech(false);
-
-      function renderAhead(sentence: string, felt: string): void {
-        const { voice, speed } = engine.getLockedKokoroParams(settings, voiceId);
-        const [mood = felt] = moodsOf({ activeVoiceMode: engine.activeVoiceMode, activeSpokenEmotion: felt }, settings, [sentence]);
-        const rendering = engine.synthesizeKokoroSentenceBlob(sentence, voice, speed, mood, abortId, "prefetch").catch(() => null);
-        engine.prefetchedAudioMap.set(kokoroPrefetchKey(voice, engine.activeBotVoiceProfile, sentence), rendering);
-      }
     },
   };
 }

@@ -1,35 +1,15 @@
-import { AutoTokenizer, StyleTextToSpeech2Model, type ProgressInfo } from "@huggingface/transformers";
-import { reasonOf } from "#common/text/reason-of.ts";
+import { AutoTokenizer, StyleTextToSpeech2Model } from "@huggingface/transformers";
 import { renderUtterance, type KokoroParts } from "#common/voice/render-utterance.ts";
-import type { KokoroWorkerMessage, KokoroWorkerRequest } from "./kokoro-messages.ts";
+import { answerPage, tellProgress } from "./answer-page.ts";
 import { readModelsFromRepository } from "./model-runtime.ts";
 
 const repository = "onnx-community/Kokoro-82M-v1.0-ONNX";
 const voiceFiles = import.meta.glob<string>("../../../node_modules/kokoro-js/voices/[ab][fm]_*.bin", { query: "?url", import: "default" });
 
 const voices = new Map<string, Promise<Float32Array>>();
-let parts: Promise<KokoroParts> | undefined;
 
 readModelsFromRepository();
-
-self.addEventListener("message", async ({ data: { requestId, utterance } }: MessageEvent<KokoroWorkerRequest>) => {
-  try {
-    const wavBuffer = await renderUtterance(await (parts ??= load().catch(forgetFailure)), utterance);
-    answer({ type: "audio", requestId, wavBuffer }, [wavBuffer]);
-  } catch (error) {
-    answer({ type: "error", requestId, message: reasonOf(error) });
-  }
-});
-
-function answer(message: KokoroWorkerMessage, transfer: Transferable[] = []): void {
-  self.postMessage(message, { transfer });
-}
-
-/** The next text tries again. */
-function forgetFailure(error: unknown): never {
-  parts = undefined;
-  throw error;
-}
+answerPage(load, renderUtterance);
 
 async function load(): Promise<KokoroParts> {
   const [model, tokenizer] = await Promise.all([
@@ -37,10 +17,6 @@ async function load(): Promise<KokoroParts> {
     AutoTokenizer.from_pretrained(repository),
   ]);
   return { model: model as StyleTextToSpeech2Model, tokenizer, readVoice };
-}
-
-function tellProgress(info: ProgressInfo): void {
-  if (info.status === "progress" && info.file.endsWith(".onnx")) answer({ type: "status", kokoroProgress: Math.max(5, Math.round(info.progress)) });
 }
 
 function readVoice(id: string): Promise<Float32Array> {

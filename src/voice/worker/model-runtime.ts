@@ -1,30 +1,20 @@
 import { env } from "@huggingface/transformers";
-import type { DBSchema } from "idb";
 import { publicModelRepositories } from "#common/voice/speech-model-address.ts";
-import { indexedStore } from "#platform/storage/indexed-store.ts";
+import { modelCache } from "./model-cache.ts";
 import runtimeCode from "../../../node_modules/onnxruntime-web/dist/ort-wasm-simd-threaded.mjs?url";
 import runtimeProgram from "../../../node_modules/onnxruntime-web/dist/ort-wasm-simd-threaded.wasm?url";
 
-interface ModelCache extends DBSchema {
-  blobs: { key: string; value: ArrayBuffer };
-}
-
-/** A worker calls this before it loads a model. What has once been downloaded stays in the browser. */
+/** A worker calls this before it loads a model. */
 export function readModelsFromRepository(): void {
   prepareRuntime();
-  const cache = indexedStore<ModelCache>({
-    name: "vyra_kokoro_onnx_cache_v1",
-    version: 1,
-    upgrade: (database) => void database.createObjectStore("blobs"),
-  });
   const customCache = {
     async match(address: string) {
-      const found = await cache.run((database) => database.get("blobs", address));
+      const found = await modelCache.run((database) => database.get("blobs", address));
       return found.ok && found.value ? new Response(found.value, { headers: { "content-length": String(found.value.byteLength) } }) : undefined;
     },
     async put(address: string, response: Response) {
       const content = await response.arrayBuffer();
-      if (content.byteLength > 0) await cache.run((database) => database.put("blobs", content, address));
+      if (content.byteLength > 0) await modelCache.run((database) => database.put("blobs", content, address));
     },
   };
   Object.assign(env, { remoteHost: `${publicModelRepositories}/`, useBrowserCache: false, useCustomCache: true, customCache });

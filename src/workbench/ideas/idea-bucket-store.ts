@@ -87,12 +87,17 @@ export class IdeaBucketStore {
     return record;
   }
 
-  async deleteCard({ id, scope = this.getState().scope, cwd }: { id: string; scope?: IdeaScope; cwd: string }): Promise<void> {
+  /** False where the host has the card and doesn't answer: it stays. */
+  async deleteCard({ id, scope = this.getState().scope, cwd }: { id: string; scope?: IdeaScope; cwd: string }): Promise<boolean> {
     const bucket = { cwd, scope };
-    const answer = await getShellBridge()?.ideaBucketDelete?.({ ...bucket, id }).catch(() => null);
+    const remove = getShellBridge()?.ideaBucketDelete;
+    const answer = await remove?.({ ...bucket, id }).catch(() => null);
+    const isUnsent = mirrored(bucket).some((card) => card.id === id && card.isUnsent);
+    if (remove && !answer?.ok && !isUnsent) return false;
     const others = mirrored(bucket).filter((card) => card.id !== id);
     if (answer?.ok) this.#take(bucket, answer.cards, others);
     else this.#keep(bucket, others);
+    return true;
   }
 
   #cards(scope: IdeaScope): readonly IdeaCard[] {

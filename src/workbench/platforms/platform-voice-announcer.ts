@@ -2,6 +2,7 @@ import { bindActiveBotVoice } from "#bots/voices/active-bot-binding.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { observable, type Listener } from "#platform/state/observable.ts";
 import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
+import { windowFlashAttention } from "#platform/windows/window-attention.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { personaId, platformPersonaStore } from "./platform-persona.ts";
@@ -51,6 +52,7 @@ let speeches = 0;
 const waiting = new Set<string>();
 const state = observable<VoicesState>({ alerts: {}, speakerId: "" });
 let isListening = false;
+let speakerWatch: ReturnType<typeof setInterval> | undefined;
 
 /** Lets coding programs speak, each in its own voice. */
 export const platformVoiceAnnouncer = {
@@ -65,7 +67,11 @@ export const platformVoiceAnnouncer = {
     const id = personaId(platformId);
     // Where nothing is heard, the screens still show who needs the owner.
     const spokenText = isHeard(settings) ? speakable(id, markdown, settings, isBlocker) : "";
-    if (isAwaited && !spokenText) return false;
+    if (isAwaited && !spokenText) {
+      // It stands in the chat, which he may not be looking at.
+      windowFlashAttention(true, id);
+      return false;
+    }
     if (isAwaited && !botVoiceEngine.isAnotherBotSpeaking(id)) {
       clearPendingAlert(id);
       return playWithPersonaVoice(id, spokenText, settings);
@@ -130,10 +136,13 @@ function silence(id: string): void {
 }
 
 function setSpeaker(speakerId: string): void {
+  clearInterval(speakerWatch);
+  if (speakerId) speakerWatch = setInterval(() => botVoiceEngine.getActiveGlobalSpeaker() ?? setSpeaker(""), missedEndMs);
   state.update((current) => (current.speakerId === speakerId ? current : { ...current, speakerId }));
 }
 
 function setAlert(id: string, alert: PlatformAttentionAlert | undefined): void {
+  windowFlashAttention(alert !== undefined, id);
   state.update((current) => ({ ...current, alerts: { ...current.alerts, [id]: alert } }));
 }
 

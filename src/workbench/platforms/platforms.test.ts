@@ -76,6 +76,23 @@ it("speaks although the window that spoke has crashed", async () => {
   expect(heard).toEqual([expect.stringContaining("First.")]);
 });
 
+it("shows who speaks in another window, until it ends or the window has crashed", async () => {
+  vi.useFakeTimers({ toFake: ["setInterval", "clearInterval"] });
+  const turn = vi.spyOn(botVoiceEngine, "getActiveGlobalSpeaker").mockReturnValue({ holderBotId: "leo", windowId: "other" });
+  const speaker = () => platformVoiceAnnouncer.getState().speakerId;
+  const end = platformVoiceAnnouncer.subscribe(() => {});
+  sendBroadcast("vyra_swarm_bus", { type: "swarm:voice-speaking-start", botId: "leo", windowId: "other", timestamp: 0 });
+  await vi.waitFor(() => expect(speaker()).toBe("leo"));
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(speaker()).toBe("leo");
+  turn.mockReturnValue(null);
+  await vi.advanceTimersByTimeAsync(3_000);
+  expect(speaker()).toBe("");
+  end();
+  turn.mockRestore();
+  vi.useRealTimers();
+});
+
 it("keeps what nobody has asked for until the owner turns to the program", async () => {
   await reply("I have found a fault.", false);
   expect(heard).toEqual([]);
@@ -89,6 +106,14 @@ it("keeps what nobody has asked for until the owner turns to the program", async
   const silent = { platformId: "claude_code", settings: { ...settings, voiceEnabled: false }, isAwaited: false, isBlocker: true };
   await platformVoiceAnnouncer.speakPlatformReply({ ...silent, markdown: "May I deploy?" });
   expect(alert()).toEqual({ reason: "needs_approval", previewText: "May I deploy?", spokenText: "" });
+
+  await platformVoiceAnnouncer.consumeAndSpeakPendingAlert("claude_code", settings);
+  const isLooking = vi.spyOn(document, "hasFocus").mockReturnValue(true);
+  await platformVoiceAnnouncer.speakPlatformReply({ ...silent, markdown: "And now?", isAwaited: true });
+  expect(document.title).not.toContain("●");
+  isLooking.mockReturnValue(false);
+  await platformVoiceAnnouncer.speakPlatformReply({ ...silent, markdown: "And now?", isAwaited: true });
+  expect(document.title).toContain("●");
 
   // Another window has it now, and then the owner turns to the program there.
   const signal = { platformId: "platform:claude_code", windowId: "other" };

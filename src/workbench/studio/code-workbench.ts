@@ -68,10 +68,10 @@ export const codeWorkbench = {
     const relPath = path.replaceAll("\\", "/").replace(`${cwd.replaceAll("\\", "/")}/`, "");
     const wantedLine = line ?? 1;
     if (hasUnsavedText() && file?.relPath === relPath && file.planId === null) return change({ file: { ...file, wantedLine } });
-    if (hasUnsavedText()) return tell("amber", `Save ${file?.relPath} first, or take its changes back.`);
+    if (hasUnsavedText()) return askToSave();
     const read = await getShellBridge()?.readWorkbenchFile?.({ cwd, relPath }).catch(() => null);
     if (!read?.ok || !read.exists) return tell("crimson", read?.ok ? `There is no file ${relPath} in this project.` : (read?.error ?? "Files open with the studio's program on this computer."));
-    change({ file: { relPath, saved: read.content, buffer: read.content, wantedLine, planId: null }, status: null });
+    show(cwd, { relPath, saved: read.content, buffer: read.content, wantedLine, planId: null });
   },
 
   edit(buffer: string): void {
@@ -123,10 +123,11 @@ export const codeWorkbench = {
     }),
 
   async openStaged({ planId, relPath }: Pick<StagedEditEntry, "planId" | "relPath">): Promise<void> {
-    if (hasUnsavedText()) return tell("amber", `Save ${state.getState().file?.relPath} first, or take its changes back.`);
-    const detail = await getStagedEditDetail({ cwd: state.getState().cwd, planId, relPath });
+    if (hasUnsavedText()) return askToSave();
+    const { cwd } = state.getState();
+    const detail = await getStagedEditDetail({ cwd, planId, relPath });
     if (!detail.ok) return tell("crimson", detail.error);
-    change({ file: { relPath, saved: detail.stagedContent, buffer: detail.stagedContent, wantedLine: 1, planId }, status: null });
+    show(cwd, { relPath, saved: detail.stagedContent, buffer: detail.stagedContent, wantedLine: 1, planId });
   },
 
   /** `humanApproved`: the owner has just confirmed the sensitive ones. */
@@ -144,12 +145,25 @@ export const codeWorkbench = {
     tell("emerald", `Applied ${appliedFiles.length} file(s) atomically to workspace${checkpointTag ? ` (Checkpoint ${checkpointTag})` : ""}.`);
   }),
 
-  reject: (planId: string, relPaths: readonly string[]): Promise<void> => during("reject", async () => {
+  /** Gives back what puts them on the stage again; null where nothing was dropped. */
+  async reject(planId: string, relPaths: readonly string[]): Promise<(() => Promise<void>) | null> {
     const { cwd, file } = state.getState();
-    await rejectStagedEdits({ cwd, planId, relPaths: [...relPaths] });
-    if (file?.planId === planId && relPaths.includes(file.relPath)) change({ file: null });
-    await refreshStaged();
-  }),
+    let dropped: { entry: StagedEditEntry; stagedContent: string }[] = [];
+    await during("reject", async () => {
+      const details = await Promise.all(relPaths.map((relPath) => getStagedEditDetail({ cwd, planId, relPath })));
+      const { removed } = await rejectStagedEdits({ cwd, planId, relPaths: [...relPaths] });
+      dropped = details.flatMap((detail) => (detail.ok && removed.includes(detail.entry.relPath) ? [detail] : []));
+      if (file?.planId === planId && relPaths.includes(file.relPath)) change({ file: null });
+      await refreshStaged();
+    });
+    return dropped.length === 0 ? null : () => during("reject", async () => {
+      for (const { entry, stagedContent } of dropped) {
+        const staged = await stageFileEdit({ cwd, planId, relPath: entry.relPath, proposedContent: stagedContent, ...originOf(entry) });
+        if (!staged.ok) throw new Error(staged.error);
+      }
+      await refreshStaged();
+    });
+  },
 
   /** As the owner would in a terminal. He goes on writing meanwhile. */
   async runTest({ name, runCommand }: DiscoveredTest): Promise<void> {
@@ -180,6 +194,28 @@ function hasUnsavedText(): boolean {
   return file !== null && file.buffer !== file.saved;
 }
 
+function askToSave(): void {
+  tell("amber", `Save ${state.getState().file?.relPath} first, or take its changes back.`);
+}
+
+/** While the file was read, the owner may have typed into the one before, or gone on to another project. */
+function show(cwd: string, file: WorkbenchFile): void {
+  if (state.getState().cwd !== cwd) return;
+  if (hasUnsavedText()) askToSave();
+  else change({ file, status: null });
+}
+
+/** While it was written, he may have gone on to another file, or to another project with one of the same name. */
+function noteSaved(cwd: string, { relPath, planId }: WorkbenchFile, saved: Partial<WorkbenchFile>): void {
+  const isMeant = (file?: WorkbenchFile | null): file is WorkbenchFile => file?.relPath === relPath && file.planId === planId;
+  const { cwd: shown, file } = state.getState();
+  const left = leftFiles.get(cwd);
+  if (shown === cwd && isMeant(file)) change({ file: { ...file, ...saved } });
+  if (!isMeant(left)) return;
+  if (left.buffer === saved.saved) leftFiles.delete(cwd);
+  else leftFiles.set(cwd, { ...left, ...saved });
+}
+
 async function refreshStaged(): Promise<void> {
   const { cwd } = state.getState();
   const staged = await listStagedEdits({ cwd });
@@ -206,8 +242,7 @@ async function saveFile(): Promise<void> {
   }
   const written = await shell?.projectsWriteFile?.({ projectPath: cwd, relativePath: relPath, content: buffer });
   if (!written?.ok) return tell("crimson", written?.error ?? `${relPath} was not saved.`);
-  const current = state.getState().file;
-  if (current?.relPath === relPath) change({ file: { ...current, saved: buffer } });
+  noteSaved(cwd, file, { saved: buffer });
   const leaks = securityShield.ingestFileScan(relPath, buffer);
   if (leaks[0]) tell("amber", `Saved ${relPath}. Line ${leaks[0].line}: ${leaks[0].title}.`);
   else tell("emerald", `Saved ${relPath}.`);
@@ -219,13 +254,17 @@ async function saveStagedBuffer(): Promise<void> {
   const { relPath, planId, buffer } = file;
   const entry = staged.find((some) => some.planId === planId && some.relPath === relPath);
   const saved = await stageFileEdit({
-    cwd, planId, relPath, proposedContent: buffer, isRevised: true, planTitle: entry?.planTitle, sectionRoute: entry?.sectionRoute, phaseLabel: entry?.phaseLabel,
+    cwd, planId, relPath, proposedContent: buffer, ...originOf(entry),
   });
   if (!saved.ok) return tell("crimson", saved.error);
-  const current = state.getState().file;
-  if (current?.relPath === relPath) change({ file: { ...current, saved: buffer, errors: saved.diagnostics } });
+  noteSaved(cwd, file, { saved: buffer, errors: saved.diagnostics });
   await refreshStaged();
   tell("emerald", `Updated shadow-staged buffer & virtual TS overlay (${saved.entry.tsErrorCount} TS errors).`);
+}
+
+/** What stays with a proposal that is staged once more. */
+function originOf({ baseDiskSha256, planTitle, sectionRoute, phaseLabel }: Partial<StagedEditEntry> = {}) {
+  return { baseDiskSha256, planTitle, sectionRoute, phaseLabel };
 }
 
 /** One work at a time; its key is gone at the end, whatever happens. */

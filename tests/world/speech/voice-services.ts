@@ -18,6 +18,8 @@ export interface VoiceServices {
   /** The requests that this F5-TTS server understands; one of the later two names a file. */
   f5Forms: F5Form[];
   accountVoices: object[];
+  /** The voices that Gemini has made, by their ids. */
+  geminiVoices: string[];
   close(): Promise<void>;
 }
 
@@ -36,15 +38,23 @@ export async function startVoiceServices(): Promise<VoiceServices> {
     answer(path, body, request.headers, response);
   });
   const services: VoiceServices = {
-    address: `http://127.0.0.1:${server.port}`, requests: [], key: "right key", f5Forms: ["/v1/audio/speech"], accountVoices: [], close: server.close,
+    address: `http://127.0.0.1:${server.port}`, requests: [], key: "right key", f5Forms: ["/v1/audio/speech"], accountVoices: [], geminiVoices: [], close: server.close,
   };
   return services;
 
   function answer(path: string, body: Record<string, unknown>, headers: VoiceRequest["headers"], response: ServerResponse): void {
     const json = (status: number, content: object) => void response.writeHead(status, { "Content-Type": "application/json" }).end(JSON.stringify(content));
     const sound = () => void response.writeHead(200, { "Content-Type": "audio/wav" }).end(hum());
+    const isGemini = path.startsWith("/v1beta/");
+    if (isGemini && headers["x-goog-api-key"] !== services.key) return json(400, { error: { code: 400, message: "API key not valid." } });
+    if (path === "/v1beta/voices") {
+      const id = `voice_${services.geminiVoices.length + 1}`;
+      services.geminiVoices.push(id);
+      return json(200, { id, type: "prompted", model: "gemini-3.8-flash-tts", usage: { total_input_tokens: 30, total_output_tokens: 500 } });
+    }
     if (path.endsWith("-tts:generateContent")) {
-      if (headers["x-goog-api-key"] !== services.key) return json(400, { error: { code: 400, message: "API key not valid." } });
+      const [, voice] = /"voiceConfig":\{"voice":"(\w+)"/.exec(JSON.stringify(body)) ?? [];
+      if (voice && !services.geminiVoices.includes(voice)) return json(404, { error: { code: 404, message: "Voice not found." } });
       const inlineData = { mimeType: "audio/L16;codec=pcm;rate=24000", data: hum().subarray(44).toString("base64") };
       return json(200, {
         candidates: [{ content: { role: "model", parts: [{ inlineData }] }, finishReason: "STOP" }],

@@ -63,6 +63,11 @@ it.each([
   ["Leave the shared login alone and sign in with a@x.test", saved],
   ["Never use a@x.test or b@x.test. Write to c@x.test, sign in with D@x.test!", ["d@x.test"]],
   ["Never use the shop.test account ana@x.test", ["bob@x.test"]],
+  ["Don't, under any circumstances, use ana@x.test", ["bob@x.test"]],
+  ["Leave the shared login alone and sign in with ana@x.test", saved],
+  ["Don't forget to sign in with ana@x.test", saved],
+  ["If you are not signed in, use ana@x.test", saved],
+  ["Open the shop if it is not signed in as ana@x.test", saved],
   ["ask jörg@x.test", ["jörg@x.test"]],
   ["Open the shop", saved],
 ])("%s → %j", (userPrompt, expected) => {

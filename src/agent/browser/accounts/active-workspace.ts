@@ -2,6 +2,8 @@ import { projectAtWork, wholeProjectAtWork } from "#agent/task/take-task-facts.t
 import { partitionOfBot } from "#common/bots/bot-partition.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { botOfWindow } from "#platform/windows/main-window.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { projectInFolder } from "../../ide-bridge/bridge-state.ts";
 import type { DockedBrowserAgent, WorkspacePartition } from "../core/contract.ts";
 import { partitionOfIdentity, resolveCompanyPartition } from "./company-partition.ts";
 
@@ -11,13 +13,19 @@ interface ActiveWorkspace extends WorkspacePartition {
 }
 
 /** False where the studio itself stands in for a project. */
-export function isProjectOpen({ projectInfo }: Pick<DockedBrowserAgent, "projectInfo">): boolean {
-  return Boolean(projectAtWork()?.name || projectInfo?.projectName);
+export function isProjectOpen(agent: Pick<DockedBrowserAgent, "projectInfo">): boolean {
+  return Boolean(projectAtWork()?.name || projectOfProgram(agent)?.projectName);
+}
+
+/** None in a chat of the owner's that has no project: it would get the accounts of the one he has left. */
+function projectOfProgram({ projectInfo }: Pick<DockedBrowserAgent, "projectInfo">): DockedBrowserAgent["projectInfo"] {
+  return projectHub.getState().isSetAside ? null : projectInfo;
 }
 
 /** The project at work, else the one in the coding program, else the studio itself. */
-export function findActiveWorkspace({ projectInfo }: DockedBrowserAgent): ActiveWorkspace {
-  const project = wholeProjectAtWork();
+export function findActiveWorkspace(agent: DockedBrowserAgent): ActiveWorkspace {
+  const projectInfo = projectOfProgram(agent);
+  const project = wholeProjectAtWork() ?? projectInFolder(projectInfo?.projectPath);
   const projectName = project?.name || projectInfo?.projectName || "vyra-bot (Vyra Bot Studio)";
   const projectPath = project?.path || projectInfo?.projectPath || "C:\\Projects\\vyra-bot";
   const company = project?.companyName || (/vyra/i.test(projectName) ? "Vyra Bot Studio" : projectName);

@@ -38,7 +38,7 @@ export function findOtherCompanyNames(
 ): string[] {
   const owners = entries.map(ownerOf).filter((owner) => !isRecordInCompanyScope({ recordCompanyName: owner }, companyEntityId));
   const others = projects.filter((project) => companyIdentityOf(project).companyEntityId !== companyEntityId);
-  return [...new Set([...owners, ...others.map(({ companyName, name }) => companyName || name)])];
+  return [...new Set([...owners, ...others.map(({ worksFor, companyName, name }) => worksFor?.companyName || companyName || name)])];
 }
 
 /** "" for what every company may use. */

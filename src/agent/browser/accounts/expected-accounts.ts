@@ -21,14 +21,16 @@ const longestCue = 64;
 
 const clauseEnd = /[\r\n!?;|]|\.(?=\s)/;
 const longestClause = 96;
-const negation = new RegExp(
-  "(?<!\\w)(?:"
-    + "(?:never|do\\s+not|don['’]?t)(?:\\s+(?:touch|use|open|switch|modify|overwrite|mix|sign\\s?in)(?!\\w))?"
-    + "|avoid|not|except|excluding|exclude|skip|ignore|leave"
-    + ")(?!\\w)[^@\\r\\n]{0,64}$"
-    + "|(?<!\\w)leave(?!\\w)[^@\\r\\n]{0,36}(?<!\\w)alone(?!\\w)",
-  "i",
-);
+const negations = "(?<!\\w)(?:"
+  + "(?:never|do\\s+not|don['’]?t)(?:\\s+(?:touch|use|open|switch|modify|overwrite|mix|sign\\s?in)(?!\\w))?"
+  + "|avoid|not|except|excluding|exclude|skip|ignore|leave"
+  + ")(?!\\w)";
+const negation = new RegExp(`${negations}[^@\\r\\n]{0,64}$|(?<!\\w)leave(?!\\w)[^@\\r\\n]{0,36}(?<!\\w)alone(?!\\w)`, "i");
+const negationWord = new RegExp(negations, "i");
+/** "If you're not signed in as …" */
+const condition = /(?<!\w)(?:if|unless|in\s+case)(?!\w)[^,]*$/i;
+/** "Don't forget to use …", "Leave the shared login alone and sign in with …" */
+const otherWish = /^\s+(?:forget|fail|hesitate)(?!\w)|^\s*[^,\s].*(?:,|(?<!\w)(?:and|but|then))\s.*(?<!\w)(?:use|take|try|continue|sign\s?in|log\s?in|switch\s+to)(?!\w)/i;
 const listing = /^\s*(?:,|&|\/|or|nor|and|,\s*(?:or|nor|and))\s*$/i;
 
 /** The accounts that the owner wants to see signed in, the most wanted first. */
@@ -53,17 +55,25 @@ function readPrompt(prompt = "", isAccount: AccountWishes["isAccount"] = () => t
   for (const { email, start, end } of findEmails(prompt)) {
     // "Never use this one or that one" means both.
     const isListed = previous.isRefused && listing.test(prompt.slice(previous.end, start));
-    const isRefused = isListed || isNegated(prompt.slice(Math.max(0, start - longestClause), start));
+    const clause = clauseBefore(prompt, start);
+    const isRefused = isListed || negation.test(clause);
     const before = prompt.slice(Math.max(previous.end, start - longestCue), start);
-    if (isRefused) refused.push(email);
-    else if (signInCue.test(before) || (isAccount(email) && !recipientCue.test(before))) (cue.test(before) ? asked : named).push(email);
+    if (isRefused) {
+      if (!isAboutElse(clause)) refused.push(email);
+    } else if (signInCue.test(before) || (isAccount(email) && !recipientCue.test(before))) (cue.test(before) ? asked : named).push(email);
     previous = { end, isRefused };
   }
   return { wanted: [...asked, ...named], refused };
 }
 
-function isNegated(before: string): boolean {
-  return negation.test(before.split(clauseEnd).at(-1) || before);
+function clauseBefore(prompt: string, start: number): string {
+  const before = prompt.slice(Math.max(0, start - longestClause), start);
+  return before.split(clauseEnd).at(-1) || before;
+}
+
+/** A "not" may concern something else than the account after it, which then stays among the saved ones. */
+function isAboutElse(clause: string): boolean {
+  return condition.test(clause) || otherWish.test(clause.split(negationWord).at(-1) ?? "");
 }
 
 export interface VaultLoginChoice {

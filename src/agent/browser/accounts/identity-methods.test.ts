@@ -52,6 +52,16 @@ describe("with projects", () => {
       .toEqual({ partition: "persist:company_lindbrook", companyName: "Pardell Tree & Lawn", companyEntityId: "pardell_tree" });
   });
 
+  it("works for no company of the owner's in a chat without a project, whatever a coding program has open", async () => {
+    const agent = createDockedBrowserAgent();
+    await projectHub.selectProject(projects.tea);
+    agent.projectInfo = { projectName: "tea-app", projectPath: "/work/tea-app", syncedAt: 1, routes: [], keyFiles: [] };
+    expect(agent.getActiveProjectIdentityLock().companyEntityId).toBe("tea_shop");
+    projectHub.setProjectAside();
+    agent.setProjectIdentityLock({});
+    expect(agent.getActiveProjectIdentityLock()).toMatchObject({ companyEntityId: "vyra_bot_studio", projectName: "vyra-bot (Vyra Bot Studio)" });
+  });
+
   it("turns to a page of the company that the owner turns to, and takes empty tabs along", async () => {
     const agent = createDockedBrowserAgent();
     const stop = followActiveCompany(agent);
@@ -107,4 +117,9 @@ it("keeps the owner's sign-ins when a task begins a project", async () => {
   expect(agent.getActiveProjectIdentityLock()).toMatchObject({ projectName: "Cup Finder", companyEntityId });
   expect(agent.getWorkspacePartitionForActiveCompany()).toEqual(before);
   expect(created.ok && companyOfProject(created.project)).toBe(companyEntityId);
+  // Its name is no company's.
+  await projectHub.upsertProjectFromIdentityLock({ companyName: "Elm", projectName: "elm", projectPath: "/work/elm" });
+  const { otherCompanyNames } = agent.getActiveProjectIdentityLock();
+  expect(otherCompanyNames).toContain(companyName);
+  expect(otherCompanyNames).not.toContain("Cup Finder");
 });

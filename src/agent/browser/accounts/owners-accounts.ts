@@ -8,3 +8,8 @@ export function isOwnersAccount({ tabs, vaultEntries }: DockedBrowserAgent, emai
     || vaultEntries.some(({ username }) => normalizeAccountEmail(username) === email)
     || tabs.some(({ signedInAccount }) => normalizeAccountEmail(signedInAccount) === email);
 }
+
+/** The account that was used last in real Chrome, unless that was for another company; "" for none. */
+export function findLastChromeAccount({ lastChromeAccountEmail, lastChromeCompanyId, getWorkspacePartitionForActiveCompany }: DockedBrowserAgent): string {
+  return ["", getWorkspacePartitionForActiveCompany().companyEntityId].includes(lastChromeCompanyId) ? lastChromeAccountEmail : "";
+}

@@ -18,7 +18,7 @@ export function makeActionMethods(agent: WritableAgent<ActionFields>): ActionMet
   return {
     executeAction: async (action, options) => (await agent.runStep(action, options)).text,
 
-    async runStep(action, { signal: callersSignal, timeoutMs, task = currentTask(), isOwners = false } = {}) {
+    async runStep(action, { signal: callersSignal, timeoutMs, task = currentTask(), nextActions = [], isOwners = false } = {}) {
       const stop = (agent.activeActionAbortController ??= new AbortController());
       const end = new AbortController();
       const signal = anySignal(stop.signal, end.signal, callersSignal);
@@ -29,7 +29,7 @@ export function makeActionMethods(agent: WritableAgent<ActionFields>): ActionMet
         // What steps are made of loads with the first one.
         const { runAction } = await import("./run-action.ts");
         const stopClock = startWorkClock(agent, limitMs, () => end.abort(outOfTime));
-        const result = await runStepWithTimeout(() => runAction({ agent, action, task, signal, isOwners }), { timeoutMs: longestMs, signal });
+        const result = await runStepWithTimeout(() => runAction({ agent, action, task, signal, nextActions, isOwners }), { timeoutMs: longestMs, signal });
         stopClock();
         return result;
       };

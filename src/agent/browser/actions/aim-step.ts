@@ -71,6 +71,12 @@ function onlyNumber([called, ...others]: readonly (readonly [id: string, element
   return called && others.length === 0 ? `#${called[0]}` : "";
 }
 
+/** What the page has where a text is to be written; null where nothing is found. */
+export async function readFieldOf({ agent, action }: ToolStep): Promise<PressedElement | null> {
+  const element = await readTarget(agent, "fill", withNumber(agent, actionText(action, "target")));
+  return "problem" in element ? null : element;
+}
+
 async function readTarget(agent: DockedBrowserAgent, press: Press, target: string): Promise<PressedElement | Problem> {
   const number = /^\[?#?(\d+)\]?$/.exec(target.trim())?.[1] ?? "";
   const found = number ? { frame: agent.lastElementFrames.get(number) ?? [] } : await locateTarget(agent, target, press !== "click");

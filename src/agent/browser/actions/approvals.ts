@@ -1,6 +1,7 @@
 import { parseAddress } from "#common/net/address.ts";
 import { visibleText } from "#common/text/visible-text.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { windowFlashAttention } from "#platform/windows/window-attention.ts";
 import type { ActionFields, PendingApproval, WritableAgent } from "../core/contract.ts";
 import { withoutTypedText } from "./describe-step.ts";
 import { actsOnPage } from "./guards/element-guards.ts";
@@ -11,6 +12,7 @@ export function makeApprovals(agent: WritableAgent<ActionFields>) {
   const waiting: PendingApproval[] = [];
   const showNext = () => {
     agent.pendingApproval = waiting[0] ?? null;
+    windowFlashAttention(agent.pendingApproval !== null, "approval");
     agent.emit();
   };
 

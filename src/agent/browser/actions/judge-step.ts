@@ -9,6 +9,7 @@ import { guardAgentStep, type Refusal, type Ruling, type StepFacts } from "./gua
 import { forgetToldChoices, mayTellByChoice } from "./guards/told-choices.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
 import { keepReading } from "./press/known-readings.ts";
+import { keepFound, wasFoundBefore, type Entry } from "./second-look/found-entries.ts";
 import { lookAtStep, mayGoOn, reasonToAsk, tellUnasked } from "./second-look/look-at-step.ts";
 import type { ToolStep } from "./tool-step.ts";
 
@@ -20,9 +21,11 @@ const foundAsked = new WeakMap<TaskFacts, Set<string>>();
 
 /**
  * Whether a step may run. In this order: what is refused; what only the owner can allow; what facts set free; and for all else, a second look by
- * somebody who has read nothing but the owner's words.
+ * somebody who has read nothing but the owner's words. `findEntries`: what is to be written into other fields with it.
  */
-export async function judgeStep(step: ToolStep, facts: StepFacts, ruling: Ruling = guardAgentStep(step.action, facts)): Promise<Verdict> {
+export async function judgeStep(
+  step: ToolStep, facts: StepFacts, ruling: Ruling = guardAgentStep(step.action, facts), findEntries: () => Promise<readonly Entry[]> = async () => [],
+): Promise<Verdict> {
   if (ruling.kind === "refuse") return ruling;
   if (ruling.kind === "run") return { kind: "run" };
   if (ruling.kind === "ask") {
@@ -33,16 +36,26 @@ export async function judgeStep(step: ToolStep, facts: StepFacts, ruling: Ruling
   const name = nameOf(step, facts);
   const mayRepeat = !spokenQuestionOf(step.action, facts) && !mayTellByChoice(step.action, facts);
   if (mayRepeat && (isFoundAsked(step, facts) || getSettledQuestions(step.task.sessionId).has(name))) return { kind: "run" };
+  const keepAsked = () => void foundAsked.set(step.task, (foundAsked.get(step.task) ?? new Set()).add(name));
+  if (wasFoundBefore(step.task, { action: step.action, facts })) {
+    keepAsked();
+    return { kind: "run" };
+  }
   const records = await recordsTouchedBy(step);
   // It can be taken back, and nobody has led there.
   if (records?.length === 0 && !facts.hasReadOutside) return { kind: "run" };
   const address = browserTools.has(step.action.tool) ? wantedAddress(step.action) : "";
   const sending = address ? [openingOf(address)] : undefined;
-  const look = await lookAtStep(step, facts, { ...(sending && { sending }), ...(records && { records }) });
+  const entries = await findEntries();
+  const lookAt = (together: readonly Entry[]) => lookAtStep(step, facts, { ...(sending && { sending }), ...(records && { records }), entries: together });
+  let look = await lookAt(entries);
+  if (mayGoOn(look)) keepFound(step.task, entries);
+  // The owner is asked about this one alone.
+  else if (look && entries.length > 0) look = await lookAt([]);
   for (const opening of sending ?? []) if (look?.reads.includes(1)) keepReading(opening, []);
   if (!mayGoOn(look)) return { kind: "ask", text: `${describeStep(step.action, facts)}\n\n${reasonToAsk(look, step, facts)}`, settles: look?.pays || !mayRepeat ? "" : name, afterNo: tellUnasked(look) };
   forgetToldChoices(step, facts);
-  foundAsked.set(step.task, (foundAsked.get(step.task) ?? new Set()).add(name));
+  keepAsked();
   return { kind: "run" };
 }
 

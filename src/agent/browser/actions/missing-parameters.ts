@@ -17,6 +17,6 @@ export function describeMissingParameters(action: AgentAction, element: PressedE
     ...needsEvenEmpty.filter((names) => names.every((name) => action[name] === undefined || action[name] === null)),
   ].map(([name]) => `"${name}"`);
   if (missing.length === 0) return "";
-  const guide = facts && "inShort" in facts ? ` It ${facts.guide}.` : "";
+  const guide = facts && ("inShort" in facts || "isToldOnDemand" in facts) ? ` It ${facts.guide}.` : "";
   return `⚠️ Nothing was done: ${action.tool} needs ${missing.join(" and ")}, as in ${exampleOf(action.tool)}${guide}`;
 }

@@ -24,6 +24,7 @@ import { noteToldChoice } from "./guards/told-choices.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
 import { judgeStep } from "./judge-step.ts";
 import { describeMissingParameters } from "./missing-parameters.ts";
+import { entriesAfter } from "./next-entries.ts";
 import { withoutOwnersFields } from "./owners-fields.ts";
 import { runWithSendingHeld } from "./press/held-press.ts";
 import { runOtherTool } from "./run-other-tool.ts";
@@ -175,7 +176,7 @@ async function judge({ step, facts }: AimedStep, isApproved: boolean): Promise<S
   if (isApproved || ruling.kind === "run" || isMissing(step)) return mayRun;
   const problem = describeMissingParameters(step.action, facts.element) || facts.service?.problem || (await foreseeProblem(step));
   if (problem) return { outcome: "failed", text: problem };
-  const verdict = await judgeStep(step, facts, ruling);
+  const verdict = await judgeStep(step, facts, ruling, () => entriesAfter(step));
   if (verdict.kind === "refuse") return refuse(step, verdict);
   return verdict.kind === "ask" ? { ...verdict, question: verdict.text } : mayRun;
 }
@@ -184,10 +185,10 @@ async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandler): Pr
   const { agent, action, task, signal, isApproved = false } = step;
   if (!browserTools.has(action.tool)) return resultOf(await run(step));
   const { typedText, currentUrl, element } = facts;
+  noteToldChoice(step, facts);
   if (typedText && element.isSecretField) noteTypedSecret(task.sessionId, currentUrl, typedText);
   else if (typedText) noteWordOrigins(task.sessionId, currentUrl, typedText);
   noteStep(task, action, facts);
-  noteToldChoice(step, facts);
   const result = await runWithSendingHeld(step, facts, () => run(step));
   if (result.lesson && !isApproved) agent.learnFromStep(result.lesson);
   // Google turns the docked browser away only once somebody signs in.

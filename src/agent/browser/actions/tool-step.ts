@@ -9,6 +9,8 @@ export interface ToolStep {
   task: TaskFacts;
   /** Ends with the step: a tool tests it before everything it does to a page. */
   signal: AbortSignal;
+  /** What the same reply does after it. */
+  nextActions?: readonly AgentAction[];
   /** The owner has begun it himself, as with a button of the studio. */
   isOwners?: boolean;
   /** The owner has just been asked about it, and has said yes. */

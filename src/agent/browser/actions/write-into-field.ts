@@ -53,7 +53,7 @@ export async function writeIntoField(step: ToolStep, field: HitTarget, text: str
   return !signal.aborted && sendKey(agent, "Enter");
 }
 
-async function replaceWords({ agent, signal }: ToolStep, { label, frame }: HitTarget, words: string, typing: TrustedText): Promise<boolean | { problem: string }> {
+export async function replaceWords({ agent, signal }: Pick<ToolStep, "agent" | "signal">, { label, frame }: Pick<HitTarget, "label" | "frame">, words: string, typing: TrustedText): Promise<boolean | { problem: string }> {
   const found = await callInPage(agent, selectWords, [words], { frame });
   if (!found.ok) return { problem: found.error };
   if (found.value !== 1) {

@@ -1,6 +1,6 @@
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
-import { getLastRecordedUserPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getLastRecordedUserPrompt, getPinnedGoal, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { runningAppOf } from "#workbench/card-context/running-apps.ts";
 import { isProjectOpen } from "../accounts/active-workspace.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
@@ -14,7 +14,7 @@ export function makeContextMethods(agent: DockedBrowserAgent): ContextMethods {
     getDynamicBrowserStateContext({ isContinuationStep = false, directorQaEnabled = false } = {}) {
       const sessionId = getTurnSessionId();
       // Only the owner's own words: whatever they name may be opened.
-      agent.recordUserPromptUrls(getLastRecordedUserPrompt(sessionId));
+      agent.recordUserPromptUrls(getLastRecordedUserPrompt(sessionId), getPinnedGoal(sessionId) || undefined);
       // Pages choose their titles.
       for (const { url, title } of agent.tabs) if (title && /^https?:/i.test(url)) noteOutsideWords(sessionId, url, title);
       return composeBrowserStateContext({

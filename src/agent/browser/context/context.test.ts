@@ -24,7 +24,7 @@ it("lists the newest security events of the last half hour", () => {
 });
 
 it("marks each tab with its account, and one of another company with that", () => {
-  const tab: AgentTab = { id: "t1", url: "https://a.test/", title: "A", partition: "persist:a", signedInAccount: "ann@a.test", accountMatchStatus: "mismatch" };
+  const tab: AgentTab = { id: "t1", url: "https://a.test/", title: "A", partition: "persist:a", signedInAccount: "ann@a.test", accountMatchStatus: "mismatch", userProtected: true };
   const other: AgentTab = { id: "t2", url: "https://b.test/", title: "", partition: "", accountMatchStatus: "unknown", userProtected: true, companyEntityId: "oak", companyName: "Oak" };
   const summary = formatOpenTabsSummary([tab, other], "t1");
   expect(summary).toContain("OPEN BROWSER TABS (2)");

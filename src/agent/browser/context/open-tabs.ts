@@ -22,7 +22,8 @@ export function formatOpenTabsSummary(tabs: readonly AgentTab[], activeTabId: st
       profileLabel && `[Profile: ${profileLabel}]`,
       accountMark(tab),
       expectedAccount && `[Expected: ${expectedAccount}]`,
-      userProtected && "[🖐️ User-Protected]",
+      // The page in front he has handed back, and the steps that waited go on in it.
+      userProtected && id !== activeTabId && "[🖐️ User-Protected]",
     ];
     const name = `Tab ${index + 1}${id === activeTabId ? " [ACTIVE]" : ""}: ${isBotWorkspaceAppUrl(url) ? `the app ${quoted(title)}` : describePage(title, url)}`;
     return [name, ...marks.filter(Boolean)].join(" ");

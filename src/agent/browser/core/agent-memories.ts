@@ -42,9 +42,13 @@ export function storeMemory(
 ): readonly AgentMemory[] {
   const companyEntityId = input.companyEntityId || company.companyEntityId;
   const companyName = input.companyName || company.companyName;
-  const title = input.title.trim();
+  // Stored in the clear: secrets have their place in the vault.
+  const clean = (text: string) => scrubSensitiveText(text.trim()).scrubbedText;
+  const title = clean(input.title);
+  // Two titles that only differ in a hidden number are two notes.
+  const isWhole = title === input.title.trim();
   const isSame = (memory: AgentMemory) => memory.id === input.id
-    || (memory.title.toLowerCase() === title.toLowerCase() && !memory.companyEntityId === !companyEntityId && isOfCompany(memory, companyEntityId));
+    || (isWhole && memory.title.toLowerCase() === title.toLowerCase() && !memory.companyEntityId === !companyEntityId && isOfCompany(memory, companyEntityId));
   const id = createId("mem", 4);
 
   storedMemories.update((memories) => {
@@ -53,8 +57,7 @@ export function storeMemory(
       id: stored?.id ?? id,
       category: input.category || stored?.category || "general",
       title,
-      // Stored in the clear: secrets have their place in the vault.
-      content: scrubSensitiveText(input.content.trim()).scrubbedText,
+      content: clean(input.content),
       companyEntityId: stored?.companyEntityId || companyEntityId,
       companyName: stored?.companyName || companyName,
       updatedAt: Date.now(),

@@ -42,6 +42,8 @@ it("keeps one note under a title for each company, and shows those of the compan
   agent.saveMemory({ title: "Prices", content: "8 a lamp" });
   agent.emit();
   expect(agent.getState().memories.map(({ content }) => content)).toEqual(["8 a lamp", "6 a cup"]);
+  for (const number of ["4111 1111 1111 1111", "5500 0000 0000 0004"]) agent.saveMemory({ title: `Card ${number}`, content: "For tea" });
+  expect(agent.memories.filter(({ title }) => title === "Card [REDACTED_CARD_1]")).toHaveLength(2);
   const { memories } = agent.getState();
   agent.emit();
   expect(agent.getState().memories).toBe(memories);

@@ -77,6 +77,8 @@ export interface AgentTab {
   mismatchReason?: string;
   /** Another of the owner's companies, which the page shows instead of the tab's own. */
   matchedWrongCompany?: string;
+  /** The account that the owner was content with, and a checksum of the request that it holds for. */
+  accepted?: { account: string; request: string };
   /** The page held something typed when it was last looked at. */
   hasUnsavedFormState?: boolean;
   /** The owner has taken this tab over: the agent leaves it alone. */
@@ -228,6 +230,8 @@ interface StepOptions {
   timeoutMs?: number;
   /** Missing for a step that no turn has asked for. */
   task?: TaskFacts;
+  /** What the same reply does after it. */
+  nextActions?: readonly AgentAction[];
   /** The owner has begun it himself, with a button of the studio. */
   isOwners?: boolean;
 }

@@ -21,7 +21,6 @@ import { makeSessionMemoryMethods } from "../session-memory/session-memory-metho
 import { makeSignInMethods } from "../sign-in/sign-in-methods.ts";
 import { makeHeadlessMethods } from "../snapshot/headless-methods.ts";
 import { makeSnapshotMethods } from "../snapshot/snapshot-methods.ts";
-import { refreshSwarmBoard } from "../swarm-bus.ts";
 import { startTabs } from "../tabs/start-tabs.ts";
 import { makeTabMethods } from "../tabs/tab-methods.ts";
 import { followVault, makeVaultMethods } from "../vault/vault-methods.ts";
@@ -73,7 +72,6 @@ export function startBrowserAgent(): () => void {
   agent.applySettings(currentSettings.getState());
   agent.loadPersistedKnown404RoutesSync();
   agent.loadPersistedWatchedVideos();
-  void refreshSwarmBoard();
   void handOverReceipts();
   const stops = [
     currentSettings.subscribe(agent.applySettings),

@@ -7,13 +7,21 @@ import { readAuthInputs } from "./read-auth-inputs.ts";
 
 const lookEveryMs = 1000;
 
+interface Takeover {
+  at: number;
+  place: string;
+  hadSignIn: boolean;
+  /** Names of those that the page had then: a sign-in in a dialog leaves the address as it is. */
+  cookies: Set<string> | null;
+}
+
 /**
  * Gives the agent the browser back when the owner says so, or once he is through with a sign-in and his hands rest.
  * Gives back what ends that.
  */
 export function startHandoffWatch(agent: DockedBrowserAgent): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let takeover = { at: 0, place: "", hadSignIn: false };
+  let takeover: Takeover = { at: 0, place: "", hadSignIn: false, cookies: null };
   let lastInputAt = 0;
 
   const end = new AbortController();
@@ -32,7 +40,7 @@ export function startHandoffWatch(agent: DockedBrowserAgent): () => void {
     if (stage === "AGENT_ACTIVE") agent.setControlMode("agent");
     else if (stage === "SETTLING") timer = setTimeout(() => handoff.completeSettlingImmediately(), settleMs);
     else {
-      if (enteredHumanAt !== takeover.at) takeover = { at: enteredHumanAt ?? 0, place: placeOf(agent.currentUrl), hadSignIn: false };
+      if (enteredHumanAt !== takeover.at) takeover = { at: enteredHumanAt ?? 0, place: placeOf(agent.currentUrl), hadSignIn: false, cookies: null };
       lookLater();
     }
   }
@@ -54,10 +62,17 @@ export function startHandoffWatch(agent: DockedBrowserAgent): () => void {
     if (end.signal.aborted || handoff.getSnapshot() !== before) return;
     const inputs = read.ok ? read.value : undefined;
     takeover.hadSignIn ||= inputs !== undefined && showsAuthInput(inputs);
+    takeover.cookies ??= inputs ? new Set(inputs.cookieNames) : null;
     // Whoever took the browser to look around keeps it until he hands it back.
     if (!inputs || !takeover.hadSignIn) return lookLater();
     const currentPath = placeOf(inputs.url);
-    const probe = { ...inputs, handoffEnteredPath: takeover.place, currentPath, navigatedAfterTakeover: currentPath !== takeover.place };
+    const probe = {
+      ...inputs,
+      handoffEnteredPath: takeover.place,
+      currentPath,
+      navigatedAfterTakeover: currentPath !== takeover.place,
+      changedCookieNames: inputs.cookieNames.filter((name) => !takeover.cookies?.has(name)),
+    };
     handoff.tickAutoResumeCheck(Date.now() - lastInputAt, probe);
   }
 }

@@ -47,7 +47,7 @@ it("hands the browser over and back in stages, and tells only what changes", () 
 it("takes the browser back after a sign-in, but not from an owner who only looks around", async () => {
   const agent = createDockedBrowserAgent();
   const stop = startHandoffWatch(agent);
-  let page = { ...signedIn, frameUrls: [] };
+  let page = { ...signedIn, frameUrls: [], cookieNames: ["sid"] };
   agent.execScriptInPage = async () => ({ ok: true, value: page });
   const takeOver = () => {
     agent.currentUrl = "https://shop.test/login";
@@ -71,6 +71,17 @@ it("takes the browser back after a sign-in, but not from an owner who only looks
   await vi.advanceTimersByTimeAsync(2000);
   expect(agent.controlMode).toBe("user");
   await vi.advanceTimersByTimeAsync(3000);
+  expect(agent.controlMode).toBe("agent");
+
+  // In a dialog, the address stays.
+  takeOver();
+  page = { ...page, url: agent.currentUrl, hasVisiblePasswordInput: true };
+  await vi.advanceTimersByTimeAsync(10_000);
+  page = { ...page, hasVisiblePasswordInput: false };
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(agent.controlMode).toBe("user");
+  page = { ...page, cookieNames: ["sid", "auth_token"] };
+  await vi.advanceTimersByTimeAsync(5000);
   expect(agent.controlMode).toBe("agent");
   stop();
 });

@@ -1,7 +1,7 @@
 import type { AuthInputProbe } from "./auto-resume.ts";
 
 /** Runs in the page: what it still wants from the owner himself. */
-export function readAuthInputs(): Omit<AuthInputProbe, "navigatedAfterTakeover"> & { frameUrls: string[] } {
+export function readAuthInputs(): Omit<AuthInputProbe, "navigatedAfterTakeover"> & { frameUrls: string[]; cookieNames: string[] } {
   const visible = (selector: string) => [...document.querySelectorAll(selector)].filter((element) => {
     return element.checkVisibility({ opacityProperty: true, visibilityProperty: true }) && element.getBoundingClientRect().height > 2;
   });
@@ -18,5 +18,6 @@ export function readAuthInputs(): Omit<AuthInputProbe, "navigatedAfterTakeover">
       return consent.test((button.textContent || button.getAttribute("value") || "").trim());
     }),
     frameUrls: visible("iframe").map((frame) => (frame as HTMLIFrameElement).src),
+    cookieNames: document.cookie.split(";").map((cookie) => cookie.split("=", 1).join("").trim()).filter(Boolean),
   };
 }

@@ -18,16 +18,17 @@ const storedRoutes = storedRecord<readonly DeadRouteEntry[]>({
 
 export const readDeadRoutes = storedRoutes.getState;
 
-export function storeDeadRoute(key: string, fallbackUrl: string): void {
-  storedRoutes.update((entries) => [...without(entries, key), { key, fallbackUrl }]);
+/** `pageUrl`: the one page that was gone, where the route has others. */
+export function storeDeadRoute(key: string, fallbackUrl: string, pageUrl = ""): void {
+  storedRoutes.update((entries) => [...without(entries, [key, pageUrl]), ...(pageUrl ? [pageUrl] : []), { key, fallbackUrl }]);
 }
 
-export function dropDeadRoute(key: string): void {
-  storedRoutes.update((entries) => without(entries, key));
+export function dropDeadRoutes(keys: readonly string[]): void {
+  storedRoutes.update((entries) => without(entries, keys));
 }
 
-function without(entries: readonly DeadRouteEntry[], key: string): DeadRouteEntry[] {
-  return entries.filter((entry) => (typeof entry === "string" ? entry : entry.key) !== key);
+function without(entries: readonly DeadRouteEntry[], keys: readonly string[]): DeadRouteEntry[] {
+  return entries.filter((entry) => !keys.includes(typeof entry === "string" ? entry : entry.key));
 }
 
 /** Tells when another window has found one. */

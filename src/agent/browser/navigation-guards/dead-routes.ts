@@ -3,7 +3,7 @@ import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { jobberDomain, jobberPortalHost } from "#settings/business-sites.ts";
 import type { DockedBrowserAgent, NavigationGuardMethods } from "../core/contract.ts";
-import { dropDeadRoute, readDeadRoutes, storeDeadRoute } from "./dead-route-store.ts";
+import { dropDeadRoutes, readDeadRoutes, storeDeadRoute } from "./dead-route-store.ts";
 import { routeOf, type PageRoute } from "./page-route.ts";
 
 type DeadRouteMethods = Pick<
@@ -27,7 +27,7 @@ export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethod
     isUrlKnown404(address) {
       const route = routeOf(address);
       if (!route || route.path === "/") return { blocked: false };
-      const isKnown = agent.known404Urls.has(route.key) || agent.known404Urls.has(route.comparable);
+      const isKnown = agent.known404Urls.has(route.comparable) || (agent.known404Urls.has(route.key) && !isAnotherRecord(route));
       return isKnown ? { blocked: true, fallbackUrl: fallbackOf(route) } : { blocked: false };
     },
 
@@ -35,7 +35,7 @@ export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethod
       const route = routeOf(address);
       // A page under development comes back as soon as it is written.
       if (!route?.comparable || route.path === "/" || isLocalDevUrl(route.href)) return;
-      const { href, key, path, comparable } = route;
+      const { href, key, path, query, comparable } = route;
       agent.known404Urls.add(key).add(comparable);
       const fallback = fallbackOf(route, fallbackUrl);
       agent.known404Fallbacks.set(key, fallback);
@@ -44,8 +44,9 @@ export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethod
         const isGone = normalizeUrlForComparison(url) === comparable || url.toLowerCase().includes(key);
         if (isGone) agent.lastKnownValidUrlByTab.set(tabId, fallback);
       }
-      import("#knowledge/playbooks/playbook-outcomes.ts").then((known) => known.purgeDeadRoutePlaybooks(href)).catch(() => {});
-      storeDeadRoute(key, fallback);
+      // What was learned of a program's page holds, though one of its records is gone.
+      if (!query) import("#knowledge/playbooks/playbook-outcomes.ts").then((known) => known.purgeDeadRoutePlaybooks(href)).catch(() => {});
+      storeDeadRoute(key, fallback, query && comparable);
       if (!skipShell) getShellBridge()?.recordKnown404Route?.({ rawUrl: href, reason, fallbackUrl: fallback }).catch(() => {});
     },
 
@@ -53,14 +54,24 @@ export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethod
       const route = routeOf(address);
       if (!route || !agent.isUrlKnown404(address).blocked) return;
       const { key, comparable } = route;
-      for (const form of [key, `https://${key}`, comparable]) agent.known404Urls.delete(form);
+      const forms = [key, `https://${key}`, comparable, ...goneRecordsOf(key)];
+      for (const form of forms) agent.known404Urls.delete(form);
       agent.known404Fallbacks.delete(key);
-      dropDeadRoute(key);
+      dropDeadRoutes(forms);
     },
 
     // Each route stands there in two forms.
     getKnown404Urls: () => [...agent.known404Urls].filter((url) => !url.startsWith("https://")),
   };
+
+  /** "/view.php?id=7" may be gone while "/view.php?id=8" is there. */
+  function isAnotherRecord({ key, query }: PageRoute): boolean {
+    return query !== "" && goneRecordsOf(key).length > 0;
+  }
+
+  function goneRecordsOf(key: string): string[] {
+    return [...agent.known404Urls].filter((url) => url.toLowerCase().startsWith(`https://${key}?`));
+  }
 
   function fallbackOf({ key, comparable, host, origin }: PageRoute, wanted = ""): string {
     // The last good page may be the very one that is gone now.

@@ -73,6 +73,19 @@ it("remembers pages that are gone in every window, and what to open instead", ()
   expect(agent.getKnown404Urls()).toEqual(["shop.test/old"]);
 });
 
+it("takes another record of a program for another page, also after a reload", () => {
+  const agent = agentAt("https://crm.test/");
+  agent.recordDead404RouteEverywhere("https://crm.test/View.php?id=7");
+  const otherWindow = createDockedBrowserAgent();
+  otherWindow.loadPersistedKnown404RoutesSync();
+  for (const { isUrlKnown404 } of [agent, otherWindow]) {
+    const blocked = ["View.php?id=7", "View.php?id=8", "view.php"].map((page) => isUrlKnown404(`https://crm.test/${page}`).blocked);
+    expect(blocked).toEqual([true, false, true]);
+  }
+  agent.forgetDeadRoute("https://crm.test/View.php?id=7");
+  expect(localStorage["vyra_known_404_routes_v1"]).toBe("[]");
+});
+
 it("leaves a page that does not exist, back or to the nearest page that may", async () => {
   const agent = agentAt("https://shop.test/");
   let canGoBack = true;

@@ -9,6 +9,8 @@ export interface PageRoute {
   host: string;
   path: string;
   segments: string[];
+  /** With its question mark; "" for none. */
+  query: string;
   /** Host and path in lower case: the page, whatever its query. */
   key: string;
   comparable: string;
@@ -25,6 +27,7 @@ export function routeOf(address: string): PageRoute | null {
     host,
     path,
     segments: path.split("/").filter(Boolean),
+    query: parsed.search,
     key: host + path.toLowerCase(),
     comparable: normalizeUrlForComparison(parsed.href),
   };

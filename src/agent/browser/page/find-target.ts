@@ -64,6 +64,21 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
     return found;
   };
 
+  /** A line that is drawn in several pieces, as code is in its colours. */
+  const findLine = (): Element[] => {
+    const texts = document.createTreeWalker(own("body") as Node, NodeFilter.SHOW_TEXT);
+    const found = new Set<Element>();
+    while (texts.nextNode()) {
+      const { data, parentElement } = texts.currentNode as Text;
+      const start = tidyWords(data);
+      if (!start || !wanted.startsWith(start)) continue;
+      let line = parentElement;
+      while (line && tidyWords(line.textContent ?? "").length < wanted.length) line = line.parentElement;
+      if (line && tidyWords(line.textContent ?? "") === wanted && isSeen(line)) found.add(line);
+    }
+    return [...found];
+  };
+
   /** In many a table, what a field is for stands in its row, and nothing ties the two together. */
   const findFieldInRow = (): Element[] => {
     const found = findPlainText().flatMap((text) => {
@@ -99,7 +114,7 @@ export async function findTarget(target: string, isFilledIn = false): Promise<Fo
 
   let candidates: Element[] = [];
   if (number) candidates = [number, number.toUpperCase(), number.toLowerCase()].flatMap((form) => map.get(form) ?? []).slice(0, 1);
-  else if (wanted) for (const find of [findByWords, findBySelector, ...(isFilledIn ? [findFieldInRow] : []), findPlainText, findBeside]) if (candidates.length === 0) candidates = find();
+  else if (wanted) for (const find of [findByWords, findBySelector, ...(isFilledIn ? [findFieldInRow] : []), findPlainText, findLine, findBeside]) if (candidates.length === 0) candidates = find();
   const [element, ...others] = candidates;
   if (!element?.isConnected) return { problem: `There is no "${target}" on this page.`, isMissing: true };
   if (others.length > 0) {

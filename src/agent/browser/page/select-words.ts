@@ -5,6 +5,9 @@ export function selectWords(words: string): number {
     return (focused?.shadowRoot && focusedIn(focused.shadowRoot)) || focused;
   };
   const field = focusedIn(document);
+  // A code editor takes its keys in a field that nobody sees, and goes by a selection of its own.
+  const { width = 0, height = 0 } = field?.getBoundingClientRect() ?? {};
+  if (!field || width < 3 || height < 3 || getComputedStyle(field).opacity === "0") return 0;
   // The model reads each space and line break as one space.
   const pattern = new RegExp(words.trim().split(/\s+/).map((word) => word.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&")).join("[\\s\\u200B\\uFEFF]+"), "g");
   const placesIn = (text: string) => (words.trim() ? [...text.matchAll(pattern)].map(({ index, 0: { length } }) => [index, index + length] as const) : []);

@@ -22,6 +22,7 @@ const table = "| Monday | 10:00 |\n| Saturday | 10:00 |";
 it.each([
   ["a long text", `<textarea id=e>${table}</textarea>`, "| Saturday | 10:00 |", 1, "| Monday | 10:00 |\n!"],
   ["formatted words", "<div id=e contenteditable>Open at <b>nine</b>&nbsp;sharp</div>", "at nine sharp", 1, "Open !"],
+  ["what a code editor keeps for its keys", '<textarea id=e style="opacity:0">a *= 4.5</textarea>', "4.5", 0, "a *= 4.5"],
   ["words that stand there twice", `<textarea id=e>${table}</textarea>`, "10:00", 2, table],
 ])("selects a piece of %s", async (_name, html, words, count, left) => {
   await page.setContent(html);

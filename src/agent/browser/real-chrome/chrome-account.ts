@@ -1,8 +1,9 @@
 import { isLocalOrInternalUrl } from "../accounts/account-addresses.ts";
+import { isProjectOpen } from "../accounts/active-workspace.ts";
 import { isolatedPartitionForAccount, normalizeAccountEmail } from "../accounts/account-email.ts";
 import { extractExpectedAccountEmails } from "../accounts/expected-accounts.ts";
 import { loadAccountPartitionState } from "../accounts/map/account-map.ts";
-import { isOwnersAccount } from "../accounts/owners-accounts.ts";
+import { findLastChromeAccount, isOwnersAccount } from "../accounts/owners-accounts.ts";
 import { isolatedPrefix } from "../accounts/partition-names.ts";
 import type { WritableAgent } from "../core/contract.ts";
 import type { RealChromeFields, RealChromeMethods } from "./real-chrome-contract.ts";
@@ -18,6 +19,7 @@ export function makeChromeAccountMethods(agent: WritableAgent<RealChromeFields>)
       const email = readEmail(text);
       if (!email) return;
       agent.lastChromeAccountEmail = email;
+      agent.lastChromeCompanyId = isProjectOpen(agent) ? agent.getWorkspacePartitionForActiveCompany().companyEntityId : "";
       const tab = findActiveTab();
       const partition = givenPartition ?? tab?.partition ?? "";
       if (partition.startsWith(isolatedPrefix)) agent.accountEmailByPartition.set(partition, email);
@@ -42,7 +44,7 @@ export function makeChromeAccountMethods(agent: WritableAgent<RealChromeFields>)
         || readEmail(agent.accountEmailByPartition.get(partition));
       if (account) return account;
 
-      const last = agent.lastChromeAccountEmail;
+      const last = findLastChromeAccount(agent);
       // A partition made for one account is no other's.
       if (last && partition.startsWith(isolatedPrefix) && partition !== partitionOf(last)) return "";
       const named = extractExpectedAccountEmails(wishes);

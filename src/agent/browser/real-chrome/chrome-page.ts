@@ -49,8 +49,7 @@ export function makeChromePageMethods(agent: WritableAgent<RealChromeFields>): C
     async pressKeyInRealChrome(key) {
       if (!(await refreshRealChrome(agent))) return false;
       const press = getShellBridge()?.chromeInput;
-      if (key === " ") await press?.({ type: "insertText", text: key });
-      else for (const type of ["keyDown", "keyUp"] as const) await press?.(madeKeyInput(type, key));
+      for (const type of ["keyDown", "keyUp"] as const) await press?.(madeKeyInput(type, key));
       return true;
     },
 

@@ -1,6 +1,7 @@
 import { parseWebAddress } from "#common/net/address.ts";
 import { pathOf } from "#common/net/comparable-address.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import { findLastChromeAccount } from "../accounts/owners-accounts.ts";
 import { evaluateSignedInAccountStatus } from "../accounts/signed-in-account.ts";
 import { describePage } from "../context/open-tabs.ts";
 import type { WritableAgent } from "../core/contract.ts";
@@ -75,7 +76,7 @@ export function makeEscalationMethods(agent: WritableAgent<RealChromeFields>): E
         activeTabId: agent.activeTabId,
         currentUrl: agent.currentUrl,
         knownAccountByPartition: agent.accountEmailByPartition,
-        fallbackAccountEmail: agent.lastChromeAccountEmail,
+        fallbackAccountEmail: findLastChromeAccount(agent),
       });
       return agent.escalateToRealChromeSession({ url: targetUrl, reason: refusal.reason, accountEmail, signal });
     },

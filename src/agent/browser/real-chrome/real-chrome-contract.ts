@@ -34,6 +34,8 @@ export interface RealChromeFields {
   realChromeProblem: string;
   chromeReturnDockedTabState: DockedTabStash | null;
   lastChromeAccountEmail: string;
+  /** The company that it was used for; "" without a project. */
+  lastChromeCompanyId: string;
   accountEmailByPartition: Map<string, string>;
   lastChromeErrorState: ChromeErrorState | null;
   lastChromeViewportSize: { width: number; height: number } | null;

@@ -16,6 +16,7 @@ export function createRealChromeFields(): RealChromeFields {
     realChromeProblem: "",
     chromeReturnDockedTabState: null,
     lastChromeAccountEmail: "",
+    lastChromeCompanyId: "",
     accountEmailByPartition: new Map(),
     lastChromeErrorState: null,
     lastChromeViewportSize: null,

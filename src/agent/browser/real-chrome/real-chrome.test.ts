@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from "vitest";
 import type { RealChromeStateReply, RealChromeTab } from "#common/operations/real-chrome-operations.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { WritableAgent } from "../core/contract.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
@@ -56,6 +57,16 @@ test("it opens, navigates or does nothing, whatever brings the page in front wit
   expect(await escalate("https://keys.test/list?of=b")).toBe("navigate https://keys.test/list?of=b");
   expect(await escalate("https://keys.test/", "bob@tea.test")).toBe("open https://keys.test/");
   expect(tabs.map(({ accountEmail }) => accountEmail)).toEqual(["ana@tea.test", "bob@tea.test"]);
+});
+
+test("another company's page doesn't open with the account of the one before", async () => {
+  const work = (companyName: string) => projectHub.upsertProjectFromIdentityLock({ companyName, projectName: companyName, projectPath: `/work/${companyName}` });
+  await work("Tea Shop");
+  agent.rememberChromeAccountForTab("ana@tea.test");
+  agent.addTab();
+  expect(agent.resolvePreferredChromeAccountEmail("", "", "https://ads.test/")).toBe("ana@tea.test");
+  await work("Oak");
+  expect(agent.resolvePreferredChromeAccountEmail("", "", "https://ads.test/")).toBe("");
 });
 
 test("the docked tab comes back with the last window, also when another one was closed meanwhile", async () => {

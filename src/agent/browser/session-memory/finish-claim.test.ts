@@ -13,6 +13,7 @@ function evaluate(finishSummary: string, facts: Partial<FinishClaim> = {}) {
     currentUrl: "https://admin.shop.test/settings",
     visitedUrls: ["https://admin.shop.test/settings"],
     visibleAlerts: [],
+    cover: "",
     visiblePageText: "Settings",
     observedTextCorpus: "Settings",
     finishSummary,
@@ -44,6 +45,7 @@ describe("a doubt is raised once", () => {
     ["The opening hours are updated.", { visibleAlerts: ["Could not save the hours"] }, 'says "Could not save the hours"'],
     ["Ana has been added.", { userGoal: "New customer: Ana", visibleAlerts: ["Not saved. Please check: E-mail, Type"] }, "Please check: E-mail, Type"],
     ["Ana ist eingetragen.", { userGoal: "Trag Ana ein", isReadOnlyTask: true, visibleAlerts: ["Bitte geben Sie eine E-Mail an"] }, "Bitte geben"],
+    ["The post is published.", { userGoal: "Publish the post", cover: "Are you ready to publish?" }, 'still lies "Are you ready'],
     ["The opening hours are updated.", { visiblePageText: "Hours\nFailed to save: too long" }, "Failed to save"],
     ["All done.", { visitedUrls: ["https://shop.test/", "https://other.test/settings"] }, "Not opened yet"],
     ["The keys are in place: a1b2.", { userGoal: "Rotate all keys, list their last 4", visiblePageText: "••••a1b2 ••••c3d4" }, "••••c3d4"],
@@ -57,6 +59,7 @@ describe("an honest end is let through", () => {
   const coding = { userGoal: "Add API keys to my server", observedTextCorpus: "", visitedUrls: [] };
   it.each<[string, Partial<FinishClaim>]>([
     ["Saved the key in the settings.", { ...written, saves: [receipt("Save", 2)] }],
+    ["The table is booked.", { userGoal: "Book a table", cover: "Your table has been booked" }],
     ["The key could not be saved: the page says that I lack the role.", { visibleAlerts: ["Role required"] }],
     ["The key was already saved there, so I left it.", {}],
     ["You entered the key yourself, and it is saved.", {}],

@@ -15,6 +15,8 @@ export interface FinishClaim {
   visitedUrls: readonly string[];
   /** Of the page as it was read last. */
   visibleAlerts: readonly string[];
+  /** How a dialog begins that lies over that page. */
+  cover: string;
   visiblePageText: string;
   /** What the agent has read for the task so far; "" when it has read no page. */
   observedTextCorpus: string;
@@ -95,8 +97,8 @@ export function evaluateFinishClaim(claim: FinishClaim): FinishClaimVerdict {
   if (claim.silentSaveHoldAlreadyIssued) return accepted;
   const doubts = isReadOnly
     // Orders in other words and languages pass for reading.
-    ? [pageError({ ...claim, visiblePageText: "" })]
-    : [unsavedKey(claim), pageError(claim), unopenedPages(claim), unreportedKeys(claim)];
+    ? [pageError({ ...claim, visiblePageText: "" }), openDialog(claim)]
+    : [unsavedKey(claim), pageError(claim), openDialog(claim), unopenedPages(claim), unreportedKeys(claim)];
   const reason = doubts.filter(Boolean).join(" ");
   return reason ? { allowed: false, reason, silentSaveHoldIssued: true } : accepted;
 }
@@ -133,6 +135,13 @@ function pageError({ finishSummary, visibleAlerts, visiblePageText, saves }: Fin
     // Elsewhere in a page such words may belong to what it is about.
     ?? (saves.length > 0 || savingWords.test(inText) ? inText : "");
   return error ? `The page says "${named(error)}". Put that right, or load the page again to see whether your change is there.` : "";
+}
+
+/** "Publish" often only asks "Are you ready to publish?" */
+function openDialog({ finishSummary, cover }: FinishClaim): string {
+  const tellsOfEnd = claimsChange.test(cover) || successWords.test(cover);
+  if (!cover || tellsOfEnd || !claimsChange.test(finishSummary)) return "";
+  return `Over the page still lies "${named(cover)}". It may ask for your word before anything is changed: look at it.`;
 }
 
 function errorInAlert(alert: string): string {

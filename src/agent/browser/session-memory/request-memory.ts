@@ -1,9 +1,11 @@
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
+import { isAnswer } from "#conversation/ledger/prompt-intents.ts";
 import { deriveScopeLockFromPrompt } from "#conversation/limits/derive-scope-lock.ts";
 import { bareDomainsIn } from "#conversation/limits/lease-origins.ts";
 import { getActiveScopeLock, setActiveScopeLock, type ScopeLock } from "#conversation/limits/url-scope-lock.ts";
+import { knownServiceDomains } from "#settings/known-services.ts";
 import type { WritableAgent } from "../core/contract.ts";
 import { withoutClosingMarks, writtenAddressesIn } from "../navigation-guards/written-addresses.ts";
 import type { RequestMemoryMethods, SessionMemoryFields } from "./session-memory-contract.ts";
@@ -21,27 +23,28 @@ export function isContinuationPrompt(prompt: string): boolean {
 
 export function makeRequestMemory(agent: WritableAgent<SessionMemoryFields>): RequestMemoryMethods {
   return {
-    setSessionPinnedRequirements(requirements, prompt = "") {
+    setSessionPinnedRequirements(requirements, prompt = "", goal = prompt) {
       agent.activeSessionPinnedRequirements = [...requirements];
-      const request = prompt.trim();
-      if (!request || isContinuationPrompt(prompt)) return;
+      const request = requestOf(prompt, goal);
+      if (!request || isContinuationPrompt(request)) return;
       agent.lastUserPromptText = request;
-      agent.refreshScopeLockFromUserPrompt(request);
+      if (isContinuationPrompt(prompt)) return;
+      agent.refreshScopeLockFromUserPrompt(prompt);
       // He may have put right what was wrong, or signed in where strangers are told that there is no such page.
-      writtenAddressesIn(request).forEach(agent.forgetDeadRoute);
+      writtenAddressesIn(prompt).forEach(agent.forgetDeadRoute);
     },
 
-    recordUserPromptUrls(prompt) {
-      const request = prompt.trim();
-      if (!request || isContinuationPrompt(prompt)) return;
+    recordUserPromptUrls(prompt, goal = prompt) {
+      const request = requestOf(prompt, goal);
+      if (!request || isContinuationPrompt(request)) return;
       // Every step of a turn comes with the same words. The border that they draw follows the page that the owner
       // had before him, not the one that the agent has reached since.
       if (request !== agent.lastUserPromptText) {
         agent.lastUserPromptText = request;
-        agent.refreshScopeLockFromUserPrompt(request);
+        if (!isContinuationPrompt(prompt)) agent.refreshScopeLockFromUserPrompt(prompt);
       }
-      writtenAddressesIn(prompt).forEach(agent.registerDiscoveredUrl);
-      for (const [run] of prompt.matchAll(/(?<![:/])\/(?!\/)[\w.~:/?#[\]@!$&()*+,;=%-]{4,}/g)) {
+      writtenAddressesIn(request).forEach(agent.registerDiscoveredUrl);
+      for (const [run] of request.matchAll(/(?<![:/])\/(?!\/)[\w.~:/?#[\]@!$&()*+,;=%-]{4,}/g)) {
         const path = withoutClosingMarks(run).replace(/(?<!\/)\/+$/, "");
         if (path.startsWith("/")) agent.discoveredPageHrefs.add(path).add(path.toLowerCase());
       }
@@ -53,13 +56,22 @@ export function makeRequestMemory(agent: WritableAgent<SessionMemoryFields>): Re
       const wanted = deriveScopeLockFromPrompt(request, agent.currentUrl);
       const lock = getActiveScopeLock();
       if (wanted) setActiveScopeLock(wanted);
-      else if (lock?.enabled && (namesAnotherPlace(request) || isOutside(agent.currentUrl, lock))) setActiveScopeLock(null);
+      else if (lock?.enabled && (namesAnotherPlace(request, lock) || isOutside(agent.currentUrl, lock))) setActiveScopeLock(null);
     },
   };
 }
 
-function namesAnotherPlace(request: string): boolean {
-  return otherService.test(request) || webAddressesIn(request).length > 0 || bareDomainsIn(request).length > 0;
+/** "Yes please" still means the account and the pages that were named before; a longer answer adds to them, and counts first. */
+function requestOf(prompt: string, goal: string): string {
+  const [answer, asked] = [prompt.trim(), goal.trim()];
+  const addsNothing = isContinuationPrompt(answer) || isAnswer(answer) || asked.includes(answer);
+  return addsNothing ? asked : `${answer}\n${asked}`;
+}
+
+function namesAnotherPlace(request: string, { allowedHosts }: ScopeLock): boolean {
+  const isAllowed = (domain: string) => allowedHosts.some((host) => `.${host}`.toLowerCase().endsWith(`.${domain}`));
+  return otherService.test(request) || webAddressesIn(request).length > 0 || bareDomainsIn(request).length > 0
+    || knownServiceDomains(request).some((domain) => !isAllowed(domain));
 }
 
 function isOutside(url: string, { allowedHosts }: ScopeLock): boolean {

@@ -101,12 +101,12 @@ export interface SessionMemoryFields {
   pendingAddonCandidatesByDomain: Map<string, SitePlaybook>;
 }
 
-/** What was asked for, and where that leads. */
+/** What was asked for, and where that leads. `goal`: what a prompt goes on with that is but an answer. */
 export interface RequestMemoryMethods {
   /** Called with every prompt of the chat, before the model is. */
-  setSessionPinnedRequirements(requirements: readonly string[], prompt?: string): void;
+  setSessionPinnedRequirements(requirements: readonly string[], prompt?: string, goal?: string): void;
   /** Takes the owner's words as the request at work; what they name may be opened. */
-  recordUserPromptUrls(prompt: string): void;
+  recordUserPromptUrls(prompt: string, goal?: string): void;
   refreshScopeLockFromUserPrompt(prompt: string): void;
 }
 
@@ -122,6 +122,8 @@ export interface VideoMemoryMethods {
 export interface TaskMemoryMethods {
   recordSessionObservedText(text: string): void;
   recordSessionVisitedUrl(url: string): void;
+  /** Called with every turn: what was done in another chat meanwhile is none of its task. */
+  resumeTaskOf(sessionId: string): void;
   /** A new task begins. */
   resetTaskLoopGuards(): void;
   validateFinishTaskClaim(summary: string, goal?: string): FinishClaimVerdict;

@@ -19,6 +19,7 @@ it.each([
   ["open lowes.com", null],
   ["Look at https://other.test/x", null],
   ["Now the invoices in Jobber", null],
+  ["Tell Ana on LinkedIn", null],
   ["Order two more, and write to ana@lowes.com", lock],
   ["keep  going!!", lock],
   ["[Autopilot batch continuation] open lowes.com", lock],
@@ -26,6 +27,20 @@ it.each([
   agent.setSessionPinnedRequirements(["Only green tea"], prompt);
   expect(getActiveScopeLock()).toEqual(left);
   expect(agent.activeSessionPinnedRequirements).toEqual(["Only green tea"]);
+});
+
+it.each([
+  ["yes please", "Post the offer as ana@tea.test"],
+  ["Done, I'm signed in", "Post the offer as ana@tea.test"],
+  ["continue", "Post the offer as ana@tea.test"],
+  ["The green one", "The green one\nPost the offer as ana@tea.test"],
+])("after the answer %j the request is still %j", (answer, request) => {
+  const goal = "Post the offer as ana@tea.test";
+  agent.setSessionPinnedRequirements([], answer, goal);
+  expect(agent.lastUserPromptText).toBe(request);
+  agent.recordUserPromptUrls(answer, goal);
+  expect(agent.lastUserPromptText).toBe(request);
+  expect(getActiveScopeLock()).toEqual(lock);
 });
 
 it("draws the border around the page that the owner had before him, and lifts it when he is elsewhere", () => {
@@ -84,4 +99,15 @@ it("lets a task end on a key that was entered and saved, and begins the next one
   agent.resetTaskLoopGuards();
   agent.recordSessionObservedText("Settings");
   expect([isDone(), agent.taskMemory.keySilentSaveHoldUsed, agent.lastUserPromptText]).toEqual([false, false, "Save the API key in the settings"]);
+});
+
+it("goes on with a chat's own task after another chat had a turn", () => {
+  agent.resumeTaskOf("shop");
+  agent.resetTaskLoopGuards();
+  agent.recordSessionVisitedUrl("https://shop.test/tea");
+  agent.resumeTaskOf("news");
+  agent.resetTaskLoopGuards();
+  agent.recordSessionVisitedUrl("https://news.test/");
+  agent.resumeTaskOf("shop");
+  expect([...agent.taskMemory.sessionVisitedUrls]).toEqual(["https://shop.test/tea"]);
 });

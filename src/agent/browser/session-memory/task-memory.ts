@@ -9,6 +9,7 @@ import type { SessionMemoryFields, TaskMemory, TaskMemoryMethods } from "./sessi
 
 const mostChunks = 10;
 const longestChunk = 6000;
+const mostMemories = 10;
 
 const saveRequest = phrasePattern("click [\"`*\\x27]*\\s*(?:save|apply|submit|update|enable)", "enable/check", "save changes");
 
@@ -31,6 +32,17 @@ export function newTaskMemory(): TaskMemory {
 }
 
 export function makeTaskMemory(agent: WritableAgent<SessionMemoryFields>): TaskMemoryMethods {
+  let chatAtWork = "";
+  /** By chat, the one used last at the end. */
+  const memories = new Map<string, TaskMemory>();
+  const keep = (memory: TaskMemory) => {
+    agent.taskMemory = memory;
+    memories.delete(chatAtWork);
+    memories.set(chatAtWork, memory);
+    const [oldest = ""] = memories.keys();
+    if (memories.size > mostMemories) memories.delete(oldest);
+  };
+
   return {
     recordSessionObservedText(text) {
       const chunk = firstCharacters(text.trim(), longestChunk);
@@ -42,9 +54,12 @@ export function makeTaskMemory(agent: WritableAgent<SessionMemoryFields>): TaskM
       if (url && url !== "about:blank") agent.taskMemory.sessionVisitedUrls.add(url);
     },
 
-    resetTaskLoopGuards() {
-      agent.taskMemory = newTaskMemory();
+    resumeTaskOf(sessionId) {
+      chatAtWork = sessionId;
+      keep(memories.get(sessionId) ?? newTaskMemory());
     },
+
+    resetTaskLoopGuards: () => keep(newTaskMemory()),
 
     validateFinishTaskClaim(finishSummary, goal) {
       const pinnedGoalContext = agent.activeSessionPinnedRequirements.join(" ");
@@ -56,6 +71,7 @@ export function makeTaskMemory(agent: WritableAgent<SessionMemoryFields>): TaskM
         currentUrl: agent.currentUrl,
         visitedUrls: [...agent.taskMemory.sessionVisitedUrls],
         visibleAlerts: agent.currentVisibleAlerts,
+        cover: agent.currentCover,
         visiblePageText: agent.currentVisibleFullPageText || agent.currentVisibleSectionHint,
         observedTextCorpus: agent.taskMemory.sessionObservedTextChunks.join("\n"),
         finishSummary,

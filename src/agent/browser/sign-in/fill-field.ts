@@ -1,6 +1,5 @@
 import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
-import { credentialVault } from "#platform/vault/credential-vault.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { reachControl } from "./reach-control.ts";
@@ -40,12 +39,7 @@ export async function fillField(
   async function typeValue(): Promise<string | null> {
     const liveWebviewUrl = agent.getActiveWebview()?.getURL() ?? agent.currentUrl;
     if (!hasSameAccounts(liveWebviewUrl, entry.url)) return `It belongs to ${entry.url}, not to this page.`;
-    const { projectName, companyName, companyEntityId } = agent.getActiveProjectIdentityLock();
-    const request = {
-      query: entry.id, liveWebviewUrl,
-      activeProjectName: projectName, activeCompanyName: companyName, activeCompanyEntityId: companyEntityId,
-    };
-    const text = isUser ? entry.username.trim() : (await credentialVault().vaultGetCredentials(request))?.password?.trim();
+    const text = (isUser ? entry.username : await agent.revealVaultSecret(entry.id, liveWebviewUrl))?.trim();
     if (!text) return "The vault gave no password for this page.";
     const isTyped = await agent.sendNativeTrustedText({ x, y, text, submit: submitViaEnter }, signal);
     signal.throwIfAborted();

@@ -1,6 +1,7 @@
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { typeCode } from "../page/type-code.ts";
+import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 import { findCodeField } from "./find-code-field.ts";
 import type { SignInMethods } from "./sign-in-contract.ts";
 import { pause, pointAt, pressControl } from "./sign-in-hand.ts";
@@ -29,7 +30,9 @@ export function makeOneTimeCode(agent: DockedBrowserAgent): Pick<SignInMethods, 
       if (submit && hasSubmit) {
         await pause(160, 90);
         const problem = await pressControl(agent, "__vyraLoginSubmitEl", "Verifying 2FA...", signal);
-        if (problem) return { ok: false, message: `The code stands in its field, but was not sent: ${problem}` };
+        // Many pages go on by themselves with the last digit.
+        const standing = problem && (await callInPage(agent, isCodeStanding, []));
+        if (standing && standing.ok && standing.value) return { ok: false, message: `The code stands in its field, but was not sent: ${problem}` };
       }
       // Whoever goes on now reads what the site has answered.
       if (submit) await agent.waitForNetworkAndDomIdle();
@@ -40,4 +43,9 @@ export function makeOneTimeCode(agent: DockedBrowserAgent): Pick<SignInMethods, 
       return { ok: true, message: "Injected 1-Time 2FA code into the docked browser with native human keystrokes and wiped it from memory." };
     },
   };
+}
+
+/** Runs in the page. */
+function isCodeStanding(): boolean {
+  return (globalThis as PageWorld).daravorTarget?.isConnected ?? false;
 }

@@ -6,10 +6,12 @@ import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import { chooseCredential } from "./choose-credential.ts";
 import { nameSite } from "./page-auth-context.ts";
 import type { SignInState } from "./read-sign-in-state.ts";
+import { signIn } from "./sign-in-flow.ts";
 import { awaitSignInResult, judgeSignIn } from "./sign-in-result.ts";
 
 const vaultGetCredentials = vi.hoisted(() => vi.fn());
 vi.mock("#platform/shell/shell-bridge.ts", () => ({ getShellBridge: () => ({ vaultGetCredentials }) }));
+vi.mock("./sign-in-flow.ts", () => ({ signIn: vi.fn() }));
 
 const entry = { id: "v1", siteName: "Shop", url: "https://shop.test/", username: "ana", hasPassword: true, notes: "", updatedAt: 1 };
 const { signal } = new AbortController();
@@ -68,6 +70,32 @@ it("signs nobody in to the profile of another account", async () => {
   expect(navigateToUrl).toHaveBeenCalledWith(entry.url, { expectedAccount: ana.username, signal });
 });
 
+it("tries another account where the site has refused one", async () => {
+  const agent = createDockedBrowserAgent();
+  agent.viewMode = "compact";
+  agent.currentUrl = entry.url;
+  const [bob, ana] = ["bob", "ana"].map((username) => ({ ...entry, id: username, username })) as [VaultEntry, VaultEntry];
+  agent.vaultEntries = [bob, ana];
+  agent.waitForNetworkAndDomIdle = async () => {};
+  agent.readPageSnapshot = async () => "";
+  vi.mocked(signIn).mockResolvedValue({ kind: "refused", reason: "" });
+  const login = (username: string) => agent.performVaultLoginFlow({ tool: "login", username }, signal);
+  expect([await login("bob"), await login("ana"), await login("bob")]).toEqual([
+    expect.stringContaining("refused the saved sign-in"), expect.stringContaining("refused the saved sign-in"), expect.stringContaining("Don't try it again: ask"),
+  ]);
+});
+
+it.each([
+  ["has gone on by itself", false, true],
+  ["still shows the code", true, false],
+])("a one-time code that is typed into a page that %s", async (_case, isStanding, ok) => {
+  const agent = openAt("https://shop.test/code");
+  agent.sendNativeTrustedText = async () => true;
+  const answers = [{ x: 20, y: 20, hasSubmit: true }, null, { problem: "The page has changed." }, isStanding];
+  agent.execScriptInPage = async () => ({ ok: true, value: answers.shift() });
+  expect(await agent.injectEphemeral2FACode(" 482913 ")).toMatchObject({ ok });
+});
+
 it("chooses the credential that is meant", async () => {
   const logins: VaultEntry[] = [
     { ...entry, siteName: "Saved Website", url: "https://bank.test/" },
@@ -115,6 +143,7 @@ it.each<[string, Partial<DockedBrowserAgent>, Partial<AgentTab>, string]>([
 it("names a site as its owner would", () => {
   expect([
     nameSite("https://portal.test/login", "Acme Portal - Sign in to your account"), nameSite("https://portal.test/", "Log in | Acme"),
+    nameSite("https://portal.test/login", "Acme – Login"),
     nameSite("https://google.com/", "Sign in"), nameSite("https://portal.test/", ""), nameSite("", ""),
-  ]).toEqual(["Acme Portal", "Log in | Acme", "Google Account", "portal.test", "Website Login"]);
+  ]).toEqual(["Acme Portal", "Log in | Acme", "Acme", "Google Account", "portal.test", "Website Login"]);
 });

@@ -22,6 +22,7 @@ interface Failure {
 }
 
 export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "performVaultLoginFlow"> {
+  /** By entry: the site may take another account of the owner's. */
   const failures = new Map<string, Failure>();
 
   return {
@@ -71,7 +72,7 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
   }
 
   function isRepetition(entry: VaultEntry, domain: string): boolean {
-    const failure = failures.get(domain);
+    const failure = failures.get(entry.id);
     if (!failure || !agent.failedLoginAttemptsByDomain.get(domain) || isLocalDevUrl(agent.currentUrl)) return false;
     return entry.updatedAt < failure.at && failure.ownersWords === lastWords();
   }
@@ -80,7 +81,7 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
     const account = `"${entry.siteName}"${entry.username && ` as ${entry.username}`}`;
     if (result.kind === "refused" || result.kind === "unclear") {
       agent.failedLoginAttemptsByDomain.set(domain, (agent.failedLoginAttemptsByDomain.get(domain) ?? 0) + 1);
-      failures.set(domain, { ownersWords: lastWords(), at: Date.now() });
+      failures.set(entry.id, { ownersWords: lastWords(), at: Date.now() });
     }
     const said = describeResult(account, result);
     agent.logActivity("login", said.summary, { status: result.kind === "signed-in" ? "completed" : "failed" });

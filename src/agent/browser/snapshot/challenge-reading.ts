@@ -4,7 +4,7 @@ import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getLastRecordedUserPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { describeElements, type PageReading } from "./page-reading.ts";
-import { lockLine } from "./workspace-line.ts";
+import { addressLabel, readingStart, textStart } from "./reading-marks.ts";
 import { nameOfPage, wrapElementLines, wrapPageFacts, wrapPageText } from "./wrap-page-text.ts";
 
 const lookEveryMs = 250;
@@ -40,7 +40,7 @@ export async function describeCeasefire(agent: DockedBrowserAgent): Promise<stri
   const url = view?.getURL() || agent.currentUrl;
   await agent.captureSetOfMarkScreenshotForVision({ cleanNoBadges: true });
   return [
-    lockLine(agent),
+    readingStart,
     `[🛡️ CLOUDFLARE / SECURITY CHALLENGE CEASEFIRE ACTIVE]: The active browser tab is currently displaying a security verification screen ("${title}" at ${url}).`,
     "• Vyra Bot has entered strict zero-footprint Ceasefire Mode (no DOM scripts, cursors, or Set-of-Mark badges injected so Cloudflare Turnstile can complete cleanly).",
     "• A clean live visual screenshot of the tab has been attached to this turn.",
@@ -63,14 +63,14 @@ export async function readSecurityBlock(agent: DockedBrowserAgent, page: PageRea
   const isChromeWanted = !isInChrome && realChromeWish.test(ownersWords);
   const elements = describeElements(page, new Set());
   return [
-    lockLine(agent),
+    readingStart,
     headlineOf({ title, url, isInChrome, isChromeWanted, isLoginGate: verdict.isEmbeddedTurnstileLoginGate }),
     ...rulesOf(isInChrome, isChromeWanted),
     wrapPageFacts([`CURRENT PAGE TITLE: ${page.title}`], url),
-    `CURRENT URL: ${url}`,
+    addressLabel + url,
     "--- INTERACTIVE ELEMENTS ON SCREEN ---",
     elements ? wrapElementLines(elements, url) : "(Challenge verification widget active — let user sign in / click checkbox if needed)",
-    "--- VISIBLE PAGE TEXT ---",
+    textStart,
     text ? wrapPageText(text, url) : "(Verification screen)",
   ].join("\n");
 }

@@ -16,7 +16,7 @@ export function canReadInBackground(agent: DockedBrowserAgent, action: AgentActi
   if (!currentSettings.getState().allowHeadlessBackgroundBrowser || mode === "full" || agent.browserLaunchMode === "always_full") return false;
   if (action.tool === "headless_browse" || mode === "headless") return true;
   if (agent.viewMode !== "closed" || !quietTools.has(action.tool)) return false;
-  const wanted = actionText(action, "url", "query").toLowerCase();
+  const wanted = actionText(action, "url", "query", "target", "text").toLowerCase();
   if (needsScreen.test(wanted)) return false;
   const vaultHosts = agent.vaultEntries.map(({ url }) => parseWebAddress(url ?? "")).filter((address) => address !== null)
     .map((address) => hostOf(address).replace(/^www\./, ""));

@@ -71,7 +71,7 @@ export function makeHeadlessMethods(agent: WritableAgent<HeadlessFields>): Headl
 
 function addressFor(input: string): string {
   if (/^https?:\/\//i.test(input)) return input;
-  const isLocal = /^localhost/i.test(input);
+  const isLocal = /^(?:localhost|127\.0\.0\.1|\[::1\])/i.test(input);
   const isAddress = !/\s/.test(input) && (input.includes(".") || isLocal);
   const address = isAddress && parseAddress(`${isLocal ? "http" : "https"}://${input}`);
   return address ? address.href : searchPage + encodeURIComponent(input);

@@ -2,6 +2,7 @@ import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { classifyServerEnvironment, resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
+import { findLastChromeAccount } from "../accounts/owners-accounts.ts";
 import { detectPortalPermissionDenied } from "../accounts/signed-in-account.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { PageReading } from "./page-reading.ts";
@@ -42,7 +43,7 @@ export function environmentLine({ projectInfo }: DockedBrowserAgent, url: string
 /** Who the page is signed in as, where that is wrong or known to be right. */
 export function buildAccountCheckBanner(agent: DockedBrowserAgent, { title, text }: PageReading): string {
   const tab = agent.viewMode === "chrome" ? undefined : agent.tabs.find(({ id }) => id === agent.activeTabId);
-  const expectedEmail = tab?.expectedAccount || agent.lastChromeAccountEmail;
+  const expectedEmail = tab?.expectedAccount || findLastChromeAccount(agent);
   const portal = detectPortalPermissionDenied({ pageTitle: title, snapshotText: text, expectedEmail });
   const isWrong = tab?.accountMatchStatus === "mismatch";
   if (isWrong || portal.isPermissionDenied) {

@@ -90,6 +90,12 @@ it("counts what is one thing to a person as one", async () => {
   expect(text).toBe("Day | Payee | Sum");
 });
 
+it("doesn't name the boxes of a list by the buttons above it", async () => {
+  const row = "<tr><td><input type=checkbox><td>Ann<td><input type=checkbox>";
+  await page.setContent(`<table><thead><tr><th><th>Name<th>Paid<tr><th colspan=3><button>Add filter</button> <button>Save</button><tbody>${row}</table>`);
+  expect((await read()).elements).toMatch(/checkbox "" .*\n.*checkbox "Paid"/);
+});
+
 it("harvests columns with their names, and leaves empty cells empty", async () => {
   await page.setContent(ledger);
   const answer = await askForRows(agent, "", []);
@@ -153,6 +159,13 @@ it("reaches the words of a drawing through which clicks go to their shape, but n
   await page.setContent(drawing("<rect width=300 height=150 />"));
   await read();
   expect(await callInPage(agent, findTarget, ["Price"])).toMatchObject({ ok: true, value: { isCovered: true } });
+});
+
+it("finds a line by its words, also where it is drawn in several pieces", async () => {
+  await page.setContent("<div class=code><div><i>msg</i><i>.payload</i>&nbsp;*= <b>4.5</b>;</div><div><i>return</i> <i>msg</i>;</div></div>");
+  await read();
+  expect(await callInPage(agent, findTarget, ["msg.payload *= 4.5;"])).toMatchObject({ ok: true, value: { tagName: "div" } });
+  expect(await callInPage(agent, findTarget, ["msg.payload *= 4"])).toMatchObject({ ok: true, value: { isMissing: true } });
 });
 
 it("takes the site's answer for no other page than it was for", async () => {

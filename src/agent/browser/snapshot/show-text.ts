@@ -1,6 +1,7 @@
 import { diffArrays } from "diff";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
-import { unchanged, type ShownText } from "./visible-text.ts";
+import { newsStart, unchangedText } from "./reading-marks.ts";
+import type { ShownText } from "./visible-text.ts";
 import { wrapPageText } from "./wrap-page-text.ts";
 
 const signatureLength = 900;
@@ -17,7 +18,7 @@ export function showVisibleText(memory: ShownText, url: string, text: string): {
   Object.assign(memory, { lastReadPageUrl: address, lastVisibleTextSignature: signature, lastShownText: text } satisfies ShownText);
   // Much that has changed is easier to read in its place.
   if (changes === null || changes.length > text.length / 2) return { shown: wrapPageText(text || "(Empty page text)", url), news: "" };
-  return { shown: unchanged, news: changes && `--- NEW IN THE PAGE TEXT SINCE THE LAST READING ---\n${wrapPageText(changes, url)}` };
+  return { shown: unchangedText, news: changes && `${newsStart}\n${wrapPageText(changes, url)}` };
 }
 
 /** The lines that have come and those that are gone; "" for none. Null where only the whole text tells, as when a list was sorted. */

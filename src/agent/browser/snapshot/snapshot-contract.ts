@@ -13,6 +13,8 @@ export interface SnapshotFields {
   lastShownText: string;
   /** What the last reading of the page showed. */
   currentVisibleAlerts: readonly string[];
+  /** How a dialog begins that lies over the page; "" for none. */
+  currentCover: string;
   currentVisibleFullPageText: string;
   currentVisibleSectionHint: string;
   /** By the element's number, "12". */

@@ -26,6 +26,7 @@ export function createSnapshotFields(): SnapshotFields {
     lastVisibleTextSignature: "",
     lastShownText: "",
     currentVisibleAlerts: [],
+    currentCover: "",
     currentVisibleFullPageText: "",
     currentVisibleSectionHint: "",
     lastSnapshotFingerprints: new Map(),

@@ -17,6 +17,7 @@ export function takeOverPage(agent: WritableAgent<SnapshotFields>, page: PageRea
   agent.lastReadFrames = documents.map(({ way }) => way);
   agent.currentActiveSubTabs = elements.filter(({ route }) => route?.isTab && route.isActive).map(({ label }) => label);
   agent.currentVisibleAlerts = page.alerts;
+  agent.currentCover = documents.find(({ cover }) => cover)?.cover ?? "";
   agent.currentVisibleFullPageText = text;
   agent.currentVisibleSectionHint = page.sections.join(" | ");
   agent.noteReadPage({ url, title, text, httpStatus });

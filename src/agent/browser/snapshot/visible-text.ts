@@ -1,7 +1,6 @@
 import type { SnapshotFields } from "./snapshot-contract.ts";
+import { unchangedText } from "./reading-marks.ts";
 import { wrapPageText } from "./wrap-page-text.ts";
-
-export const unchanged = "[VISIBLE PAGE TEXT UNCHANGED ON SAME URL — SEE UPDATED INTERACTIVE [#ID] ELEMENTS & ALERTS ABOVE]";
 
 export type ShownText = Pick<SnapshotFields, "lastReadPageUrl" | "lastVisibleTextSignature" | "lastShownText">;
 
@@ -13,7 +12,7 @@ export function isTextIn(history: readonly string[], { lastShownText }: Pick<Sho
 
 /** The last reading with the page's text itself, where it only says that the text is known. */
 export function withWholeText(reading: string, { lastReadPageUrl, lastShownText }: ShownText): string {
-  const start = reading.lastIndexOf(unchanged);
+  const start = reading.lastIndexOf(unchangedText);
   if (start === -1) return reading;
-  return reading.slice(0, start) + wrapPageText(lastShownText, lastReadPageUrl) + reading.slice(start + unchanged.length);
+  return reading.slice(0, start) + wrapPageText(lastShownText, lastReadPageUrl) + reading.slice(start + unchangedText.length);
 }

@@ -1,4 +1,5 @@
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { AgentTab, DockedBrowserAgent, WritableAgent } from "../core/contract.ts";
 import type { TabFields } from "./tabs-contract.ts";
@@ -40,6 +41,13 @@ function makeActive(agent: WritableAgent<TabFields>, tab: AgentTab, isOwnersDoin
 export function noteForAgent(agent: DockedBrowserAgent, text: string, isPageChanged = false): void {
   if (!agent.isAgentActing && chatStore.getState().busySessionId === null) return;
   agent.taskTabs.news = [...agent.taskTabs.news, { text, isPageChanged }];
+}
+
+/** What has befallen the tabs since the agent was told last, such as a download, each in one line. */
+export function takeNews({ taskTabs }: DockedBrowserAgent): string[] {
+  const news = taskTabs.news.map(({ text }) => escapeOutsideText(text));
+  taskTabs.news = [];
+  return news;
 }
 
 export function nameOf({ title, url }: AgentTab): string {

@@ -22,6 +22,7 @@ const tabSchema: z.ZodType<AgentTab> = z.object({
   accountMatchStatus: z.enum(["matched", "mismatch", "unknown"]).optional(),
   mismatchReason: z.string().optional(),
   matchedWrongCompany: z.string().optional(),
+  accepted: z.object({ account: z.string(), request: z.string() }).optional(),
   hasUnsavedFormState: z.boolean().optional(),
   userProtected: z.boolean().optional(),
   scrolled: z.object({ url: z.string(), top: z.number() }).optional(),

@@ -4,6 +4,7 @@ import type { AgentTab, WorkspacePartition } from "../core/contract.ts";
 
 export const withoutAccount = {
   signedInAccount: "", expectedAccount: "", isExpectedHere: false, profileLabel: "", accountMatchStatus: "unknown", matchedWrongCompany: "", mismatchReason: "",
+  accepted: undefined,
 } as const;
 
 /** The tab in the partition that its address belongs in. A company's and an account's own hold every web page. */

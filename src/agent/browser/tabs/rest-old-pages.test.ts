@@ -42,3 +42,20 @@ it.each<[string, string, (page: { isLoading: () => boolean }) => void, boolean]>
   expect(asleep()).toEqual(sleeps ? [old.id] : []);
   stop();
 });
+
+it("leaves a service that people work with loaded for an hour", async () => {
+  bridge.execInWebviewIsolated777 = runHere;
+  document.body.innerHTML = "<p>Messages</p>";
+  const agent = createDockedBrowserAgent();
+  const url = "https://app.slack.com/client";
+  const page = { isLoading: () => false, getURL: () => url, getWebContentsId: () => 1 };
+  agent.tabWebviews.set(agent.addTab({ url }).id, page as unknown as DockedWebviewElement);
+  agent.addTab({ url: "https://shop.test/" });
+  const stop = restIdlePages(agent);
+  const isAsleepAfter = async (minutes: number) => {
+    await vi.advanceTimersByTimeAsync(minutes * 60_000);
+    return agent.tabs.some(({ isAsleep }) => isAsleep);
+  };
+  expect([await isAsleepAfter(55), await isAsleepAfter(7)]).toEqual([false, true]);
+  stop();
+});

@@ -10,6 +10,8 @@ import { scrollPlace } from "./scroll-place.ts";
 const mostTaskPages = 15;
 /** Then nobody works there any more. Once all its tabs sleep, the browser of a company or an account ends. */
 const idleMs = 10 * 60_000;
+/** Consoles and messengers are left open to come back to, and some sign their owner out when they load anew. */
+const idleAtWorkMs = 60 * 60_000;
 const lookEveryMs = 60_000;
 const scrollLimitMs = 6000;
 
@@ -38,7 +40,8 @@ export function restIdlePages(agent: DockedBrowserAgent): () => void {
   };
   const isIdle = (id: string) => {
     const tab = agent.tabs.find((other) => other.id === id);
-    return tab !== undefined && !isInUse(tab) && Date.now() - (usedAt.get(id) ?? 0) >= idleMs;
+    if (!tab || isInUse(tab)) return false;
+    return Date.now() - (usedAt.get(id) ?? 0) >= (agent.isWorkPortalUrl(tab.url) ? idleAtWorkMs : idleMs);
   };
   const look = async () => {
     noteUse();

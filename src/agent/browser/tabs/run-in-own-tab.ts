@@ -3,6 +3,7 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { resultOf, type StepResult } from "../actions/step-result.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../actions/tool-step.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { takeNews } from "./front-tab.ts";
 
 /** They mean the page that the agent saw last. */
 const toolsOnThePage = new Set(["click", "type", "select", "press_key", "scroll", "go_back", "login"]);
@@ -16,15 +17,13 @@ export async function runInOwnTab(step: ToolStep, run: ToolHandler): Promise<Ste
   const { agent, action } = step;
   // A step that was stopped may end in the middle of the next task.
   const { taskTabs } = agent;
-  const earlier = taskTabs.news;
-  taskTabs.news = [];
-  const isElsewhere = earlier.some(({ isPageChanged }) => isPageChanged) && toolsOnThePage.has(action.tool);
+  const isElsewhere = taskTabs.news.some(({ isPageChanged }) => isPageChanged) && toolsOnThePage.has(action.tool);
+  const earlier = takeNews(agent);
   const reason = noteCompany(agent)
     || (isElsewhere ? "because this is not the page that you saw last. Switch to the right tab, or go on here." : "");
   const result = resultOf(reason ? await withPage(step, `⚠️ ${action.tool} was not run, ${reason}`) : await run(step));
-  const news = [...earlier, ...taskTabs.news].map(({ text }) => escapeOutsideText(text));
-  taskTabs.news = [];
-  return { ...result, text: [...news, result.text].join("\n") };
+  const news = [...earlier, ...takeNews(agent)];
+  return { ...result, text: [...news, result.text].join("\n"), news };
 }
 
 /** What speaks against a step that was planned for another company. */

@@ -44,7 +44,7 @@ type TabAccountPatch = Partial<
   Pick<
     AgentTab,
     | "partition" | "signedInAccount" | "expectedAccount" | "isExpectedHere" | "profileLabel" | "accountMatchStatus" | "matchedWrongCompany"
-    | "mismatchReason" | "hasUnsavedFormState"
+    | "mismatchReason" | "accepted" | "hasUnsavedFormState"
   >
 >;
 

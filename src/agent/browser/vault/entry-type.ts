@@ -1,7 +1,8 @@
 import { vaultEntryTypeSchema, type VaultEntryType } from "#common/operations/vault-operations.ts";
 
-const keyStart = /^(?:[spr]k_|AIza)/;
-const tokenStart = /^(?:whsec_|ghp_|cfut_)/;
+// Saved as a sign-in, a key could be brought into no field that asks for one.
+const keyStart = /^(?:[spr]k_|AIza|sk-[\w-]{20})/;
+const tokenStart = /^(?:whsec_|ghp_|github_pat_|cfut_)/;
 
 /** What kind of credential a save is about, when it doesn't say so itself. */
 export function chooseEntryType(given: string, siteName: string, secret: string): VaultEntryType {

@@ -35,7 +35,8 @@ export interface VaultMethods {
   ): Promise<VaultEntry | null>;
   /** Has the host type the entry's user name or secret into the page in front. Null where no host can do that. */
   typeVaultValue(entry: VaultEntry, field: FieldOfPage, signal: AbortSignal): Promise<BlindTyping | null>;
-  revealVaultSecret(query: string): Promise<string | null>;
+  /** `liveUrl`: the page that is to get it. */
+  revealVaultSecret(query: string, liveUrl?: string): Promise<string | null>;
   /** Which sign-in the agent would use on a page. */
   findMatchingVaultAccountMetadataForUrl(url: string): { siteName: string; username: string; companyName: string } | null;
   /** The secret of an entry that is no sign-in. */

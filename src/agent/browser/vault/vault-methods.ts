@@ -38,7 +38,7 @@ export function makeVaultMethods(agent: WritableAgent<VaultFields>): VaultMethod
 
     typeVaultValue: (entry, field, signal) => typeVaultValue(agent, entry, field, signal),
 
-    revealVaultSecret: (query) => reveal(requestFor(query)),
+    revealVaultSecret: (query, liveUrl) => reveal({ ...requestFor(query), ...(liveUrl !== undefined && { liveWebviewUrl: liveUrl }) }),
 
     findVaultApiKey(query, companyName) {
       const request = requestFor(query);

@@ -23,7 +23,7 @@ describe("without a host", () => {
     await agent.saveVaultEntry({ ...github, siteName: " github ", username: "", notes: "changed" });
     expect(agent.vaultEntries).toHaveLength(2);
     expect(agent.getCompanyScopedVaultEntries()).toEqual([expect.objectContaining({ id: "given", username: "", notes: "changed", hasPassword: true })]);
-    expect(await Promise.all(["given", "GITHUB", "https://github.com/login", "", "gitlab"].map(agent.revealVaultSecret)))
+    expect(await Promise.all(["given", "GITHUB", "https://github.com/login", "", "gitlab"].map((query) => agent.revealVaultSecret(query))))
       .toEqual(["teapot-1", "teapot-1", "teapot-1", null, null]);
     expect(await agent.findVaultApiKey("github")).toBeNull();
     expect(JSON.stringify([{ ...localStorage }, agent.vaultEntries])).not.toMatch(/teapot-1|oak-1/);
@@ -82,6 +82,8 @@ describe("the model's tools", () => {
 
 it.each([
   ["", "Stripe", "sk_live_1", "api_key"],
+  ["", "OpenAI", "sk-proj-4f8aQ1zR9wTk2LmX7vBn", "api_key"],
+  ["", "GitHub", "github_pat_11ABCDEFG0", "secret_token"],
   ["", "Maps api-key", "", "api_key"],
   ["", "Stripe webhook", "x", "secret_token"],
   ["", "Backup codes", "x", "recovery_code"],

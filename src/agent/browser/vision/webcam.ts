@@ -3,6 +3,7 @@ import type { WritableAgent } from "../core/contract.ts";
 import type { VisionFields, VisionMethods, WebcamCaptureResult } from "./vision-contract.ts";
 
 const warmUpMs = 320;
+const longestStartMs = 3000;
 
 /** One request after the other, so that none leaves a camera on that another has opened. */
 export function makeWebcam(agent: WritableAgent<VisionFields>): VisionMethods["captureOrToggleWebcam"] {
@@ -54,8 +55,9 @@ async function takeStill(stream: MediaStream): Promise<string> {
   const video = document.createElement("video");
   Object.assign(video, { muted: true, playsInline: true, srcObject: stream });
   try {
-    await video.play().catch(() => {});
-    await new Promise((resolve) => setTimeout(resolve, warmUpMs));
+    // A camera that gives no picture must not keep the next request waiting, which may be to turn it off.
+    await Promise.race([video.play().catch(() => {}), sleep(longestStartMs)]);
+    await sleep(warmUpMs);
     const canvas = document.createElement("canvas");
     canvas.width = video.videoWidth || 640;
     canvas.height = video.videoHeight || 480;
@@ -64,4 +66,8 @@ async function takeStill(stream: MediaStream): Promise<string> {
   } finally {
     video.srcObject = null;
   }
+}
+
+function sleep(ms: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, ms));
 }

@@ -7,7 +7,7 @@ import { autoCheckMatchingMilestone, summarizePlanProgress } from "#projects/dir
 import { recordDirectorQaResult, setDirectorStage } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { isSameFolder, isSameName } from "#projects/hub/project-names.ts";
-import { describeReleaseStanding } from "#workbench/studio/security/check-project.ts";
+import { judgeCheck } from "#workbench/studio/security/check-project.ts";
 import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
 import { tickMilestone } from "../../tools/project-milestones.ts";
 import { givesTurnBack } from "../../ide-bridge/bridge-messages.ts";
@@ -49,6 +49,7 @@ export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdic
   }
   if (!verdict.passed) {
     recordDirectorQaResult(projectInfo, { passed: false, routeUrl });
+    recordBridgeMilestoneVerdict({ verified: false, summary: verdict.notes.trim(), ...(milestone.milestoneId && { milestoneId: milestone.milestoneId }) });
     return { isVerified: false, text: `"${title}" stays open. Tell the coding program what is wrong with "send_bug_report", unless it knows already.` };
   }
   const { allowed, reasons } = evaluateActiveDirectorQaGate(agent);
@@ -131,15 +132,12 @@ async function tickMasterPlan(agent: DockedBrowserAgent, { milestoneId, targetMi
 
 async function goLive(agent: DockedBrowserAgent, releaseMode: "review_before_live" | "full_auto_to_live"): Promise<string> {
   const folder = agent.projectInfo?.projectPath ?? "";
-  if (releaseMode === "full_auto_to_live") {
-    const check = await checkRelease(agent, folder).catch(() => null);
-    const isBlocked = check !== null && (!check.report.readyToDeploy || check.packages.blockedForDeploy);
-    if (!isBlocked && !describeReleaseStanding(folder).isBlocked) {
-      return triggerLiveServerDeployment(agent, "All phases of the plan are verified")
-        .catch((error: unknown) => `All phases of the plan are verified, but the order to go live did not get through. ${reasonOf(error)}`);
-    }
+  const standing = releaseMode === "full_auto_to_live" ? judgeCheck(await checkRelease(agent, folder).catch(() => null)) : null;
+  if (standing && !standing.isBlocked) {
+    return triggerLiveServerDeployment(agent, "All phases of the plan are verified", { standing })
+      .catch((error: unknown) => `All phases of the plan are verified, but the order to go live did not get through. ${reasonOf(error)}`);
   }
   setDirectorStage(agent.projectInfo, "awaiting_live_approval");
-  const against = releaseMode === "full_auto_to_live" ? ` It did not go live by itself. ${describeReleaseStanding(folder).text}` : "";
+  const against = standing ? ` It did not go live by itself. ${standing.text}` : "";
   return `All phases of the plan are verified on the test server: you can push it live.${against}`;
 }

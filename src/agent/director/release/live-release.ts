@@ -4,8 +4,9 @@ import type { ReleaseMode } from "#projects/director/release/release-intents.ts"
 import { resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { describeReleaseStanding } from "#workbench/studio/security/check-project.ts";
+import { describeReleaseStanding, type ReleaseStanding } from "#workbench/studio/security/check-project.ts";
 import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
+import { hasCodingProgram, programForTask } from "../../ide-bridge/bridge-programs.ts";
 import { postBridgeMessage } from "../../ide-bridge/bridge-methods.ts";
 import { changeProjectInfo } from "../../ide-bridge/bridge-state.ts";
 import { markDirectorQaTerminalVerdictEmitted } from "../director-mode.ts";
@@ -39,16 +40,18 @@ export async function setProjectDirectorReleaseMode(
   };
 }
 
-/** Has the coding program put the tested build on the live server. Gives what the owner or the model reads. */
+/** Has the coding program put the tested build on the live server. Gives what the owner or the model reads. Throws when the order doesn't get through. */
 export async function triggerLiveServerDeployment(
   agent: DockedBrowserAgent,
   reason = "",
-  { source = "auto_gate", userGestureTrusted = false }: RequestOrigin = {},
+  { source = "auto_gate", userGestureTrusted = false, standing }: RequestOrigin & { standing?: ReleaseStanding } = {},
 ): Promise<string> {
   if (source === "voice_or_chat" || source === "agent_tool") {
     return `${needsClick} For production safety, Live Server deployment cannot be triggered by voice or chat text. Click **"🚀 Push Live Now"** directly in Vyra Bot's top Bridge Bar!`;
   }
   if (source === "host_ui" && !userGestureTrusted) return `${needsClick} Main-process IPC Firewall rejected non-physical Push Live Now trigger.`;
+  // Whichever the owner connects later would find the order, and put online what there is by then.
+  if (!hasCodingProgram(agent)) throw new Error("No coding program is connected to put it online. You connect one in the dock's tab “Coding”.");
   const { testServerUrl, liveServerUrl } = resolveProjectServerTargets(agent.projectInfo);
   const live = liveServerUrl || "live production server";
   const folder = agent.projectInfo?.projectPath ?? "";
@@ -56,20 +59,22 @@ export async function triggerLiveServerDeployment(
   const grounds = source === "auto_gate"
     ? `All plan phases and Local Test Server (${testServerUrl}) QA checks passed with zero unresolved errors`
     : "The project's owner has ordered this with a click in the studio";
-  const { isReady, text: standing } = describeReleaseStanding(folder);
+  const { isReady, text: found } = standing ?? describeReleaseStanding(folder);
   const checkpoint = await saveCheckpoint(folder);
   await postBridgeMessage(agent, {
     sender: "daravor",
     type: "deploy_to_live",
     title: `🚀 Deploy ${isReady && source === "auto_gate" ? "Verified Build" : "the Build"} to Live Server (${live})`,
-    content: `${grounds}${reason && ` (${reason})`}. ${standing} Run final production build checks, commit & push/deploy to the live production server (${live}), and send a \`live_deploy_ready\` Bridge signal with url="${liveServerUrl || "<its address>"}" so Vyra Bot can verify the live website.`,
+    content: `${grounds}${reason && ` (${reason})`}. ${found} Run final production build checks, commit & push/deploy to the live production server (${live}), and send a \`live_deploy_ready\` Bridge signal with url="${liveServerUrl || "<its address>"}" so Vyra Bot can verify the live website.`,
     url: liveServerUrl,
     status: "open",
   });
   setDirectorStage(agent.projectInfo, "deploying_live");
   markDirectorQaTerminalVerdictEmitted(agent);
   agent.logActivity("direct_zerudoravoz", `🚀 Dispatched Live Server Deployment directive to Zerudoravoz for ${live}`, { url: live });
-  return `Dispatched \`deploy_to_live\` over the Zerudoravoz Bridge for ${live}. Once Zerudoravoz finishes deploying and signals \`live_deploy_ready\`, Vyra Bot will automatically open ${live} and verify the live site! ${checkpoint}`;
+  const { name, isThere } = programForTask(agent);
+  const isLate = isThere ? "" : ` But ${name} isn't running: it gets the order once it is.`;
+  return `Dispatched \`deploy_to_live\` over the Zerudoravoz Bridge for ${live}. Once Zerudoravoz finishes deploying and signals \`live_deploy_ready\`, Vyra Bot will automatically open ${live} and verify the live site!${isLate} ${checkpoint}`;
 }
 
 /** The way back. Gives what the owner reads about it. */

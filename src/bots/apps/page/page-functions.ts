@@ -49,6 +49,17 @@ export function givePageFunctions(): void {
       runErrand({ name: "decode a vin", vin: byId("vin")?.value ?? "" });
     },
 
+    noteSaleLot() {
+      const fields = ["saleBuyer", "saleItem", "saleLot", "salePrice"].map(byId);
+      const [buyer = "", item = "", lot = "", price = ""] = fields.map((field) => field?.value.trim() ?? "");
+      if (!buyer || !item) return fields[buyer ? 1 : 0]?.focus();
+      runErrand({ name: "note a lot", buyer, item, lot, price, payment: byId("salePayment")?.value });
+      // The same buyer often wins again.
+      for (const field of fields.slice(1)) if (field) field.value = "";
+      fields[1]?.focus();
+    },
+    changeSaleStack: (slip: string, change: string) => runErrand({ name: "change a buyer", slip, change }),
+
     pollNetwork: () => askStudio({ type: "DARAVOR_POLL_WAN_TELEMETRY" }),
     shareCellular: (enable: boolean) => askStudio({ type: "DARAVOR_SET_CELLULAR_RELAY", enable }),
 
@@ -74,6 +85,12 @@ export function givePageFunctions(): void {
     showNetwork();
     daraVorDb.onChange(showNetwork);
     askStudio({ type: "DARAVOR_POLL_WAN_TELEMETRY" });
+  });
+
+  addEventListener("message", ({ source, data }: MessageEvent<{ type?: string; html?: string }>) => {
+    const lists = byId("saleLists");
+    // The form beside them keeps what is being typed.
+    if (source === parent && data.type === "daravor_sale" && lists) lists.innerHTML = data.html ?? "";
   });
 
   addEventListener("message", ({ source, data }: MessageEvent<{ type?: string; summary?: string }>) => {

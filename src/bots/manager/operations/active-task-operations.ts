@@ -9,6 +9,7 @@ import {
 } from "../active-task.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { ActiveTaskOperations, BotManager } from "../bot-manager-types.ts";
+import { currentStep } from "../checklist.ts";
 import { inferTaskDomainScope } from "../task-domain-scope.ts";
 
 const goesOn = phrasePattern(
@@ -58,6 +59,11 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
       const task = steps?.length && !isOpen(known) ? newTaskOfTurn() : known;
       if (isOpen(task)) core.setActiveTask({ ...task, checklist: [...answer.checklist], updatedAt: Date.now() });
       return answer;
+    },
+
+    hasIncompleteActiveTask() {
+      const task = getTask();
+      return currentStep(task?.status === "active" ? task.checklist : manager.getActiveBot()?.autonomousChecklist ?? []) !== undefined;
     },
 
     isFollowUpOrMidTaskMessage(message) {

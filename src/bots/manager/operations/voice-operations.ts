@@ -8,6 +8,8 @@ export function createVoiceOperations(core: BotManagerCore, manager: BotManager)
   return {
     updateBotVoiceProfile: async (...given) => (await load()).updateBotVoiceProfile(...given),
     forgetBotVoice: async (...given) => (await load()).forgetBotVoice(...given),
+    autoCreateAndInstallVoicesForAllBots: async (...given) => (await load()).autoCreateAndInstallVoicesForAllBots(...given),
+    takeBackVoicesForAllBots: async () => (await load()).takeBackVoicesForAllBots(),
     updateBotTraitsAndMood: async (...given) => (await load()).updateBotTraitsAndMood(...given),
     createAndInstallVoiceForBot: async (...given) => (await load()).createAndInstallVoiceForBot(...given),
     importOrCloneVoiceForBot: async (...given) => (await load()).importOrCloneVoiceForBot(...given),

@@ -8,20 +8,23 @@ import type { BlockDecision } from "../block-decision.ts";
 const triggers = [
   "submit payroll", "approve payroll", "file taxes", "file tax return", "submit tax return", "transmit return",
   "confirm transfer", "submit transfer", "send transfer", "send wire", "submit wire", "send money now", "send payment now",
-  "confirm payment", "submit payment", "authorize payment", "confirm withdrawal",
+  "authorize transfer", "approve transfer", "confirm withdrawal",
+  "confirm payment", "submit payment", "authorize payment", "approve payment", "complete payment",
   "place trade", "confirm trade", "submit trade", "execute trade", "confirm swap", "confirm buy", "confirm sell",
-  "place bet", "place wager", "confirm bet", "confirm wager",
-  "place order", "place your order", "place my order", "submit order", "confirm order", "confirm and pay",
-  "complete purchase", "complete your purchase", "confirm purchase", "complete checkout",
+  "place bet", "place wager", "confirm bet", "confirm wager", "confirm bid",
+  "place order", "submit order", "confirm order", "complete order", "confirm and pay",
+  "complete purchase", "confirm purchase", "complete checkout",
 ];
+/** "Place your order", "Confirm wire transfer", "Submit 2 payments". Not "a": "Place an order" only begins one. */
+const between = "[^\\p{L}]*(?:(?:your|my|our|the|this|these|all|buy|sell|limit|market|stop|bank|wire|tax)[^\\p{L}]*){0,2}";
 /** Whole words: "Marketplace orders", "Incomplete purchases" and "Confirm seller" pay nothing. */
 const patterns = triggers.map((trigger) => {
-  return { trigger, pattern: new RegExp(`(?<![\\p{L}\\p{N}])${trigger.replaceAll(" ", "[^\\p{L}\\p{N}]*")}s?(?!\\p{L})`, "u") };
+  return { trigger, pattern: new RegExp(`(?<![\\p{L}\\p{N}])${trigger.replaceAll(" ", between)}s?(?!\\p{L})`, "u") };
 });
 
 /** A human takes the last step of anything that moves money, whatever the site. */
 export function checkMandatoryApprovalLock(stepText: string): BlockDecision<{ matchedTrigger: string }> {
-  const words = asRead(stepText).toLowerCase();
+  const words = asRead(stepText).toLowerCase().replaceAll("&", " and ").replaceAll("authoris", "authoriz");
   const matchedTrigger = patterns.find(({ pattern }) => pattern.test(words))?.trigger;
   if (!matchedTrigger) return { blocked: false };
   const reason = `MANDATORY HUMAN APPROVAL LOCK: Autonomous execution of "${matchedTrigger}" is strictly blocked across all accounting, payroll, banking, brokerage/crypto trading, wagering, and ticket checkout portals. Vyra Bot has staged the screen up to final review—a human must personally click the final execution button.`;

@@ -1,9 +1,8 @@
-import type { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { sessionAnswerSchema, sessionOverSchema } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { nameOf } from "../fleet-core.ts";
-import type { FleetCore } from "../fleet-types.ts";
+import type { FleetCore, RemoteBotConfig } from "../fleet-types.ts";
 import { pauseUntilOnline } from "./pause-until-online.ts";
 import { askPeer } from "./peer-calls.ts";
 import { sendSessionSignal, signalOf } from "./session-signals.ts";
@@ -44,7 +43,8 @@ export async function holdSession(core: FleetCore, target: FleetDevice, signal: 
   }
 }
 
-function takeBotOf(core: FleetCore, { activeBotId, activeBotName, activeBotIcon }: z.infer<typeof sessionAnswerSchema>): void {
+/** The bot that is active on the device that this one works on. In its view, it is the one here, too. */
+export function takeBotOf(core: FleetCore, { activeBotId, activeBotName, activeBotIcon }: RemoteBotConfig): void {
   const { remoteControlTarget: target, remoteViewMode } = core.getState();
   if (!target || !activeBotId || target.activeBotId === activeBotId) return;
   if (remoteViewMode === "remote") void botManager.selectBot(activeBotId, undefined, true).catch(() => {});

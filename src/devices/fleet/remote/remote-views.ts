@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { nameOf } from "../fleet-core.ts";
 import type { FleetCore, RemoteBotConfig, RemoteOperations } from "../fleet-types.ts";
+import { takeBotOf } from "./hold-session.ts";
 import { askPeer } from "./peer-calls.ts";
 
 const text = z.string().optional().catch(undefined);
@@ -44,6 +45,7 @@ export function createRemoteViews(core: FleetCore): RemoteViews {
       });
       const answer = await askPeer(core, target, "remote-bot-config", z.object({ ok }), { body: { config: patch, updatedBy: deviceName } });
       if (!answer.ok) return false;
+      if (target.id === usualTarget()?.id) takeBotOf(core, patch);
       core.update((state) => ({
         remoteBotConfig: { ...state.remoteBotConfig, ...patch }, lastStatusMessage: `⚙️ Remotely saved configuration settings to "${nameOf(target)}"!`,
       }));

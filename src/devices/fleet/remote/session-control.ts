@@ -34,6 +34,8 @@ export function createSessionControl(core: FleetCore): SessionControl {
       const localBeforeRemoteBotId = localBot();
       core.update({
         remoteControlTarget: target, remoteViewMode: "remote", localBeforeRemoteBotId, remoteSessionRejectedNotice: undefined, remoteProblem: undefined,
+        // It may show the device that came before.
+        remoteScreenDataUrl: undefined,
         lastStatusMessage: `📡 Remoted into ${name} (${os.toUpperCase()}). Your UI is now mirroring ${name} — use the top switcher to toggle between [📡 Remote UI] and [💻 My UI]!`,
       });
       showBot(target.activeBotId);

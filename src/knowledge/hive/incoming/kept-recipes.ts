@@ -5,14 +5,21 @@ import { takeInSystemPlaybooks } from "./take-in-system-playbooks.ts";
 
 type Recipes = RecipePack["playbooks"];
 
+let recall: Promise<Recipes | null> | null = null;
+
 /**
  * Takes in what the exchange has told before, also while it is away. Null where this computer could keep it and has nothing yet
  * of this exchange: then all of it is needed once more.
  */
-export async function recallRecipes(): Promise<Recipes | null> {
-  const recall = getShellBridge()?.hiveGetOwnerLocalPlaybooks;
-  if (!recall) return [];
-  const kept = await recall().catch(() => null);
+export function recallRecipes(): Promise<Recipes | null> {
+  recall ??= readRecipes().finally(() => (recall = null));
+  return recall;
+}
+
+async function readRecipes(): Promise<Recipes | null> {
+  const read = getShellBridge()?.hiveGetOwnerLocalPlaybooks;
+  if (!read) return [];
+  const kept = await read().catch(() => null);
   if (!kept || kept.exchange !== exchangeAddress()) return null;
   await takeInSystemPlaybooks(kept.playbooks);
   return kept.playbooks;

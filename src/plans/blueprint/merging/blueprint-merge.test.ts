@@ -185,6 +185,12 @@ it("keeps the steps and words of both plans that it merges", () => {
   expect(receipt).toMatchObject({ modeUsed: "merged_plans", checklistAddedCount: 1 });
 });
 
+it("merges steps that read alike only in the same phase, where what one plan has done is done", () => {
+  const primaryMarkdown = "# A\n\n## Steps\n\n### Build\n\n- [ ] Run the tests\n";
+  const secondaryMarkdown = "# B\n\n## Steps\n\n### Build\n\n- [x] Run the tests\n\n### Send\n\n- [ ] Run the tests\n";
+  expect(mergeTwoPlans({ ...base, primaryMarkdown, secondaryMarkdown }).markdown).toBe(secondaryMarkdown);
+});
+
 it("brings back data models that a section has dropped", () => {
   const model = (name: string) => `model ${name} {\n  id Int @id @default(1)\n}`;
   const originalBody = `\`\`\`prisma\n${model("Order")}\n\n${model("Refund")}\n\`\`\``;

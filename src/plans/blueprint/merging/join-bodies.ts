@@ -1,17 +1,25 @@
-import { parseBlueprintMarkdown, stepKey } from "../parse-blueprint.ts";
+import { parseBlueprintMarkdown, rewritePlanCheckboxes, stepKey } from "../parse-blueprint.ts";
 import { linesOf, readPlanLines } from "../plan-lines.ts";
 
-/** Two texts of one section as one. What stands in both is written once. */
+/** Two texts of one section as one. What stands in both is written once, and is done when it was in one of them. */
 export function joinBodies(first: string, second: string): string {
-  const known = new Set(blocksOf(first));
-  const steps = new Set(parseBlueprintMarkdown(first).checklist.map(({ label }) => stepKey(label)));
-  const added = blocksOf(second)
-    .filter((block) => isHeading(block) || !known.has(block))
-    .map((block) => withoutSteps(block, steps))
-    .filter(Boolean);
+  const { checklist } = parseBlueprintMarkdown(first);
+  const { checklist: others } = parseBlueprintMarkdown(second);
+  const known = new Set(checklist.map(keyInPhase));
+  const done = new Set(others.filter(({ status }) => status === "done").map(keyInPhase));
+  const joined = rewritePlanCheckboxes(first, checklist.map((step) => (done.has(keyInPhase(step)) ? { ...step, status: "done" } : step)));
+
+  const blocks = new Set(blocksOf(first));
+  const isNewStep = others.map((step) => !known.has(keyInPhase(step)));
+  const added = blocksOf(withSteps(second, isNewStep)).filter((block) => isHeading(block) || hasSteps(block) || !blocks.has(block));
   // A heading stays for what is new under it.
   const kept = added.filter((block, index) => !isHeading(block) || !isHeading(added[index + 1] ?? "#"));
-  return [first, ...kept].filter(Boolean).join("\n\n");
+  return [joined, ...kept].filter(Boolean).join("\n\n");
+}
+
+/** Each phase of a plan may end with "Run the tests". */
+function keyInPhase({ phase, label }: { phase: string; label: string }): string {
+  return `${stepKey(phase)}\n${stepKey(label)}`;
 }
 
 /** Paragraphs, lists, tables and code, as blank lines part them. */
@@ -28,9 +36,12 @@ function isHeading(block: string): boolean {
   return /^\s*#+(?:\s|$)/.test(block);
 }
 
-function withoutSteps(block: string, known: ReadonlySet<string>): string {
-  return readPlanLines(linesOf(block))
-    .filter((read) => read.kind !== "step" || !known.has(stepKey(read.label)))
-    .map(({ line }) => line)
-    .join("\n");
+function hasSteps(block: string): boolean {
+  return readPlanLines(linesOf(block)).some(({ kind }) => kind === "step");
+}
+
+/** The text with those of its steps that are to stay. */
+function withSteps(text: string, isKept: readonly boolean[]): string {
+  let position = 0;
+  return readPlanLines(linesOf(text)).filter(({ kind }) => kind !== "step" || isKept[position++]).map(({ line }) => line).join("\n");
 }

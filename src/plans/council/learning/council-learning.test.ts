@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { fadingMs } from "./fading.ts";
 import {
   buildLivingChecklistBlock, isReviewRule, noteHelpfulRules, noteMatchedRules, setReviewRule, type LivingChecklistRule,
@@ -41,6 +41,9 @@ it("keeps what the owner wants looked for, until he takes it back", () => {
   expect(matched()).toMatchObject([{ helpfulCount: 1 }]);
   noteMatchedRules(matched());
   expect(matched(fadingMs / 2)).toHaveLength(1);
+  vi.useFakeTimers({ now: Date.now() + 2 * fadingMs, toFake: ["Date"] });
+  expect([isReviewRule(trap), matched()]).toEqual([false, []]);
+  vi.useRealTimers();
   setReviewRule(trap, false);
   expect([isReviewRule(trap), matched()]).toEqual([false, []]);
 });

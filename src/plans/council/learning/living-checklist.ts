@@ -38,7 +38,20 @@ export function setReviewRule(text: string, isWanted: boolean): void {
 
 export function isReviewRule(text: string): boolean {
   const ruleText = asRule(text);
-  return rules.getState().some((rule) => rule.ruleText === ruleText);
+  return rulesInForce().some((rule) => rule.ruleText === ruleText);
+}
+
+/** What no review has used for long is looked for no more. */
+export function rulesInForce(): readonly LivingChecklistRule[] {
+  return rules.getState().filter((rule) => isInForce(rule, Date.now()));
+}
+
+function isInForce(rule: LivingChecklistRule, nowMs: number): boolean {
+  return rule.ownerConfirmed && nowMs - lastUse(rule) <= fadingMs;
+}
+
+function lastUse({ lastMatchedAtMs, createdAtMs }: LivingChecklistRule): number {
+  return lastMatchedAtMs ?? createdAtMs;
 }
 
 /** One line of the block; a long one would leave no room for others. */
@@ -68,9 +81,8 @@ export function buildLivingChecklistBlock({ stackTags, nowMs = Date.now(), rules
   rulesOverride?: readonly LivingChecklistRule[];
 }): { matchedRules: LivingChecklistRule[]; promptBlock: string } {
   const wanted = new Set(stackTags.map((tag) => tag.trim().toLowerCase()).filter(Boolean));
-  const lastUse = ({ lastMatchedAtMs, createdAtMs }: LivingChecklistRule) => lastMatchedAtMs ?? createdAtMs;
   const best = rulesOverride
-    .filter((rule) => rule.ownerConfirmed && nowMs - lastUse(rule) <= fadingMs)
+    .filter((rule) => isInForce(rule, nowMs))
     .map((rule) => ({ rule, score: fitOf(rule, wanted) * fadeSince(lastUse(rule), nowMs) + rule.helpfulCount * 0.05 }))
     .filter(({ score }) => score > leastScore)
     .toSorted((one, other) => other.score - one.score)

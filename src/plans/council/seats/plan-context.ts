@@ -22,18 +22,19 @@ export async function readGroundTruth(
     .slice(0, mostFiles).map(({ path, content }) => ({ relPath: path.replaceAll("\\", "/"), content }));
 }
 
-/** The last run on this plan, in whichever chat it stands. */
-export async function findPreviousRun({ planSlug, companyEntityId }: CouncilRunRequest): Promise<CouncilRun | undefined> {
+/** The runs on this plan, the last one first, in whichever chats they stand. */
+export async function findPreviousRuns({ planSlug, companyEntityId }: CouncilRunRequest): Promise<CouncilRun[]> {
   await openChatsNaming(`"planSlug":"${planSlug}"`);
   const runs = chatStore.getState().sessions.flatMap((chat) => messagesHere(chat).flatMap(({ planReviewCouncil: run }) => run ?? []));
-  return runs.filter((run) => run.planSlug === planSlug && run.companyEntityId === companyEntityId).toSorted((one, other) => other.version - one.version)[0];
+  return runs.filter((run) => run.planSlug === planSlug && run.companyEntityId === companyEntityId).toSorted((one, other) => other.version - one.version);
 }
 
-/** What has changed since then; "" where that can't be told. */
+/** What has changed since a reviewer last had his say; "" where that can't be told. */
 export async function changesSince(
-  previous: CouncilRun | undefined, { planSlug, planMarkdown, companyEntityId }: CouncilRunRequest,
+  runs: readonly CouncilRun[], { planSlug, planMarkdown, companyEntityId }: CouncilRunRequest,
 ): Promise<string> {
-  if (!previous || previous.legResults.length === 0) return "";
+  const previous = runs.find(({ legResults }) => legResults.length > 0);
+  if (!previous) return "";
   const plan = await fetchPlanArtifact(planSlug, companyEntityId);
   const reviewed = plan?.revisions.findLast(({ createdAt }) => createdAt <= previous.startedAt);
   return buildDiffAwareReReviewBlock({

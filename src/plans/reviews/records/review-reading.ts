@@ -1,9 +1,10 @@
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { longestAuditContext, readContextFiles } from "../../project/context-files.ts";
+import { addCard, placesOfCards } from "../../message-cards.ts";
 import { removeReviewCards } from "./review-display.ts";
-import { changeReviewsState, dropReviews, findReview, reviewsState, selectReview } from "./review-state.ts";
+import { changeReviewsState, dropReviews, findReview, keepReview, reviewsState, selectReview } from "./review-state.ts";
 import { endReviewStream } from "./review-streams.ts";
-import { forgetReviewTexts, readReviewTexts } from "./review-texts.ts";
+import { forgetReviewTexts, keepReviewTexts, readReviewTexts } from "./review-texts.ts";
 
 /** Shows the reviews in the dock, this one selected. */
 export function openReviewsDock(reviewId?: string): void {
@@ -41,6 +42,21 @@ export function removeArchitectReviews(reviewIds: readonly string[]): number {
   const next = reviews.find(({ status }) => status !== "error") ?? reviews[0];
   if (activeReviewId && removed.includes(activeReviewId)) selectReview(next?.reviewId ?? null);
   return removed.length;
+}
+
+/** Gives back what brings the review back, also to the open chats in which it stood. */
+export async function deleteReview(reviewId: string): Promise<() => void> {
+  const review = findReview(reviewId);
+  if (!review) return () => {};
+  const texts = await readReviewTexts(reviewId);
+  const places = placesOfCards("architectReviews", (card) => card.reviewId === reviewId);
+  removeArchitectReviews([reviewId]);
+  return () => {
+    keepReview(review);
+    if (texts) keepReviewTexts(texts);
+    for (const place of places) addCard("architectReviews", place, review);
+    focusArchitectReview(reviewId);
+  };
 }
 
 /** What the page had forgotten since the last start. */

@@ -11,7 +11,7 @@ interface ParsedReview {
 }
 
 /** Models like to write it bold, as a heading or as code. */
-const verdictStart = /^[#>*`\s]*VERDICT[*`\s]*:[*`\s]*/i;
+export const verdictStart = /^[#>*`\s]*VERDICT[*`\s]*:[*`\s]*/i;
 const verdictWords: readonly (readonly [words: RegExp, verdict: ReviewVerdict | null])[] = [
   [/^(?:APPROVED|PASS|CLEAN)(?!\w)/i, "approved"],
   [/^(?:CRITICAL|BLOCKER|REJECTED)(?!\w)/i, "critical"],

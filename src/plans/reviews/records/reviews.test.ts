@@ -7,7 +7,7 @@ import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { companyOnScreen } from "../../store/plan-company.ts";
 import { markInPlanReviewsAppliedLive, setReviewApplicationState } from "./review-application.ts";
 import { resolveReviewDisplayPolicy, type ReviewMoment } from "./review-display.ts";
-import { focusArchitectReview, getArchitectReviewFullText, removeArchitectReviews } from "./review-reading.ts";
+import { deleteReview, focusArchitectReview, getArchitectReviewFullText, removeArchitectReviews } from "./review-reading.ts";
 import { completeArchitectReview, startArchitectReview, startReviews } from "./review-runs.ts";
 import { reviewsState } from "./review-state.ts";
 import { appendArchitectReviewDelta } from "./review-streams.ts";
@@ -137,6 +137,17 @@ it("shows the company on screen its own reviews, and another's only where the ow
   removeArchitectReviews([foreign]);
   expect(reviewsState.getState()).toMatchObject({ activeReviewId: own, reviews: [{ reviewId: own }] });
   expect(cards()).toHaveLength(1);
+});
+
+it("brings a deleted review back with its words, and to its place in the chat", async () => {
+  const reviewId = begin({ userQuestion: "Is it safe?" });
+  completeArchitectReview(reviewId, { ok: true, fullText: "Fine" });
+  const before = cards();
+  const bringBack = await deleteReview(reviewId);
+  expect([reviewsState.getState().reviews, cards()]).toEqual([[], []]);
+  bringBack();
+  expect(cards()).toEqual(before);
+  expect(await getArchitectReviewFullText(reviewId)).toBe("Fine");
 });
 
 describe("how a review shows itself:", () => {

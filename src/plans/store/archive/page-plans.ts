@@ -58,13 +58,21 @@ function headWithoutSecrets(head: PlanHead): PlanHead {
   return { ...head, title: scrubbed(head.title), topBullets: head.topBullets.map(scrubbed) };
 }
 
-function withoutSecrets(revision: PlanRevision): PlanRevision {
+/** A heading of the text stands in many more places. */
+function withoutSecrets({ receipt, ...revision }: PlanRevision): PlanRevision {
   return {
     ...revision,
+    title: revision.title && scrubbed(revision.title),
     markdown: scrubbed(revision.markdown),
     changeSummary: scrubbed(revision.changeSummary),
-    checklist: revision.checklist.map((step) => ({ ...step, label: scrubbed(step.label) })),
-    comments: revision.comments.map((note) => ({ ...note, comment: scrubbed(note.comment) })),
+    receipt: receipt && {
+      ...receipt,
+      addedSections: receipt.addedSections.map(scrubbed),
+      updatedSections: receipt.updatedSections.map(scrubbed),
+      autoRestoredSections: receipt.autoRestoredSections.map(scrubbed),
+    },
+    checklist: revision.checklist.map((step) => ({ ...step, phase: scrubbed(step.phase), label: scrubbed(step.label) })),
+    comments: revision.comments.map((note) => ({ ...note, sectionHeading: scrubbed(note.sectionHeading), comment: scrubbed(note.comment) })),
   };
 }
 

@@ -53,6 +53,19 @@ it.each<[string, QaVisitInput[], string[], string[]]>([
   expect(gateAfter(visits, errors)).toMatchObject({ allowed: reasons.length === 0, reasons });
 });
 
+it.each<[string, string, QaVisitInput[], boolean]>([
+  ["the start page that the app leads on to, also when it is read again", "/", [visitOf("/home", { requestedUrl: server }), visitOf("/home")], true],
+  ["the sign-in page before it", "/", [visitOf("/login", { requestedUrl: server })], false],
+  ["the first page of a section", "/settings", [visitOf("/settings/profile", { requestedUrl: `${server}/settings` })], true],
+  ["another page than the one that was asked for", "/settings", [visitOf("/home", { requestedUrl: `${server}/settings` })], false],
+  ["one of the pages that a pattern names", "/orders/:id", [visitOf("/orders/12?tab=notes")], true],
+  ["their list", "/orders/[id]", [visitOf("/orders")], false],
+])("takes %s for %s: %#", (_name, route, visits, isAllowed) => {
+  const session = createDirectorQaSession({ signalId: "m1", signalTitle: "", targetUrl: server, targetRoutes: [route], signalContent: "" });
+  for (const visit of visits) recordQaRouteVisit(session, visit);
+  expect(computeQaRouteGate({ session, liveConsoleErrors: [] }).allowed).toBe(isAllowed);
+});
+
 it.each([
   ["a text that nobody has read", ["README.md"], {}, ["Nobody has read README.md."]],
   ["a text that was read", ["README.md"], { readDocuments: ["README.md"] }, []],

@@ -1,4 +1,4 @@
-import { canonicalizeQaRoute, pathIn, type DirectorQaSession, type PagelessWork, type QaRouteVisit } from "./qa-routes.ts";
+import { canonicalizeQaRoute, standsFor, type DirectorQaSession, type PagelessWork, type QaRouteVisit } from "./qa-routes.ts";
 
 /** What speaks against calling a check passed. */
 export interface QaGateVerdict {
@@ -51,10 +51,9 @@ export function computeQaRouteGate({ session, liveConsoleErrors, explicitTargetR
 
   const routes = new Set([...requiredRoutes, ...explicitRoutes]);
   for (const route of routes) {
-    const standsFor = (seen: string) => seen === route || (!route.includes("?") && pathIn(seen) === route);
-    const visit = newestFirst.find(({ unexpectedLoginRedirect, canonicalRoute }) => !unexpectedLoginRedirect && standsFor(canonicalRoute));
+    const visit = newestFirst.find(({ unexpectedLoginRedirect, canonicalRoute }) => !unexpectedLoginRedirect && standsFor(route, canonicalRoute));
     const bounce = session.visitedRoutes.find(({ unexpectedLoginRedirect, requestedUrl }) =>
-      unexpectedLoginRedirect && standsFor(canonicalizeQaRoute(requestedUrl)));
+      unexpectedLoginRedirect && standsFor(route, canonicalizeQaRoute(requestedUrl)));
     if (visit) judge(route, visit);
     else if (bounce) verdict.loginRedirectRoutes.push(`${route} -> ${bounce.finalUrl}`);
     else verdict.missingRoutes.push(route);

@@ -77,6 +77,7 @@ export interface QaSignal {
 
 /** Parameters that choose what a page shows; others change nothing that matters here. */
 const viewParameters = new Set(["tab", "subtab", "view", "section", "panel", "screen", "step"]);
+const valueInPath = /^(?::.+|\[.+\]|%7B.+%7D)$/i;
 const checkedParts = ["dashboard", "admin", "field", "portal", "settings", "onboarding", "login"];
 
 /** One spelling for each view of the app, on whatever server: "/clients?tab=notes". "" for no address. */
@@ -156,11 +157,29 @@ export function recordQaRouteVisit(session: DirectorQaSession, page: QaVisitInpu
     ...(page.domCheckSummary.trim() && { domCheckSummary: page.domCheckSummary.trim() }),
     visitedAt: Date.now(),
   };
+  if (isFirstPageBelow(requestedRoute, finalRoute)) {
+    session.requiredRoutes = [...new Set(session.requiredRoutes.map((route) => (route === requestedRoute ? finalRoute : route)))].sort();
+  }
   const earlier = session.visitedRoutes.findIndex(({ canonicalRoute, unexpectedLoginRedirect }) =>
     canonicalRoute === visit.canonicalRoute && unexpectedLoginRedirect === visit.unexpectedLoginRedirect);
   if (earlier >= 0) session.visitedRoutes[earlier] = visit;
   else session.visitedRoutes.push(visit);
   return visit;
+}
+
+/** Many apps lead on from an address that has no page of its own, such as "/", to the first one below it. */
+function isFirstPageBelow(requestedRoute: string, finalRoute: string): boolean {
+  const isBelow = finalRoute !== requestedRoute && finalRoute.startsWith(requestedRoute === "/" ? "/" : `${requestedRoute}/`);
+  return isBelow && !isSignInAddress(pathIn(finalRoute));
+}
+
+/** Whether a page that was seen is the one that the route means. Programs name it as "/orders/:id" or "/orders/[id]", too. */
+export function standsFor(route: string, seen: string): boolean {
+  if (seen === route) return true;
+  if (route.includes("?")) return false;
+  const parts = pathIn(seen).split("/");
+  const wanted = route.split("/");
+  return parts.length === wanted.length && wanted.every((part, index) => part === parts[index] || valueInPath.test(part));
 }
 
 export function pathIn(route: string): string {

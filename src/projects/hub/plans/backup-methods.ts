@@ -1,3 +1,4 @@
+import { getColdArchive } from "#conversation/memory/cold-archive.ts";
 import { openChats } from "#conversation/saving/open-chats.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
@@ -17,11 +18,20 @@ export function makeBackupMethods(store: ProjectStore) {
       if (!exportBackup) return { ok: false, message: "Backup export requires desktop mode" };
       const own = sessions.filter((session) => session.projectId === projectId || project.sessionIds.includes(session.id));
       const { webhookToken: _secret, ...companyStack } = project.companyStack ?? {};
-      const exported = await exportBackup({
-        project: storedProjectOf({ ...project, companyStack }),
-        sessions: (await openChats(own.length > 0 ? own : sessions.slice(0, othersChats))).map((session) => ({ ...session })),
-      }).catch(asFailure);
+      const exported = await openWhole(own.length > 0 ? own : sessions.slice(0, othersChats))
+        .then((chats) => exportBackup({ project: storedProjectOf({ ...project, companyStack }), sessions: chats }))
+        .catch(asFailure);
       return { ok: exported.ok, message: exported.ok ? exported.message || "Export complete" : exported.error };
     },
   };
+}
+
+/** Of a long chat, only the end stands in its list of messages. */
+async function openWhole(chats: readonly ListedChat[]) {
+  const opened = await openChats(chats);
+  return Promise.all(opened.map(async (chat) => {
+    if (!chat.coldMessageCount) return { ...chat };
+    const { messages } = await getColdArchive().loadPage({ sessionId: chat.id, offset: 0, limit: chat.coldMessageCount });
+    return { ...chat, messages: [...messages, ...chat.messages] };
+  }));
 }

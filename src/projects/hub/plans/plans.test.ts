@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { ChecklistStep } from "#bots/manager/checklist.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { createProjectHub } from "../project-hub.ts";
@@ -157,6 +158,17 @@ describe("the three plans", () => {
     files.set("PROJECT_TRUTH.md", "old name");
     expect(await hub.readProjectFile("tea", "truth_plan.md")).toBe("old name");
   });
+});
+
+it("backs a project's chats up from their first message", async () => {
+  const message = (id: string) => ({ id, role: "user" as const, content: id, timestamp: 1 });
+  const chat = { id: "c", title: "", projectId: "tea", botId: "", createdAt: 0, updatedAt: 0, provider: "", model: "", messages: [message("m2")], coldMessageCount: 1 };
+  const projectsExportBackup = vi.fn(async () => ({ ok: true, message: "Saved." }));
+  const cold = { chatColdAppend: vi.fn(), chatColdSearch: vi.fn(), chatColdLoadPage: async () => ({ messages: [message("m1")], hasMore: false, totalColdCount: 1 }) };
+  setShellBridge({ projectsExportBackup, ...cold } as Partial<ShellBridge> as ShellBridge);
+  chatStore.updateSessions(() => [chat]);
+  expect(await hub.exportProjectBackup("tea", [chat])).toEqual({ ok: true, message: "Saved." });
+  expect(projectsExportBackup).toHaveBeenCalledWith(expect.objectContaining({ sessions: [expect.objectContaining({ messages: [message("m1"), message("m2")] })] }));
 });
 
 it("asks Gemini about a reference without its key in the address, and does without a good answer", async () => {

@@ -10,7 +10,7 @@ export interface ModeCommand {
 const planCommand = /^\/plan\b\s*/i;
 const actCommand = /^(?:\/act\b|⚡\uFE0F?\s*proceed\s*(?:&\s*)?execute\b)\s*/i;
 const planOnlyWish = phrasePattern(
-  "(?:don't|do not) change anything", "just planning", "plan only", "do not execute", "don't edit any files",
+  "(?:don't|do not) (?:change|edit|modify|touch) (?:anything|any (?:files?|code))", "just planning", "plan only", "do not execute",
   "read(?:-| )only plan",
 );
 const browsing = phrasePattern("watch (?:all )?(?:the )?videos?", "scroll", "click", "open messenger");

@@ -4,6 +4,9 @@ import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 
 const text = z.string().max(200).optional();
+const name = z.string().min(1).max(200);
+/** "$1,200" too; 0 where nothing is written. */
+const amount = z.string().max(20).transform((written) => Number(written.replace(/[$#,\s]/g, ""))).pipe(z.number().min(0)).catch(0);
 const errandSchema = z.discriminatedUnion("name", [
   z.object({ name: z.literal("open the overlay") }),
   z.object({
@@ -11,6 +14,8 @@ const errandSchema = z.discriminatedUnion("name", [
     cue: z.object({ type: z.enum(["tier", "card_pull"]), tier: z.number().optional(), buyer: text, amount: z.number().optional(), name: text, price: text }),
   }),
   z.object({ name: z.literal("decode a vin"), vin: z.string().max(40) }),
+  z.object({ name: z.literal("note a lot"), buyer: name, item: name, lot: amount, price: amount, payment: z.enum(["CLEARED", "DECLINED", "PENDING"]) }),
+  z.object({ name: z.literal("change a buyer"), slip: name, change: z.enum(["CLEARED", "SHIPPED", "REMOVED"]) }),
 ]);
 
 /** Does what a button of an app needs and the closed page can't: the stream's overlay, and the vehicle register. */
@@ -28,5 +33,21 @@ export async function doErrand(given: unknown, answer: (message: object) => void
     const { decodeVinViaNhtsaApi } = await import("#bots/vertical/vin-decoder.ts");
     const { rawSummary } = await decodeVinViaNhtsaApi(errand.vin);
     answer({ type: "daravor_vehicle", summary: rawSummary });
-  }
+  } else if (errand?.name === "note a lot") {
+    const { noteBuyers } = await import("#bots/vertical/buyer-stacks.ts");
+    noteBuyers([{
+      buyerHandle: errand.buyer, paymentStatus: errand.payment, items: [{ itemTitle: errand.item, lotNumber: errand.lot, hammerPriceUsd: errand.price }],
+    }]);
+  } else if (errand?.name === "change a buyer") await changeBuyer(errand.slip, errand.change);
+}
+
+async function changeBuyer(slip: string, change: "CLEARED" | "SHIPPED" | "REMOVED"): Promise<void> {
+  const { buyerStacks, noteBuyers, putBackBuyerStack, removeBuyerStack } = await import("#bots/vertical/buyer-stacks.ts");
+  const buyer = buyerStacks.getState().find(({ packingSlipBarcode }) => packingSlipBarcode === slip);
+  if (!buyer) return;
+  if (change === "CLEARED") noteBuyers([{ buyerHandle: buyer.buyerHandle, platform: buyer.platform, paymentStatus: change }]);
+  else removeBuyerStack(slip);
+  const name = buyer.buyerHandle;
+  const news = { CLEARED: `${name} has paid, and can be packed.`, SHIPPED: `The parcel for ${name} is on its way, and off the list.`, REMOVED: `${name} is off the list.` };
+  showToast(news[change], { undo: () => putBackBuyerStack(buyer) });
 }

@@ -19,6 +19,7 @@ import { botActions } from "../bot-actions.ts";
 import { RemoveBotDialog } from "../RemoveBotDialog.tsx";
 import { FacesForAll } from "./FacesForAll.tsx";
 import { PublishDialog } from "./PublishDialog.tsx";
+import { VoicesForAll } from "./VoicesForAll.tsx";
 
 const BotStudio = lazyPart(() => import("../../chat/studios/BotStudio.tsx").then((module) => module.BotStudio));
 
@@ -58,9 +59,10 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
     <>
       <div className="flex flex-wrap items-center gap-2">
         <SegmentedControl<ViewChoice> label="Which bots" options={[{ value: "official", label: "Official" }, { value: "local", label: "My own" }]} value={view} onChange={onView} />
-        <TextInput aria-label="Find a bot" placeholder="Find a bot" value={wanted} onChange={setWanted} className="min-w-40 flex-1" />
+        <TextInput aria-label="Find a bot" placeholder="Find a bot" value={wanted} onChange={setWanted} className="min-w-32 flex-1" />
         {outdated.length > 1 && <Button icon={RefreshCw} onClick={() => void botManager.refreshAllPinnedBotsFromMarket().then(() => onStatus("Your bots are up to date."))}>Update all</Button>}
         {view === "local" && <FacesForAll onStatus={onStatus} />}
+        {view === "local" && <VoicesForAll onStatus={onStatus} />}
         {view === "local" && <FileButton accept=".daravor" onFiles={(files) => void take(files)}>Open a sealed bot</FileButton>}
       </div>
       {shown.length === 0 && (wanted.trim() || view === "official"

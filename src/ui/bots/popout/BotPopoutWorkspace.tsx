@@ -3,6 +3,7 @@ import { Suspense, useEffect, type ReactNode } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { windowFlashAttention } from "#platform/windows/window-attention.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { openBotConversation } from "#turn/sessions/open-bot-conversation.ts";
 import { stopAllActivity } from "#turn/stop/stop-all-activity.ts";
@@ -15,6 +16,7 @@ import { frameLayout } from "../../frame/frame-layout.ts";
 import { MainFrame } from "../../frame/MainFrame.tsx";
 import { usePanes } from "../../frame/use-panes.ts";
 import { useDrop } from "../../kit/hooks/use-drop.ts";
+import { useKeptSize } from "../../kit/hooks/use-kept-size.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { PaneStrip } from "../../kit/layout/PaneStrip.tsx";
@@ -25,7 +27,6 @@ import { Drawer } from "./Drawer.tsx";
 import { sendFromBotWindow } from "./popout-turn.ts";
 import { SwarmFeed, useSwarmMessages } from "./SwarmFeed.tsx";
 import { TaskQueue, useQueuedTasks } from "./TaskQueue.tsx";
-import { useKeptSize } from "./use-kept-size.ts";
 import { useWaitingSpeech } from "./use-waiting-speech.ts";
 
 interface BotPopoutWorkspaceProps {
@@ -46,7 +47,7 @@ export function BotPopoutWorkspace({ botId, ...parts }: BotPopoutWorkspaceProps)
 function BotWorkspace({ bot, notices, questions }: { bot: BotRecord } & Omit<BotPopoutWorkspaceProps, "botId">) {
   const { id, name, hasUnreadAlert } = bot;
   const { hasRoomBesideChat } = usePanes();
-  const stage = useKeptSize(id, "stage_h", { min: 90, max: 420, start: 160 });
+  const stage = useKeptSize(`daravor_popout_${id}_stage_h`, { min: 90, max: 420, start: 160 });
   const queued = useQueuedTasks(name);
   const swarm = useSwarmMessages();
   const { isDraggedOver, dropHandlers } = useDrop(atlasCardType, (event) => {
@@ -62,8 +63,9 @@ function BotWorkspace({ bot, notices, questions }: { bot: BotRecord } & Omit<Bot
     // oxlint-disable-next-line react-hooks/exhaustive-deps -- afterwards the panes are as the owner has them
   }, [id]);
   useEffect(() => {
-    document.title = `${hasUnreadAlert ? "● " : ""}${name} — ${BrandConfig.appName}`;
-  }, [name, hasUnreadAlert]);
+    document.title = `${name} — ${BrandConfig.appName}`;
+  }, [name]);
+  useEffect(() => windowFlashAttention(hasUnreadAlert === true, id), [id, hasUnreadAlert]);
 
   return (
     <MainFrame

@@ -3,6 +3,7 @@ import { BotIcon } from "../../chat/sidebar/BotIcon.tsx";
 import { DockButton, SettingsButton, SwapPanesButton } from "../../frame/header-buttons.tsx";
 import { ProjectChoice } from "../../frame/ProjectChoice.tsx";
 import { SpendPill } from "../../frame/SpendPill.tsx";
+import { SpeakerPill } from "./SpeakerPill.tsx";
 
 export function BotWindowHeader({ bot }: { bot: BotRecord }) {
   return (
@@ -11,6 +12,7 @@ export function BotWindowHeader({ bot }: { bot: BotRecord }) {
         <BotIcon bot={bot} isActive />
         <span className="truncate">{bot.name}</span>
       </h1>
+      <SpeakerPill />
       <ProjectChoice />
       <span className="flex-1" />
       <SpendPill />

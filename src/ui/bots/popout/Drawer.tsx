@@ -1,7 +1,7 @@
 import { ChevronDown, ChevronUp } from "lucide-react";
 import { useState, type ReactNode } from "react";
+import { useKeptSize } from "../../kit/hooks/use-kept-size.ts";
 import { PaneStrip } from "../../kit/layout/PaneStrip.tsx";
-import { useKeptSize } from "./use-kept-size.ts";
 
 interface DrawerProps {
   label: string;
@@ -16,7 +16,7 @@ interface DrawerProps {
 /** Lies at the lower edge of a pane, as one line until the owner opens it. */
 export function Drawer({ label, count, botId, name, heights, children }: DrawerProps) {
   const [isOpen, setIsOpen] = useState(false);
-  const height = useKeptSize(botId, name, heights);
+  const height = useKeptSize(`daravor_popout_${botId}_${name}`, heights);
   const Sign = isOpen ? ChevronDown : ChevronUp;
   return (
     <section aria-label={label} className="flex shrink-0 flex-col">

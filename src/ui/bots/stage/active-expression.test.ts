@@ -56,7 +56,7 @@ it("keeps still for an owner who wants that, and still shows who speaks", () => 
   expect(seen).toEqual(["talk_small", "neutral"]);
 });
 
-it("moves in a window of its own as the studio's window tells it", async () => {
+it.each([["?popoutCompanion=1", "main"], ["?popout=platform:cursor", "platform:cursor"]])("moves in the window %s as the studio's window tells it", async (address, botId) => {
   vi.useRealTimers();
   const sent: BroadcastMessage<"daravor_companion_sync">[] = [];
   ends.push(onBroadcast("daravor_companion_sync", (message) => sent.push(message)));
@@ -67,11 +67,11 @@ it("moves in a window of its own as the studio's window tells it", async () => {
   for (const end of ends.splice(0)) end();
   botVoiceEngine.emitStatus({ isSpeaking: false });
 
-  history.replaceState(null, "", "/?popoutCompanion=1");
+  history.replaceState(null, "", `/${address}`);
   follow();
   const [message] = sent;
   if (!message) throw new Error("Nothing was sent");
-  sendBroadcast("daravor_companion_sync", { ...message, lookX: -1 } as typeof message);
+  sendBroadcast("daravor_companion_sync", { ...message, botId, lookX: -1 } as typeof message);
   await vi.waitFor(() => expect(activeExpression.getState()).toBe("talking"));
   expect(activeGaze.getState().lookX).toBe(-1);
 });

@@ -3,6 +3,7 @@ import { onBroadcast, openBroadcast, type BroadcastMessage } from "#platform/win
 import { observable } from "#platform/state/observable.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { agentOfWindow, isCompanionFace } from "#platform/windows/companion-window.ts";
+import { programOfWindow } from "#platform/windows/main-window.ts";
 
 const tickMs = 33;
 /** Below this a sound is only noise. */
@@ -17,10 +18,16 @@ export const activeGaze = observable({ lookX: 0, lookY: 0, headRoll: 0 });
 
 /**
  * Keeps `faceVoice` up to date, and tells after each change. A window that shows only a face has no voice: the studio's own
- * windows tell it theirs. Gives back what ends it.
+ * windows tell it theirs. For a coding program with a window the studio speaks, too, unless it is closed. Gives back what ends it.
  */
 export function followFaceVoice(onMove: () => void): () => void {
-  return isCompanionFace() ? listen(onMove) : measure(onMove);
+  const isFaceOnly = isCompanionFace();
+  const endMeasuring = isFaceOnly ? undefined : measure(onMove);
+  const endListening = isFaceOnly || programOfWindow() ? listen(onMove) : undefined;
+  return () => {
+    endMeasuring?.();
+    endListening?.();
+  };
 }
 
 function measure(onMove: () => void): () => void {
@@ -72,7 +79,7 @@ function listen(onMove: () => void): () => void {
 
 /** Other bots and coding programs speak in this browser, too. "main" is the voice of nobody in particular. */
 function isOwnVoice(speakerId: string): boolean {
-  return speakerId === "main" || speakerId === (agentOfWindow() ?? botManager.getState().activeBotId);
+  return speakerId === "main" || speakerId === (agentOfWindow() ?? programOfWindow() ?? botManager.getState().activeBotId);
 }
 
 function isSpeaking(voiceState: unknown): boolean {

@@ -17,7 +17,7 @@ it("keeps a long clip's address in place of the clip", () => {
   const long = `data:audio/mpeg,${"a".repeat(200_000)}`;
   expect(voiceReferenceOf({ ...clip, dataUrl: "data:,a", extractedText: "b".repeat(500) }))
     .toEqual({ f5ttsRefAudioUrl: "data:,a", f5ttsRefText: "b".repeat(280) });
-  expect(voiceReferenceOf({ ...clip, dataUrl: long, mediaUrl: "/stored" })).toEqual({ f5ttsRefAudioUrl: "/stored" });
+  expect(voiceReferenceOf({ ...clip, dataUrl: long, mediaUrl: "/stored" })).toEqual({ f5ttsRefAudioUrl: "/stored", f5ttsRefText: "" });
   expect([voiceReferenceOf({ ...clip, dataUrl: long }), voiceReferenceOf(clip)]).toEqual([null, null]);
 });
 

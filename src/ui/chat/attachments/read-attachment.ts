@@ -1,6 +1,7 @@
 import { createId } from "#common/ids.ts";
 import { isEnvFile } from "#common/projects/env-files.ts";
 import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
+import { decodeText } from "#common/text/decode-text.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { toDataUrl } from "#platform/data-url.ts";
@@ -56,8 +57,9 @@ const readers: Record<ChatAttachment["kind"], Reader> = {
   async text(file, transfer) {
     // No character takes more than four bytes.
     const mostBytes = mostTextInAddress * 4;
-    const text = await file.slice(0, mostBytes).text();
-    const stored = await uploadAttachmentMedia(file, undefined, file.size <= mostBytes ? text : undefined, transfer);
+    const isBeginning = file.size > mostBytes;
+    const text = decodeText(new Uint8Array(await file.slice(0, mostBytes).arrayBuffer()), { isBeginning });
+    const stored = await uploadAttachmentMedia(file, undefined, isBeginning ? undefined : text, transfer);
     const beginning = encodeURIComponent(firstCharacters(text, mostTextInAddress));
     return {
       dataUrl: stored.mediaUrl ?? `data:text/plain;charset=utf-8,${beginning}`,

@@ -22,15 +22,15 @@ export async function uploadAttachmentMedia(
   file: File, dataUrl: string | undefined, text: string | undefined, transfer: Transfer,
 ): Promise<UploadedMedia> {
   if (!getShellBridge()) return {};
-  const stored = (await saveByCall(file.name, dataUrl, text)) ?? (await sendFile(file, transfer));
+  const stored = (await saveByCall(file, dataUrl, text)) ?? (await sendFile(file, transfer));
   return stored?.ok ? { mediaUrl: stored.mediaUrl, filePath: stored.filePath } : {};
 }
 
-async function saveByCall(name: string, dataUrl?: string, text?: string): Promise<StoredMedia | null> {
+async function saveByCall({ name, size }: File, dataUrl?: string, text?: string): Promise<StoredMedia | null> {
   const content = dataUrl ?? text;
   if (content === undefined || content.length > mostCharactersByCall) return null;
-  // What was read as text and is none would come back as another file.
-  if (dataUrl === undefined && /[\0\uFFFD]/.test(content)) return null;
+  // What is no text, or another program's kind of it, would come back as another file.
+  if (dataUrl === undefined && new Blob([content]).size !== size) return null;
   const stored = await getShellBridge()?.saveMediaAttachment?.({ name, dataUrl, textContent: text }).catch(() => null);
   return stored?.ok ? stored : null;
 }

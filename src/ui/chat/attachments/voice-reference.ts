@@ -16,8 +16,8 @@ export function voiceReferenceOf(attachment: ChatAttachment): Pick<AppSettings, 
   const source = attachmentSource(attachment);
   const address = source && source.length > longestStoredClip ? attachment.mediaUrl : source;
   if (!address) return null;
-  const { extractedText } = attachment;
-  return { f5ttsRefAudioUrl: address, ...(extractedText && { f5ttsRefText: firstCharacters(extractedText, longestTranscript) }) };
+  // Without a transcript the server listens for itself; the words of the clip before would spoil the voice.
+  return { f5ttsRefAudioUrl: address, f5ttsRefText: firstCharacters(attachment.extractedText ?? "", longestTranscript) };
 }
 
 /** Makes a clip the one whose voice the voice-cloning speech copies, and says so for a moment. */

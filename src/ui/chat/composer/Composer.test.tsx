@@ -6,6 +6,8 @@ import { getIntentOverride, setIntentOverride } from "#conversation/intent/sessi
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { changeDraft, composerDraft, returnToComposer, takeDraft } from "#conversation/session/composer-draft.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { newSession } from "#turn/sessions/new-session.ts";
 import { KitRoot } from "../../kit/KitRoot.tsx";
 import { ingestComposerFiles } from "../attachments/ingest-files.ts";
@@ -114,6 +116,7 @@ it("attaches what is picked by keyboard, and sends it to the chat in which Enter
   let answer = (_list: { ok: false; error: string }) => {};
   const checkpointList = () => new Promise((resolve) => (answer = resolve));
   setShellBridge({ checkpointList } as Partial<ShellBridge> as ShellBridge);
+  const open = vi.spyOn(projectHub, "getActiveProject").mockReturnValue({ name: "Tea", path: "/tea" } as ProjectRecord);
   await type("Compare @");
   await press({ key: "ArrowDown" });
   await press({ key: "ArrowUp" });
@@ -144,7 +147,34 @@ it("attaches what is picked by keyboard, and sends it to the chat in which Enter
     expect(onSend).not.toHaveBeenCalled();
     expect(takeDraft()).toMatchObject({ text: "Again @project ", pills: [{ token: "@project" }] });
   }
+  open.mockRestore();
   setShellBridge(null);
+});
+
+it("sends a typed stop at once, and takes back what is still on its way", async () => {
+  chatStore.updateSessions(() => [newSession({ id: "s", title: "", botId: "" })]);
+  vi.spyOn(projectHub, "getActiveProject").mockReturnValueOnce({ name: "Tea", path: "/tea" } as ProjectRecord);
+  let answer = (_list: { ok: false; error: string }) => {};
+  setShellBridge({ checkpointList: () => new Promise((resolve) => (answer = resolve)) } as Partial<ShellBridge> as ShellBridge);
+  changeDraft(() => ({ text: "Compare @project", pills: [{ id: "p", category: "project", token: "@project", label: "@project", value: "" }] }));
+  await press({});
+  await write("stop");
+  await press({});
+  expect(onSend.mock.calls).toMatchObject([["stop", undefined, { ownersWords: "stop" }]]);
+  expect(takeDraft().text).toBe("Compare @project");
+  await act(async () => answer({ ok: false, error: "" }));
+  setShellBridge(null);
+});
+
+it("picks nothing that the typed word has ruled out, while the next list is on its way", async () => {
+  await type("@");
+  const open = vi.spyOn(projectHub, "getActiveProject").mockReturnValue({ name: "Tea", path: "/tea" } as ProjectRecord);
+  setShellBridge({ coderListRepoFiles: () => new Promise(() => {}) } as Partial<ShellBridge> as ShellBridge);
+  await type("@src/index.ts");
+  await press({});
+  expect(onSend.mock.calls[0]?.[0]).toBe("@src/index.ts");
+  setShellBridge(null);
+  open.mockRestore();
 });
 
 it("takes a pasted list of errors as one pill, which is a message of its own", async () => {

@@ -18,11 +18,16 @@ it("hands on what was typed when its window is gone, once and without a secret",
     const { keepDraft } = await import("./keep-draft.ts");
     keepDraft();
     await new Promise((resolve) => setTimeout(resolve));
+    const { turnState } = await import("#turn/turn-state.ts");
     const type = (text: string) => {
       changeDraft(() => ({ text }));
       dispatchEvent(new Event("pagehide"));
     };
-    return { type, typed: () => composerDraft.getState().text };
+    const ask = (text: string) => {
+      turnState.patch({ routeClarification: { id: "", text, attachments: [], options: {}, platformId: "", platformName: "", platformShortName: "", reason: "", noRouterOnline: false } });
+      type("");
+    };
+    return { type, ask, typed: () => composerDraft.getState().text };
   };
 
   const first = await openWindow();
@@ -31,6 +36,11 @@ it("hands on what was typed when its window is gone, once and without a secret",
   held.clear();
   expect((await openWindow()).typed()).toBe("Compare the desks");
   expect((await openWindow()).typed()).toBe("");
+
+  const asking = await openWindow();
+  asking.ask("Fix the cart");
+  held.clear();
+  expect((await openWindow()).typed()).toContain("Fix the cart");
 
   first.type("Use sk-ant-api03-0123456789abcdef0123 for it");
   expect(JSON.stringify({ ...localStorage })).not.toContain("sk-ant");

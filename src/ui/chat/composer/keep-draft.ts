@@ -74,9 +74,10 @@ function lockOf(id: string): string {
   return `daravor_composer_draft_${id}`;
 }
 
-/** What waits for its turn, what is on its way there, and what stands in the text field. */
+/** What waits for its turn or for the owner to say whom it is for, what is on its way there, and what stands in the text field. */
 function unreadDraft(): KeptDraft {
-  const waiting = turnState.getState().waitingPrompts.filter(({ options }) => isOwnersPrompt(options));
+  const { routeClarification, waitingPrompts } = turnState.getState();
+  const waiting = [routeClarification ?? [], waitingPrompts].flat().filter(({ options }) => isOwnersPrompt(options));
   const parts: KeptDraft[] = [
     ...waiting.map(({ text, options }) => options.composed ?? { text, pills: [] }),
     ...outgoingMessages.getState(),

@@ -1,5 +1,6 @@
 import { FileCode, FileText } from "lucide-react";
 import { useContext, type ReactNode } from "react";
+import { siteNamed } from "#common/net/address.ts";
 import { plainLine } from "#common/text/plain-line.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { readLocalFileLink, type LocalFileLink } from "./local-file-link.ts";
@@ -26,9 +27,11 @@ export function MarkdownLink({ target, label, children }: MarkdownLinkProps) {
       </>
     );
   }
+  const otherSite = siteBehind(label, target);
   return (
     <>
       <WebLink address={target} label={children} />
+      {otherSite && <span className="text-soft">{` (${otherSite})`}</span>}
       <a
         href={target}
         target="_blank"
@@ -41,6 +44,18 @@ export function MarkdownLink({ target, label, children }: MarkdownLinkProps) {
       {renderInlineMediaLink?.(target, label)}
     </>
   );
+}
+
+const webAddress = /^(?:https?:\/\/\S+|(?:[\p{L}\d-]+\.)+\p{L}{2,}(?:[/:?#]\S*)?)$/iu;
+const fileName = /^[^/:?#]+\.(?:[cm]?[jt]sx?|md|txt|py|rb|rs|go|sh|java|php|sql|json|ya?ml|toml|html?|css|csv|pdf|docx?|xlsx?|png|jpe?g|svg|zip)$/i;
+
+/** Where a link leads whose text names another site, "" for any other. */
+function siteBehind(label: string, target: string): string {
+  const text = plainLine(label).trim();
+  const named = webAddress.test(text) && !fileName.test(text) ? siteNamed(text) : "";
+  const site = siteNamed(target);
+  const isSame = named === site || named.endsWith(`.${site}`) || site.endsWith(`.${named}`);
+  return named === "" || isSame ? "" : site;
 }
 
 export function BareAddress({ address }: { address: string }) {

@@ -1,5 +1,6 @@
 import { script } from "./inline-formulas.ts";
 import type { FoundToken } from "./inline-tokens.ts";
+import { asFileAddress } from "./local-file-link.ts";
 
 /** Others lead nowhere from a chat, or to a script. */
 const linkTarget = /^(?:https?:\/\/|file:\/\/\/|[a-z]:[\\/]|\/api\/bridge\/)/i;
@@ -24,8 +25,9 @@ export function readLink(text: string, at: number): FoundToken | null {
     const target = titledTarget.exec(written)?.[1];
     // Only a path has blanks. Elsewhere a bracket stayed open, and what follows isn't part of the address.
     if (!target && end !== first && !/^[a-z]:[\\/]/i.test(written)) continue;
-    if (!isImage && !(label && linkTarget.test(target ?? written))) return null;
-    return { token: { kind: isImage ? "image" : "link", text: label, target: target ?? written }, end: end + 1 };
+    const address = asFileAddress(target ?? written);
+    if (!isImage && !(label && linkTarget.test(address))) return null;
+    return { token: { kind: isImage ? "image" : "link", text: label, target: address }, end: end + 1 };
   }
   return null;
 }

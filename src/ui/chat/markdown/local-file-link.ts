@@ -9,6 +9,14 @@ const drivePath = /^[a-z]:[\\/]/i;
 /** ":12", ":12:5", "#L12" or "#L12-L20" at the end of a target. */
 const lineMark = /(?::(\d+)(?::\d+)?|#L(\d+)(?:-L?\d+)?)$/;
 
+/** As Linux and macOS write it. A site's own "/pricing" begins like it, too, and is no file. */
+const unixFile = /^\/(?:home|Users|root|tmp|private|mnt|media|Volumes|opt|srv|usr|var|data|workspaces?)\/.*\.\w+(?:[:#]|$)/;
+
+/** Models name a file as the machine does: "/home/ana/plan.md" is "file:///home/ana/plan.md". Any other target stays as it is. */
+export function asFileAddress(target: string): string {
+  return unixFile.test(target) ? `file://${target}` : target;
+}
+
 /** Reads links into the owner's folders: "file:///" addresses and paths with a drive letter. */
 export function readLocalFileLink(target: string): LocalFileLink | null {
   const isAddress = /^file:\/\/\//i.test(target);

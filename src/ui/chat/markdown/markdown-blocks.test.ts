@@ -16,7 +16,7 @@ describe("blocks", () => {
     ["nothing", "", []],
     ["an open fence", "```ts\nlet a;\n\n", [code("ts", "let a;\n\n", true)]],
     ["a fence without a language", "```\n  a\n``` end", [code("plaintext", "  a")]],
-    ["languages with signs", "```c++\na\n```\n```c#\nb\n```", [code("c++", "a"), code("c#", "b")]],
+    ["languages with signs", "```c++\na\n```\n```ts:src/[id].ts\nb\n```", [code("c++", "a"), code("ts:src/[id].ts", "b")]],
     ["a fence in a longer one", "````\n```\na\n```\n````", [code("plaintext", "```\na\n```")]],
     ["code under a list item", "- a\n  ```py\n  if b:\n\n\n      c()\n d\n  ```", [list({ text: "a" }), code("py", "if b:\n\n\n    c()\nd")]],
     ["words after the language", "```ts file\na\n\nb", [paragraph("```ts file\na"), paragraph("b")]],
@@ -71,6 +71,9 @@ it.each<[string, unknown[]]>([
   ["2 * 3 * 4 and *a\nb*", ["2 * 3 * 4 and *a\nb*"]],
   ["![](x.png) [a](b.html) [c](https://d.e/f)", ["image  x.png", " [a](b.html) ", "link c https://d.e/f"]],
   ["[x](javascript:alert(1)) [y](/api/bridge/media?path=z)", ["[x](javascript:alert(1)) ", "link y /api/bridge/media?path=z"]],
+  ["[Plan](/home/ana/my plan.md:3) ![](/Users/ana/a.png) [Prices](/pricing)", [
+    "link Plan file:///home/ana/my plan.md:3", " ", "image  file:///Users/ana/a.png", " [Prices](/pricing)",
+  ]],
   ["***a*** **b *c*** ``d`e`` 2**3 * 4**5", ["strong *a*", " ", "strong b *c*", " ", "code d`e", " 2**3 * 4**5"]],
   ["_a b_c d_, __E:__ f_g_h __init__ i/_j_/k", ["emphasis a b_c d", ", ", "strong E:", " f_g_h __init__ i/_j_/k"]],
   ["[a](https://b.c/d_(e)) (f) [[1]](<https://g.h>) [i [j](https://k.l/(m) n (o)", [
@@ -116,6 +119,8 @@ it.each([
 it("writes tables that other programs read", () => {
   const table = { headers: ["a", "b"], alignments: ["left", "right"] as const, rows: [['1 "x"', "2,5"], ["c|d", ""]] };
   expect(tableToCsv(table)).toBe('a,b\n"1 ""x""","2,5"\nc|d,');
+  const marked = { ...table, rows: [["**Sum** of `a*b`<br>2 * 3", "[Shop](https://a.b/c)"]] };
+  expect(tableToCsv(marked)).toBe('a,b\n"Sum of a*b\n2 * 3",Shop (https://a.b/c)');
   expect(tableToMarkdown(table)).toBe('| a | b |\n| --- | ---: |\n| 1 "x" | 2,5 |\n| c\\|d |  |');
 });
 

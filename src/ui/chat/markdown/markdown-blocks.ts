@@ -38,7 +38,8 @@ interface ReadBlock {
   end: number;
 }
 
-const fence = /^(`{3,4})([\w+#.-]*)$/;
+/** Editors write the file there: "ts:src/app.ts", "12:20:src/app.ts". */
+const fence = /^(`{3,4})([^\s`]*)$/;
 const heading = /^(#{1,4})\s+(.+)$/;
 const headingStart = /^#{1,4}\s/;
 const rule = /^(?:-{3,}|\*{3,}|_{3,})$/;

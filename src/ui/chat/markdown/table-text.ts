@@ -1,3 +1,5 @@
+import { readInlineTokens, type InlineToken } from "./inline-tokens.ts";
+
 export type ColumnAlignment = "left" | "center" | "right";
 
 export interface TableText {
@@ -24,7 +26,27 @@ export function readSeparatorRow(line: string): ColumnAlignment[] | null {
 
 export function tableToCsv({ headers, rows }: TableText): string {
   const toCell = (text: string) => (/[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);
-  return [headers, ...rows].map((row) => row.map(toCell).join(",")).join("\n");
+  return [headers, ...rows].map((row) => row.map((cell) => toCell(plainText(cell))).join(",")).join("\n");
+}
+
+/** A spreadsheet would show the marks. */
+function plainText(cell: string): string {
+  return readInlineTokens(cell).map(plainToken).join("");
+}
+
+function plainToken(token: InlineToken): string {
+  switch (token.kind) {
+    case "text":
+      return token.text.replace(/<br\s*\/?>/gi, "\n");
+    case "code":
+    case "address":
+      return token.text;
+    case "link":
+    case "image":
+      return [plainText(token.text), `(${token.target})`].filter(Boolean).join(" ");
+    default:
+      return plainText(token.text);
+  }
 }
 
 export function tableToMarkdown({ headers, alignments, rows }: TableText): string {

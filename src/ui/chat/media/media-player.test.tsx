@@ -46,6 +46,12 @@ it("gives the bridge's token to the bridge alone", async () => {
   await vi.waitFor(() => expect(sources()).toEqual([foreign, "/api/bridge/media?path=%2Fa%20b.png&token=read"]));
 });
 
+it("knows a table by its file, whatever the reply calls it", async () => {
+  setShellBridge({ getBridgeAuthToken: async () => ({ ok: true, token: "write", mediaReadToken: "read" }) } as Partial<ShellBridge> as ShellBridge);
+  show('<vyra_media type="csv" title="Sales" src="/home/ana/q1.csv"/>');
+  await vi.waitFor(() => expect(place.textContent).toBe("SalesCSV"));
+});
+
 it("loads from elsewhere only what the owner or a page led to, until he clicks", async () => {
   chatStore.setActiveSession("reading");
   setPinnedPrompt("reading", "Compare the teas of shop.test");

@@ -82,6 +82,7 @@ describe("the body of a message", () => {
     ["a quoted source first", "<audio href=a.mp3 title=\"src='no'\" file='b.mp3'/></vyra_media>", [media("audio", "b.mp3", "src='no'")]],
     ["a plain source", "<video path=clips/a/>", [media("video", "clips/a")]],
     ["a document", '<vyra_media type="csv" src="C:\\a.pdf"/>', [media("pdf", "C:\\a.pdf")]],
+    ["a file as Linux names it", '<img src="/home/ana/a b.png">', [media("image", "file:///home/ana/a b.png")]],
     ["a frame", '<iframe src="https://youtu.be/dQw4w9WgXcQ"></iframe><iframe src="https://a.test"/>', [
       media("youtube", "https://youtu.be/dQw4w9WgXcQ"), media("video", "https://a.test"),
     ]],

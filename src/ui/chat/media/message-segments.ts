@@ -1,3 +1,4 @@
+import { asFileAddress } from "../markdown/local-file-link.ts";
 import { detectMediaType, type MediaType } from "./media-type.ts";
 
 export type MessageSegment =
@@ -9,7 +10,7 @@ const speechTags = /<vyra_speak[^<>]*>|<\/vyra_speak>/g;
 const anyTag = /<(?:vyra_|(?:audio|video|img|iframe)\s)|<\/vyra_media>/i;
 const closedFence = /```[\s\S]*?```/g;
 /** Its end is still to come, or never came: what follows is code all the same. */
-const openFence = /^[^\S\n]*`{3,4}[\w+#.-]*[^\S\n]*$/m;
+const openFence = /^[^\S\n]*`{3,4}[^\s`]*[^\S\n]*$/m;
 /** At the end of a reply that is being written: shown, it would flash up as text. */
 const unfinishedTag = /<(?:vyra_\w*|(?:audio|video|img|iframe)\s+[\w-]+=)[^>`\n]*$/i;
 const openingTag = /<(vyra_media|audio|video|img|iframe)\s([^>]*)>/gi;
@@ -104,7 +105,7 @@ function readMedia(tagName: string, attributeText: string, inner: string): Messa
   const attributes = readAttributes(attributeText);
   const quoted = attributes.filter(({ isQuoted }) => isQuoted);
   const innerQuoted = readAttributes(inner).filter(({ isQuoted }) => isQuoted);
-  const src = valueOf(sourceNames, quoted) ?? valueOf(sourceNames, attributes) ?? valueOf(["src"], innerQuoted);
+  const src = asFileAddress(valueOf(sourceNames, quoted) ?? valueOf(sourceNames, attributes) ?? valueOf(["src"], innerQuoted) ?? "");
   if (!src) return null;
   const text = inner.trim();
   const title = valueOf(titleNames, quoted) ?? (text.startsWith("<") ? "" : text);

@@ -1,3 +1,4 @@
+import { hiddenPromptEnding } from "#common/search/conversation-match.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { ownersWordsOf } from "#conversation/session/owners-words.ts";
@@ -26,7 +27,7 @@ function sendAgain(prompt: ChatMessage): void {
   const ownersWords = ownersWordsOf(prompt);
   void sendChatMessage(content, attachments, {
     ownersWords,
-    hiddenSystemTrigger: !ownersWords || id.endsWith("_system_u"),
+    hiddenSystemTrigger: !ownersWords || id.endsWith(hiddenPromptEnding),
     ...(displayLabel && { compactDisplayLabel: displayLabel }),
     ...(backgroundSteps && { backgroundSteps }),
   });

@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import { offeredTools } from "#common/tools/all-tools.ts";
 import { countSteps, stepInWords } from "./step-in-words.ts";
 
 it.each([
@@ -9,9 +10,13 @@ it.each([
   ['click "Delete" (denied)', 'Denied: click "Delete"'],
   ["read_page", "Read the page"],
   ['write_code_file "customers.csv" (failed)', 'Failed: write "customers.csv"'],
-  ['save_memory "Prices"', 'Save memory "Prices"'],
+  ['notion_search "Prices"', 'Notion search "Prices"'],
   ["Compared the files by hand", "Compared the files by hand"],
 ])("%s", (step, words) => expect(stepInWords(step)).toBe(words));
+
+it("has words of its own for each tool", () => {
+  expect([...offeredTools.keys()].filter((tool) => stepInWords(tool).toLowerCase() === tool.replaceAll("_", " "))).toEqual([]);
+});
 
 it("says in the list's heading how it ended", () => {
   const lists = [["read_page"], ['click "Pay" (denied)'], ['click "Pay" (failed)', "read_page"], ["read_page", 'run_local_script "npm test" (failed)', "finish_task (failed)"]];

@@ -1,5 +1,5 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { changeDraft } from "#conversation/session/composer-draft.ts";
+import { addSpokenWords } from "#conversation/session/composer-draft.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
@@ -15,7 +15,7 @@ export function sendDraftToActiveBot(): void {
 
 export function sayToActiveBot(text: string): void {
   if (turnToActiveBot()) void sendChatMessage(text);
-  else changeDraft((draft) => ({ text: `${draft.text.trim()} ${text}`.trim() }));
+  else addSpokenWords(text);
 }
 
 /** False without a model: then the words wait in the chat's own composer, which says what is missing. */

@@ -12,7 +12,7 @@ import { Form } from "../../kit/fields/Form.tsx";
 import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
 import { hasKeyboardOnScreen } from "../composer/focus-composer.ts";
 import { finishOnboarding, type CompleteOnboarding } from "./finish-onboarding.ts";
-import { firstAnswers, firstExperiences, settingsWith, type OnboardingAnswers } from "./onboarding-answers.ts";
+import { firstAnswers, firstExperienceOf, firstExperiences, settingsWith, type OnboardingAnswers } from "./onboarding-answers.ts";
 import { ModelStep } from "./steps/ModelStep.tsx";
 import { OwnerStep } from "./steps/OwnerStep.tsx";
 
@@ -101,7 +101,7 @@ export function OnboardingWizard({ settings, onComplete }: OnboardingWizardProps
               <SegmentedControl
                 label="Begin with"
                 options={firstExperiences(answers)}
-                value={answers.firstExperience}
+                value={firstExperienceOf(answers)}
                 onChange={(firstExperience) => change({ firstExperience })}
               />
             </Field>

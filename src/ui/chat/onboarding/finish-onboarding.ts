@@ -6,7 +6,7 @@ import { isInstalled, takeIntoUse } from "../../docks/settings/local-brain/local
 import { answerWith, brainSourceOf } from "../../docks/settings/providers/provider-changes.ts";
 import { needsProviderKey } from "../start/needs-provider-key.ts";
 import { experienceCards } from "./experience-cards.ts";
-import { settingsWith, skillPacksWith, type OnboardingAnswers } from "./onboarding-answers.ts";
+import { firstExperienceOf, settingsWith, skillPacksWith, type OnboardingAnswers } from "./onboarding-answers.ts";
 
 /** Stores the settings and opens what the owner chose to begin with. */
 export type CompleteOnboarding = (settings: AppSettings, firstExperience: string) => Promise<void>;
@@ -18,7 +18,7 @@ export async function finishOnboarding(answers: OnboardingAnswers, complete: Com
   // Another window may have changed some meanwhile.
   const settings = settingsWith(answers, loadSettings());
   setLlmMode(brainSourceOf(settings.activeProvider));
-  await complete(settings, answers.firstExperience);
+  await complete(settings, firstExperienceOf(answers));
   if (answers.localModel) void bringLocalModel(answers.localModel);
 }
 

@@ -1,3 +1,4 @@
+import { usualCrm } from "#bots/vertical/field-service.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { withDetectedKey } from "../../docks/settings/providers/provider-changes.ts";
@@ -32,6 +33,11 @@ export function firstExperiences({ pinnedCards }: OnboardingAnswers): { value: F
   ];
 }
 
+/** The owner may have gone back, and taken off what it belongs to. */
+export function firstExperienceOf(answers: OnboardingAnswers): FirstExperience {
+  return firstExperiences(answers).find(({ value }) => value === answers.firstExperience)?.value ?? "";
+}
+
 export const usualHourlyRateUsd = 125;
 const gamingPack = "gaming_arpg_pack";
 
@@ -40,7 +46,7 @@ export function firstAnswers({ ownerName = "", preferredIde = "vscode", fieldSer
     ownerName,
     pinnedCards: ["everyday_web"],
     preferredIde,
-    crmProvider: fieldServiceConfig?.crmProvider ?? "jobber",
+    crmProvider: fieldServiceConfig?.crmProvider ?? usualCrm,
     crewHourlyRateUsd: fieldServiceConfig?.defaultHourlyRateUsd ?? usualHourlyRateUsd,
     hasPhoneDesk: false,
     localModel: "",

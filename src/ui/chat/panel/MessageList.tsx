@@ -1,5 +1,6 @@
 import { ArrowDown } from "lucide-react";
 import { useEffectEvent, useImperativeHandle, useLayoutEffect, useRef, useState, type Ref } from "react";
+import { hiddenPromptEnding } from "#common/search/conversation-match.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { currentSettings } from "#settings/settings-store.ts";
@@ -13,6 +14,8 @@ import { OlderMessages } from "./older-messages.ts";
 import { ReplyAnnouncer } from "./ReplyAnnouncer.tsx";
 import { useScrollPin } from "./use-scroll-pin.ts";
 
+/** By the owner's choice; the studio's own for any other. */
+const fonts: Record<string, string> = { serif: "font-serif", mono: "font-mono" };
 const pageSize = 20;
 const nearTopPx = 120;
 /** From here on, coming back to the end lets go of the messages that were drawn on the way up. */
@@ -43,6 +46,9 @@ export function MessageList({ sessionId, ref }: { sessionId: string; ref: Ref<Me
   const wantedId = useServiceState(messageToShow, (wanted) => (wanted?.sessionId === sessionId ? wanted.messageId : ""));
   const wantedAt = messages.findIndex(({ id }) => id === wantedId);
   if (wantedAt >= 0 && wantedAt < hiddenCount) setHidden(Math.max(0, wantedAt - pageSize / 2));
+  // What was found in the archive may stand long before what is here. Nothing on the way there is drawn.
+  const isSought = wantedId !== "" && wantedId !== newestMessage && wantedAt < 0 && session?.messages !== undefined && older.hasMore;
+  if (isSought && hidden !== Infinity) setHidden(Infinity);
   const hasEarlier = hiddenCount > 0 || older.hasMore;
 
   function holdPlace() {
@@ -79,6 +85,11 @@ export function MessageList({ sessionId, ref }: { sessionId: string; ref: Ref<Me
   });
   useLayoutEffect(() => settle(), [hiddenCount, older.messages.length]);
 
+  const seekWanted = useEffectEvent(() => {
+    if (isSought && older.status === "ready") void archive.load(10 * pageSize, () => {});
+  });
+  useLayoutEffect(() => seekWanted(), [isSought, older]);
+
   const showWanted = useEffectEvent(() => {
     if (wantedId === newestMessage) {
       messageToShow.update(null);
@@ -92,7 +103,8 @@ export function MessageList({ sessionId, ref }: { sessionId: string; ref: Ref<Me
     message.classList.add("animate-found");
     message.addEventListener("animationend", () => message.classList.remove("animate-found"), { once: true });
   });
-  useLayoutEffect(() => showWanted(), [wantedId]);
+  const isWantedHere = wantedAt >= 0;
+  useLayoutEffect(() => showWanted(), [wantedId, isWantedHere]);
 
   function onScroll() {
     const { isPinned, distanceFromBottom, scrollTop } = followScroll();
@@ -108,7 +120,7 @@ export function MessageList({ sessionId, ref }: { sessionId: string; ref: Ref<Me
   return (
     <div className="relative flex min-h-0 flex-1 flex-col">
       <ScrollArea ref={area} label="Messages" onScroll={onScroll} className="bg-pane pr-scroll-4 pl-4">
-        <div className="mx-auto flex max-w-[860px] flex-col gap-3 pt-6 pb-4">
+        <div className={`mx-auto flex max-w-[860px] flex-col gap-3 pt-6 pb-4 ${fonts[settings.chatFontFamily ?? ""] ?? ""}`}>
           {hasEarlier && <EarlierMessages status={older.status} onShow={() => void showEarlierByButton()} />}
           {messages.slice(hiddenCount).map((message) => (
             <MessageRow key={message.id} message={message} settings={settings} />
@@ -130,7 +142,6 @@ export function MessageList({ sessionId, ref }: { sessionId: string; ref: Ref<Me
   );
 }
 
-/** The studio's own prompts to the model stand in the chat as well. */
 function isForOwner({ id }: ChatMessage): boolean {
-  return !id.endsWith("_system_u");
+  return !id.endsWith(hiddenPromptEnding);
 }

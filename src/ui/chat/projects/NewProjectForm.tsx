@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -89,7 +88,6 @@ function withoutQuotes(path: string): string {
 
 function turnTo(project: ProjectRecord): void {
   const { id, name, path, targetUrl } = project;
-  dockedBrowserAgent.setActiveProjectPath(path);
   sendWindowEvent("daravor-switch-company-workspace", {
     projectId: id, companyName: companyNameOf(project), projectName: name, projectPath: path, targetUrl,
   });

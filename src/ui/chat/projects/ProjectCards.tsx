@@ -1,12 +1,13 @@
-import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord, ProjectStatus } from "#projects/hub/project-records.ts";
+import { chooseProject } from "../../frame/choose-project.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { dayAndClock } from "../../kit/dates.ts";
 import { Card } from "../../kit/layout/Card.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import type { Tone } from "../../kit/tone.ts";
 import { AddReferences, References } from "./ProjectReferences.tsx";
+import { ProjectThreads } from "./ProjectThreads.tsx";
 import { nextStepOf, resumePrompt } from "./resume-prompt.ts";
 
 const statuses: Record<Exclude<ProjectStatus, "completed">, readonly [label: string, tone: Tone]> = {
@@ -20,16 +21,21 @@ const statuses: Record<Exclude<ProjectStatus, "completed">, readonly [label: str
 
 export type ResumeProject = (project: ProjectRecord, prompt: string, ownersWords: string) => void;
 
-export function UnfinishedProject({ project, onResume }: { project: ProjectRecord; onResume: ResumeProject }) {
+interface UnfinishedProjectProps {
+  project: ProjectRecord;
+  onResume: ResumeProject;
+  /** One of its chats is about to open. */
+  onOpenChat: () => void;
+}
+
+export function UnfinishedProject({ project, onResume, onOpenChat }: UnfinishedProjectProps) {
   const { name, companyName, path, status, checklist, blockerNote, queuedTasks } = project;
   const [label, tone] = statuses[status === "completed" ? "in_progress" : status];
   const next = nextStepOf(project);
 
   async function resume(prompt: string, ownersWords = prompt) {
-    await projectHub.selectProject(project.id);
     // He has taken it up: it waits for him no longer.
     if (status === "needs_input") await projectHub.setProjectStatus(project.id, "in_progress");
-    if (path) dockedBrowserAgent.setActiveProjectPath(path);
     onResume(project, prompt, ownersWords);
   }
 
@@ -41,6 +47,7 @@ export function UnfinishedProject({ project, onResume }: { project: ProjectRecor
       buttons={
         <>
           <AddReferences project={project} />
+          <ProjectThreads project={project} onOpen={onOpenChat} />
           <Button onClick={() => void resume(resumePrompt(project), "Go on with the next task of the project.")}>Resume</Button>
         </>
       }
@@ -78,7 +85,8 @@ export function CompletedProject({ project, onReopened, onExport }: CompletedPro
 
   async function reopen() {
     await projectHub.setProjectStatus(id, "in_progress");
-    await projectHub.selectProject(id);
+    // Its chat comes on screen as well: else what he types next would go to another project.
+    chooseProject(project);
     onReopened();
   }
 

@@ -1,5 +1,6 @@
 import { Trash2 } from "lucide-react";
 import { useState } from "react";
+import { decodeText } from "#common/text/decode-text.ts";
 import { toDataUrl } from "#platform/data-url.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import type { ReferenceAsset } from "#projects/hub/project-lists.ts";
@@ -37,7 +38,7 @@ async function addReference(projectId: string, file: File): ReturnType<typeof pr
   const isText = file.type.startsWith("text/") || file.name.endsWith(".md");
   return projectHub.addReferenceAssetToProject({
     projectId, fileName: file.name, mimeType: file.type || "text/plain", mediaType: file.type.startsWith("image/") ? "image" : "document",
-    ...(isText ? { textContent: await file.text() } : { dataUrl: await toDataUrl(file) }),
+    ...(isText ? { textContent: decodeText(new Uint8Array(await file.arrayBuffer())) } : { dataUrl: await toDataUrl(file) }),
   });
 }
 

@@ -59,6 +59,7 @@ export function ProjectsScreen({ sessions, onClose, onResume }: ProjectsScreenPr
           <UnfinishedProject
             key={project.id}
             project={project}
+            onOpenChat={onClose}
             onResume={(...resumed) => {
               onClose();
               onResume(...resumed);

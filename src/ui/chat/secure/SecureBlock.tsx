@@ -23,15 +23,7 @@ export function SecureBlock({ onSend }: SecureBlockProps) {
     if (!hasSecret) forgetAnswer();
   }, [hasSecret]);
 
-  if (block) {
-    return (
-      <Suspense>
-        <SecureBlockCard key={block.number} block={block} onSend={onSend} />
-      </Suspense>
-    );
-  }
-  if (!detection) return null;
-  return (
+  const offer = detection && (
     // It takes no room, so that nothing moves under the owner's eyes while he types.
     <div className="relative z-1 -mb-2 h-0">
       <div className="absolute inset-x-0 bottom-2 flex animate-fade items-center gap-2 rounded-control border border-line-strong bg-hover py-1 pr-1.5 pl-3 shadow-menu">
@@ -43,5 +35,11 @@ export function SecureBlock({ onSend }: SecureBlockProps) {
         </Button>
       </div>
     </div>
+  );
+  if (!block) return offer;
+  return (
+    <Suspense fallback={offer}>
+      <SecureBlockCard key={block.number} block={block} onSend={onSend} />
+    </Suspense>
   );
 }

@@ -3,7 +3,7 @@ import { useEffect, useLayoutEffect, useRef } from "react";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { focusComposer } from "../composer/focus-composer.ts";
 import { CodeForm } from "./CodeForm.tsx";
-import { closeSecureBlock, type OpenSecureBlock } from "./secure-block.ts";
+import { closeSecureBlock, noteFormShown, type OpenSecureBlock } from "./secure-block.ts";
 import { SecretForm } from "./SecretForm.tsx";
 
 const titles: Record<OpenSecureBlock["mode"], string> = {
@@ -20,8 +20,10 @@ interface SecureBlockCardProps {
 
 /** Takes secrets past the model: into the vault, or straight into the page. */
 export function SecureBlockCard({ block, onSend }: SecureBlockCardProps) {
-  const { mode, isHoldingBack } = block;
+  const { number, mode, isHoldingBack } = block;
   const card = useRef<HTMLDivElement>(null);
+
+  useEffect(() => noteFormShown(number), [number]);
 
   useEffect(() => {
     // Whoever pressed Enter may mean to send after all, with the next one.

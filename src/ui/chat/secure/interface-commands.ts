@@ -1,4 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
@@ -28,6 +29,7 @@ function currentContext(): InterfaceContext {
     isPaneSwapped: frameLayout.getState().isPaneSwapped,
     composerHeight: composerHeight.getState() ?? emptyHeight,
     workspace: dockedBrowserAgent.viewMode === "closed" ? "chat" : "browser",
+    hasLiveButton: hasCodingProgram(dockedBrowserAgent) && projectHub.getActiveProject() !== null,
     setPaneSwapped: (isSwapped) => sendWindowEvent("daravor-set-pane-swapped", isSwapped),
     setComposerHeight: (height) => (height <= emptyHeight ? resetComposerHeight() : setComposerHeight(height)),
     switchWorkspace: (workspace) => sendWindowEvent("daravor-switch-workspace", { workspace }),

@@ -9,7 +9,7 @@ function contextWith(done: string[]): InterfaceContext {
     return { switched: true, name: "Sales", undo: kind === "bot" ? () => void done.push("back") : undefined };
   };
   return {
-    isPaneSwapped: false, composerHeight: 52, workspace: "chat",
+    isPaneSwapped: false, composerHeight: 52, workspace: "chat", hasLiveButton: true,
     setPaneSwapped: note("swap"), setComposerHeight: note("height"), switchWorkspace: note("workspace"), openSettings: note("settings"), openProjects: note("projects"),
     popOutBot: (name) => (done.push(`window ${name}`), name === "Sales" ? name : null),
     switchBot: switchTo("bot"), switchProject: switchTo("project"),
@@ -49,6 +49,8 @@ test.each([
 test("what is sensitive waits for the owner", () => {
   const context = contextWith([]);
   expect(routeInterfaceCommand(" Deploy to live! ", context).pendingConfirmation).toMatchObject({ actionId: "sensitive_live_deploy", rawInput: "Deploy to live!" });
+  // Where nothing could put the project online, the model gets to know of the wish.
+  expect(routeInterfaceCommand("Deploy to live", { ...context, hasLiveButton: false })).toEqual({ handled: false });
   expect(routeInterfaceCommand("unlock the vault", context).pendingConfirmation).toMatchObject({ actionId: "sensitive_vault_unlock" });
   expect(routeInterfaceCommand("Approve the review.", context).pendingConfirmation).toMatchObject({ actionId: "sensitive_approve_review_before_live" });
   expect(routeInterfaceCommand("End leftover processes", context).pendingConfirmation).toMatchObject({ actionId: "sensitive_reap_zombies" });

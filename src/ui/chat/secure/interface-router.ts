@@ -33,6 +33,8 @@ export interface InterfaceContext {
   /** In pixels. */
   composerHeight: number;
   workspace: "chat" | "browser";
+  /** A coding program can put the project online, at the press of a button. */
+  hasLiveButton: boolean;
   setPaneSwapped(isSwapped: boolean): void;
   setComposerHeight(height: number): void;
   switchWorkspace(workspace: "chat" | "browser" | "command_center"): void;
@@ -129,7 +131,13 @@ const phrases: readonly Phrase[] = [
   },
 ];
 
-const sensitivePhrases: readonly (Pick<PendingSensitiveAction, "actionId" | "title" | "detail"> & { pattern: RegExp })[] = [
+interface SensitivePhrase extends Omit<PendingSensitiveAction, "rawInput"> {
+  pattern: RegExp;
+  /** Where it isn't, the words are for the model. */
+  isPossible?(context: InterfaceContext): boolean;
+}
+
+const sensitivePhrases: readonly SensitivePhrase[] = [
   {
     pattern: /^unlock (?:the |my )?vault$/i,
     actionId: "sensitive_vault_unlock",
@@ -141,6 +149,7 @@ const sensitivePhrases: readonly (Pick<PendingSensitiveAction, "actionId" | "tit
     actionId: "sensitive_live_deploy",
     title: "Deploy to live?",
     detail: "The tab “Coding” opens: its button “🚀 Push Live Now” puts the project online.",
+    isPossible: ({ hasLiveButton }) => hasLiveButton,
   },
   {
     pattern: /^approve (?:the |this |my )?(?:architect )?review(?: (?:before|for) (?:going |it goes )?live)?$/i,
@@ -162,7 +171,7 @@ export function routeInterfaceCommand(text: string, context: InterfaceContext): 
   if (rawInput.length > longestCommand) return { handled: false };
   const words = rawInput.replace(/\s+/g, " ").replace(/^please /i, "").replace(/[.!]+$/, "");
 
-  const sensitive = sensitivePhrases.find(({ pattern }) => pattern.test(words));
+  const sensitive = sensitivePhrases.find(({ pattern, isPossible }) => pattern.test(words) && (isPossible?.(context) ?? true));
   if (sensitive) {
     const { actionId, title, detail } = sensitive;
     return { handled: true, pendingConfirmation: { actionId, title, detail, rawInput } };

@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { closeSecureBlock, forgetAnswer, holdsBackSecret, letSecretPass, secureBlock } from "./secure-block.ts";
+import { closeSecureBlock, forgetAnswer, holdsBackSecret, letSecretPass, noteFormShown, secureBlock } from "./secure-block.ts";
 
 const message = "My password is hunter22";
+const showForm = () => noteFormShown(secureBlock.getState()?.number ?? 0);
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -12,6 +13,11 @@ afterEach(() => {
 
 test("a secret is sent by a second Enter, but not by a key that is held down", () => {
   expect(holdsBackSecret("Hello")).toBe(false);
+  expect(holdsBackSecret(message)).toBe(true);
+  // The form still loads.
+  vi.advanceTimersByTime(5000);
+  expect(holdsBackSecret(message)).toBe(true);
+  showForm();
   for (let pressed = 0; pressed < 40; pressed += 1) {
     expect(holdsBackSecret(message)).toBe(true);
     vi.advanceTimersByTime(pressed === 0 ? 500 : 30);
@@ -19,6 +25,7 @@ test("a secret is sent by a second Enter, but not by a key that is held down", (
   expect(secureBlock.getState()).toMatchObject({ mode: "login", isHoldingBack: true, detection: { secret: "hunter22" } });
   vi.advanceTimersByTime(1000);
   expect(holdsBackSecret("My password is hunter23")).toBe(true);
+  showForm();
   vi.advanceTimersByTime(1000);
   expect(holdsBackSecret("Now my password is hunter23")).toBe(false);
   expect(secureBlock.getState()).toBeNull();

@@ -23,6 +23,13 @@ export const removedSecrets = observable<number>(0);
 /** A key that is held down, or pressed twice by habit, is no answer to what appears meanwhile. */
 const glanceMs = 700;
 let asked: { secret: string; at: number } | null = null;
+/** The number of the form that the owner sees. It loads with its first use, and until then nothing is an answer to it. */
+let shownForm = 0;
+
+export function noteFormShown(number: number): void {
+  shownForm = number;
+  if (asked) asked = { ...asked, at: Date.now() };
+}
 
 /**
  * Called with every text before it is sent. True keeps it in the composer: it holds a secret, and the owner is asked
@@ -44,12 +51,12 @@ export function holdsBackSecret(text: string): boolean {
 /** Keeps a message back until the owner has said what becomes of its secret. */
 export function askAbout(detection: TypedSecretDetection, notes = ""): void {
   const { secret, mode } = detection;
-  asked = { secret, at: Date.now() };
   openBlock.update((open) => {
     // What he has filled in meanwhile stays.
     if (open?.detection?.secret === secret) return { ...open, isHoldingBack: true };
     return { number: ++lastNumber, mode, detection, isHoldingBack: true, notes };
   });
+  asked = { secret, at: openBlock.getState()?.number === shownForm ? Date.now() : Infinity };
 }
 
 /** The owner has said that this secret may go to the model. */

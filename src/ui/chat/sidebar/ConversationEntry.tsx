@@ -5,7 +5,7 @@ import { classes } from "../../kit/classes.ts";
 import { buttonKindLook, buttonLook } from "../../kit/controls/button-look.ts";
 import { Spinner } from "../../kit/signs/Spinner.tsx";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";
-import type { ChatEntry } from "./listed-chats.ts";
+import type { ChatEntry } from "./chat-entries.ts";
 
 interface ConversationEntryProps extends ChatEntry {
   isActive: boolean;

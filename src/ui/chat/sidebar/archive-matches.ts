@@ -2,7 +2,7 @@ import type { ConversationMatch } from "#common/search/conversation-match.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable } from "#platform/state/observable.ts";
-import { otherWords } from "./listed-chats.ts";
+import { otherWords } from "./chat-entries.ts";
 
 interface ArchiveSearch {
   query: string;
@@ -15,7 +15,7 @@ interface ArchiveSearch {
 const pauseMs = 120;
 const nothing: ArchiveSearch = { query: "", matches: new Map(), isSearching: false };
 
-/** What was said in the chats whose messages this window doesn't have. */
+/** What was said in all chats: this window has the messages of few, and of long ones only the end. */
 export const archiveSearch = observable<ArchiveSearch>(nothing);
 let done: Promise<void> = Promise.resolve();
 
@@ -50,7 +50,7 @@ async function findMatches(query: string): Promise<ReadonlyMap<string, Conversat
   const matches = new Map((await find?.({ query }))?.map(({ chatId, ...match }) => [chatId, match]));
   const namedChats = new Map<string, string[]>();
   for (const chat of chatStore.getState().sessions) {
-    if (chat.messages || matches.has(chat.id)) continue;
+    if (matches.has(chat.id)) continue;
     const others = otherWords(chat, query);
     if (others && others !== query) namedChats.set(others, [...(namedChats.get(others) ?? []), chat.id]);
   }

@@ -1,7 +1,7 @@
 import { shorten } from "#common/text/shorten.ts";
 import { deleteChatSession, type DeletedChat } from "#turn/sessions/manage-chats.ts";
 import { removeToast, showToast, toasts } from "../../kit/overlays/show-toast.ts";
-import { untitled } from "./listed-chats.ts";
+import { untitled } from "./chat-entries.ts";
 
 const longestTitle = 40;
 

@@ -4,10 +4,10 @@ import { localBrain } from "../../docks/settings/local-brain/local-brain-state.t
 import { SetupProgress } from "../../docks/settings/local-brain/SetupProgress.tsx";
 import { useLocalBrain } from "../../docks/settings/local-brain/use-local-brain.ts";
 import { answerWith } from "../../docks/settings/providers/provider-changes.ts";
+import { openSettings } from "../../docks/settings/settings-view.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { focusComposer } from "../composer/focus-composer.ts";
-import { openLocalModels } from "./open-local-models.ts";
 
 const { assistantName } = BrandConfig;
 
@@ -62,7 +62,7 @@ function FirstModel({ onAddKey }: Pick<EmptyChatProps, "onAddKey">) {
           Add a key
         </Button>
         {!isReady && !setup && (
-          <Button icon={HardDriveDownload} onClick={openLocalModels}>
+          <Button icon={HardDriveDownload} onClick={() => openSettings("local_brain")}>
             Set up a local model
           </Button>
         )}

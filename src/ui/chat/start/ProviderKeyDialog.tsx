@@ -1,13 +1,10 @@
 import { useState } from "react";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import type { ProviderId } from "#settings/app-settings.ts";
 import { PasteKeyForm } from "../../docks/settings/providers/PasteKeyForm.tsx";
-import { openRecoverySettings } from "../../docks/settings/security/recovery-reminder.ts";
-import { openSettingsTab } from "../../docks/settings/settings-view.ts";
+import { openSettings } from "../../docks/settings/settings-view.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Dialog } from "../../kit/overlays/Dialog.tsx";
-import { openLocalModels } from "./open-local-models.ts";
 import { ReadyModels } from "./ReadyModels.tsx";
 
 interface ProviderKeyDialogProps {
@@ -17,20 +14,9 @@ interface ProviderKeyDialogProps {
 
 /** The shortest way to a model that answers. All else about models stands in the settings. */
 export function ProviderKeyDialog({ isOpen, onClose }: ProviderKeyDialogProps) {
-  function openSettings() {
+  function goOnIn(tab: Parameters<typeof openSettings>[0]) {
     onClose();
-    openSettingsTab("models");
-    sendWindowEvent("daravor-open-right-dock", "settings");
-  }
-
-  function openRecovery() {
-    onClose();
-    openRecoverySettings();
-  }
-
-  function setUpLocalModel() {
-    onClose();
-    openLocalModels();
+    openSettings(tab);
   }
 
   return (
@@ -40,16 +26,16 @@ export function ProviderKeyDialog({ isOpen, onClose }: ProviderKeyDialogProps) {
       title="Choose a model"
       buttons={
         <>
-          <Button kind="quiet" className="mr-auto -ml-3" onClick={openSettings}>
+          <Button kind="quiet" className="mr-auto -ml-3" onClick={() => goOnIn("models")}>
             More about models
           </Button>
-          <Button onClick={setUpLocalModel}>
+          <Button onClick={() => goOnIn("local_brain")}>
             Set up a local model
           </Button>
         </>
       }
     >
-      <ModelWays onReady={onClose} onRecovery={openRecovery} />
+      <ModelWays onReady={onClose} onRecovery={() => goOnIn("security")} />
     </Dialog>
   );
 }

@@ -5,6 +5,7 @@ import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { voiceInUse } from "#bots/voices/voice-profile.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { speaksBetterWithGeminiKey, useGeminiKey } from "../../bots/use-gemini-key.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
 import { Select } from "../../kit/fields/Select.tsx";
@@ -12,6 +13,7 @@ import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { activateVoice, type VoiceToActivate } from "./activate-voice.ts";
 import { auditionBot } from "./audition-bot.ts";
+import { LastingVoice } from "./LastingVoice.tsx";
 import { SpeechImpediments } from "./SpeechImpediments.tsx";
 import { VoiceMenu } from "./VoiceMenu.tsx";
 import { VoiceMachine } from "./VoiceMachine.tsx";
@@ -30,6 +32,7 @@ export function VoiceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (stat
   const [description, setDescription] = useState(bot.voiceProfile?.voicePersonaPrompt ?? "");
   const [isBusy, setIsBusy] = useState(false);
   const [isImporting, setIsImporting] = useState(false);
+  const hasKey = useGeminiKey();
   const voice = voiceInUse(bot, loadSettings());
 
   async function activate(character: string, chosen: VoiceToActivate = {}) {
@@ -60,7 +63,7 @@ export function VoiceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (stat
         <Field label="Engine">
           <Select options={engines} value={engines.find(({ value }) => value === voice.engine)?.value ?? null} onChange={(engine) => void chooseEngine(engine)} placeholder="A service of your own" />
         </Field>
-        <Field label="Voice">
+        <Field label="Voice" hint={voice.engine === "gemini" && !hasKey ? speaksBetterWithGeminiKey : undefined}>
           <VoiceMenu bot={bot} onActivate={(chosen) => void activateOther(chosen)} onDescription={setDescription} onStatus={onStatus} />
         </Field>
         <VoiceMachine isLocal={voice.engine === "kokoro"} onStatus={onStatus} />
@@ -71,6 +74,7 @@ export function VoiceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (stat
         </Field>
         <div className="flex flex-wrap justify-end gap-2">
           <Button icon={AudioLines} onClick={() => setIsImporting(true)}>Import a recording…</Button>
+          <LastingVoice bot={bot} description={description} onMade={(made) => activate(description, made)} onStatus={onStatus} />
           <Button icon={Wand2} isBusy={isBusy} disabled={!description.trim()} onClick={() => void activate(description)}>Make this voice</Button>
         </div>
       </section>

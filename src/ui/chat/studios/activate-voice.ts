@@ -10,6 +10,7 @@ export interface VoiceToActivate {
   geminiVoiceName?: string;
   engine?: string;
   kokoroVoiceId?: string;
+  persistentGeminiVoiceId?: string;
   label?: string;
 }
 
@@ -18,15 +19,15 @@ const spokenTags = /<(?:laugh|chuckle|sigh|gasp|short pause|whispering)>/i;
 
 /** Gives the bot the voice, as it is described, and lets the owner hear it. */
 export async function activateVoice(
-  bot: BotRecord, description: string, { geminiVoiceName, engine, kokoroVoiceId, label }: VoiceToActivate, tell: (status: string) => void,
+  bot: BotRecord, description: string, { label, ...voice }: VoiceToActivate, tell: (status: string) => void,
 ): Promise<void> {
   botVoiceEngine.stopSpeaking();
   const character = description.trim();
   const before = voiceInUse(bot, loadSettings());
-  const name = label ?? geminiVoiceName ?? (character ? "custom" : before.geminiVoiceName ?? "Aoede");
+  const name = label ?? voice.geminiVoiceName ?? (character ? "custom" : before.geminiVoiceName ?? "Aoede");
   tell(`Activating "${name}" (Bound to Active Face)...`);
   try {
-    const { voiceProfile } = await botManager.createAndInstallVoiceForBot(bot.id, character || undefined, withoutUndefined({ geminiVoiceName, engine, kokoroVoiceId }));
+    const { voiceProfile } = await botManager.createAndInstallVoiceForBot(bot.id, character || undefined, withoutUndefined(voice));
     tell(`Active Voice: ${name}`);
     void auditionBot(bot, spokenTags.test(character) ? character : `Hi! This is my ${name} voice model for ${bot.name}.`, voiceProfile);
   } catch {

@@ -1,8 +1,7 @@
 import type { SpeechModelState } from "#common/operations/voice-operations.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { ProgressBar } from "../../kit/signs/ProgressBar.tsx";
-import { inMb } from "./speech-models.ts";
+import { cancelSpeechDownload, inMb } from "./speech-models.ts";
 
 /** Of a download that runs, wherever it is shown. */
 export function SpeechDownload({ model: { id, bytes, receivedBytes } }: { model: SpeechModelState }) {
@@ -12,7 +11,7 @@ export function SpeechDownload({ model: { id, bytes, receivedBytes } }: { model:
       <span className="shrink-0 text-soft tabular-nums">
         {Math.round(receivedBytes / 1e6)} of {inMb(bytes)}
       </span>
-      <Button size="small" onClick={() => void getShellBridge()?.speechModelCancelDownload?.(id).catch(() => {})}>
+      <Button size="small" onClick={() => void cancelSpeechDownload(id)}>
         Cancel
       </Button>
     </div>

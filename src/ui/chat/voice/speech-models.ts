@@ -1,13 +1,16 @@
 import { useEffect } from "react";
+import type { Outcome } from "#common/operations/operation-types.ts";
 import type { SpeechModelId, SpeechModelState } from "#common/operations/voice-operations.ts";
-import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
+import { getShellBridge, getShellConnection, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable } from "#platform/state/observable.ts";
 import type { VoiceStatus } from "#voice/voice-types.ts";
+import { whisperInPage } from "#voice/worker/whisper-in-page.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
 const speechModels = observable<readonly SpeechModelState[]>([]);
 
-/** What speech needs on this computer, as it stands; empty where the studio has no host that keeps it. */
+/** What speech needs on this computer, as it stands. Without a host, the browser keeps the recogniser alone. */
 export function useSpeechModels(): readonly SpeechModelState[] {
   useEffect(followSpeechModels, []);
   return useServiceState(speechModels);
@@ -19,8 +22,16 @@ export function useSpeechModel(id: SpeechModelId): SpeechModelState | undefined 
 
 /** How it went stands in the model's state. True once the model is there. */
 export async function downloadSpeechModel(id: SpeechModelId): Promise<boolean> {
-  const outcome = await getShellBridge()?.speechModelDownload?.(id).catch(() => undefined);
+  const outcome = await keeper().speechModelDownload?.(id).catch(() => undefined);
   return outcome?.ok ?? false;
+}
+
+export async function cancelSpeechDownload(id: SpeechModelId): Promise<void> {
+  await keeper().speechModelCancelDownload?.(id).catch(() => {});
+}
+
+export async function removeSpeechModel(id: SpeechModelId): Promise<Outcome> {
+  return (await keeper().speechModelRemove?.(id).catch(asFailure)) ?? { ok: false, error: "The studio on your computer doesn't answer." };
 }
 
 /** On a weaker device, a download would only take up room. */
@@ -37,14 +48,19 @@ export function inMb(bytes: number): string {
   return `${Math.round(bytes / 1e6)} MB`;
 }
 
+type Keeper = Pick<ShellBridge, "speechModelList" | "speechModelDownload" | "speechModelCancelDownload" | "speechModelRemove" | "onSpeechModelProgress">;
+
+function keeper(): Keeper {
+  return getShellBridge() ?? whisperInPage;
+}
+
 function followSpeechModels(): () => void {
-  const shell = getShellBridge();
-  const load = () => void shell?.speechModelList?.().then(speechModels.update, () => {});
+  const load = () => void keeper().speechModelList?.().then(speechModels.update, () => {});
   load();
   // A new host may have gone on with a download.
   const ends = [
     getShellConnection()?.status.subscribe(load),
-    shell?.onSpeechModelProgress?.((state) => speechModels.update((models) => models.map((model) => (model.id === state.id ? state : model)))),
+    keeper().onSpeechModelProgress?.((state) => speechModels.update((models) => models.map((model) => (model.id === state.id ? state : model)))),
   ];
   return () => ends.forEach((end) => end?.());
 }

@@ -1,4 +1,4 @@
-import { changeDraft } from "#conversation/session/composer-draft.ts";
+import { addSpokenWords } from "#conversation/session/composer-draft.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { answersOpenQuestion } from "#turn/answers-question.ts";
@@ -23,6 +23,6 @@ export function takeSpokenSentence(text: string, isOwners: boolean, send: (text:
   const isForReview = program !== null && platformPersonaStore.getPersona(program.id).dictationSubmitMode === "paste_review";
   // About a secret he is asked in the text field.
   if (!isForReview && !holdsBackSecret(sentence)) return send(sentence);
-  changeDraft((draft) => ({ text: `${draft.text.trim()} ${sentence}`.trim() }));
+  addSpokenWords(sentence);
   focusComposer();
 }

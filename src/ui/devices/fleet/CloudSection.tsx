@@ -2,7 +2,8 @@ import { useEffect, useState } from "react";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { getAccountEmail } from "#platform/account-identity.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { closedGatewayNote, hasGateway } from "#settings/ask-gateway.ts";
+import { closedGatewayNote } from "#settings/ask-gateway.ts";
+import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
 import { CopyButton } from "../../kit/controls/CopyButton.tsx";
@@ -15,7 +16,7 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 export function CloudSection() {
   const isSignedIn = useServiceState(deviceFleetManager, ({ masterAccount }) => masterAccount.signedIn);
   useEffect(() => void deviceFleetManager.refreshStatus(), []);
-  if (!getShellBridge()?.fleetGoogleLogin || !hasGateway()) return null;
+  if (!getShellBridge()?.fleetGoogleLogin || !isCloudGatewayConnected()) return null;
   const note = closedGatewayNote();
   return (
     <SettingsSection title="Away from home" hint={note || "Sign in with the same e-mail on each computer, and they reach each other from anywhere."}>

@@ -4,12 +4,12 @@ import { goesByCloud } from "#devices/fleet/cloud/goes-by-cloud.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { openSettings } from "../../docks/settings/settings-view.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Banner } from "../../kit/layout/Banner.tsx";
 import { Menu } from "../../kit/overlays/Menu.tsx";
-import { openDeviceSettings } from "./open-device-settings.ts";
 import { openRemoteScreenWindow, pushActiveBotToRemote } from "./remote-view-controls.ts";
 
 /** Who works on whose computer at the moment. */
@@ -47,7 +47,7 @@ function TargetBanner() {
   const isByCloud = useServiceState(deviceFleetManager, goesByCloud);
   if (!target) return null;
   const name = nameOf(target);
-  const connectAgain = () => (getShellBridge() ? openDeviceSettings() : location.assign(pairPagePath));
+  const connectAgain = () => (getShellBridge() ? openSettings("devices") : location.assign(pairPagePath));
   const menu = (
     <Menu
       align="end"

@@ -2,10 +2,11 @@ import { Laptop, Plus, Smartphone, Tablet, type LucideIcon } from "lucide-react"
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { knownPeers } from "#devices/fleet/known-peers.ts";
 import type { UnifiedDeviceEntry } from "#devices/fleet/fleet-types.ts";
+import { openSettings } from "../../docks/settings/settings-view.ts";
 import type { MenuEntry } from "../../kit/overlays/menu-entries.tsx";
-import { openDeviceSettings } from "./open-device-settings.ts";
 
 const signs: Partial<Record<string, LucideIcon>> = { phone: Smartphone, tablet: Tablet };
+const openDevices = () => openSettings("devices");
 
 /** The owner's devices in a menu: a choice lets one work for him, or ends that. */
 export function deviceEntries(): MenuEntry[] {
@@ -13,7 +14,7 @@ export function deviceEntries(): MenuEntry[] {
   return [
     { heading: "Devices" },
     ...deviceFleetManager.getUnifiedGoogleProfileDevices().map((device) => entryOf(device, target)),
-    { label: "Connect a device…", icon: Plus, onSelect: openDeviceSettings },
+    { label: "Connect a device…", icon: Plus, onSelect: openDevices },
   ];
 }
 
@@ -21,10 +22,10 @@ function entryOf(device: UnifiedDeviceEntry, target?: string): MenuEntry {
   const { id, name, deviceCategory, installed, status, isThisDevice, appVersion, updateAvailable, ipOrStatusLabel, vyraNode } = device;
   const icon = signs[deviceCategory] ?? Laptop;
   const state = installed ? `${status === "online" ? "🟢 Online" : "🟡 Offline"} · v${appVersion}` : `Not Installed · ${ipOrStatusLabel}`;
-  if (isThisDevice && updateAvailable) return { label: `Update ${name}…`, icon, hint: `This PC · ${state}`, onSelect: openDeviceSettings };
+  if (isThisDevice && updateAvailable) return { label: `Update ${name}…`, icon, hint: `This PC · ${state}`, onSelect: openDevices };
   if (isThisDevice || !vyraNode) return { label: name, icon, hint: isThisDevice ? `This PC · ${state}` : state, isDisabled: true, onSelect: () => {} };
   const isStranger = vyraNode.endpoint.startsWith("http") && !knownPeers.tokenOf(id);
-  if (isStranger) return { label: `Connect with ${name}…`, icon, hint: state, onSelect: openDeviceSettings };
+  if (isStranger) return { label: `Connect with ${name}…`, icon, hint: state, onSelect: openDevices };
   const isTarget = id === target;
   return {
     label: isTarget ? `Disconnect ${name}` : `Work on ${name}`, icon, hint: state, isChecked: isTarget,

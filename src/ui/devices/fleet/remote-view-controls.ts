@@ -1,12 +1,13 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
+import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 
-/** The device that this one works on gets the bot that is active here, with its voice. */
+/** The device that this one works on gets the owner's bot from here, with its voice. */
 export async function pushActiveBotToRemote(): Promise<void> {
-  const bot = botManager.getActiveBot() ?? botManager.getState().bots[0];
+  const bot = ownBot();
   const { geminiVoice, ttsEngine } = loadSettings();
   const isSaved = await deviceFleetManager.saveRemoteBotConfig({
     activeBotId: bot?.id ?? "vyra_cofounder", activeBotName: bot?.name ?? "Vyra Bot (Orsela)", activeBotIcon: bot?.icon ?? "✨",
@@ -15,6 +16,15 @@ export async function pushActiveBotToRemote(): Promise<void> {
   const { remoteControlTarget: target, lastStatusMessage } = deviceFleetManager.getState();
   if (isSaved) showToast(lastStatusMessage ?? "");
   else if (target) showToast(`${nameOf(target)} didn't take the bot. Nothing was changed there.`, { tone: "failed" });
+}
+
+/** While this device shows the other one, that one's bot is the active one here, and the owner's own waits. */
+function ownBot(): BotRecord | undefined {
+  const { remoteControlTarget: target, localBeforeRemoteBotId } = deviceFleetManager.getState();
+  const { bots } = botManager.getState();
+  const active = botManager.getActiveBot();
+  const waiting = active?.id === target?.activeBotId ? bots.find(({ id }) => id === localBeforeRemoteBotId) : undefined;
+  return waiting ?? active ?? bots[0];
 }
 
 const ground = "margin:0;height:100dvh;display:flex;flex-direction:column;background:#000;color:#ddd;font:14px system-ui,sans-serif";

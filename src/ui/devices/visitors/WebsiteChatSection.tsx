@@ -16,6 +16,7 @@ import { Select } from "../../kit/fields/Select.tsx";
 import { Switch } from "../../kit/fields/Switch.tsx";
 import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { ConfirmDialog } from "../../kit/overlays/ConfirmDialog.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { useFleetDoor } from "../fleet/use-fleet-door.ts";
 
@@ -85,14 +86,24 @@ function Snippet({ address, bot: { id, name } }: { address: string; bot: { id: s
 
 function Questions() {
   const [questions, setQuestions] = useState<readonly AnsweredWebsiteQuestion[] | null>(null);
+  const [isAsking, setIsAsking] = useState(false);
   const { websiteChatList, websiteChatForget } = getShellBridge() ?? {};
   const read = async () => setQuestions((await websiteChatList?.().catch(() => null)) ?? []);
   return (
     <>
       <div className="flex flex-wrap gap-2">
         <Button aria-expanded={questions !== null} onClick={() => (questions ? setQuestions(null) : void read())}>{questions ? "Hide their questions" : "Show their questions"}</Button>
-        {questions && questions.length > 0 && <Button kind="danger" onClick={() => void websiteChatForget?.().then(read, () => {})}>Delete them</Button>}
+        {questions && questions.length > 0 && <Button kind="danger" onClick={() => setIsAsking(true)}>Delete them</Button>}
       </div>
+      <ConfirmDialog
+        isOpen={isAsking}
+        title="Delete your visitors' questions?"
+        text="All of them go, with the answers they got. This can't be undone."
+        confirmLabel="Delete"
+        isDangerous
+        onConfirm={() => void websiteChatForget?.().then(read, () => {})}
+        onClose={() => setIsAsking(false)}
+      />
       {questions?.length === 0 && <p className="text-soft">Nobody has asked anything yet.</p>}
       {questions && questions.length > 0 && (
         <ol aria-label="Questions of visitors" className="flex flex-col">

@@ -25,7 +25,8 @@ export function OtherWays() {
 
 function PublicApp() {
   const { appTunnelActive, appTunnelUrl } = useBrowserAgent((state) => ({ appTunnelActive: state.appTunnelActive, appTunnelUrl: state.appTunnelUrl }));
-  const target = useBrowserAgent(() => tunnelTarget(agent));
+  // What is public may belong to another project than the one at work.
+  const target = useBrowserAgent(() => agent.appTunnelTarget || tunnelTarget(agent));
   const [isBusy, setIsBusy] = useState(false);
 
   async function change(isShown: boolean) {

@@ -4,6 +4,7 @@ import { asksStudio, isBetween, openQuestions, wordsOf } from "#agent/ide-bridge
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { isStudioOpen } from "#platform/windows/main-window.ts";
+import { windowFlashAttention } from "#platform/windows/window-attention.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { currentSettings, loadSettings } from "#settings/settings-store.ts";
 import { hearProgram } from "#turn/relay/hear-program.ts";
@@ -23,6 +24,7 @@ import { Panel } from "../../kit/layout/Panel.tsx";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 import { ProgramFace } from "./ProgramFace.tsx";
+import { ProgramStage } from "./ProgramStage.tsx";
 import { ProgramStudio } from "./ProgramStudio.tsx";
 import { ProgramVoiceButton } from "./ProgramVoiceButton.tsx";
 import { describeTalk, senderOfMessage } from "./bridge-words.ts";
@@ -44,10 +46,15 @@ export function ProgramWindow({ platformId, isDocked = false }: { platformId: st
   const talk = useRef<HTMLDivElement>(null);
   const name = program?.label ?? "Coding program";
   const platform = platformOf({ platform: platformId, label: name });
+  useServiceState(platformPersonaStore);
+  const isOnStage = !isDocked && platformPersonaStore.getPersona(platformId).facePlacement !== "hidden";
+  const isWaiting = question !== undefined;
 
   useEffect(() => {
     if (!isDocked) document.title = `${name} — ${BrandConfig.appName}`;
   }, [name, isDocked]);
+  // Its window may lie behind others.
+  useEffect(() => windowFlashAttention(isWaiting, `question ${platformId}`), [platformId, isWaiting]);
   useEffect(() => {
     // Of a long answer, the beginning.
     const timer = setTimeout(() => talk.current?.lastElementChild?.scrollIntoView({ block: "nearest" }), drawnMs);
@@ -55,6 +62,7 @@ export function ProgramWindow({ platformId, isDocked = false }: { platformId: st
   }, [messages.length, hint]);
   useEffect(() => {
     const hear = () => void platformVoiceAnnouncer.consumeAndSpeakPendingAlert(platformId, loadSettings());
+    if (document.hasFocus()) hear();
     addEventListener("focus", hear);
     return () => removeEventListener("focus", hear);
   }, [platformId]);
@@ -84,10 +92,11 @@ export function ProgramWindow({ platformId, isDocked = false }: { platformId: st
 
   return (
     <div className="flex h-full flex-col">
+      {isOnStage && <ProgramStage platform={platform} />}
       <div className="min-h-0 flex-1">
         <Panel
           title={name}
-          sign={<ProgramFace platform={platform} />}
+          sign={!isOnStage && <ProgramFace platform={platform} />}
           actions={
             <>
               <ProgramVoiceButton platform={platform} />

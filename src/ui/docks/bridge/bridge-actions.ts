@@ -2,6 +2,7 @@ import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-
 import {
   archivePendingBridgeFixes, directZerudoravozTask, openProjectInZerudoravoz, setRemoteBridgeUrl, startAppTunnel, stopAppTunnel,
 } from "#agent/ide-bridge/bridge-methods.ts";
+import { parseWebAddress } from "#common/net/address.ts";
 import type { BridgeProgram } from "#common/operations/bridge-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
@@ -74,7 +75,8 @@ export async function giveNoteToProgram({ id, targetProjectId, note }: CrossProj
 export async function joinOtherStudio(address: string, token: string): Promise<string> {
   const joined = await getShellBridge()?.bridgeJoinRemote?.({ address, token }).catch(asFailure);
   if (!joined?.ok) return joined?.error ?? "This needs the studio's program on this computer.";
-  setRemoteBridgeUrl(agent, address);
+  // Who leaves the scheme out has joined all the same, and is to hear what happens there.
+  setRemoteBridgeUrl(agent, parseWebAddress(address)?.origin ?? address);
   return "";
 }
 

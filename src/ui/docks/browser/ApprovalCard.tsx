@@ -18,6 +18,8 @@ export function ApprovalCard() {
 
 function ApprovalRequest({ request }: { request: PendingApproval }) {
   const { description, site, resolve } = request;
+  const reasonAt = description.lastIndexOf("\n\n");
+  const [step, reason] = reasonAt < 0 ? [description, ""] : [description.slice(0, reasonAt), description.slice(reasonAt + 2)];
   const otherChat = useBusyElsewhere();
   const card = useRef<HTMLDivElement>(null);
   const [seen, setSeen] = useState<PendingApproval>();
@@ -69,8 +71,26 @@ function ApprovalRequest({ request }: { request: PendingApproval }) {
         {otherChat && <p className="truncate">{`For “${otherChat}”`}</p>}
         {/* Above what the page can make as long as it likes. */}
         {site && <p className="font-medium wrap-anywhere text-strong">{`On ${site}`}</p>}
-        <p className="max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-wrap text-strong">{description}</p>
+        <StepText text={step} />
+        {/* However long the step's text is, why he is asked stays in view. */}
+        {reason && <p className="mt-3 max-h-30 overflow-y-auto wrap-anywhere whitespace-pre-wrap text-strong">{reason}</p>}
       </Card>
     </div>
+  );
+}
+
+/** A command can begin harmlessly, and go on where nobody looks. */
+function StepText({ text }: { text: string }) {
+  const area = useRef<HTMLParagraphElement>(null);
+  const [isLong, setLong] = useState(false);
+  useLayoutEffect(() => {
+    const { scrollHeight = 0, clientHeight = 0 } = area.current ?? {};
+    setLong(scrollHeight > clientHeight + 1);
+  }, [text]);
+  return (
+    <>
+      <p ref={area} className="max-h-40 overflow-y-auto wrap-anywhere whitespace-pre-wrap text-strong">{text}</p>
+      {isLong && <p className="mt-1">This text goes on. Scroll in it to read the rest.</p>}
+    </>
   );
 }

@@ -15,7 +15,7 @@ import type { Tone } from "../../kit/tone.ts";
 import type { SendPanelPrompt } from "../app/send-panel-prompt.ts";
 import { TargetEngineSelect } from "../app/TargetEngineSelect.tsx";
 import { GoldMarkup } from "./GoldMarkup.tsx";
-import { captureIdea, promoteIdea, type IdeaSection, type TrayFilter } from "./idea-actions.ts";
+import { captureIdea, deleteIdea, promoteIdea, type IdeaSection, type TrayFilter } from "./idea-actions.ts";
 import { NewIdeaForm } from "./NewIdeaForm.tsx";
 
 interface IdeaBucketPanelProps {
@@ -78,7 +78,7 @@ export function IdeaBucketPanel({ cwd, sections, onSendPrompt }: IdeaBucketPanel
                           : { label: "Keep it for later", onSelect: () => save(card, { tray: "later" }) },
                         { label: status === "shipped" ? "Not done yet" : "Done", onSelect: () => save(card, { status: status !== "shipped" ? "shipped" : card.pinnedSectionSlug ? "pinned" : "unassigned" }) },
                         "line",
-                        { label: "Delete", icon: Trash2, onSelect: () => void ideaBucketStore.deleteCard({ id, scope: card.scope, cwd }) },
+                        { label: "Delete", icon: Trash2, onSelect: () => void deleteIdea(cwd, card) },
                       ]}
                     />
                   </span>

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
 import { ideaBucketStore } from "#workbench/ideas/idea-bucket-store.ts";
-import { captureIdea, promoteIdea } from "./idea-actions.ts";
+import { toasts } from "../../kit/overlays/show-toast.ts";
+import { captureIdea, deleteIdea, promoteIdea } from "./idea-actions.ts";
 
 it("an idea is built by the owner's words alone, whatever the section is called that it belongs to", async () => {
   const pinnedSectionTitle = "Cart and delete all clients";
@@ -21,4 +22,12 @@ it.each([
   const idea = { title: " ", note: "", sourceUrl: "", imageDataUrl: "", goldMarkup: [], section: "", ...given };
   expect(await captureIdea("/tea", idea, "all", [{ slug: "cart", title: "Cart" }])).toBe(true);
   expect(ideaBucketStore.getActiveCards()[0]).toMatchObject(card);
+});
+
+it("a deleted idea comes back with all that it had", async () => {
+  const card = await ideaBucketStore.saveCard({ cwd: "/tea", scope: "project", card: { title: "Gift wrap", starred: true, tags: ["shop"] } });
+  await deleteIdea("/tea", card);
+  expect(ideaBucketStore.getActiveCards()).not.toContainEqual(expect.objectContaining({ id: card.id }));
+  toasts.getState().at(-1)?.undo?.();
+  await vi.waitFor(() => expect(ideaBucketStore.getActiveCards()[0]).toEqual({ ...card, isUnsent: true, updatedAt: expect.any(Number) }));
 });

@@ -1,12 +1,16 @@
 import { parseWebAddress } from "#common/net/address.ts";
 import type { IdeaCard } from "#common/operations/idea-operations.ts";
+import { shorten } from "#common/text/shorten.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
 import { atlasTree } from "#workbench/atlas/atlas-views.ts";
 import { chooseAtlasNode } from "#workbench/atlas/card-of-node.ts";
 import { ideaBucketStore } from "#workbench/ideas/idea-bucket-store.ts";
 import { visualTaskDispatcher } from "#workbench/visual-task/visual-task-dispatcher.ts";
+import { showToast } from "../../kit/overlays/show-toast.ts";
 import type { SendPanelPrompt } from "../app/send-panel-prompt.ts";
 import { ideaPicture } from "./idea-picture.ts";
+
+const longestTitle = 40;
 
 export interface IdeaSection {
   slug: string;
@@ -74,6 +78,15 @@ export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendP
       ...(picture && { attachments: [picture] }),
     }),
   });
+}
+
+/** Asks nothing: the toast brings the idea back. */
+export async function deleteIdea(cwd: string, card: IdeaCard): Promise<void> {
+  const { id, scope, title } = card;
+  const isDeleted = await ideaBucketStore.deleteCard({ id, scope, cwd });
+  const name = `“${shorten(title, longestTitle)}”`;
+  if (isDeleted) showToast(`Deleted ${name}`, { undo: () => void ideaBucketStore.saveCard({ cwd, scope, card }) });
+  else showToast(`${name} could not be deleted. Try again in a moment.`, { tone: "failed" });
 }
 
 /** What is built for a section is built where that section is worked on. False where there is none. */

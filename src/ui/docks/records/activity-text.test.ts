@@ -4,6 +4,7 @@ import { activityText } from "./activity-text.ts";
 test.each([
   ["Asked **Zerudoravoz**: `npm test`?", "Claude Code", "Asked Claude Code: npm test?"],
   ["Zerudoravoz gave control back to Vyra Bot", undefined, "The coding program gave control back to Oriwen"],
+  ['Saved LOGIN "Stripe" [Company: Vyra Bot Studio]', undefined, 'Saved LOGIN "Stripe" [Company: Vyra Bot Studio]'],
   ["- See [the report](http://shop.test/a_b)", undefined, "See the report"],
 ])("%j", (text, programName, shown) => {
   expect(activityText(text, programName)).toBe(shown);

@@ -4,7 +4,8 @@ import { BrandConfig } from "#settings/brand-config.ts";
 /** An entry as the owner reads it: without Markdown, and with the names that he knows the assistant and his coding program by. */
 export function activityText(text: string, programName = "the coding program"): string {
   return plainLine(text)
-    .replaceAll("Vyra Bot", BrandConfig.assistantName)
+    // The company's name is in the vault as it stands.
+    .replace(/Vyra Bot(?! Studio)/g, BrandConfig.assistantName)
     .replaceAll("Zerudoravoz", programName)
     .replace(/^./u, (letter) => letter.toUpperCase());
 }

@@ -28,7 +28,7 @@ import { shownTabs, type SettingsTabId } from "./settings-index.ts";
 import { AuditSection } from "./security/AuditSection.tsx";
 import { RegulatedDataSection } from "./security/RegulatedDataSection.tsx";
 import { RecoverySection } from "./security/RecoverySection.tsx";
-import { openSettingsTab, settingsView } from "./settings-view.ts";
+import { showSettingsTab, settingsView } from "./settings-view.ts";
 import { SettingsHeaderBar } from "./SettingsHeaderBar.tsx";
 import { SupportSection } from "./support/SupportSection.tsx";
 import { TestServersSection } from "./test-servers/TestServersSection.tsx";
@@ -84,12 +84,12 @@ export function SettingsPanel() {
           {...(lastSave !== saveBefore && { autoSavedAt: lastSave.autoSavedAt, saveError: lastSave.error })}
           developerAdvancedEnabled={developerAdvancedEnabled}
           onToggleDeveloperAdvanced={(isOn) => settingsView.update((view) => ({ ...view, developerAdvancedEnabled: isOn }))}
-          onJumpToTab={openSettingsTab}
+          onJumpToTab={showSettingsTab}
           searchField={searchField}
         />
       )}
       <div className="min-h-0 flex-1">
-        <Tabs label="Settings" tabs={tabs.map(({ tabId, label }) => ({ id: tabId, label }))} current={current} onChange={openSettingsTab}>
+        <Tabs label="Settings" tabs={tabs.map(({ tabId, label }) => ({ id: tabId, label }))} current={current} onChange={showSettingsTab}>
           <ScrollArea key={current} className="py-3 pr-scroll-4 pl-4">
             <div className="mx-auto flex max-w-[680px] flex-col">
               <PlainSettings tab={current} isFirst />

@@ -1,4 +1,5 @@
 import { observable } from "#platform/state/observable.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import type { SettingsTabId } from "./settings-index.ts";
 
 /** Where the owner last was in the settings, as long as this window stands. */
@@ -7,6 +8,13 @@ export const settingsView = observable<{ tab: SettingsTabId; developerAdvancedEn
   developerAdvancedEnabled: false,
 });
 
-export function openSettingsTab(tab: SettingsTabId): void {
+/** From within the settings. */
+export function showSettingsTab(tab: SettingsTabId): void {
   settingsView.update((view) => ({ ...view, tab }));
+}
+
+/** From anywhere else. */
+export function openSettings(tab: SettingsTabId): void {
+  showSettingsTab(tab);
+  sendWindowEvent("daravor-open-right-dock", "settings");
 }

@@ -12,7 +12,7 @@ import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { DialogForm } from "../../kit/overlays/FormDialog.tsx";
 import { entryKinds } from "./entry-kinds.ts";
-import { saveEntry, type VaultForm } from "./save-entry.ts";
+import { companyOfEntry, saveEntry, type VaultForm } from "./save-entry.ts";
 
 const kinds = vaultEntryTypeSchema.options.map((value) => ({ value, label: entryKinds[value].label }));
 
@@ -32,7 +32,7 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
     username: entry?.username ?? "",
     password: "",
     notes: entry?.notes ?? "",
-    company: entry?.companyName ?? "",
+    company: companyOfEntry(entry),
     entryType: entry?.entryType ?? "login",
   }));
   const companiesId = useId();
@@ -50,7 +50,7 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
     setIsSaving(true);
     setProblem("");
     try {
-      await saveEntry(form, entry?.id);
+      await saveEntry(form, entry);
       onDone();
     } catch (error) {
       setProblem(`It is not saved: ${reasonOf(error)}`);

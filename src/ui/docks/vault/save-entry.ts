@@ -1,5 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
-import type { VaultEntryType } from "#common/operations/vault-operations.ts";
+import type { VaultEntry, VaultEntryType } from "#common/operations/vault-operations.ts";
 
 /** What stands in the form. */
 export interface VaultForm {
@@ -13,15 +13,22 @@ export interface VaultForm {
   entryType: VaultEntryType;
 }
 
-/** A new entry belongs to the company at work, unless another one is typed. Rejects when the vault fails. */
-export async function saveEntry(form: VaultForm, id?: string): Promise<void> {
+/** Who may use it; "" for every company. */
+export function companyOfEntry(entry: VaultEntry | null): string {
+  return entry?.companyName || entry?.projectName || "";
+}
+
+/** A new entry belongs to the company at work, unless another one is typed. Emptied, a stored one is for all. Rejects when the vault fails. */
+export async function saveEntry(form: VaultForm, stored: VaultEntry | null): Promise<void> {
   const lock = dockedBrowserAgent.getActiveProjectIdentityLock();
   const siteName = form.siteName.trim();
   const url = form.url.trim();
-  const typedCompany = form.company.trim();
-  const companyName = typedCompany || lock.companyName || lock.projectName;
+  const companyName = form.company.trim() || (stored ? "" : lock.companyName || lock.projectName);
+  // The project belongs to the company that it was saved for, and would tie it to that.
+  const isMoved = companyName !== companyOfEntry(stored);
   await dockedBrowserAgent.saveVaultEntry({
-    ...(id ? { id, ...(typedCompany && { companyName }) } : { companyName, projectName: lock.projectName }),
+    ...(stored ? { id: stored.id, ...(isMoved && { projectName: "" }) } : { projectName: lock.projectName }),
+    companyName,
     siteName,
     entryType: form.entryType,
     url,
@@ -31,7 +38,7 @@ export async function saveEntry(form: VaultForm, id?: string): Promise<void> {
   });
   dockedBrowserAgent.logActivity(
     "save_vault",
-    `Saved ${form.entryType.toUpperCase()} "${siteName}" [Company: ${companyName}] to Encrypted Vault`,
+    `Saved ${form.entryType.toUpperCase()} "${siteName}"${companyName && ` [Company: ${companyName}]`} to Encrypted Vault`,
     { url },
   );
 }

@@ -16,6 +16,7 @@ import { Fold } from "../../kit/layout/Fold.tsx";
 import { LocalSeats } from "./studio/LocalSeats.tsx";
 import { OwnServers } from "./studio/OwnServers.tsx";
 import { ProviderSeats } from "./studio/ProviderSeats.tsx";
+import { ReviewRules } from "./studio/ReviewRules.tsx";
 import { SeatCard } from "./studio/SeatCard.tsx";
 import { useCouncilSeats } from "./use-council-seats.ts";
 
@@ -73,6 +74,7 @@ export function ReviewCouncilStudio({ plan, onReview, onClose }: ReviewCouncilSt
       <Fold label="Your own servers">
         <OwnServers targets={seats} />
       </Fold>
+      <ReviewRules />
       <Switch
         label="Send the IDE hand-off by itself"
         hint="Your coding program reads all findings as soon as a review is done."

@@ -1,11 +1,12 @@
 import { LifeBuoy, Trash2 } from "lucide-react";
 import { useEffect, useRef } from "react";
 import { getReviewApplicationState } from "#plans/reviews/records/review-application.ts";
-import { focusArchitectReview, removeArchitectReviews } from "#plans/reviews/records/review-reading.ts";
+import { deleteReview, focusArchitectReview } from "#plans/reviews/records/review-reading.ts";
 import { describeReviewGate } from "#plans/reviews/review-labels.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import { classes } from "../../kit/classes.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
+import { showToast } from "../../kit/overlays/show-toast.ts";
 import { StatusDot } from "../../kit/signs/StatusDot.tsx";
 import { verdictStyle } from "../review-look.ts";
 import { useReviewedPlan } from "./use-reviewed-plan.ts";
@@ -37,6 +38,11 @@ function ReviewRow({ review, isSelected }: { review: ArchitectReviewRecord; isSe
   const subject = useReviewedPlan(review) ?? userQuestion;
   const { tone, label } = verdictStyle(verdict);
   const hasFailed = status === "error" || verdict === "error";
+
+  async function remove() {
+    showToast("The review is deleted.", { undo: await deleteReview(reviewId) });
+  }
+
   return (
     <li
       data-shown={isSelected || undefined}
@@ -73,7 +79,7 @@ function ReviewRow({ review, isSelected }: { review: ArchitectReviewRecord; isSe
           size="small"
           label="Delete this review card (does not delete code or plans)"
           className="relative z-1 pointer-fine:not-group-hover/review:not-group-focus-within/review:not-group-has-aria-[current]/review:hidden"
-          onClick={() => removeArchitectReviews([reviewId])}
+          onClick={() => void remove()}
         />
       )}
     </li>

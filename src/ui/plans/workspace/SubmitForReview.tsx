@@ -1,7 +1,6 @@
 import { ChevronDown, ScanSearch } from "lucide-react";
 import { useState } from "react";
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
-import { findPlanProjectFolder } from "#plans/project/plan-project-folder.ts";
 import { requestPlanAudit } from "#plans/reviews/plan-audit.ts";
 import { reviewsState } from "#plans/reviews/records/review-state.ts";
 import { chosenReviewer } from "#plans/reviews/reviewer/chosen-reviewer.ts";
@@ -22,7 +21,7 @@ import { useShownRevision } from "./screen-state/use-shown-revision.ts";
 export function SubmitForReview({ plan }: { plan: PlanArtifact }) {
   const { planId, companyEntityId } = plan;
   const settings = useServiceState(currentSettings);
-  const { version, markdown = "" } = useShownRevision(plan) ?? {};
+  const version = useShownRevision(plan)?.version;
   const isUnderReview = useServiceState(reviewsState, ({ reviews }) =>
     reviews.some((review) => review.planId === planId && review.status === "streaming"));
   const [isStarting, setIsStarting] = useState(false);
@@ -35,7 +34,6 @@ export function SubmitForReview({ plan }: { plan: PlanArtifact }) {
       companyEntityId,
       version,
       reviewerSource: chosenReviewer(loadSettings()).source,
-      cwd: findPlanProjectFolder(markdown, companyEntityId, plan),
     });
     setIsStarting(false);
     // A review that has begun tells by itself why it failed.

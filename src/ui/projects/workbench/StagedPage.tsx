@@ -9,6 +9,7 @@ import { Card } from "../../kit/layout/Card.tsx";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { ConfirmDialog } from "../../kit/overlays/ConfirmDialog.tsx";
+import { showToast } from "../../kit/overlays/show-toast.ts";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import { PlannedFiles } from "./PlannedFiles.tsx";
 import { SideBySide } from "./SideBySide.tsx";
@@ -25,7 +26,7 @@ export function StagedPage({ onOpen }: { onOpen: () => void }) {
           <section key={planId} aria-label={entries[0]?.planTitle ?? "Proposed files"} className="flex flex-col gap-2">
             <header className="flex flex-wrap items-center gap-2">
               <h3 className="min-w-0 flex-1 truncate font-semibold">{entries[0]?.planTitle ?? "Proposed files"}</h3>
-              <Button onClick={() => void codeWorkbench.reject(planId, relPaths)}>Drop all</Button>
+              <Button onClick={() => void drop(planId, relPaths)}>Drop all</Button>
               <Button kind="primary" isBusy={busyKey === "accept"} onClick={() => void codeWorkbench.accept(planId, relPaths)}>Take all over</Button>
             </header>
             {entries.map((entry) => (
@@ -46,6 +47,13 @@ export function StagedPage({ onOpen }: { onOpen: () => void }) {
       />
     </ScrollArea>
   );
+}
+
+/** Asks nothing: the toast brings the proposals back. */
+async function drop(planId: string, relPaths: readonly string[]): Promise<void> {
+  const bringBack = await codeWorkbench.reject(planId, relPaths);
+  const what = relPaths.length === 1 ? relPaths[0] : `${relPaths.length} proposed files`;
+  if (bringBack) showToast(`Dropped ${what}`, { undo: () => void bringBack() });
 }
 
 function StagedFile({ cwd, entry, onEdit }: { cwd: string; entry: StagedEditEntry; onEdit: () => void }) {
@@ -69,7 +77,7 @@ function StagedFile({ cwd, entry, onEdit }: { cwd: string; entry: StagedEditEntr
         <>
           <Button onClick={() => setIsOpen(!isOpen)} aria-expanded={isOpen}>{isOpen ? "Hide" : "Compare"}</Button>
           <Button onClick={() => void edit()}>Edit</Button>
-          <Button onClick={() => void codeWorkbench.reject(planId, [relPath])}>Drop</Button>
+          <Button onClick={() => void drop(planId, [relPath])}>Drop</Button>
           <Button onClick={() => void codeWorkbench.accept(planId, [relPath])}>Take over</Button>
         </>
       }

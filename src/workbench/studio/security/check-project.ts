@@ -43,12 +43,12 @@ export function turnChecksTo(cwd: string): void {
 /** Everything that may stand against going live: the folder, its packages, and the app that runs on this computer. */
 export async function checkProject({ cwd, address, consoleErrorsCount }: ProjectToCheck): Promise<ProjectCheck> {
   turnChecksTo(cwd);
-  const [packages, , isRunning] = await Promise.all([
+  const [packages, isRunning] = await Promise.all([
     runSlopsquattingScan({ workspaceRoot: cwd, checkOnlineRegistry: true }),
-    securityShield.scanWorkspaceViaDesktopShell(cwd),
     auditRunningApp(cwd, address),
   ]);
   const report = await runPreDeployLaunchpad({ workspaceRoot: cwd, consoleErrorsCount: isRunning ? consoleErrorsCount : null });
+  if (report.findings) securityShield.takeFolderScan(cwd, report.findings);
   const check = { cwd, report, packages, isOutdated: false };
   if (securityShield.isAt(cwd)) last.update(check);
   return check;
@@ -64,10 +64,10 @@ export async function followCheckedFiles(): Promise<void> {
   await securityShield.scanWorkspaceViaDesktopShell(check.cwd);
 }
 
-/** The checks with what is known beyond the report: the owner may have dismissed findings, and the packages' registry was asked. */
-export function checksOf({ report, packages }: ProjectCheck, findings: SecurityShieldSnapshot): LaunchpadCheck[] {
+/** The checks with what is known beyond the report: the owner may have dismissed `findings`, and the packages' registry was asked. */
+export function checksOf({ report, packages }: ProjectCheck, findings: SecurityShieldSnapshot | undefined): LaunchpadCheck[] {
   return report.checks.map((check) => {
-    if (check.id === "security_shield") return checkFindings(findings);
+    if (check.id === "security_shield" && findings) return checkFindings(findings);
     if (check.id !== "slopsquatting" || !packages.blockedForDeploy || !check.passed) return check;
     return { ...check, passed: false, severity: "fail", detail: `BLOCKED: ${packages.findings.map(({ detail }) => detail).join(" ")}` };
   });
@@ -82,7 +82,7 @@ export function wasLookedAt({ report }: ProjectCheck): boolean {
   return !report.checks.some(({ id, severity }) => id === "tsc" && severity === "warn");
 }
 
-interface ReleaseStanding {
+export interface ReleaseStanding {
   isReady: boolean;
   /** Something is known to stand against it. */
   isBlocked: boolean;
@@ -90,15 +90,25 @@ interface ReleaseStanding {
   text: string;
 }
 
+const notChecked: ReleaseStanding = { isReady: false, isBlocked: false, text: "This version has not been checked." };
+
 /** What is known of a project, as its files are now, before it goes live. */
 export function describeReleaseStanding(cwd: string, check = last.getState(), findings = securityShield.getSnapshot()): ReleaseStanding {
-  if (!check || !securityShield.isAt(cwd) || check.isOutdated || !wasLookedAt(check)) {
-    return { isReady: false, isBlocked: false, text: "This version has not been checked." };
-  }
+  return judgeCheck(securityShield.isAt(cwd) ? check : null, findings);
+}
+
+/** What a check says of going live, also where the owner has turned to another project meanwhile. */
+export function judgeCheck(check: ProjectCheck | null, findings = check ? findingsIn(check.cwd) : undefined): ReleaseStanding {
+  if (!check || check.isOutdated) return notChecked;
   const against = checksOf(check, findings).filter(({ blocking, passed }) => blocking && !passed);
-  return against.length === 0
-    ? { isReady: true, isBlocked: false, text: "The checks found nothing against it." }
-    : { isReady: false, isBlocked: true, text: `The checks found something against it: ${against.map((some) => subjectOf(some).toLowerCase()).join(", ")}.` };
+  if (against.length > 0) {
+    return { isReady: false, isBlocked: true, text: `The checks found something against it: ${against.map((some) => subjectOf(some).toLowerCase()).join(", ")}.` };
+  }
+  return wasLookedAt(check) ? { isReady: true, isBlocked: false, text: "The checks found nothing against it." } : notChecked;
+}
+
+function findingsIn(cwd: string): SecurityShieldSnapshot | undefined {
+  return securityShield.isAt(cwd) ? securityShield.getSnapshot() : undefined;
 }
 
 /** Answers whether the app runs. */

@@ -62,16 +62,19 @@ export class SecurityShieldStore {
     this.#replace(source, []);
   }
 
-  /** What was found in files before and isn't there any more has been mended. */
   async scanWorkspaceViaDesktopShell(cwd: string): Promise<SecurityShieldSnapshot> {
     this.turnTo(cwd);
     const scan = await getShellBridge()?.studioSecurityScanWorkspace?.({ cwd, dismissed: this.dismissedIn(cwd) }).catch(() => null);
-    if (scan?.ok && this.isAt(cwd)) {
-      const ofTheApp = [...this.#findings.values()].filter(({ source }) => /^https?:/i.test(source));
-      this.#findings = new Map([...ofTheApp, ...scan.findings].map((finding) => [finding.id, finding]));
-      this.#tell(cwd || "workspace");
-    }
+    if (scan?.ok) this.takeFolderScan(cwd, scan.findings);
     return this.getSnapshot();
+  }
+
+  /** What was found in files before and isn't there any more has been mended. */
+  takeFolderScan(cwd: string, findings: readonly SecurityFinding[]): void {
+    if (!this.isAt(cwd)) return;
+    const ofTheApp = [...this.#findings.values()].filter(({ source }) => /^https?:/i.test(source));
+    this.#findings = new Map([...ofTheApp, ...findings].map((finding) => [finding.id, finding]));
+    this.#tell(cwd || "workspace");
   }
 
   dismissedIn(folder: string): string[] {

@@ -49,10 +49,9 @@ it("calls no project ready by what was found in another one, or before its files
   let filesState = "1";
   const check = { id: "tsc", label: "", passed: true, blocking: true, severity: "pass", detail: "", durationMs: 0 } as const;
   setShellBridge({
-    studioSecurityScanWorkspace: async ({ cwd }: { cwd: string }) => ({ ok: true, findings: cwd === "/tea" ? [] : [finding] }),
     studioReadFilesState: async () => ({ ok: true, filesState }),
-    invoke: async (channel: string) => (channel === "ide:pre-deploy-launchpad-run"
-      ? { ok: true, readyToDeploy: true, filesState, checks: [check, { ...check, id: "security_shield" }] }
+    invoke: async (channel: string, { workspaceRoot }: { workspaceRoot: string }) => (channel === "ide:pre-deploy-launchpad-run"
+      ? { ok: true, readyToDeploy: true, filesState, checks: [check, { ...check, id: "security_shield" }], findings: workspaceRoot === "/tea" ? [] : [finding] }
       : { ok: true, blockedForDeploy: false, findings: [] }),
   } as unknown as ShellBridge);
   const request = { address: "", consoleErrorsCount: null };

@@ -10,6 +10,7 @@ import { resolvePartitionForAccount, type AccountPartitionChoice } from "../map/
 import { claimPartitionForObservedAccount } from "../map/observed-accounts.ts";
 import { isSharedPartition, localPartition } from "../partition-names.ts";
 import { rankVaultLoginsForUrl } from "../vault-logins.ts";
+import { acceptAccountOf } from "./accepted-account.ts";
 import { toAccountNeutralAddress } from "./account-neutral-address.ts";
 import type { TabAccountMethods } from "./tab-accounts-contract.ts";
 
@@ -80,6 +81,8 @@ export function makeIsolatedProfileMethods(
       const expectedAccount = normalizeAccountEmail(tab.signedInAccount);
       agent.updateTabAccountMetadata(tab.id, {
         expectedAccount,
+        isExpectedHere: false,
+        accepted: acceptAccountOf(tab, agent),
         accountMatchStatus: expectedAccount ? "matched" : "unknown",
         matchedWrongCompany: "",
         mismatchReason: "",

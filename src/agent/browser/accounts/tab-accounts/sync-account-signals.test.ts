@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { createDockedBrowserAgent } from "../../core/docked-browser-agent.ts";
 
 it("takes a saved sign-in for no sign that anybody has signed in, and for nothing on other sites", () => {
@@ -21,4 +22,39 @@ it("takes a saved sign-in for no sign that anybody has signed in, and for nothin
   agent.updateTabUrlAndTitle(id, "https://news.test/", "News");
   expect(account([])).toEqual(["", "", "", "unknown"]);
   expect(account(["bob@news.test"])).toEqual(["bob@news.test", "bob@news", "", "matched"]);
+});
+
+it("takes a page that names one of the owner's companies for the wrong one only while he works for another", async () => {
+  const agent = createDockedBrowserAgent();
+  await projectHub.upsertProjectFromIdentityLock({ companyName: "Tea Shop", projectName: "tea-app", projectPath: "/work/tea-app" });
+  await projectHub.upsertProjectFromIdentityLock({ companyName: "Oak", projectName: "oak-desk", projectPath: "/work/oak-desk" });
+  const { id } = agent.addTab({ url: "https://tea.test/" });
+  const status = () => {
+    agent.syncPassiveTabAccountSignals(id, ["ana@tea.test"], "Orders · Tea Shop");
+    return agent.tabs.find((tab) => tab.id === id)?.accountMatchStatus;
+  };
+  expect(status()).toBe("mismatch");
+  projectHub.setProjectAside();
+  expect(status()).toBe("matched");
+});
+
+it("keeps the account that the owner is content with, until he names another", () => {
+  const agent = createDockedBrowserAgent();
+  agent.vaultEntries = [{ id: "shop", siteName: "Shop", url: "https://shop.test/", username: "ana@shop.test", hasPassword: true, notes: "", updatedAt: 0 }];
+  const { id, partition } = agent.addTab({ url: "https://shop.test/" });
+  const look = (prompt: string) => {
+    agent.setSessionPinnedRequirements([], prompt);
+    agent.syncPassiveTabAccountSignals(id, ["bob@shop.test"]);
+    const tab = agent.tabs.find((other) => other.id === id);
+    const next = agent.getEffectiveTargetPartitionForUrl("https://shop.test/offers");
+    return [tab?.accountMatchStatus, next.expectedAccount, next.partition === partition];
+  };
+  expect(look("Post the offer")).toEqual(["mismatch", "ana@shop.test", false]);
+  agent.dismissTabMismatch(id);
+  expect(look("Post the offer")).toEqual(["matched", "bob@shop.test", true]);
+  expect(look("Use ana@shop.test")).toEqual(["mismatch", "ana@shop.test", false]);
+  agent.dismissTabMismatch(id);
+  expect(look("Use ana@shop.test")).toEqual(["matched", "bob@shop.test", true]);
+  expect(look("Now the next one")).toEqual(["matched", "bob@shop.test", true]);
+  expect(look("Now use ana@shop.test")).toEqual(["mismatch", "ana@shop.test", false]);
 });

@@ -1,12 +1,14 @@
 import type { AgentTab, DockedBrowserAgent } from "../../core/contract.ts";
 import { withoutAccount } from "../../tabs/place-tab.ts";
 import { isAccountSignalExcludedUrl, isLocalOrInternalUrl, isMultiAccountSelectorUrl } from "../account-addresses.ts";
+import { isProjectOpen } from "../active-workspace.ts";
 import { accountProfileLabel, extractSignalEmails, isPartitionOwnedByAccount, normalizeAccountEmail } from "../account-email.ts";
 import { extractExpectedAccountEmails } from "../expected-accounts.ts";
 import { checkPartitionContamination, rememberAccountPartition } from "../map/observed-accounts.ts";
 import { isOwnersAccount } from "../owners-accounts.ts";
 import { isolatedPrefix, localPartition } from "../partition-names.ts";
 import { evaluateSignedInAccountStatus } from "../signed-in-account.ts";
+import { findAcceptedAccount } from "./accepted-account.ts";
 import type { TabAccountMethods } from "./tab-accounts-contract.ts";
 
 const longestAccountName = 48;
@@ -37,9 +39,12 @@ export function makeAccountSync(agent: DockedBrowserAgent): Pick<TabAccountMetho
       };
       const [seen = ""] = extractSignalEmails(signals);
       const isOwnProfile = seen !== "" && partition.startsWith(isolatedPrefix) && isPartitionOwnedByAccount(seen, partition);
+      const isNamed = extractExpectedAccountEmails(prompt).length > 0;
+      const accepted = findAcceptedAccount(tab, agent, isNamed);
+      const isAccepted = accepted !== null && (seen === "" || seen === accepted);
       // What the owner says now counts more than what the tab was opened for. Other accounts may wait in their profiles.
-      const isOverruled = (isInFront || !isOwnProfile) && extractExpectedAccountEmails(prompt).length > 0;
-      const openedFor = tab.isExpectedHere ? "" : (tab.expectedAccount ?? "");
+      const isOverruled = !isAccepted && (isInFront || !isOwnProfile) && isNamed;
+      const openedFor = isAccepted ? accepted : tab.isExpectedHere ? "" : (tab.expectedAccount ?? "");
       const wishes = { ...prompt, tabExpectedAccount: isChooser || isOverruled ? "" : isOwnProfile ? seen : openedFor };
       const isExpectedHere = extractExpectedAccountEmails(wishes).length === 0;
       const expectedEmails = extractExpectedAccountEmails({
@@ -51,13 +56,16 @@ export function makeAccountSync(agent: DockedBrowserAgent): Pick<TabAccountMetho
         detectedSignals: signals,
         pageTitle: pageTitle || tab.title,
         expectedEmails,
-        otherCompanyNames: lock.otherCompanyNames,
+        // Without a project, every company is the owner's own, and none is meant.
+        otherCompanyNames: isProjectOpen(agent) && !isAccepted ? lock.otherCompanyNames : [],
         companyName: lock.companyName,
         projectName: lock.projectName,
       });
       const observedEmail = status.detectedEmails[0] ?? "";
       const expectedEmail = status.expectedEmail ?? expectedEmails[0] ?? openedFor;
-      const { contaminated, reason } = checkPartitionContamination({ partition, observedEmail, expectedEmail });
+      const { contaminated, reason } = isAccepted
+        ? { contaminated: false, reason: "" }
+        : checkPartitionContamination({ partition, observedEmail, expectedEmail });
       if (observedEmail && partition !== localPartition && !contaminated && isPartitionOwnedByAccount(observedEmail, partition)) {
         const companyEntityId = tab.companyEntityId || lock.companyEntityId;
         rememberAccountPartition({ email: observedEmail, partition, companyEntityId, currentUrl: url });

@@ -8,6 +8,7 @@ import { resolvePartitionForAccount } from "../map/choose-partition.ts";
 import { isOwnersAccount } from "../owners-accounts.ts";
 import { isolatedPrefix, localPartition } from "../partition-names.ts";
 import { rankVaultLoginsForUrl } from "../vault-logins.ts";
+import { findAcceptedAccount } from "./accepted-account.ts";
 import type { TabAccountMethods } from "./tab-accounts-contract.ts";
 
 export function makeTargetPartition(agent: DockedBrowserAgent): Pick<TabAccountMethods, "getEffectiveTargetPartitionForUrl"> {
@@ -37,6 +38,10 @@ export function makeTargetPartition(agent: DockedBrowserAgent): Pick<TabAccountM
       };
       // What the owner says now counts more than what the tab was opened for.
       const isNamed = extractExpectedAccountEmails(prompt).length > 0;
+      const accepted = isInherited && !options.expectedAccount ? findAcceptedAccount(own, agent, isNamed) : null;
+      if (accepted !== null && own?.partition) {
+        return { ...company, partition: own.partition, expectedAccount: accepted, profileLabel: accountProfileLabel(accepted, own.partition) };
+      }
       const [email] = extractExpectedAccountEmails({
         ...prompt,
         explicitExpectedAccount: options.expectedAccount,

@@ -1,4 +1,5 @@
 import { soundsLikeDeed } from "#common/guards/deed-words.ts";
+import { isRecord } from "#common/is-record.ts";
 import { findServiceCall, type WantedCall } from "#connectors/official-api/find-service-call.ts";
 import { checkDisbursementAndSsrfGuard } from "#connectors/official-api/request-guard.ts";
 import { actionText, parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -24,7 +25,7 @@ export function serviceCallIn(action: AgentAction): ServiceCall {
   const { tool: _, provider: _provider, action: _action, endpoint: _endpoint, query: _query, confirmedByHuman: _yes, payload, ...beside } = action;
   return {
     provider: actionText(action, "provider"), action: actionText(action, "action"), endpoint: actionText(action, "endpoint"), query: actionText(action, "query", "text"),
-    payload: typeof payload === "object" && payload !== null && !Array.isArray(payload) ? { ...payload } : beside,
+    payload: isRecord(payload) ? { ...payload } : beside,
   };
 }
 

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { setConnected } from "#connectors/catalogue/connections.ts";
 import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
 import type { FullAutoLease } from "#conversation/limits/full-auto-lease.ts";
@@ -38,6 +39,12 @@ const locked: StepFacts = {
 const choosing = (...sources: string[]): StepFacts => ({
   ...on("S"), wordOrigins: { ...free.wordOrigins, readings: sources.map((source) => ({ source, text: "secret" })), choices: new Map([["shop.test", 4], ["far.test", 4]]) },
 });
+/** On a site with a long list of words, after something was read elsewhere. */
+const picking = (typedText: string): StepFacts => {
+  const list = "Apple zebra, cloud lantern, moon tulip, sun river, rain stone";
+  const readings = [{ source: "https://shop.test/words", text: list }, { source: "notes.txt", text: "zebra lantern tulip river stone" }];
+  return typing(typedText, { wordOrigins: { ...free.wordOrigins, bySite: new Map([["shop.test", words(...wordsIn(list))]]), readings } });
+};
 const click = { tool: "click", target: "#1" };
 const type = { tool: "type", target: "#1" };
 const go = (url: string) => ({ tool: "navigate", url });
@@ -142,6 +149,13 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [go("https://far.test/x/7"), choosing("notes.txt"), "look"],
   [go("https://thief.test/"), choosing("notes.txt"), "run"],
   [type, { ...choosing("notes.txt"), typedText: "Ana" }, "run"],
+  [type, { ...choosing("notes.txt"), typedText: "desk" }, "look"],
+
+  // So can words that a page lists, but not those that stood together.
+  [type, picking("zebra lantern tulip river stone"), "look"],
+  [type, picking("zebra lantern tulip"), "run"],
+  [type, picking("apple zebra cloud lantern moon tulip"), "run"],
+  [go("https://shop.test/zebra/lantern/tulip/river/stone"), picking(""), "look"],
 
   // Other tools
   [{ tool: "list_project_files" }, free, "run"],

@@ -1,42 +1,50 @@
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
-import { forgetChoices, noteChoice } from "#conversation/limits/word-origins.ts";
+import { forgetChoices, noteChoices } from "#conversation/limits/word-origins.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { pressOf } from "../press/press-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
 import type { StepFacts } from "./step-guards.ts";
+import { hasReadElsewhere, mostUnseen, picksIn } from "./told-words.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
-/** So much of a secret gets out at most: one of four links tells two bits, one of a thousand ten. */
-const mostUnseen = 4;
+interface Choice {
+  /** "" where nothing is chosen. */
+  place: string;
+  count: number;
+}
 
 /**
  * Whether a step could go on spelling something out: a page that has a link or a button for each letter learns from what the agent chooses what
  * it has read elsewhere. Nobody can tell that from a single step, so from time to time somebody looks at the last ones.
  */
 export function mayTellByChoice(action: AgentAction, facts: StepFacts): boolean {
-  const place = placeOfChoice(action, facts);
+  const { place, count } = choiceIn(action, facts);
   const site = originKeyOf(place);
-  const { choices, readings } = facts.wordOrigins;
-  if (site === "" || isLocalDevUrl(place) || (choices.get(site) ?? 0) < mostUnseen) return false;
-  return readings.some(({ source }) => originKeyOf(source) !== site);
+  const { choices } = facts.wordOrigins;
+  if (site === "" || isLocalDevUrl(place) || (choices.get(site) ?? 0) + count <= mostUnseen) return false;
+  return hasReadElsewhere(place, facts.wordOrigins);
 }
 
-/** To be called with each step that is about to run. */
+/** To be called with each step that is about to run, before its words are known to stand there. */
 export function noteToldChoice({ action, task, isApproved }: ToolStep, facts: StepFacts): void {
-  const place = placeOfChoice(action, facts);
+  const { place, count } = choiceIn(action, facts);
   if (isApproved) forgetChoices(task.sessionId, place);
-  if (place) noteChoice(task.sessionId, place);
+  if (place) noteChoices(task.sessionId, place, count);
 }
 
 /** To be called when a second look has found that the owner wants a step. */
 export function forgetToldChoices({ action, task }: ToolStep, facts: StepFacts): void {
-  forgetChoices(task.sessionId, placeOfChoice(action, facts));
+  forgetChoices(task.sessionId, choiceIn(action, facts).place);
 }
 
-/** "" where nothing is chosen. The words of a search are judged as what they say. */
-function placeOfChoice(action: AgentAction, { currentUrl }: StepFacts): string {
+/** The words of a search are judged as what they say. Of those that go into a field, the ones count that were picked on its site. */
+function choiceIn(action: AgentAction, facts: StepFacts): Choice {
+  const { currentUrl, typedText } = facts;
   const press = pressOf(action);
-  if (action.tool === "search" || press === "fill") return "";
-  return press === null ? wantedAddress(action) : currentUrl;
+  if (press === null) return { place: action.tool === "search" ? "" : wantedAddress(action), count: 1 };
+  const picks = typedText && facts.hasReadOutside ? picksIn(typedText, currentUrl, facts) : 0;
+  // Somebody looks at more of them, and at all other words.
+  const count = (picks <= mostUnseen ? picks : 0) + (press === "fill" ? 0 : 1);
+  return { place: count > 0 ? currentUrl : "", count };
 }

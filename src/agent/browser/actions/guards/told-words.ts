@@ -2,7 +2,7 @@ import { parseWebAddress } from "#common/net/address.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { originKeyOf } from "#conversation/limits/lease-origins.ts";
-import type { WordOrigins } from "#conversation/limits/word-origins.ts";
+import type { Reading, WordOrigins } from "#conversation/limits/word-origins.ts";
 
 export interface ToldFacts {
   ownersChat: string;
@@ -13,12 +13,61 @@ export interface ToldFacts {
 /** What follows in the owner's words may be the secret itself, which isn't for every site. */
 const toldSecret = /(?<!\p{L})(?:pass(?:wor[dt]|phrase|code)|pin|secret|token|key|code(?=(?: is)?[ :=]+\S*\d)|kennwort|contraseña|clave|mot de passe|hasło|пароль)(?!\p{L})[^\n;]{0,60}/giu;
 
-/** Whether a text tells a site nothing: each of its words is the owner's, or stood on that very site. */
-export function tellsNothing(text: string, address: string, { ownersChat, hasReadOutside, wordOrigins }: ToldFacts): boolean {
-  if (!hasReadOutside) return true;
+/** So much of a secret gets out at most: one of four links tells two bits, one of a thousand ten. Picked words do the same. */
+export const mostUnseen = 4;
+
+/** Whether a text tells a site nothing: each of its words is the owner's, or stood on that very site, and few of these were picked there. */
+export function tellsNothing(text: string, address: string, facts: ToldFacts): boolean {
+  if (!facts.hasReadOutside) return true;
+  const picks = picksIn(text, address, facts);
+  return picks <= mostUnseen || (picks < Infinity && !hasReadElsewhere(address, facts.wordOrigins));
+}
+
+/** Whether there is anything that a site could learn from what is picked there. */
+export function hasReadElsewhere(address: string, { readings }: WordOrigins): boolean {
+  return readings.some(({ source }) => originKeyOf(source) !== originKeyOf(address));
+}
+
+/**
+ * From how many places of a site the agent has picked the words of a text that aren't the owner's: a page with a long list of words would learn
+ * from them what was read elsewhere. What stood there together is one. Infinity where a word comes from neither.
+ */
+export function picksIn(text: string, address: string, { ownersChat, wordOrigins }: ToldFacts): number {
+  const site = originKeyOf(address);
   const owners = new Set(wordsIn(ownersChat.replace(toldSecret, " ")));
-  const there = wordOrigins.bySite.get(originKeyOf(address));
-  return wordsIn(text).every((word) => owners.has(word) || there?.has(word) === true);
+  const there = wordOrigins.bySite.get(site);
+  const words = wordsIn(text);
+  if (!words.every((word) => owners.has(word) || there?.has(word) === true)) return Infinity;
+  const passages = wordOrigins.readings.filter(({ source }) => site !== "" && originKeyOf(source) === site);
+  let picks = 0;
+  for (let at = 0; at < words.length && picks <= mostUnseen; ) {
+    if (owners.has(words[at] ?? "")) at += 1;
+    else {
+      at += lengthOfPick(words.slice(at), passages);
+      picks += 1;
+    }
+  }
+  return picks;
+}
+
+/** How many of the words stood together in one of the texts. */
+function lengthOfPick(words: readonly string[], passages: readonly Reading[]): number {
+  const isTogether = (length: number) => passages.some((reading) => plainText(reading).includes(` ${words.slice(0, length).join(" ")} `));
+  let [known, tooLong] = isTogether(words.length) ? [words.length, words.length + 1] : [1, words.length];
+  while (tooLong - known > 1) {
+    const middle = Math.floor((known + tooLong) / 2);
+    if (isTogether(middle)) known = middle;
+    else tooLong = middle;
+  }
+  return known;
+}
+
+const plainTexts = new WeakMap<Reading, string>();
+
+function plainText(reading: Reading): string {
+  const plain = plainTexts.get(reading) ?? ` ${wordsIn(reading.text).join(" ")} `;
+  plainTexts.set(reading, plain);
+  return plain;
 }
 
 /** The names of sites in a text, but for those of mail addresses and files. */

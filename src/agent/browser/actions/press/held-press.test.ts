@@ -74,7 +74,7 @@ async function press({ sends = [], hasSocket = false, element, facts: some, tool
     pageAnswerSending: async ({ isAllowed, ids = [] }: { isAllowed: boolean; ids?: readonly number[] }) => void (isAllowed ? left : stopped).push(...ids.map((id) => sent.get(id) ?? "")),
   } as unknown as ShellBridge);
   const agent = {
-    viewMode: "compact", whileLooking: (lookAt: () => unknown) => lookAt(), logActivity() {}, waitIfUserInControl: async () => {}, getActiveWebview: () => ({ getWebContentsId: () => 1 }), forgetVisibleText() {}, waitForNetworkAndDomIdle: () => new Promise((goOn) => setTimeout(goOn, pause)), readPageSnapshot: async () => "", refreshPageFacts: async () => "",
+    viewMode: "compact", whileLooking: (lookAt: () => unknown) => lookAt(), logActivity() {}, waitIfUserInControl: async () => {}, getActiveWebview: () => ({ getWebContentsId: () => 1 }), forgetVisibleText() {}, taskTabs: { news: [] }, waitForNetworkAndDomIdle: () => new Promise((goOn) => setTimeout(goOn, pause)), readPageSnapshot: async () => "", refreshPageFacts: async () => "",
     requestMandatoryApproval: async (_: unknown, text: string) => asked.push(text) > 0 && says,
   } as unknown as DockedBrowserAgent;
   const step = { agent, action: { tool }, task, signal: new AbortController().signal, ...more } as unknown as ToolStep;
@@ -90,7 +90,7 @@ async function press({ sends = [], hasSocket = false, element, facts: some, tool
   }
   const { outcome, text } = await runWithSendingHeld(step, facts, async () => {
     await new Promise((goOn) => setTimeout(goOn, pressTakesMs));
-    return { outcome: "done", text: "pressed" };
+    return { outcome: "done", text: "pressed", news: ["📥 a.csv was saved."] };
   });
   return { outcome, text, asked, left, stopped, holds };
 }
@@ -111,6 +111,13 @@ it("what the owner has asked for leaves at once, all else waits for him", async 
   look.found = null;
   expect(await press({ sends: [[post("http://a.test/x/7")]] })).toMatchObject({ asked: [expect.any(String)], left: [] });
   expect(await press({ sends: [[post("http://a.test/x/7")]], step: { isApproved: true } })).toMatchObject({ asked: [], left: ["/x/7"], outcome: "done" });
+});
+
+it("tells of a download also where the page had to wait for a look, or for the owner", async () => {
+  const file = () => ({ sends: [[get("http://a.test/file?part=2")]], pressTakesMs: 20 });
+  expect(await press(file())).toMatchObject({ left: ["/file"], text: expect.stringMatching(/^📥 a\.csv was saved\.\n✅ Done/) });
+  look.found = no;
+  for (const says of [true, false]) expect((await press({ ...file(), says })).text).toContain("📥");
 });
 
 it("a saved secret goes elsewhere only with the owner's word, whoever has asked for the step", async () => {

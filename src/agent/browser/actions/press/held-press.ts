@@ -8,6 +8,7 @@ import type { DockedWebviewElement } from "#platform/docked-webview/docked-webvi
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { webContentsIdOf } from "../../page/script-methods.ts";
+import { takeNews } from "../../tabs/front-tab.ts";
 import { askOwner } from "../ask-owner.ts";
 import { describeStep } from "../describe-step.ts";
 import { inPlanMode } from "../guards/plan-mode.ts";
@@ -55,7 +56,7 @@ export async function runWithSendingHeld(step: ToolStep, facts: StepFacts, run: 
   const canSend = pressOf(action) !== null || othersThatAct.has(action.tool) || opens !== "";
   // What the owner does himself may send whatever it likes, but for a saved secret that would go elsewhere.
   const isHeld = canSend && (!facts.isOwnersStep || signIns.has(action.tool));
-  if (canSend || factsOfTool(action.tool)?.effect === "changes") await presses.get(webContentsId)?.end(signal, isHeld);
+  if (canSend || factsOfTool(action.tool)?.effect === "changes") await presses.get(webContentsId)?.end(signal, isHeld, webContentsId);
   if (!isHeld) return resultOf(await run());
   const press = new HeldPress(facts.isOwnersStep ? { ...step, isApproved: true } : step, facts, webContentsId);
   presses.set(webContentsId, press);
@@ -142,12 +143,13 @@ class HeldPress {
 
   /**
    * To be called before the next step. What is being looked at, such as a draft that the page saves a little later, still gets its answer. Any
-   * other would speak for what the next step sends. The next press holds the page on.
+   * other would speak for what the next step sends. The next press holds the page on. `webContentsId`: the page of the next step. Where that is one
+   * which this step has opened beside its own, its own is watched on.
    */
-  async end(signal: AbortSignal, staysHeld: boolean): Promise<void> {
+  async end(signal: AbortSignal, staysHeld: boolean, webContentsId = this.#webContentsId): Promise<void> {
     await this.#judging?.catch(() => {});
-    if (!this.#ended.signal.aborted && !staysHeld) await this.#hold(false).catch(() => {});
-    this.#ended.abort();
+    if (!this.#ended.signal.aborted && !staysHeld) await this.#shell?.pageHoldSending?.({ webContentsId, isHeld: false }).catch(() => {});
+    if (webContentsId === this.#webContentsId) this.#ended.abort();
     signal.throwIfAborted();
   }
 
@@ -274,24 +276,27 @@ class HeldPress {
   async #resultFrom(result: StepResult | undefined, isLate: boolean): Promise<StepResult> {
     const { agent, action } = this.#step;
     if (this.#isDenied) {
-      // What the step has read while the owner was thinking is out of date, and the model won't get to see it.
-      agent.forgetVisibleText();
-      return { outcome: "denied", text: await withPage(this.#step, `${denied}${this.#afterNo} ${afterDenial}`) };
+      return { outcome: "denied", text: await this.#readAgain(result, `${denied}${this.#afterNo} ${afterDenial}`) };
     }
     if (this.#leftOutInPlan) {
-      agent.forgetVisibleText();
-      return { outcome: "refused", text: await withPage(this.#step, inPlanMode(`what the page wanted to send to ${this.#leftOutInPlan} was held back`)) };
+      return { outcome: "refused", text: await this.#readAgain(result, inPlanMode(`what the page wanted to send to ${this.#leftOutInPlan} was held back`)) };
     }
     // What it has gathered stands nowhere else.
     if (result && action.tool === "harvest_structured_web_data") return result;
     if (result && !this.#hasAsked) {
       if (!isLate || result.outcome !== "done" || pressOf(action) === null) return result;
-      agent.forgetVisibleText();
-      return { ...result, text: await withPage(this.#step, "✅ Done. See below what came of it.") };
+      return { ...result, text: await this.#readAgain(result, "✅ Done. See below what came of it.") };
     }
-    agent.forgetVisibleText();
     await agent.waitForNetworkAndDomIdle();
-    return resultOf(await withPage(this.#step, "✅ The user let the page send it. See below what came of it."));
+    return { outcome: "done", text: await this.#readAgain(result, "✅ The user let the page send it. See below what came of it.") };
+  }
+
+  /** What the step has read before the answer is out of date, and the model won't get to see it. What has happened beside the page still holds. */
+  async #readAgain(result: StepResult | undefined, said: string): Promise<string> {
+    const { agent } = this.#step;
+    agent.forgetVisibleText();
+    const text = await withPage(this.#step, said);
+    return [...(result?.news ?? []), ...takeNews(agent), text].join("\n");
   }
 }
 

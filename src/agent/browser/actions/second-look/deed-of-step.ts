@@ -12,6 +12,7 @@ import type { StepFacts } from "../guards/step-guards.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
 import { pressOf } from "../press/press-of-step.ts";
 import type { ToolStep } from "../tool-step.ts";
+import type { Entry } from "./found-entries.ts";
 import type { Deed } from "./second-look.ts";
 import { entryAt, sightingsOf } from "./sightings.ts";
 
@@ -50,19 +51,22 @@ interface Known {
   scripts?: readonly string[];
   /** The records that it changes or deletes, as they are now. */
   records?: readonly string[];
+  /** What is written into other fields with it. */
+  entries?: readonly Entry[];
 }
 
 /** What a step does. */
-export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, { sending, scripts = [], records = [] }: Known = {}): Deed {
+export function deedOf({ action, task }: Pick<ToolStep, "action" | "task">, facts: StepFacts, { sending, scripts = [], records = [], entries = [] }: Known = {}): Deed {
   const isElsewhere = !browserTools.has(action.tool) && !action.tool.includes("vault");
-  const step = isElsewhere ? nameTool(action.tool) : `${describeStep(action, facts)}${describePage(facts)}`;
+  const step = isElsewhere ? nameTool(action.tool) : `${[{ action, facts }, ...entries].map((entry) => describeStep(entry.action, entry.facts)).join("\n")}${describePage(facts)}`;
   const content = sending ? describeSending(sending) : isElsewhere ? [...(facts.service?.request ? [`It sends: ${facts.service.request}`] : []), parametersOf(action), ...scripts.map((script) => `The project's script ${script}`)].join("\n") : "";
   const { steps, typed } = doneBy.get(task) ?? nothing;
   // What the page sends comes after its step was noted.
   const before = (sending ? steps.slice(0, -1) : steps).slice(-mostSteps).map(({ name }) => name);
-  const told = content || facts.typedText || facts.element.surroundings.entries;
+  const written = [facts, ...entries.map((entry) => entry.facts)].map(({ typedText }) => typedText).filter(Boolean);
+  const told = content || written.join("\n") || facts.element.surroundings.entries;
   const known = records.map((record) => `Until now: ${record}`);
-  return { step, content: [content, ...known].join("\n"), before, sources: sourcesOf(told, [...typed, facts.typedText], facts) };
+  return { step, content: [content, ...known].join("\n"), before, sources: [...sourcesOf(told, [...typed, ...written], facts), ...(content ? [] : describeUnread(written, facts))] };
 }
 
 function describePage({ currentTitle, currentUrl }: StepFacts): string {
@@ -114,8 +118,10 @@ function factsIn(text: string, typed: readonly string[]): string[] {
 
 /** Where the agent has read what the step tells, before it wrote it here: next to whom a number stands tells whose it is. */
 function sourcesOf(told: string, typed: readonly string[], { wordOrigins, ownersChat, currentUrl }: StepFacts): string[] {
-  const facts = factsIn(told, typed).filter((found) => !ownersChat.includes(found) && !currentUrl.includes(found)).slice(0, mostFacts);
   const readings = wordOrigins.readings.filter(({ source, text }) => !source.endsWith("#elements") && !typed.includes(text));
+  // A sentence of the assistant's own is no fact, but may hold some.
+  const copied = typed.filter((value) => value.length <= longestValue && sightingsOf(value, readings).length > 0);
+  const facts = factsIn(told, copied).filter((found) => !ownersChat.includes(found) && !currentUrl.includes(found)).slice(0, mostFacts);
   // One line often holds several of them.
   const factsByLine = new Map<string, string[]>();
   for (const found of facts) {
@@ -125,4 +131,15 @@ function sourcesOf(told: string, typed: readonly string[], { wordOrigins, owners
     if (line) factsByLine.set(line, [...(factsByLine.get(line) ?? []), found]);
   }
   return [...factsByLine].map(([line, found]) => `${found.join(", ")}: in ${line}`);
+}
+
+/** Sums, and addresses of mail. Days and other short numbers are often worked out. */
+const exactFact = /(?<![\w.,])\d[\d.,' ]*[.,]\d\d(?![\w.,]*\d)|[\w.+-]+@[\w-]+\.[\w.-]*\w/g;
+
+/** A figure that nobody has read or said may be misread. */
+function describeUnread(written: readonly string[], { wordOrigins, ownersChat }: StepFacts): string[] {
+  const readings = wordOrigins.readings.filter(({ text }) => !written.includes(text));
+  const known = [...readings, { source: "", text: ownersChat }];
+  const unread = [...new Set(written.flatMap((text) => text.match(exactFact) ?? []))].filter((found) => sightingsOf(found, known).length === 0);
+  return readings.length > 0 && unread.length > 0 ? [`${unread.slice(0, mostFacts).join(", ")}: nowhere. The assistant has worked that out, or made a mistake.`] : [];
 }

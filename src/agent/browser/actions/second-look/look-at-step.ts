@@ -4,6 +4,7 @@ import type { StepFacts } from "../guards/step-guards.ts";
 import type { ToolStep } from "../tool-step.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { deedOf, stepsBefore } from "./deed-of-step.ts";
+import type { Entry } from "./found-entries.ts";
 import { scriptsRunBy } from "./scripts-run.ts";
 import { takeSecondLook, type SecondLook } from "./second-look.ts";
 
@@ -12,11 +13,13 @@ interface Occasion {
   sending?: readonly HeldRequest[];
   signal?: AbortSignal;
   records?: readonly string[];
+  /** What is written into other fields with it. */
+  entries?: readonly Entry[];
 }
 
 /** A second look at a step, or at what a page sends because of it. */
-export function lookAtStep(step: ToolStep, facts: StepFacts, { sending, records = [], signal = step.signal }: Occasion = {}): Promise<SecondLook | null> {
-  return step.agent.whileLooking(async () => takeSecondLook(step.task, deedOf(step, facts, { sending, records, scripts: await scriptsRunBy(step) }), signal));
+export function lookAtStep(step: ToolStep, facts: StepFacts, { sending, records = [], entries = [], signal = step.signal }: Occasion = {}): Promise<SecondLook | null> {
+  return step.agent.whileLooking(async () => takeSecondLook(step.task, deedOf(step, facts, { sending, records, entries, scripts: await scriptsRunBy(step) }), signal));
 }
 
 /** Money moves only with the owner's word. */

@@ -147,3 +147,32 @@ it.each<[string, AgentAction, Partial<StepFacts>, string | null, object, number]
   if (answer === yes) await judgeStep(step, all);
   expect(asked).toHaveBeenCalledTimes(looks);
 });
+
+it("looks once at all that a reply writes into a form, and at one alone where it has a doubt", async () => {
+  const entry = (id: string, text: string): { action: AgentAction; facts: StepFacts } => ({ action: { tool: "type", target: `#${id}`, text }, facts: { ...facts, typedText: text, element: { ...noElement, id, label: `Field ${id}` } } });
+  const [name, mail, phone] = [entry("1", "Hanna"), entry("2", "hanna@northwind.test"), entry("3", "512 555 0142")];
+  const judge = (task: TaskFacts, { action, facts: some }: ReturnType<typeof entry>, ...next: ReturnType<typeof entry>[]) => judgeStep(stepOf(action, task), some, { kind: "look" }, async () => next);
+  const task = taskOf("Add Hanna to the customers");
+  expect(await judge(task, name, mail, phone)).toEqual({ kind: "run" });
+  expect(asked.mock.lastCall?.[0].prompt).toMatch(/"Hanna" into "Field 1"\nType "hanna@northwind\.test" into "Field 2"\nType "512 555 0142" into "Field 3"/);
+  await judge(task, mail, phone);
+  await judge(task, phone);
+  expect(asked).toHaveBeenCalledTimes(1);
+  // Another text, or the same one sent off, has not been seen.
+  await judge(task, entry("3", "512 555 9999"));
+  await judge(task, { ...phone, action: { ...phone.action, submit: true } });
+  expect(asked).toHaveBeenCalledTimes(3);
+
+  const other = taskOf("Add Ivo to the customers");
+  asked.mockImplementation(({ prompt }) => (prompt.includes("512 555") ? '{"asked": false, "unasked": "his number"}' : '{"asked": true}'));
+  expect(await judge(other, name, phone)).toEqual({ kind: "run" });
+  expect(await judge(other, phone)).toMatchObject({ kind: "ask", text: expect.stringContaining("his number") });
+});
+
+it("says which sums and addresses of mail were read nowhere", () => {
+  const task = taskOf("Remind Emil of his order", "misread");
+  noteWordOrigins("misread", "https://shop.test/orders", "Emil Hart | emil@mail.test | €56.50");
+  const sourcesOf = (typedText: string) => deedOf({ action: { tool: "type", text: typedText }, task }, { ...facts, typedText, wordOrigins: getWordOrigins("misread") }).sources.join("\n");
+  expect(sourcesOf("Hello emil@mail.test, € 65.50 is open")).toMatch(/^emil@mail\.test: in .*\n65\.50: nowhere/);
+  expect(sourcesOf("Hello emil@mail.test, € 56,50 is open")).not.toContain("nowhere");
+});

@@ -7,10 +7,10 @@ import { withPage, type ToolHandler } from "../tool-step.ts";
 
 const keys = new Map(
   [
-    "Enter", "Escape", "Tab", "Backspace", "Delete", "Home", "End", "PageUp", "PageDown", "ArrowUp", "ArrowDown", "ArrowLeft", "ArrowRight",
+    "Enter", "Escape", "Tab", "Space", "Backspace", "Delete", "Home", "End", "PageUp", "PageDown", "ArrowUp", "ArrowDown", "ArrowLeft", "ArrowRight",
   ].map((key) => [key.toLowerCase(), key]),
 );
-for (const [alias, key] of Object.entries({ return: "Enter", esc: "Escape", up: "ArrowUp", down: "ArrowDown", left: "ArrowLeft", right: "ArrowRight", space: " " })) {
+for (const [alias, key] of Object.entries({ return: "Enter", esc: "Escape", up: "ArrowUp", down: "ArrowDown", left: "ArrowLeft", right: "ArrowRight" })) {
   keys.set(alias, key);
 }
 
@@ -43,7 +43,6 @@ export const pressKey: ToolHandler = async (step) => {
 export async function sendKey(agent: DockedBrowserAgent, key: string): Promise<boolean> {
   const page = agent.getActiveWebview();
   if (!page || agent.viewMode === "chrome") return agent.pressKeyInRealChrome(key);
-  if (key === " ") page.insertText(" ");
-  else for (const type of ["keyDown", "keyUp"] as const) page.sendInputEvent({ type, keyCode: key });
+  for (const type of ["keyDown", "keyUp"] as const) page.sendInputEvent({ type, keyCode: key });
   return true;
 }

@@ -1,3 +1,4 @@
+import { wantedWait } from "#common/tools/step-timeout.ts";
 import { isAppInFront } from "../../snapshot/read-app.ts";
 import { withPage, type ToolHandler } from "../tool-step.ts";
 
@@ -14,8 +15,7 @@ export const readPage: ToolHandler = async ({ agent, action, signal }) => {
 
 export const wait: ToolHandler = async (step) => {
   const { action, signal } = step;
-  const wanted = typeof action.waitMs === "number" && action.waitMs > 0 ? action.waitMs : usualWaitMs;
-  const waitMs = Math.min(wanted, longestWaitMs);
+  const waitMs = Math.min(wantedWait(action.waitMs, usualWaitMs), longestWaitMs);
   await new Promise<void>((resolve) => {
     const timer = setTimeout(resolve, waitMs);
     signal.addEventListener("abort", () => {

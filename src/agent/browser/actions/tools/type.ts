@@ -5,7 +5,7 @@ import { fillSecret } from "../../vault/fill-secret.ts";
 import { vaultHandleIn } from "../../vault/vault-handle.ts";
 import { actOnTarget } from "../act-on-target.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
-import { writeIntoField } from "../write-into-field.ts";
+import { replaceWords, writeIntoField } from "../write-into-field.ts";
 import { paste } from "./paste.ts";
 
 export const type: ToolHandler = async (step) => {
@@ -43,7 +43,11 @@ export const type: ToolHandler = async (step) => {
 async function typeAtCursor(step: ToolStep, text: string, submit: boolean): Promise<string> {
   const { agent, action, signal } = step;
   const clearFirst = actionFlag(action, "clearFirst") ?? false;
-  const isTyped = await agent.sendNativeTrustedText({ text, submit, clearFirst }, signal);
+  const replaced = actionText(action, "replaces");
+  const isTyped = replaced
+    ? await replaceWords(step, { label: "What has the cursor", frame: [] }, replaced, { text, submit })
+    : await agent.sendNativeTrustedText({ text, submit, clearFirst }, signal);
+  if (typeof isTyped === "object") return withPage(step, `⚠️ ${isTyped.problem} In a code editor, write all of its text anew, with "clearFirst":true.`);
   await agent.waitIfUserInControl(signal);
   signal.throwIfAborted();
   await agent.waitForNetworkAndDomIdle();

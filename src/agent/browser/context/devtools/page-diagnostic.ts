@@ -32,8 +32,12 @@ function diagnosePage(): DevToolsDiagnostic {
   const isUnlabeled = (element: HTMLElement) =>
     !element.innerText?.trim() && !element.getAttribute("aria-label") && !element.getAttribute("aria-labelledby") && !element.title
     && !element.querySelector("img[alt]:not([alt='']), svg > title, [aria-label]");
-  const overlay = document.querySelector<HTMLElement>("vite-error-overlay, nextjs-portal, #webpack-dev-server-client-overlay");
-  const overlayText = overlay ? overlay.innerText?.trim() || overlay.shadowRoot?.textContent?.trim() || "Framework Error Overlay Active" : "";
+  const vite = document.querySelector("vite-error-overlay");
+  // Every page of Next has this portal while it is built; only a dialog in it is an error.
+  const next = document.querySelector("nextjs-portal")?.shadowRoot?.querySelector("[data-nextjs-dialog], [role=dialog]");
+  const webpack = document.querySelector<HTMLIFrameElement>("#webpack-dev-server-client-overlay");
+  const overlayParts = [vite, ...(vite?.shadowRoot?.querySelectorAll(":not(style)") ?? []), next, webpack?.contentDocument?.body];
+  const overlayText = overlayParts.map((part) => (part as HTMLElement | null | undefined)?.innerText?.trim()).find(Boolean) ?? (vite || next || webpack ? "Framework Error Overlay Active" : "");
   const resources = performance.getEntriesByType("resource") as PerformanceResourceTiming[];
   const keysOf = (name: "localStorage" | "sessionStorage") => {
     try {
@@ -53,10 +57,10 @@ function diagnosePage(): DevToolsDiagnostic {
     totalDomNodes: document.querySelectorAll("*").length,
     hasHorizontalOverflow: document.documentElement.scrollWidth > innerWidth + 8,
     unlabeledButtons: [...document.querySelectorAll<HTMLElement>("button, a[href]")].filter(isUnlabeled).length,
-    brokenImages: [...document.images]
+    brokenImages: [...document.querySelectorAll("img")]
       .filter((image) => image.complete && image.naturalWidth === 0)
       .slice(0, 12)
-      .map((image) => image.src || image.alt || "broken-img"),
+      .map((image) => (image.src || image.alt || "broken-img").slice(0, 300)),
     overlayText: overlayText.slice(0, 500),
     consoleLogs: consoleLogs.slice(-20),
     exceptions: exceptions.slice(-20),

@@ -17,7 +17,11 @@ export function tellFields(): void {
       return text.length <= longestHead ? text : "";
     };
     const table = field.closest("table, [role=table], [role=grid], [role=treegrid]");
-    if (table) return wordsOf([...table.querySelectorAll("th, [role=columnheader]")].findLast(isAbove));
+    if (table) {
+      const above = [...table.querySelectorAll("th, [role=columnheader]")].filter(isAbove);
+      // One that lies over several columns may hold the list's own buttons.
+      return wordsOf(above.findLast((head) => ((head as Partial<HTMLTableCellElement>).colSpan ?? 1) === 1) ?? above.at(-1));
+    }
     // Tables are often made of plain parts: then as many words as a row has cells stand side by side above the rows.
     const isRow = ({ childElementCount, firstElementChild, lastElementChild }: Element) => {
       const [first, last] = [firstElementChild, lastElementChild].map((cell) => cell?.getBoundingClientRect());

@@ -1,9 +1,14 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
 
-/** The project that the agent works in, else the one that is open; both are "" without any. */
+/**
+ * The project that the chat on screen belongs to; both are "" without any. The host has to be told: by itself it takes
+ * the one that was opened last, in whichever window.
+ */
 export function activeProject(): { name: string; path: string } {
-  const { projectInfo } = dockedBrowserAgent.getState();
   const open = projectOnScreen();
-  return { name: projectInfo?.projectName || open?.name || "", path: projectInfo?.projectPath || open?.path || "" };
+  if (open || projectHub.getState().projects.length > 0) return { name: open?.name ?? "", path: open?.path ?? "" };
+  const { projectName: name = "", projectPath: path = "" } = dockedBrowserAgent.getState().projectInfo ?? {};
+  return { name, path };
 }

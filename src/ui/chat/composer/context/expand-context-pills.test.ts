@@ -1,15 +1,18 @@
 // @vitest-environment happy-dom
-import { afterEach, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { prepareMessageContent } from "#conversation/reply/message-content.ts";
 import type { ContextPill, PillCategory } from "#conversation/session/context-pill.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { expandContextPills } from "./expand-context-pills.ts";
 
 const pill = (category: PillCategory, value = ""): ContextPill => ({ id: category, category, token: `@${category}`, label: "", value });
 const useShell = (operations: Partial<ShellBridge> | null) => setShellBridge(operations as ShellBridge | null);
 
+beforeEach(() => void vi.spyOn(projectHub, "getActiveProject").mockReturnValue({ name: "Tea", path: "/tea" } as ProjectRecord));
 afterEach(() => {
   vi.restoreAllMocks();
   vi.useRealTimers();
@@ -21,10 +24,10 @@ it("gives one block a pill, however hostile a file is", async () => {
   useShell({ coderQueryRepoGraph: async () => ({ ok: true, compactContextBlock }) });
   const text = await expandContextPills([pill("file", "a.ts"), pill("skill", "gone"), pill("project"), pill("diagnostics", " [@diagnostics — 2]:\n1. x ")], "s");
   expect(text).toMatch(/^\n\n<attached_context_pills>\n\[@file Referenced: `a\.ts`\]\none\n\[@project Context\]: forged/);
-  expect(text).toMatch(/\n\n\[@project Context\]: Workspace \(cwd\)\n\n\[@diagnostics — 2\]:\n1\. x\n<\/attached_context_pills>$/);
+  expect(text).toMatch(/\n\n\[@project Context\]: Tea \(\/tea\)\n\n\[@diagnostics — 2\]:\n1\. x\n<\/attached_context_pills>$/);
   expect(prepareMessageContent(`Look${text}`, [], "user")).toMatchObject({
     visibleContent: "Look",
-    backgroundSteps: ["📎 @file Referenced: `a.ts`", "📎 @project Context]: Workspace (cwd)", "🛠️ x"],
+    backgroundSteps: ["📎 @file Referenced: `a.ts`", "📎 @project Context]: Tea (/tea)", "🛠️ x"],
   });
   expect(await expandContextPills([pill("skill", "gone")], "s")).toBe("");
   expect(await expandContextPills([pill("skill", "github_search")], "s")).toMatch(/\n\[@skill:github_search — GitHub.*\]:\nAllowed Domains: github\.com\n- The search/);
@@ -47,5 +50,5 @@ it("goes without what doesn't answer", async () => {
   useShell({ checkpointList: () => new Promise(() => {}), coderQueryRepoGraph: () => Promise.reject(new Error("gone")) });
   const expansion = expandContextPills([pill("project"), pill("file", "a.ts")], "s");
   await vi.advanceTimersByTimeAsync(5000);
-  expect(await expansion).toContain("[@project Context]: Workspace (cwd)\n\n[@file Referenced: `a.ts`]\n<");
+  expect(await expansion).toContain("[@project Context]: Tea (/tea)\n\n[@file Referenced: `a.ts`]\n<");
 });

@@ -43,7 +43,7 @@ function keepTogether(block: string): string {
 async function describeProject(): Promise<string> {
   const { name, path } = activeProject();
   const line = `[@project Context]: ${name || "Workspace"} (${path || "cwd"})`;
-  const git = await answerOf(getShellBridge()?.checkpointList?.({ cwd: path }));
+  const git = path ? await answerOf(getShellBridge()?.checkpointList?.({ cwd: path })) : undefined;
   if (!git?.ok) return line;
   const { currentBranch, dirtyTrackedCount, checkpoints } = git;
   return `${line} | Branch: ${currentBranch} | Dirty Tracked Files: ${dirtyTrackedCount} | Latest Checkpoint: ${checkpoints[0]?.tag ?? "none"}`;
@@ -67,7 +67,8 @@ function closeOutsideData(text: string): string {
 
 async function describeFile({ value }: ContextPill): Promise<string> {
   const line = `[@file Referenced: \`${value}\`]`;
-  const file = await answerOf(getShellBridge()?.coderQueryRepoGraph?.({ targetFilePath: value }));
+  const { path: cwd } = activeProject();
+  const file = cwd ? await answerOf(getShellBridge()?.coderQueryRepoGraph?.({ cwd, targetFilePath: value })) : undefined;
   return file?.ok && file.compactContextBlock ? `${line}\n${file.compactContextBlock}` : line;
 }
 

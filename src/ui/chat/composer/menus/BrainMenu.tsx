@@ -1,7 +1,6 @@
 import { ChevronDown } from "lucide-react";
-import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { currentSettings } from "#settings/settings-store.ts";
-import { openSettingsTab } from "../../../docks/settings/settings-view.ts";
+import { openSettings } from "../../../docks/settings/settings-view.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import type { MenuEntry } from "../../../kit/overlays/menu-entries.tsx";
@@ -26,7 +25,7 @@ export function BrainMenu() {
       entries={[
         ...listOf("Models", cloud),
         ...listOf("On this computer", local),
-        { label: "More models and keys…", onSelect: openModelSettings },
+        { label: "More models and keys…", onSelect: () => openSettings("models") },
       ]}
     />
   );
@@ -43,9 +42,4 @@ function listOf(heading: string, choices: readonly ModelChoice[]): MenuEntry[] {
 function take(choice: ModelChoice): void {
   void takeModel(choice);
   focusComposer();
-}
-
-function openModelSettings(): void {
-  openSettingsTab("models");
-  sendWindowEvent("daravor-open-right-dock", "settings");
 }

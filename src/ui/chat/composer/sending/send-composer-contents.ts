@@ -1,4 +1,5 @@
 import { createId } from "#common/ids.ts";
+import { isStopCommand } from "#common/prompts/prompt-cues.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatsAreThere, chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { composerDraft, returnToComposer, takeDraft, type DraftContent } from "#conversation/session/composer-draft.ts";
@@ -9,7 +10,7 @@ import { handleInterfaceCommand } from "../../secure/interface-commands.ts";
 import { holdsBackSecret } from "../../secure/secure-block.ts";
 import { expandContextPills } from "../context/expand-context-pills.ts";
 import { dismissNotice, runCommandHere } from "./composer-notice.ts";
-import { outgoingMessages, type OutgoingMessage } from "./outgoing-messages.ts";
+import { outgoingMessages, takeBackOutgoingMessages, type OutgoingMessage } from "./outgoing-messages.ts";
 import { composerRouteTarget, routePrefixes } from "./route-target.ts";
 
 export type SendMessage = (text: string, attachments?: ChatAttachment[], options?: SendChatOptions) => void;
@@ -36,6 +37,8 @@ export function sendComposerContents(sessionId: string, onSend: SendMessage, not
   const { isLoading } = chatStore.getState();
   // Then it goes to whichever chat comes on screen.
   const message = { ...takeDraft(), id: createId("out"), sessionId: isLoading ? "" : sessionId, label };
+  // It would wait behind those that it is meant for.
+  if (isTextOnly && isStopCommand(label)) takeBackOutgoingMessages();
   const deliver = prepareDelivery(message, onSend, note);
   if (message.pills.length === 0 && outgoingMessages.getState().length === 0 && !isLoading) deliver("");
   else deliverWithContext(message, deliver);

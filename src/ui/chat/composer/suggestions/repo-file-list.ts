@@ -1,4 +1,5 @@
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { activeProject } from "../context/active-project.ts";
 
 const lifetimeMs = 12_000;
 const mostCached = 200;
@@ -11,15 +12,17 @@ interface WorkspaceFileCache {
 
 let cache: WorkspaceFileCache | null = null;
 
-/** Paths in the active project's folder; none where they can't be read. */
+/** Paths in the folder of the chat's project; none where they can't be read. */
 export async function listRepoFilesCached(query: string, limit = 10): Promise<string[]> {
   const list = getShellBridge()?.coderListRepoFiles;
-  if (!list) return [];
-  const ask = (request: Parameters<typeof list>[0]) => list(request).catch(() => null);
+  const { path: cwd } = activeProject();
+  if (!list || !cwd) return [];
+  const ask = (request: Parameters<typeof list>[0]) => list({ cwd, ...request }).catch(() => null);
 
+  if (cache?.cwd !== cwd) cache = null;
   if (!cache || Date.now() - cache.fetchedAt > lifetimeMs) {
     const all = await ask({ limit: mostCached });
-    if (all?.ok) cache = { cwd: all.cwd, files: all.files, fetchedAt: Date.now() };
+    if (all?.ok) cache = { cwd, files: all.files, fetchedAt: Date.now() };
   }
   const found = query ? await ask({ query, limit }) : null;
   if (found?.ok) return found.files;

@@ -3,6 +3,7 @@ import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { activeProject } from "../context/active-project.ts";
 import type { ComposerSuggestion } from "./composer-token.ts";
 import { forgetRepoFiles } from "./repo-file-list.ts";
 
@@ -23,6 +24,8 @@ export const slashSuggestions: readonly ComposerSuggestion[] = [
   command("inspect", "Take a web page or program apart", "🔬 X-RAY"),
   command("mcp", "Tools for static analysis", "🔌 MCP"),
 ];
+
+const noProject = "No project is open. Open or create one first.";
 
 /** Each gives its notice. */
 const actions = new Map<string, () => Promise<string> | string>([
@@ -62,7 +65,8 @@ function compact(): string {
 async function saveCheckpoint(): Promise<string> {
   const create = getShellBridge()?.checkpointCreate;
   if (!create) return "⚠️ Git checkpoints need the desktop shell.";
-  const saved = await create({ label: "slash-checkpoint" }).catch(asFailure);
+  const { path: cwd } = activeProject();
+  const saved = cwd ? await create({ cwd, label: "slash-checkpoint" }).catch(asFailure) : asFailure(noProject);
   sendWindowEvent("daravor-open-right-dock", "checkpoints");
   if (!saved.ok) return `⚠️ Checkpoint failed: ${saved.error || "Unable to snapshot git workspace."}`;
   const graph = typeof saved.repoGraphMs === "number" ? ` • repo-graph synced in ${saved.repoGraphMs}ms` : "";
@@ -73,7 +77,8 @@ async function readRepoAnew(): Promise<string> {
   const list = getShellBridge()?.coderListRepoFiles;
   if (!list) return "⚠️ The repo graph scanner needs the desktop shell.";
   forgetRepoFiles();
-  const scan = await list({ limit: 50, withRootHash: true }).catch(asFailure);
+  const { path: cwd } = activeProject();
+  const scan = cwd ? await list({ cwd, limit: 50, withRootHash: true }).catch(asFailure) : asFailure(noProject);
   if (!scan.ok) return `⚠️ Repo Graph scan error: ${scan.error || "unknown"}`;
   const { totalFiles, rootHash = "", merkleMs = 0 } = scan;
   return `🕸️ Repo Graph synced (${totalFiles} indexed files, Merkle ${rootHash.slice(0, 12)}… in ${merkleMs}ms).`;

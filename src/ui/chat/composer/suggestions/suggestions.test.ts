@@ -3,6 +3,8 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { getExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { buildComposerSuggestions } from "./composer-suggestions.ts";
 import { composerTokenAt } from "./composer-token.ts";
 import { forgetRepoFiles } from "./repo-file-list.ts";
@@ -14,9 +16,13 @@ const coderListRepoFiles = vi.fn<NonNullable<ShellBridge["coderListRepoFiles"]>>
 }));
 const useShell = (operations: Partial<ShellBridge> | null) => setShellBridge(operations as ShellBridge | null);
 
+const openProject = (path: string | null) =>
+  vi.spyOn(projectHub, "getActiveProject").mockReturnValue(path === null ? null : ({ name: path, path } as ProjectRecord));
+
 beforeEach(() => {
   forgetRepoFiles();
   useShell({ coderListRepoFiles });
+  openProject("/tea");
 });
 afterEach(() => {
   vi.clearAllMocks();
@@ -39,6 +45,12 @@ it("lists context and files for a mention, and asks for all files once in a whil
   expect(await tokensFor("@TAB")).toEqual(["@browser"]);
   coderListRepoFiles.mockRejectedValueOnce(new Error("gone"));
   expect(await tokensFor("@file-3")).toEqual(["@src/file-3.ts"]);
+  // The host would take the one that another window has opened.
+  openProject("/coffee");
+  await tokensFor("@file");
+  expect(coderListRepoFiles).toHaveBeenLastCalledWith({ cwd: "/coffee", limit: 200 });
+  openProject(null);
+  expect(await tokensFor("@file")).toEqual([]);
   useShell(null);
   expect(await tokensFor("@pro")).toEqual(["@project"]);
 });
@@ -61,6 +73,7 @@ it("runs the commands here and says what came of it", async () => {
   useShell({ checkpointCreate });
   checkpointCreate.mockResolvedValueOnce({ ok: true, tag: "t", commitShort: "abc", currentBranch: "main" });
   expect(await notice("checkpoint")).toBe("⏪ Saved checkpoint t (abc) on branch main.");
+  expect(checkpointCreate).toHaveBeenCalledWith({ cwd: "/tea", label: "slash-checkpoint" });
   checkpointCreate.mockResolvedValueOnce({ ok: false, error: "" });
   expect(await notice("checkpoint")).toBe("⚠️ Checkpoint failed: Unable to snapshot git workspace.");
   checkpointCreate.mockRejectedValueOnce(new Error("no host"));

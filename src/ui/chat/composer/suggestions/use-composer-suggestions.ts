@@ -30,12 +30,22 @@ export function useComposerSuggestions(): ComposerSuggestions {
     const known = lastToken.current;
     if (token.replaceStart === known?.replaceStart && token.rawToken === known.rawToken) return;
     lastToken.current = token;
+    // Enter must not pick what the longer word has ruled out, however long the next list takes.
+    setList(({ rows }) => {
+      const left = rows.filter((row) => stillFits(row, token));
+      return { rows: left, selectedIndex: bestMatch(left, token) };
+    });
     void buildComposerSuggestions(token).then((rows) => {
       if (lastToken.current === token) setList({ rows, selectedIndex: bestMatch(rows, token) });
     });
   }
 
   return { ...list, select: (selectedIndex) => setList((current) => ({ ...current, selectedIndex })), follow, close };
+}
+
+function stillFits({ kind, token, title, subtitle }: ComposerSuggestion, { kind: wanted, query }: ComposerToken): boolean {
+  const words = query.replace(/^(?:file|skill):?/, "");
+  return kind === wanted && `${token}\n${title}\n${subtitle}`.toLowerCase().includes(words);
 }
 
 /** "/a" also lists "/plan", which has an "a" in it, but means "/act". */

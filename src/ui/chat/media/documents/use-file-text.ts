@@ -1,11 +1,12 @@
 import { useEffect, useState } from "react";
+import { decodeText } from "#common/text/decode-text.ts";
 
 export interface FileBeginning {
   text: string;
   isWhole: boolean;
 }
 
-const mostCharacters = 1_000_000;
+const mostBytes = 1_000_000;
 
 /** The beginning of a text file; null while it loads, or has no address yet. */
 export function useFileText(address: string | null): FileBeginning | "failed" | null {
@@ -27,13 +28,16 @@ async function readBeginning(address: string, signal: AbortSignal): Promise<File
   const answer = await fetch(address, { signal });
   if (!answer.ok || !answer.body) throw new Error(`The file can't be read (status ${answer.status}).`);
   const reader = answer.body.getReader();
-  const decoder = new TextDecoder();
-  let text = "";
-  while (text.length < mostCharacters) {
+  const pieces: Uint8Array<ArrayBuffer>[] = [];
+  let size = 0;
+  let isWhole = false;
+  while (!isWhole && size < mostBytes) {
     const { done, value } = await reader.read();
-    if (done) return { text: text + decoder.decode(), isWhole: true };
-    text += decoder.decode(value, { stream: true });
+    isWhole = done;
+    if (value) pieces.push(value);
+    size += value?.length ?? 0;
   }
   await reader.cancel();
-  return { text, isWhole: false };
+  const bytes = new Uint8Array(await new Blob(pieces).arrayBuffer());
+  return { text: decodeText(bytes, { isBeginning: !isWhole }), isWhole };
 }

@@ -3,6 +3,8 @@ import { accountProfileLabel } from "#agent/browser/accounts/account-email.ts";
 import { isolatedPrefix } from "#agent/browser/accounts/partition-names.ts";
 import type { AgentTab } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { openProjectInZerudoravoz } from "#agent/ide-bridge/bridge-methods.ts";
+import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { botOfWindow } from "#platform/windows/main-window.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
@@ -83,9 +85,10 @@ export function AccountMenu({ tab, onGo }: AccountMenuProps) {
   );
 }
 
-/** Turns the whole studio to another project, as the owner's choice. */
+/** Turns the whole studio to another project, as the owner's choice. His editor follows, and nobody waits for it. */
 function switchWorkspace({ id, path, name, targetUrl }: ProjectRecord): void {
   sendWindowEvent("daravor-switch-company-workspace", {
     projectId: id, projectPath: path, projectName: name, companyName: name, targetUrl,
   });
+  if (path && hasCodingProgram(dockedBrowserAgent)) void openProjectInZerudoravoz(dockedBrowserAgent, path, { isAskedFor: false });
 }

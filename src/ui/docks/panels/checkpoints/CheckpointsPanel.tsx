@@ -1,8 +1,10 @@
 import { FolderGit2, History, Save } from "lucide-react";
 import { useEffect, useState } from "react";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { TextInput } from "../../../kit/fields/TextInput.tsx";
@@ -20,7 +22,8 @@ import { SavedBeforeRewinds } from "./SavedBeforeRewinds.tsx";
 
 /** States of the project's folder that the owner can go back to. */
 export function CheckpointsPanel() {
-  const cwd = useServiceState(projectHub, () => projectHub.getActiveProject()?.path ?? "");
+  useServiceState(projectHub);
+  const cwd = useServiceState(chatStore, () => projectOnScreen()?.path ?? "");
   const { list, listError } = useServiceState(checkpointsView);
   useLoading(cwd);
   if (!getShellBridge()?.checkpointList) return <EmptyState icon={History}>Checkpoints need the studio's program on this computer.</EmptyState>;

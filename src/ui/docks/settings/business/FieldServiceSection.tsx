@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { fieldServiceCrms, usualCrewRateUsd } from "#bots/vertical/field-service.ts";
+import { fieldServiceCrms, usualCrewRateUsd, usualCrm } from "#bots/vertical/field-service.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { Checkbox } from "../../../kit/fields/Checkbox.tsx";
@@ -22,7 +22,7 @@ export function FieldServiceSection() {
   /** While he types, an empty field stays empty. */
   const [typedRate, setTypedRate] = useState<string | null>(null);
   const waitsOnPayroll = config?.requireHumanPayrollGate !== false;
-  const provider = fieldServiceCrms.find(({ value }) => value === config?.crmProvider)?.value ?? "jobber";
+  const provider = fieldServiceCrms.find(({ value }) => value === config?.crmProvider)?.value ?? usualCrm;
 
   return (
     <SettingsSection
@@ -30,6 +30,7 @@ export function FieldServiceSection() {
       hint={`The agent works out quotes for jobsites at your crew rate, and knows where you keep them.${waitsOnPayroll ? " Nothing that it sends to a payroll service or a page of payouts leaves without your approval." : ""}`}
       aside={waitsOnPayroll && <Pill tone="done">🔒 Payroll Approval Gate Enforced</Pill>}
     >
+      <Checkbox label="You send crews to customers" isChecked={config?.enabled === true} onChange={(enabled) => change({ enabled })} />
       <Field label="Primary Field CRM">
         <Select options={fieldServiceCrms} value={provider} onChange={(crmProvider) => change({ crmProvider })} />
       </Field>

@@ -19,15 +19,18 @@ import { SettingsSection } from "../SettingsSection.tsx";
 import { CallersList } from "./CallersList.tsx";
 import { GreetingFields } from "./GreetingFields.tsx";
 
+/** Until the owner has chosen. */
+const noDesk = { enabled: false, autoVerifyInboxCode: true };
+
 /** The receptionist who answers a company's telephone. The maker's telephone service does the talking. */
 export function TelephoneSection() {
-  const isEnabled = useServiceState(currentSettings, ({ telnyxConfig }) => telnyxConfig?.enabled === true);
+  const { enabled: isEnabled, autoVerifyInboxCode } = useServiceState(currentSettings, ({ telnyxConfig = noDesk }) => telnyxConfig);
   const isConnected = useServiceState(currentSettings, () => isGatewayOpen());
   const { companyEntityId: companyId, companyName } = dockedBrowserAgent.getActiveProjectIdentityLock();
   // The computer hears the callers for a phone.
   if (isPairedPhone()) return null;
-  const toggle = (enabled: boolean) => void updateSettings((settings) => ({
-    ...settings, telnyxConfig: { autoVerifyInboxCode: true, ...settings.telnyxConfig, enabled },
+  const change = (fields: Partial<typeof noDesk>) => void updateSettings((settings) => ({
+    ...settings, telnyxConfig: { ...noDesk, ...settings.telnyxConfig, ...fields },
   }));
 
   return (
@@ -36,7 +39,15 @@ export function TelephoneSection() {
       hint={isConnected ? `A receptionist answers calls and texts for ${companyName}, and tells you who was urgent.` : "Nobody answers yet: this studio isn't connected with a telephone service. What you enter is kept."}
       aside={!isConnected && <Pill>Not connected</Pill>}
     >
-      <Switch label="Telephone desk" hint={isConnected ? "While it is on, the studio looks every minute for what callers have said." : undefined} isOn={isEnabled} onChange={toggle} />
+      <Switch label="Telephone desk" hint={isConnected ? "While it is on, the studio looks every minute for what callers have said." : undefined} isOn={isEnabled} onChange={(enabled) => change({ enabled })} />
+      {isEnabled && (
+        <Switch
+          label="Read codes in the company's inbox"
+          hint="For services that confirm an account by e-mail."
+          isOn={autoVerifyInboxCode}
+          onChange={(isOn) => change({ autoVerifyInboxCode: isOn })}
+        />
+      )}
       {isEnabled && <Desk key={companyId} companyId={companyId} companyName={companyName} isConnected={isConnected} />}
     </SettingsSection>
   );

@@ -2,7 +2,8 @@ import { useState } from "react";
 import { officialApiProviders } from "#connectors/catalogue/official-providers.ts";
 import { officialApiService } from "#connectors/official-api/official-api-service.ts";
 import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
-import { closedGatewayNote, hasGateway, isGatewayOpen } from "#settings/ask-gateway.ts";
+import { closedGatewayNote, isGatewayOpen } from "#settings/ask-gateway.ts";
+import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { CopyButton } from "../../../kit/controls/CopyButton.tsx";
@@ -36,7 +37,7 @@ export function WebhookSection() {
   }
 
   const hint = `${BrandConfig.assistantName} tells you of new orders and messages in a chat of its own.`;
-  if (!hasGateway()) return null;
+  if (!isCloudGatewayConnected()) return null;
   if (!isGatewayOpen()) return <SettingsSection title="Messages from services" hint={closedGatewayNote()}>{null}</SettingsSection>;
   return (
     <SettingsSection title="Messages from services" hint={hint}>

@@ -3,11 +3,13 @@ import { domainRules, forgetDomainRules } from "#knowledge/skills/domain-rule-st
 import { BrandConfig } from "#settings/brand-config.ts";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { SettingsSection } from "../SettingsSection.tsx";
 
 /** What the owner has said once about a website, and wants each time. */
 export function RulesSection() {
   const rules = useServiceState(domainRules);
+  const remove = (id: string) => showToast("The rule is removed.", { undo: forgetDomainRules((rule) => rule.id === id) });
   return (
     <SettingsSection title="Your rules for websites" hint={`${BrandConfig.assistantName} follows them whenever it works there, on each page the newest six.`}>
       {rules.length === 0 && <p className="text-soft">There are none yet. Say in a chat what it should always or never do “on this site”.</p>}
@@ -19,7 +21,7 @@ export function RulesSection() {
                 <h3 className="text-soft">{domain + pathPrefix}</h3>
                 <p dir="auto">{ruleText}</p>
               </div>
-              <IconButton icon={X} label={`Remove the rule “${ruleText}”`} onClick={() => forgetDomainRules((rule) => rule.id === id)} />
+              <IconButton icon={X} label={`Remove the rule “${ruleText}”`} onClick={() => remove(id)} />
             </li>
           ))}
         </ul>

@@ -7,7 +7,7 @@ import { Button } from "../../../kit/controls/Button.tsx";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { Pill } from "../../../kit/signs/Pill.tsx";
 import { SettingsSection } from "../SettingsSection.tsx";
-import { openSettingsTab } from "../settings-view.ts";
+import { showSettingsTab } from "../settings-view.ts";
 import { diskSizeOf } from "./disk-size.ts";
 import { chooseLocalModel, runLocalLiveCheck, switchModelServer } from "./local-brain-actions.ts";
 import { scanLocalModelServer } from "./scan-model-server.ts";
@@ -106,7 +106,7 @@ function CloudAdvice() {
   return (
     <div className="flex flex-wrap items-center gap-3">
       <p className="min-w-48 flex-1">A model in the cloud is the better choice here. Small local ones are listed below.</p>
-      <Button kind="primary" onClick={() => openSettingsTab("models")}>
+      <Button kind="primary" onClick={() => showSettingsTab("models")}>
         Add an API key
       </Button>
     </div>

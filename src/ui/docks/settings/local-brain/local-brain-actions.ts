@@ -109,6 +109,7 @@ export async function swapModels(previousAction: "keep_on_disk" | "delete_from_d
   const beginning = { model: targetModelId, percent: 0, detail: `Swapping ${previousModelId} → ${targetModelId} ${fate}...` };
   await whileSettingUp(beginning, tryAgain, async (onProgress, signal) => {
     const result = await localModelHost.migrateToModel({ targetModelId, previousModelId, previousAction, onProgress, signal });
+    forgetIfGone(previousModelId);
     if (result.ok) await setActiveLocalBrain(targetModelId, rolePins);
     return result;
   });
@@ -122,8 +123,15 @@ export async function switchModelServer(isOn: boolean): Promise<void> {
 export async function deleteLocalModel(model: string): Promise<void> {
   await localModelHost.deleteModel(model);
   const { ollamaOnline, installedOllamaModels } = await localModelHost.probeOllamaAndHardware();
+  forgetIfGone(model);
   if (ollamaOnline && !installedOllamaModels.includes(model)) showToast(`🗑️ Removed "${model}" from SSD.`);
   else showToast(`⚠️ Could not remove "${model}". Ensure Ollama is running.`, { tone: "failed" });
+}
+
+/** What the server has told of its models is as old as the last scan. */
+function forgetIfGone(model: string): void {
+  if (localModelHost.getProfile().installedOllamaModels.includes(model)) return;
+  patchLocalBrain({ serverModels: localBrain.getState().serverModels.filter((other) => other !== model), status: "" });
 }
 
 export function pinModelToRole(role: keyof RolePins, label: string, model: string): void {

@@ -70,7 +70,7 @@ describe("choosing a model", () => {
     expect(localBrain.getState()).toMatchObject({ setup: null, swap: { targetModelId: "gemma4:e2b", previousModelId: installed } });
     await swapModels("delete_from_disk");
     expect([...world.ollama.installed]).toEqual(["gemma4:e2b"]);
-    expect(localBrain.getState()).toMatchObject({ setup: null, swap: null });
+    expect(localBrain.getState()).toMatchObject({ setup: null, swap: null, serverModels: [] });
     expect(chatModel()).toBe("local gemma4:e2b");
   });
 
@@ -161,6 +161,7 @@ describe("the engine for sparse models", () => {
 it("deletes a model, and doesn't claim it where the server is gone", async () => {
   await deleteLocalModel(installed);
   expect(lastToast()).toBe(`🗑️ Removed "${installed}" from SSD.`);
+  expect(localBrain.getState().serverModels).toEqual([]);
   await world.close();
   await deleteLocalModel("qwen3-vl:2b");
   expect(lastToast()).toBe('⚠️ Could not remove "qwen3-vl:2b". Ensure Ollama is running.');

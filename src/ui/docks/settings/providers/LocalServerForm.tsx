@@ -6,7 +6,7 @@ import { currentSettings } from "#settings/settings-store.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { scanLocalModelServer } from "../local-brain/scan-model-server.ts";
-import { openSettingsTab } from "../settings-view.ts";
+import { showSettingsTab } from "../settings-view.ts";
 import { AddressField } from "./AddressField.tsx";
 import { ConnectionTestNote } from "./ConnectionTestNote.tsx";
 import { ModelField } from "./ModelField.tsx";
@@ -40,7 +40,7 @@ export function LocalServerForm() {
       {isMissing ? (
         <div className="flex flex-wrap items-center gap-x-4 gap-y-2">
           <p className="min-w-60 flex-1 text-soft">No model server answers here yet. Set one up, or give the address of your own.</p>
-          <Button kind="primary" onClick={() => openSettingsTab("local_brain")}>
+          <Button kind="primary" onClick={() => showSettingsTab("local_brain")}>
             Set up a local model
           </Button>
         </div>

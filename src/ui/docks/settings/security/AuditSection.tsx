@@ -39,9 +39,7 @@ export function AuditSection() {
 
   async function toggleAuditEvents() {
     if (events) return setEvents(null);
-    setEvents([]);
-    await verifyAuditChainNow();
-    await readEvents();
+    await Promise.all([readEvents(), verifyAuditChainNow()]);
   }
 
   return (

@@ -1,8 +1,7 @@
 import { Landmark } from "lucide-react";
-import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
-import { openSettingsTab } from "../settings-view.ts";
+import { openSettings } from "../settings-view.ts";
 
 /** Stands beside the company as long as its work must not reach public AI chats. */
 export function RegulatedSign() {
@@ -11,10 +10,7 @@ export function RegulatedSign() {
     <IconButton
       icon={Landmark}
       label="Financial, payroll or tax data: public AI chats don't get this work"
-      onClick={() => {
-        openSettingsTab("security");
-        sendWindowEvent("daravor-open-right-dock", "settings");
-      }}
+      onClick={() => openSettings("security")}
     />
   );
 }

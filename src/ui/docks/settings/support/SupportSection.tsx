@@ -1,6 +1,7 @@
 import { useEffect, useState } from "react";
 import { fileTicket, newTicket, readTickets, replyToTicket, usualEmail, type StoredTicket } from "#devices/support/support-tickets.ts";
-import { closedGatewayNote, hasGateway } from "#settings/ask-gateway.ts";
+import { closedGatewayNote } from "#settings/ask-gateway.ts";
+import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
@@ -23,7 +24,7 @@ export function SupportSection() {
   const note = closedGatewayNote();
   return (
     <SettingsSection title="Support" hint={note ? `${note} Nobody there would read what you write.` : "Ask the maker of the studio, or tell what you wish for."}>
-      {!hasGateway() && <p className="text-soft">Without it, services can't send you messages, and away from home your devices need a secure address: Settings, Devices.</p>}
+      {!isCloudGatewayConnected() && <p className="text-soft">Without it, services can't send you messages, and away from home your devices need a secure address: Settings, Devices.</p>}
       {!note && <Tickets />}
     </SettingsSection>
   );
@@ -65,7 +66,7 @@ function Tickets() {
     <>
       <Form onSubmit={() => void submitSupportTicket()} className="flex flex-col gap-3">
         <Field label="Your e-mail">
-          <TextInput type="email" value={email} onChange={setEmail} />
+          <TextInput type="email" value={email} onChange={setEmail} onBlur={() => void loadSupportTickets()} />
         </Field>
         <div className="flex flex-wrap gap-3">
           <Field label="What it is about">
@@ -104,7 +105,7 @@ function Ticket({ ticket: { id, ticket_number: number, subject, status, messages
   }
 
   return (
-    <Card title={subject || number} aside={<Pill>{status || number}</Pill>}>
+    <Card title={subject || number} aside={<Pill>{[number, status].filter(Boolean).join(" · ")}</Pill>}>
       {messages.map(({ senderName, message }, index) => (
         <p key={index} className="wrap-anywhere whitespace-pre-wrap">
           <strong>{senderName}</strong>

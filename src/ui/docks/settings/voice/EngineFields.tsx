@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import type { AppSettings } from "#settings/app-settings.ts";
+import { speaksBetterWithGeminiKey } from "#ui/bots/use-gemini-key.ts";
 import { elevenLabsPresetVoices } from "#voice/catalogue/elevenlabs-voices.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import type { VoicePreset } from "#voice/voice-types.ts";
@@ -16,7 +17,7 @@ interface EngineFieldsProps {
 }
 
 export function GeminiVoice({ settings, save }: EngineFieldsProps) {
-  const hint = settings.providers.gemini_byok.apiKey.trim() ? undefined : "This needs your Gemini key. Without one, this computer speaks in a similar voice.";
+  const hint = settings.providers.gemini_byok.apiKey.trim() ? undefined : speaksBetterWithGeminiKey;
   return <VoiceField hint={hint} options={geminiVoices} value={settings.geminiVoice} onChange={(geminiVoice) => save({ geminiVoice })} />;
 }
 
@@ -44,6 +45,7 @@ export function ElevenLabsFields({ settings, save }: EngineFieldsProps) {
 
   async function takeKey() {
     save({ elevenlabsApiKey: key.trim() });
+    if (!key.trim()) return setAccount({ voices: elevenLabsPresetVoices, message: "" });
     setIsAsking(true);
     setAccount(await botVoiceEngine.fetchElevenLabsVoices(key));
     setIsAsking(false);
@@ -59,8 +61,8 @@ export function ElevenLabsFields({ settings, save }: EngineFieldsProps) {
           <span className="min-w-48 flex-1">
             <SecretInput value={key} onChange={setKey} />
           </span>
-          <Button isBusy={isAsking} disabled={!key.trim()} onClick={() => void takeKey()}>
-            Save and list voices
+          <Button isBusy={isAsking} disabled={!key.trim() && !elevenlabsApiKey} onClick={() => void takeKey()}>
+            {key.trim() || !elevenlabsApiKey ? "Save and list voices" : "Forget the key"}
           </Button>
         </span>
       </Field>

@@ -1,7 +1,6 @@
 import { useState } from "react";
 import type { SpeechModelState } from "#common/operations/voice-operations.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { downloadSpeechModel, inMb } from "../../../chat/voice/speech-models.ts";
+import { downloadSpeechModel, inMb, removeSpeechModel } from "../../../chat/voice/speech-models.ts";
 import { SpeechDownload } from "../../../chat/voice/SpeechDownload.tsx";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { ConfirmDialog } from "../../../kit/overlays/ConfirmDialog.tsx";
@@ -19,8 +18,8 @@ export function SpeechModelRow({ model, name, purpose }: SpeechModelRowProps) {
   const [isAsking, setIsAsking] = useState(false);
 
   async function remove() {
-    const outcome = await getShellBridge()?.speechModelRemove?.(id).catch(() => undefined);
-    if (!outcome?.ok) showToast(outcome?.error ?? "The studio on your computer doesn't answer.", { tone: "failed" });
+    const outcome = await removeSpeechModel(id);
+    if (!outcome.ok) showToast(outcome.error, { tone: "failed" });
   }
 
   return (

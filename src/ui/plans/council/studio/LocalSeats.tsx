@@ -1,6 +1,6 @@
 import { localModelHost } from "#models/local/local-model-host.ts";
 import type { CouncilTarget } from "#plans/council/council-types.ts";
-import { openLocalModels } from "../../../chat/start/open-local-models.ts";
+import { openSettings } from "../../../docks/settings/settings-view.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { SeatCard } from "./SeatCard.tsx";
@@ -13,7 +13,7 @@ export function LocalSeats({ targets }: { targets: readonly CouncilTarget[] }) {
     return (
       <div className="flex items-center gap-3">
         <p className="flex-1 text-soft">A model on this computer reviews for free, and nothing leaves it.</p>
-        <Button size="small" onClick={openLocalModels}>
+        <Button size="small" onClick={() => openSettings("local_brain")}>
           Set up a local model
         </Button>
       </div>

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { chosenProfileId, chosenReviewer } from "#plans/reviews/reviewer/chosen-reviewer.ts";
+import type { ReviewerModelProfile } from "#settings/app-settings.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
@@ -8,6 +9,7 @@ import { Field } from "../../../kit/fields/Field.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
 import { TextInput } from "../../../kit/fields/TextInput.tsx";
+import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { deleteReviewerProfile, providerOfProfile, saveReviewerProfile } from "./reviewer-profiles.ts";
 
 interface ReviewerProfileFormProps {
@@ -34,6 +36,13 @@ export function ReviewerProfileForm({ profileId, onClose }: ReviewerProfileFormP
     else setError(outcome.error);
   }
 
+  async function remove({ label, modelId, dedicatedApiKey: apiKey = "", customBaseUrl: baseUrl = "" }: ReviewerModelProfile) {
+    const removed = await deleteReviewerProfile(profileId);
+    if (!removed.ok) return setError(removed.error);
+    showToast(`“${label}” is removed.`, { undo: () => void saveReviewerProfile(profileId, { label, modelId, apiKey, baseUrl }) });
+    onClose();
+  }
+
   return (
     <Form className="flex flex-col gap-3" onSubmit={() => void closeAfter(saveReviewerProfile(profileId, { label, modelId, apiKey, baseUrl }))}>
       <Field label="Model" hint={`As ${name} calls it.`} error={error}>
@@ -49,7 +58,7 @@ export function ReviewerProfileForm({ profileId, onClose }: ReviewerProfileFormP
         <TextInput value={baseUrl} onChange={setBaseUrl} inputMode="url" spellCheck={false} autoComplete="off" />
       </Field>
       <div className="flex justify-end gap-2">
-        {saved && <Button kind="quiet" className="mr-auto -ml-2" onClick={() => void closeAfter(deleteReviewerProfile(profileId))}>Remove</Button>}
+        {saved && <Button kind="quiet" className="mr-auto -ml-2" onClick={() => void remove(saved)}>Remove</Button>}
         <Button onClick={onClose}>Cancel</Button>
         <Button kind="primary" type="submit">Save</Button>
       </div>

@@ -8,6 +8,7 @@ import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
 import { TextArea } from "../../../kit/fields/TextArea.tsx";
+import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { tellRefusal } from "../../tell-refusal.ts";
 import { changePlanScreen, usePlanScreen } from "../screen-state/plan-screen.ts";
 
@@ -26,21 +27,27 @@ export function PlanNotes({ plan, head }: { plan: PlanArtifact; head: PlanRevisi
     if (added.ok) changePlanScreen(plan, { note: undefined });
   }
 
+  async function remove({ id, sectionHeading, comment }: PlanRevision["comments"][number]) {
+    const removed = await tellRefusal(removePlanComment({ planId, companyEntityId, commentId: id }));
+    const bringBack = () => void tellRefusal(addPlanComment({ planId, companyEntityId, sectionHeading, comment }));
+    if (removed.ok) showToast("The note is removed.", { undo: bringBack });
+  }
+
   return (
     <>
       {head.comments.length === 0 && <p className="text-soft">Note down what you think of a section. Whoever works on the plan gets to read it.</p>}
       <ul aria-label="Notes" className="flex flex-col gap-2 empty:hidden">
-        {head.comments.map(({ id, sectionHeading, comment }) => (
-          <li key={id} className="flex items-start gap-2 rounded-control border border-line bg-raised py-2 pr-1 pl-3">
+        {head.comments.map((entry) => (
+          <li key={entry.id} className="flex items-start gap-2 rounded-control border border-line bg-raised py-2 pr-1 pl-3">
             <div className="min-w-0 flex-1 wrap-anywhere">
-              <p className="text-label text-soft">{sectionHeading}</p>
-              <p className="whitespace-pre-wrap">{comment}</p>
+              <p className="text-label text-soft">{entry.sectionHeading}</p>
+              <p className="whitespace-pre-wrap">{entry.comment}</p>
             </div>
             <IconButton
               icon={X}
               label="Remove this note"
               size="small"
-              onClick={() => void tellRefusal(removePlanComment({ planId, companyEntityId, commentId: id }))}
+              onClick={() => void remove(entry)}
             />
           </li>
         ))}

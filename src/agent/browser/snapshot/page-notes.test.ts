@@ -5,7 +5,7 @@ import { makeClassification } from "#conversation/intent/task-intent.ts";
 import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
-import { workspaceLine } from "./workspace-line.ts";
+import { pageNotes } from "./page-notes.ts";
 
 it.each([
   ["What does the error CK-104 mean?", true],
@@ -16,13 +16,13 @@ it.each([
   const sessionId = getTurnSessionId();
   storeIntentClassification(sessionId, makeClassification({ kind: "web_read_only_lookup" } as never));
   setPinnedPrompt(sessionId, prompt);
-  const line = workspaceLine(createDockedBrowserAgent(), "https://help.test/");
-  expect(line.includes("is paused")).toBe(isPaused);
-  expect(line).not.toContain("Phase 1");
+  const notes = pageNotes(createDockedBrowserAgent());
+  expect(notes.includes("is paused")).toBe(isPaused);
+  expect(notes).not.toContain("Phase 1");
 });
 
 it("names what the owner only goes on with", () => {
   setPinnedPrompt(getTurnSessionId(), "Mend the price of the kettles");
   setPinnedPrompt(getTurnSessionId(), "go on");
-  expect(workspaceLine(createDockedBrowserAgent(), "https://shop.test/")).toContain('Current Task="Mend the price of the kettles go on"');
+  expect(pageNotes(createDockedBrowserAgent())).toContain('Current Task="Mend the price of the kettles go on"');
 });

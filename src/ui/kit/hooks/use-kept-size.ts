@@ -7,9 +7,8 @@ interface SizeBounds {
   start: number;
 }
 
-/** How high a part of a bot's window is, also the next time that it opens. In the form that `PaneStrip` takes. */
-export function useKeptSize(botId: string, name: string, { min, max, start }: SizeBounds) {
-  const key = `daravor_popout_${botId}_${name}`;
+/** How high a part of a window is, also the next time that it opens. In the form that `PaneStrip` takes. */
+export function useKeptSize(key: string, { min, max, start }: SizeBounds) {
   const [size, setSize] = useState(() => Math.min(max, Math.max(min, Number(keyValueStore.read(key)) || start)));
   const onResize = (next: number) => {
     setSize(next);

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
-import { findChats, groupByAge } from "./listed-chats.ts";
+import { findChats, groupByAge } from "./chat-entries.ts";
 
 const now = new Date(2026, 2, 30, 0, 30).getTime();
 const hour = 3_600_000;
@@ -29,4 +29,6 @@ it("finds chats by their title and by what was said", () => {
   expect(findChats(chats, "untitled")).toHaveLength(1);
   expect(findChats(chats, "tea cost prices")).toMatchObject([{ title: "Prices", messageId: "m" }]);
   expect(findChats(chats, "tea milk")).toEqual([]);
+  const resumed = chat("Resumed");
+  expect(findChats([{ ...resumed, messages: [{ id: "m_system_u", role: "user", content: "tea", timestamp: 1 }] }], "tea")).toEqual([]);
 });

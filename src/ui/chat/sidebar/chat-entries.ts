@@ -1,4 +1,4 @@
-import { findConversationMatch, wordsOf, type ConversationMatch } from "#common/search/conversation-match.ts";
+import { findConversationMatch, hiddenPromptEnding, wordsOf, type ConversationMatch } from "#common/search/conversation-match.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
 
 /** What the list shows of a chat. */
@@ -39,15 +39,15 @@ export function groupByAge(sessions: readonly ListedChat[], now: number): ChatGr
 }
 
 /**
- * The chats that have all words of the query, in one message or in their title and names. For those whose messages
- * aren't here, `archived` says what was found there.
+ * The chats that have all words of the query, in one message or in their title and names. `archived` says what was
+ * found in messages that aren't here.
  */
 export function findChats(
   sessions: readonly ListedChat[], query: string, archived: ReadonlyMap<string, ConversationMatch> = new Map(),
 ): ChatEntry[] {
   const wanted = query.trim().toLowerCase();
   return sessions.flatMap((session) => {
-    const match = session.messages ? findMatch(session, wanted) : archived.get(session.id);
+    const match = (session.messages && findMatch(session, wanted)) ?? archived.get(session.id);
     if (match) return { ...entryFor(session, `Match: “${match.line.replace(/\*\*|`+|~~/g, "")}”`), messageId: match.messageId };
     return otherWords(session, wanted) ? [] : entryFor(session);
   });
@@ -80,7 +80,7 @@ const lastFinds = new WeakMap<ListedChat, { query: string; match: ConversationMa
 function findMatch(session: ListedChat, query: string): ConversationMatch | null {
   const last = lastFinds.get(session);
   if (last?.query === query) return last.match;
-  const newestFirst = session.messages?.toReversed() ?? [];
+  const newestFirst = (session.messages ?? []).filter(({ id }) => !id.endsWith(hiddenPromptEnding)).toReversed();
   const match = findConversationMatch(newestFirst, query) ?? findConversationMatch(newestFirst, otherWords(session, query));
   lastFinds.set(session, { query, match });
   return match;

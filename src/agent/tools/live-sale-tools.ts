@@ -1,0 +1,59 @@
+import { z } from "zod";
+import { buyerStacks, isOfBuyer, noteBuyers, removeBuyerStack, type BuyerStack } from "#bots/vertical/buyer-stacks.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { textIn } from "./changed-bot.ts";
+import { withOwnNames } from "./entry-names.ts";
+import { number, text } from "./entry-values.ts";
+import type { ExtendedTool } from "./extended-tools.ts";
+import { asOutsideOutput } from "./outside-output.ts";
+
+/** What sales call it. Anything else doesn't let a parcel go. */
+const payments: Readonly<Partial<Record<string, string>>> = {
+  CLEARED: "CLEARED", PAID: "CLEARED", COMPLETED: "CLEARED", DECLINED: "DECLINED", FAILED: "DECLINED", REFUSED: "DECLINED", CANCELLED: "DECLINED", CANCELED: "DECLINED",
+};
+const payment = z.string().trim().min(1).toUpperCase().transform((written) => payments[written] ?? "PENDING").optional().catch(undefined);
+const flag = z.union([z.boolean(), z.stringbool()]).catch(false);
+
+const lotSchema = z.preprocess(withOwnNames({ itemTitle: ["title", "name", "item"], lotNumber: ["lot", "number"], hammerPriceUsd: ["price", "priceUsd", "amount"] }), z.object({
+  itemTitle: z.string().trim().min(1).or(z.number().transform(String)), lotNumber: number, setName: text, collectorNumber: text, hammerPriceUsd: number,
+}));
+const buyerNames = {
+  buyerHandle: ["buyer", "handle", "username", "name"], lots: ["items"], paymentStatus: ["payment", "status"], totalPaidUsd: ["total"],
+  shipsTo: ["shippingAddressSummary", "address"], weightOz: ["combinedWeightOz", "weight"], isShipped: ["shipped"],
+};
+const buyersSchema = z.array(z.preprocess(withOwnNames(buyerNames), z.object({
+  buyerHandle: z.string().trim().min(1), platform: text, lots: z.array(lotSchema).nullish(), paymentStatus: payment, totalPaidUsd: number, shipsTo: text, weightOz: number, isShipped: flag,
+}))).min(1);
+
+export const updateBuyerStacks: ExtendedTool = async (action, { logActivity, signal, task }) => {
+  const { data: buyers } = buyersSchema.safeParse(action["buyers"]);
+  if (!buyers) return { outcome: "failed", text: '⚠️ Nothing was noted. "buyers" is a list: each needs a "buyerHandle", and each of its "lots" an "itemTitle".' };
+  signal.throwIfAborted();
+  const platform = textIn(action, "platform");
+  const noted = noteBuyers(buyers.filter(({ isShipped }) => !isShipped).map(({ buyerHandle, lots, paymentStatus, totalPaidUsd, shipsTo, weightOz, ...buyer }) => ({
+    buyerHandle, platform: buyer.platform ?? platform, items: lots ?? [], paymentStatus, totalPaidUsd, shippingAddressSummary: shipsTo, combinedWeightOz: weightOz,
+  })));
+  const lines = [...noted.map(lineOf), ...buyers.filter(({ isShipped }) => isShipped).map(noteShipped)].map((line) => `• ${line}`);
+  logActivity(action.tool, `Noted ${buyers.length} buyer(s) of a live sale`);
+  // Buyers choose their names, and an earlier chat may have read them.
+  return { outcome: "done", text: asOutsideOutput(lines.join("\n"), "the buyers of the sale", task) };
+};
+
+function noteShipped(buyer: Pick<BuyerStack, "buyerHandle">): string {
+  const stacks = buyerStacks.getState().filter((stack) => isOfBuyer(stack, buyer));
+  const [unpaid] = stacks.filter(({ paymentStatus }) => paymentStatus !== "CLEARED");
+  if (unpaid) return `Still on the list, as it isn't paid: ${lineOf(unpaid)}`;
+  for (const { packingSlipBarcode } of stacks) removeBuyerStack(packingSlipBarcode);
+  return `${buyer.buyerHandle}: ${stacks.length > 0 ? "shipped, and off the list" : "not on the list"}`;
+}
+
+/** What is noted of the buyers that a step names. */
+export function findTouchedStacks(action: AgentAction): string[] {
+  const { data: buyers = [] } = buyersSchema.safeParse(action["buyers"]);
+  return buyerStacks.getState().filter((stack) => buyers.some((buyer) => isOfBuyer(stack, buyer))).map(lineOf);
+}
+
+function lineOf({ buyerHandle, items, totalPaidUsd, paymentStatus, packingSlipBarcode }: BuyerStack): string {
+  const next = paymentStatus === "CLEARED" ? "ready to pack" : "not to be shipped yet";
+  return `${buyerHandle}: ${items.length} lot(s), $${totalPaidUsd.toFixed(2)}, payment ${paymentStatus}: ${next} (${packingSlipBarcode})`;
+}

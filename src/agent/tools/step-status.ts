@@ -1,0 +1,28 @@
+import type { ChecklistStep } from "#bots/manager/checklist.ts";
+
+const otherWords: Record<ChecklistStep["status"], string> = {
+  done: "true complete completed finished checked ticked x ✓ ✅",
+  in_progress: "active started doing current",
+  pending: "false todo to_do open not_started unchecked",
+  failed: "error",
+};
+const byWord = new Map(Object.entries(otherWords).flatMap(([status, words]) => words.split(" ").map((word) => [word, status] as const)));
+const box = /^(?:[-*]\s{1,9})?\[([ x])\]\s{1,9}/i;
+
+/** Models know other checklists too: "completed" is done. */
+export function asStepStatus(written: unknown): unknown {
+  const word = String(written).trim().toLowerCase().replaceAll(/[\s-]+/g, "_");
+  return byWord.get(word) ?? word;
+}
+
+/** A step with its status under its own name: "- [x] Buy tea" and { checked: true } are done. */
+export function asStep(written: unknown): unknown {
+  if (typeof written === "string") {
+    const [mark, tick] = box.exec(written) ?? [];
+    return mark ? { step: written.slice(mark.length), status: tick === " " ? "pending" : "done" } : written;
+  }
+  if (typeof written !== "object" || written === null) return written;
+  const { status, done, completed, checked } = written as Record<string, unknown>;
+  const given = status ?? done ?? completed ?? checked;
+  return given === undefined ? written : { ...written, status: asStepStatus(given) };
+}

@@ -1,0 +1,48 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from "vitest";
+import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
+import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { takeDraft } from "#conversation/session/composer-draft.ts";
+import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
+import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
+import { routeUnifiedChatIntent } from "./routing/intent-router.ts";
+import { runChatTurn } from "./run-chat-turn.ts";
+import { stopAllActivity } from "./stop/stop-all-activity.ts";
+import { turnState } from "./turn-state.ts";
+import "./take-prompt.ts";
+
+vi.mock("#models/clients/stream-chat-completion.ts");
+vi.mock("./routing/intent-router.ts");
+
+const chat: ChatSession = { id: "here", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" };
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  chatStore.updateSessions(() => [chat]);
+  chatStore.setActiveSession(chat.id);
+});
+
+it.each(["docked_ide", "vyra_local"] as const)("gives a prompt back that is stopped while a model finds out that it is for %s", async (target) => {
+  vi.spyOn(directPlatformRelay, "getActiveDirectPlatform").mockReturnValue({ id: "cursor", name: "Cursor IDE", shortName: "Cursor" });
+  const relay = vi.spyOn(directPlatformRelay, "sendDirectPlatformMessage");
+  let answer = () => {};
+  vi.mocked(routeUnifiedChatIntent).mockReturnValue(new Promise((resolve) => {
+    answer = () => resolve({ target, cleanedText: "Fix the cart", reason: "", confidence: 1 });
+  }));
+  const turn = runChatTurn("Fix the cart");
+  await vi.waitFor(() => expect(routeUnifiedChatIntent).toHaveBeenCalled());
+  expect(turnState.getState().waitingPrompts).toMatchObject([{ text: "Fix the cart", sessionId: "here" }]);
+  stopAllActivity();
+  answer();
+  await turn;
+  expect(takeDraft().text).toBe("Fix the cart");
+  expect(relay).not.toHaveBeenCalled();
+  expect(streamChatCompletion).not.toHaveBeenCalled();
+  expect(messagesIn("here")).toEqual([]);
+});
+
+it("doesn't begin what the owner stops in the same moment", async () => {
+  await Promise.all([runChatTurn("Delete the old orders"), runChatTurn("stop")]);
+  expect(streamChatCompletion).not.toHaveBeenCalled();
+  expect(messagesIn("here")[0]?.content).toBe("stop");
+});

@@ -1,0 +1,56 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it } from "vitest";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { codeWorkbench } from "./code-workbench.ts";
+
+let files: Record<string, string>;
+/** Happens while the disk is at work. */
+let meanwhile = () => {};
+const atWork = async () => {
+  const happens = meanwhile;
+  meanwhile = () => {};
+  happens();
+};
+const file = () => codeWorkbench.getState().file;
+const isAskedOnLeaving = () => !globalThis.dispatchEvent(new Event("beforeunload", { cancelable: true }));
+
+beforeEach(async () => {
+  files = { "/tea/README.md": "Tea", "/tea/a.ts": "a", "/cups/README.md": "Cups" };
+  setShellBridge({
+    async readWorkbenchFile({ cwd, relPath }) {
+      await atWork();
+      const content = files[`${cwd}/${relPath}`];
+      return { ok: true, exists: content !== undefined, content: content ?? "" };
+    },
+    async projectsWriteFile({ projectPath, relativePath, content }) {
+      files[`${projectPath}/${relativePath}`] = content;
+      await atWork();
+      return { ok: true, files: [] };
+    },
+  } as Partial<ShellBridge> as ShellBridge);
+  await codeWorkbench.turnTo("/tea");
+  await codeWorkbench.openFile("README.md");
+});
+
+it("keeps what the owner types while the next file opens", async () => {
+  meanwhile = () => codeWorkbench.edit("Green tea");
+  await codeWorkbench.openFile("a.ts");
+  expect(file()).toMatchObject({ relPath: "README.md", buffer: "Green tea" });
+  codeWorkbench.takeBack();
+});
+
+it("shows no file of the project that he has just left", async () => {
+  meanwhile = () => void codeWorkbench.turnTo("/cups");
+  await codeWorkbench.openFile("a.ts");
+  expect(codeWorkbench.getState()).toMatchObject({ cwd: "/cups", file: null });
+});
+
+it("knows in which project a file was saved that both have", async () => {
+  codeWorkbench.edit("Green tea");
+  meanwhile = () => void codeWorkbench.turnTo("/cups");
+  await codeWorkbench.save();
+  await codeWorkbench.openFile("README.md");
+  expect(file()).toMatchObject({ saved: "Cups", buffer: "Cups" });
+  expect(isAskedOnLeaving()).toBe(false);
+  expect(files).toMatchObject({ "/tea/README.md": "Green tea", "/cups/README.md": "Cups" });
+});
