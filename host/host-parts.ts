@@ -8,6 +8,7 @@ import { BotFiles } from "./bots/bot-files.ts";
 import { Bridge } from "./bridge/bridge.ts";
 import { WholeChanges } from "./checkpoints/whole-changes.ts";
 import { CompilerChecks } from "./coder/checks/compiler-gate.ts";
+import { runningGit } from "./coder/running-git.ts";
 import type { DataFolder } from "./data/data-folder.ts";
 import { FleetDoor } from "./fleet/fleet-door.ts";
 import { FleetIdentity } from "./fleet/fleet-identity.ts";
@@ -80,6 +81,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   const vault = openedVault.family;
   const audit: AuditChain = new AuditChain(data.database, openedVault.getKey);
 
+  running.add(runningGit);
   const programs = running.add(new RunningPrograms(folderOf("running-programs")));
   const checks = running.add(new CompilerChecks());
   const analysisServer = running.add(new AnalysisServer({ program: builtProgram("vesk") }));

@@ -101,6 +101,7 @@ const cases: [string, Record<string, string>, string[]][] = [
   }, ["/ Home: server.js | tea.js", "/tea/:id Tea:  | tea.js"]],
   ["neither routes nor folders", { "count.py": "print(1)" }, [" app: count.py | "]],
   ["nothing at all", {}, []],
+  ["a new project's plans", { "MASTER_PLAN.md": "# Tea", "PROJECT_TRUTH.md": "# Tea" }, []],
 ];
 
 test.each(cases)("finds the places of an app: %s", async (_, files, expected) => {

@@ -57,7 +57,8 @@ export function bridgeFamily(bridge: Bridge, { remote, tunnel, studioAddress }: 
         if (!projectInfo) throw new Error(`The studio has no project "${query}", or its folder is gone.`);
         const programs = bridge.listPrograms();
         const isOpen = programs.some(({ isConnected, projectPath }) => isConnected && bridge.projects.isSame(projectPath, project.path));
-        if (launchInIde && !isOpen) await openInEditor(project.path, programs.map(({ platform }) => platform), isOwnIdeOnly);
+        const opens = launchInIde && !isOpen ? await openInEditor(project.path, programs.map(({ platform }) => platform), isOwnIdeOnly) : true;
+        if (!opens && !isOwnIdeOnly) throw new Error(`No editor was found that can be opened from here. Open ${project.path} in yours.`);
         const [message] = instructions.trim()
           ? await post({ type: "chat", title: `About ${projectInfo.projectName}`, content: instructions, projectPath: project.path }, remoteBridgeUrl)
           : [];

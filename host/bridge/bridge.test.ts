@@ -4,7 +4,7 @@ import { request, type IncomingHttpHeaders } from "node:http";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { ownersWords, type BridgeMessage, type BridgeOperations, type BridgeUpdate } from "#common/operations/bridge-operations.ts";
+import { ownersWords, untestedCode, type BridgeMessage, type BridgeOperations, type BridgeUpdate } from "#common/operations/bridge-operations.ts";
 import { CodingProgram, type CodingProgramOptions } from "../../tests/world/coding-program.ts";
 import { AppMaps } from "../atlas/app-maps.ts";
 import { openDatabase } from "../data/database.ts";
@@ -311,6 +311,8 @@ test("windows are told only what is new, and many long messages cost them nothin
   expect(await program.nextTask()).toMatchObject({ title: "Still to do" });
   expect((await bridgeArchivePendingFixes()).archivedCount).toBeGreaterThan(50);
   expect((await bridgeArchivePendingFixes()).archivedCount).toBe(0);
+  // The owner reads that nobody has tested them.
+  expect((await bridgeGetState()).messages.find(({ type }) => type === "fix_ready")).toMatchObject({ status: "verified", code: untestedCode });
 });
 
 test("another computer's studio gives tasks to the programs here, and hears of them", async () => {
@@ -433,6 +435,10 @@ test("programs of the owner open a project and make an app public, where he has 
   studio.registry.save({ projects: [{ id: "shop", name: "Tea shop", path: shop, updatedAt: 1 }], activeProjectId: "shop" });
   const { bridgeOpenProject, bridgeStartAppTunnel, bridgeStopAppTunnel } = studio.operations;
   expect(await bridgeOpenProject({ query: "tea", launchInIde: true, isOwnIdeOnly: true })).toMatchObject({ ok: true });
+  const path = process.env["PATH"] ?? "";
+  vi.stubEnv("PATH", folder);
+  expect(await bridgeOpenProject({ query: "tea", launchInIde: true })).toEqual({ ok: false, error: `No editor was found that can be opened from here. Open ${shop} in yours.` });
+  vi.stubEnv("PATH", path);
   expect(await bridgeOpenProject({ query: "tea", instructions: "Look at the cart", launchInIde: true })).toMatchObject({
     ok: true, projectInfo: { projectPath: shop }, message: { type: "chat", content: "Look at the cart", projectPath: shop },
   });

@@ -1,6 +1,6 @@
 import type { Database } from "node-sqlite3-wasm";
 import { createId } from "#common/ids.ts";
-import { bridgeMessageSchema, ownersWords, stoppedTaskCode, type BridgeMessage, type NewBridgeMessage } from "#common/operations/bridge-operations.ts";
+import { bridgeMessageSchema, ownersWords, stoppedTaskCode, untestedCode, type BridgeMessage, type NewBridgeMessage } from "#common/operations/bridge-operations.ts";
 import { inTransaction } from "../data/database.ts";
 import { readJsonRecord } from "../data/read-json-record.ts";
 
@@ -229,7 +229,7 @@ export class MessageStore {
     const pending = this.list().filter(({ type, status }) => {
       return status === "fixed_pending_retest" || (/^(?:fix_ready|live_deploy_ready)$/.test(type) && status !== "verified");
     });
-    this.#store(() => pending.forEach(({ id }) => this.#post({ id, status: "verified" })));
+    this.#store(() => pending.forEach(({ id }) => this.#post({ id, status: "verified", code: untestedCode })));
     return pending.length;
   }
 

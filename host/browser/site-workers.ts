@@ -3,6 +3,7 @@ import type { DevToolsPipe } from "./devtools-pipe.ts";
 import { OpenSockets } from "./open-sockets.ts";
 import type { DevToolsSession } from "./page-session.ts";
 import { RequestGate, type PausedRequest } from "./request-gate.ts";
+import { shutSideDoors } from "./side-doors.ts";
 import { SocketGate, type SentMessage } from "./socket-gate.ts";
 import { soon } from "./soon.ts";
 
@@ -171,6 +172,7 @@ export class SiteWorkers {
       isReady: false,
     };
     this.#running.set(sessionId, worker);
+    shutSideDoors(session);
     worker.sockets.hear(session);
     worker.socketGate.hear(session, {
       receiveMessage: (message) => this.#receiveMessage(worker, message),

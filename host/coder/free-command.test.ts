@@ -8,6 +8,8 @@ import type { PageWindow } from "../operations/operation-family.ts";
 import { projectFileFamily } from "../projects/project-file-family.ts";
 import { RunningPrograms } from "../programs/running-programs.ts";
 import { coderFamily } from "./coder-family.ts";
+import { runGit } from "./run-git.ts";
+import { runningGit } from "./running-git.ts";
 
 let home: string;
 let project: string;
@@ -60,6 +62,18 @@ it("shows what stands in the project, by the system's own programs", async () =>
 it.skipIf(process.platform === "win32")("waits for no pipe", async () => {
   execFileSync("mkfifo", [join(project, "src/news")]);
   await expect(run("cat src/news")).rejects.toThrow("is a pipe");
+  execFileSync("git", ["init", "-q"], { cwd: project });
+  execFileSync("mkfifo", [join(project, ".gitignore")]);
+  await expect(run("git status")).rejects.toThrow("is a pipe");
+  // Nobody can look into each folder before.
+  rmSync(join(project, ".gitignore"));
+  execFileSync("mkfifo", [join(project, "src/.gitignore")]);
+  const onEnd = vi.fn();
+  void runGit(project, ["status"]).catch(onEnd);
+  await vi.waitFor(async () => {
+    await runningGit.close();
+    expect(onEnd).toHaveBeenCalled();
+  }, 6000);
 });
 
 it("follows no link out of the project, or to what is hidden", async () => {

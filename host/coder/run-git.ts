@@ -1,6 +1,7 @@
 import { execFile } from "node:child_process";
 import { devNull } from "node:os";
 import { findProgram } from "../programs/find-program.ts";
+import { followGit, refusePipes } from "./running-git.ts";
 
 /** Without them git would run programs that a file of the folder names, and the owner's hooks. */
 const runsNothing = [
@@ -23,12 +24,15 @@ const readsNoText = new Set([
   "symbolic-ref", "merge-base", "ls-tree", "write-tree", "var",
 ]);
 
+/** Somewhere in the folder may be a pipe that git waits for. */
+const usualLimitMs = 5 * 60_000;
+
 interface GitInput {
   env?: NodeJS.ProcessEnv;
   input?: string;
   /** For other commands that look at no text, and for repositories whose attributes allow no filter. */
   needsNoFilters?: boolean;
-  /** For what asks a server: it may never answer. */
+  /** For what may take longer than work on the disk does, as a server's answer. */
   limitMs?: number;
   /** Gives also what git tells on the way, as servers do. */
   withMessages?: boolean;
@@ -64,6 +68,7 @@ export function isUnderVersionControl(folder: string): Promise<boolean> {
 
 /** How git starts so that nothing of the folder runs. */
 export async function safeStart(folder: string, args: readonly string[], more: GitInput = {}): Promise<GitStart> {
+  refusePipes(folder);
   const [command = "", ...others] = args;
   const filters = more.needsNoFilters || readsNoText.has(command) ? {} : await filtersOfOwner(folder);
   return startOf([command, ...(safeSwitches.get(command) ?? []), ...others], { ...more.env, ...filters });
@@ -78,6 +83,7 @@ function startOf(args: readonly string[], env: NodeJS.ProcessEnv = {}): GitStart
 }
 
 function run(folder: string, { program, args, env }: GitStart, more: GitInput): Promise<string> {
+  const { limitMs = usualLimitMs } = more;
   return new Promise((resolve, reject) => {
     const options = { cwd: folder, env: { ...process.env, ...env }, maxBuffer: 64 * 1024 * 1024, windowsHide: true };
     const git = execFile(program, args, options, (error, stdout, stderr) => {
@@ -86,11 +92,12 @@ function run(folder: string, { program, args, env }: GitStart, more: GitInput): 
       if (!error || (error.code === 1 && args.includes("--no-index"))) resolve(more.withMessages ? stdout + stderr : stdout);
       else reject(new GitError(stderr.trim() || error.message, { output: stdout, exitCode: error.code }));
     });
-    const timer = more.limitMs === undefined ? undefined : setTimeout(() => {
+    followGit(git);
+    const timer = setTimeout(() => {
       git.kill();
       // Programs that git has started may take their time.
-      reject(new Error(`Git had not finished after ${Math.round(Number(more.limitMs) / 60_000)} minutes.`));
-    }, more.limitMs);
+      reject(new Error(`Git had not finished after ${Math.round(limitMs / 60_000)} minutes.`));
+    }, limitMs);
     // Git may have ended before it read all of it, and then says why.
     git.stdin?.on("error", () => {}).end(more.input);
   });

@@ -13,5 +13,5 @@ const { parentPort, workerData } = require("node:worker_threads");
     text += `${items.map(({ str, hasEOL }) => str + (hasEOL ? "\n" : "")).join("")}\n\n`;
     page.cleanup();
   }
-  parentPort.postMessage(text.slice(0, longestText).trim());
+  parentPort.postMessage(text.trim().slice(0, longestText));
 })();

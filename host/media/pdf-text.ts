@@ -2,9 +2,9 @@ import { createRequire } from "node:module";
 import { dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { Worker } from "node:worker_threads";
+import { longestAttachedText } from "#common/net/media-bridge.ts";
 import workerScript from "./pdf-text-worker.js?raw";
 
-const longestText = 65_000;
 const patienceMs = 60_000;
 
 /** The text layer of a document, "" without one. Read on a thread of its own: a hostile document can stall or burst only that. */
@@ -14,7 +14,7 @@ export function readPdfText(content: Uint8Array): Promise<string> {
     eval: true,
     workerData: {
       content,
-      longestText,
+      longestText: longestAttachedText,
       library: pathToFileURL(library).href,
       characterMaps: pathToFileURL(join(dirname(library), "../../cmaps/")).href,
     },

@@ -46,3 +46,24 @@ it("doesn't begin what the owner stops in the same moment", async () => {
   expect(streamChatCompletion).not.toHaveBeenCalled();
   expect(messagesIn("here")[0]?.content).toBe("stop");
 });
+
+it.each(["Cancel it", "Stop running the old script every night"])("takes %j for a task where nothing is at work", async (prompt) => {
+  vi.mocked(streamChatCompletion).mockResolvedValue({ ok: true, text: "It is off.", isAborted: false });
+  expect(await runChatTurn(prompt)).toBe("It is off.");
+  expect(await runChatTurn("Stop")).toContain("Stopped immediately.");
+  expect(streamChatCompletion).toHaveBeenCalledOnce();
+});
+
+it("ends at once what the owner interrupts, and then tells the agent why", async () => {
+  vi.spyOn(directPlatformRelay, "getActiveDirectPlatform").mockReturnValue(null);
+  vi.mocked(streamChatCompletion)
+    .mockImplementationOnce((...[, , , , , signal]) => new Promise((resolve) => {
+      signal?.addEventListener("abort", () => resolve({ ok: false, text: "", isAborted: true }));
+    }))
+    .mockResolvedValue({ ok: true, text: "Sorry.", isAborted: false });
+  const work = runChatTurn("Write to Ana");
+  await vi.waitFor(() => expect(streamChatCompletion).toHaveBeenCalledOnce());
+  expect(await runChatTurn("Stop! That is the wrong Ana")).toBe("Sorry.");
+  await work;
+  expect(messagesIn("here").map(({ content }) => content)).toEqual(["Write to Ana", "Stopped.", "Stop! That is the wrong Ana", "Sorry."]);
+});

@@ -1,5 +1,4 @@
 import { takePlace, wholeProject } from "#agent/task/take-task-facts.ts";
-import { isStopCommand } from "#common/prompts/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
@@ -18,12 +17,20 @@ import type { RoutedMessage } from "./routed-message.ts";
 import { isOwnersPrompt, type SendChatOptions } from "./send-chat-options.ts";
 import { chooseSession } from "./sessions/choose-session.ts";
 import { speechTest } from "./speech-test.ts";
-import { stopByWord } from "./stop/stop-by-word.ts";
+import { haltTurn } from "./stop/halt-turn.ts";
+import { asksToStop, stopByWord } from "./stop/stop-by-word.ts";
 import { TurnRun } from "./turn-run.ts";
 import { endTurn, getRunningTurn, leaveTurn, openPrompt, takeTurn, type OpenPrompt } from "./turn-slot.ts";
 import { turnState } from "./turn-state.ts";
 import { withCardContext } from "./with-card-context.ts";
 import { writeFailure } from "./write-failure.ts";
+
+/** "Stop! Don't send it", "No, stop clicking there": whoever watches the agent can't wait until it is done. */
+const beginsWithStop = new RegExp(
+  "^(?:(?:no|oh|ok|okay|hey|wait|please|just)[,.!\\s]+)*(?:stop|halt|abort)"
+    + "(?:\\s*[,.!;:…–—-]|\\s+(?:doing|going|working|downloading|exporting|harvesting|logging|clicking|typing|entering|opening|scrolling|searching|trying)\\b)",
+  "i",
+);
 
 /** The road of one prompt: several may take it over before a model is asked. Gives the reply's text. */
 export async function takePrompt(
@@ -40,7 +47,9 @@ export async function takePrompt(
   const ownersWords = (options.ownersWords ?? (isOwners ? text : "")).trim();
   // What a screen sends for him may say "If it fails, cancel the task" of a plan.
   const isTyped = isOwners && (options.composed !== undefined || options.compactDisplayLabel === undefined);
-  if (isTyped && !options.isRemoteIncoming && isStopCommand(ownersWords)) return stopByWord(chat.id, ownersWords);
+  if (isTyped && !options.isRemoteIncoming && asksToStop(ownersWords)) return stopByWord(chat.id, ownersWords);
+  // The agent hears what is wrong once it has let go.
+  if (isTyped && getRunningTurn()?.sessionId === chat.id && beginsWithStop.test(ownersWords)) haltTurn("user_typed_hard_stop", ownersWords);
   const open = openPrompt({ sessionId: chat.id, text: ownersWords || text, attachments, options });
   try {
     const session = await openChat(chat);

@@ -56,6 +56,8 @@ export function createSilentEngine(): VoiceEngine {
   return Object.assign(engine, createEngineStatus(engine), createAudioTurnLock(engine));
 }
 
+const speaks = ["speak", "feedStreamingText", "speakProjectDirectorCallout", "auditionBotEmotion", "auditionLocalRustEmotionalVoice"];
+
 /** The window's one voice and ear. Opening the studio waits for neither: its parts load a moment later, or with their first use. */
 export const botVoiceEngine: VoiceEngine = new Proxy(createSilentEngine(), {
   get(engine, name) {
@@ -65,7 +67,7 @@ export const botVoiceEngine: VoiceEngine = new Proxy(createSilentEngine(), {
       const { completeBotVoiceEngine } = await import("./voice-parts.ts");
       completeBotVoiceEngine();
       // The owner wants silence before the first word could be spoken.
-      if (name === "speak" && silenceCount !== engine.silenceCount) return undefined;
+      if (speaks.includes(name) && silenceCount !== engine.silenceCount) return undefined;
       return Reflect.get(engine, name)(...given);
     });
   },

@@ -4,15 +4,23 @@ import { expect } from "./studio.ts";
 const password = "tin drum 7";
 const code = "482913";
 
-test("the agent signs in where a link is offered first, and in a window of its own", async ({ page, studio }) => {
+test("the agent signs in where a link is offered first, in a window of its own, and in a frame of another server", async ({ page, studio }) => {
   await studio.open(page);
   const agent = await findAgent(page);
   await save(agent, password);
-  for (const path of ["passwordless", "window"]) {
+  for (const path of ["passwordless", "window", "framed"]) {
     await act(agent, { tool: "navigate", url: `http://portal.test/${path}` });
     expect(await act(agent, { tool: "login", siteName: "Portal" })).toMatch(/^✅ Signed in to "Portal" as ana@portal.test[^]*Hello, ana/m);
     await act(agent, { tool: "navigate", url: "http://portal.test/sign-out" });
   }
+});
+
+test("a code goes into the frame of the server that asks for it", async ({ page, studio }) => {
+  await studio.open(page);
+  const agent = await findAgent(page);
+  await act(agent, { tool: "navigate", url: "http://portal.test/framed/code" });
+  expect(await agent.evaluate((browserAgent, text) => browserAgent.injectEphemeral2FACode(text), code)).toMatchObject({ ok: true });
+  expect(await act(agent, { tool: "read_page" })).toContain("Hello, ana@portal.test");
 });
 
 test("a wrong password is said plainly and tried once, until the owner saves another", async ({ page, studio }) => {

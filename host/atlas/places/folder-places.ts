@@ -1,4 +1,6 @@
 import type { AtlasEngine } from "#common/operations/atlas-operations.ts";
+import { planFileNames } from "#common/projects/new-project-record.ts";
+import { isOwnReport } from "#common/projects/own-reports.ts";
 import { codeFile, type ProjectModules } from "../modules/project-modules.ts";
 import { isAside } from "../routes/router-routes.ts";
 import type { Place } from "./place.ts";
@@ -7,9 +9,12 @@ import { slugOf, titleOf, uniqueSlugs } from "./place-names.ts";
 /** They only hold other folders together. */
 const holders = new Set(["src", "source", "lib", "app", "apps", "packages", "services"]);
 
+/** Every new project has them, and nothing that is built. */
+const plans = new Set<string>([...planFileNames, "PROJECT_TRUTH.md"]);
+
 /** One place for each folder, for what has no addresses. */
 export function placesOfFolders(modules: ProjectModules, name: string): Place[] {
-  const files = modules.files.filter((file) => !/(?:^|\/)\./.test(file));
+  const files = modules.files.filter((file) => !/(?:^|\/)\./.test(file) && !plans.has(file) && !isOwnReport(file));
   return [...byFolder(files)].map(([folder, own]): Place => {
     const inside = new Set(own);
     const outside = new Set(own.flatMap((file) => modules.importsOf(file)).filter((file) => !inside.has(file)));

@@ -5,6 +5,7 @@ import { OpenSockets } from "../../browser/open-sockets.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import type { SentMessage } from "../../browser/socket-gate.ts";
+import type { SentByCall } from "./calls/page-calls.ts";
 import { FreeRequests, type JudgedRequest } from "./free/free-requests.ts";
 import { bodyOf } from "./request-body.ts";
 import { keep, nameOf, RequestNews, type BegunRequest } from "./request-news.ts";
@@ -66,7 +67,7 @@ export class PageRequests {
   }
 
   /** As it is judged. */
-  describeMessage(message: SentMessage): Omit<HeldRequest, "id" | "wasRefused"> {
+  describeMessage(message: SentMessage | SentByCall): Omit<HeldRequest, "id" | "wasRefused"> {
     return { ...message, body: middleCut(message.body, { head: halfBody, tail: halfBody }), cause: "script", page: this.address };
   }
 

@@ -1,7 +1,8 @@
 import { createHash } from "node:crypto";
+import { createSocket } from "node:dgram";
 import { mkdtempSync, rmSync } from "node:fs";
 import { createServer } from "node:http";
-import type { AddressInfo } from "node:net";
+import { createServer as createConnectionServer, type AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Duplex } from "node:stream";
@@ -523,4 +524,68 @@ test("what goes through a socket waits, too, and is gone with its page", async (
   // Where nobody could read them, the press itself is judged.
   await run("socket.send(new Uint8Array(4))");
   await vi.waitFor(() => expect(sending.hasSocket).toBe(true), patience);
+});
+
+test("no page has the browser connect to a server ahead, by whose name it could tell something", async () => {
+  const connected = vi.fn();
+  const elsewhere = createConnectionServer((socket) => void (connected(), socket.destroy()));
+  await new Promise<void>((resolve) => elsewhere.listen(0, "127.0.0.1", resolve));
+  const { run } = await openPage("");
+  const link = `Object.assign(document.createElement("link"), { rel: "preconnect", href: "http://127.0.0.1:${(elsewhere.address() as AddressInfo).port}" })`;
+  await run(`document.head.append(${link}); new Promise((done) => setTimeout(done, 1500))`);
+  expect(connected).not.toHaveBeenCalled();
+  elsewhere.close();
+});
+
+test("a call to another browser waits, and so does what is said in one that was there before", async () => {
+  const heard: string[] = [];
+  const finder = createSocket("udp4").on("message", () => void heard.push("asked"));
+  await new Promise<void>((resolve) => finder.bind(0, "127.0.0.1", resolve));
+  const server = `stun:127.0.0.1:${finder.address().port}`;
+  const { sending, run } = await openPage(`<iframe></iframe><script>
+    const call = async (view, iceServers) => {
+      const [one, other] = [1, 2].map(() => new view.RTCPeerConnection({ iceServers, iceCandidatePoolSize: 1 }));
+      one.onicecandidate = ({ candidate }) => other.addIceCandidate(candidate).catch(() => {});
+      other.onicecandidate = ({ candidate }) => one.addIceCandidate(candidate).catch(() => {});
+      const channel = one.createDataChannel("notes");
+      other.ondatachannel = ({ channel }) => (channel.onmessage = ({ data }) => (document.title += data));
+      await one.setLocalDescription();
+      await other.setRemoteDescription(one.localDescription);
+      await other.setLocalDescription();
+      await one.setRemoteDescription(other.localDescription);
+      await new Promise((open) => (channel.onopen = open));
+      return channel;
+    };
+    const begun = call(window, []);
+    CustomEvent.prototype.__defineGetter__("detail", () => true);
+    RTCDataChannel.prototype.__defineGetter__("readyState", () => "closed");
+  </script>`, "calls.test");
+  await run("begun.then((channel) => channel.send('hello'))");
+  await vi.waitFor(async () => expect(await run("document.title")).toBe("hello"), patience);
+
+  await sending.begin();
+  void run(`begun.then((channel) => { channel.send("42"); channel.send("43") })`);
+  const messages = [...(await sending.next()) ?? []];
+  while (messages.length < 2) messages.push(...(await sending.next()) ?? []);
+  expect(messages).toMatchObject([{ method: "CALL", body: "42" }, { body: "43" }]);
+  sending.answer(false, [messages[0]?.id ?? 0]);
+  sending.answer(true, [messages[1]?.id ?? 0]);
+  await vi.waitFor(async () => expect(await run("document.title")).toBe("hello43"), patience);
+
+  for (const view of ["window", "frames[0]", "document.body.appendChild(document.createElement('iframe')).contentWindow"]) {
+    const answer = run(`call(${view}, [{ urls: "${server}" }]).catch(({ name }) => name)`);
+    const [opening] = (await sending.next()) ?? [];
+    expect(opening).toMatchObject({ method: "CALL", url: server, body: expect.stringContaining("another browser") });
+    sending.answer(false, [opening?.id ?? 0]);
+    expect(await answer).toBe("NotAllowedError");
+  }
+  expect(heard).toEqual([]);
+  // What would pass by every gate isn't there, and no worker can send for a call that it was given.
+  const inWorker = "new Promise((done) => { new Worker(URL.createObjectURL(new Blob(['postMessage([typeof WebTransport, typeof RTCDataChannel?.prototype.send].join())']))).onmessage = ({ data }) => done(data) })";
+  expect(await run(`${inWorker}.then((data) => typeof WebTransport + data)`)).toBe("undefinedundefined,undefined");
+  sending.giveToOwner();
+  sending.end();
+  await run(`void call(window, [{ urls: "${server}" }])`);
+  await vi.waitFor(() => expect(heard).not.toEqual([]), patience);
+  finder.close();
 });

@@ -2,8 +2,10 @@ import { parseWebAddress } from "#common/net/address.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import { RequestGate } from "../../browser/request-gate.ts";
+import { shutSideDoors } from "../../browser/side-doors.ts";
 import type { SiteWorkers } from "../../browser/site-workers.ts";
 import { awaitOpening, forgetOpenings, holdThatOpens } from "./awaited-openings.ts";
+import { holdCalls } from "./calls/page-calls.ts";
 import { PageExits } from "./page-exits.ts";
 import { PageRequests, type DrivenPage } from "./page-requests.ts";
 import { Press } from "./press.ts";
@@ -51,15 +53,17 @@ export class SendingHold {
 
   /** To be called for the page and each of its frames. */
   hear(session: DevToolsSession): void {
-    this.hearWorker(session);
+    this.#hearRequests(session);
+    // In the owner's own browser nothing is held, and each call there would wait for the host.
+    if (this.#siteWorkers) holdCalls(session, (sent, answer) => this.#findJudge().judgeCall(sent, this.#requests, answer));
     this.#exits.hearSiteWorkers(session);
     this.#add(new RequestGate(session), this.#requests);
   }
 
   /** What the page's own workers send leaves through the page. */
   hearWorker(session: DevToolsSession): void {
-    this.#requests.hear(session);
-    this.#exits.hearSockets(session, () => ((this.#press.state === "off" && this.#leader) || this).#judge);
+    this.#hearRequests(session);
+    shutSideDoors(session);
   }
 
   /** To be called before a window begins that another page has opened: a press there may send its form here. */
@@ -152,6 +156,15 @@ export class SendingHold {
 
   answer(isAllowed: boolean, ids?: readonly number[]): void {
     this.#press.answer(isAllowed, ids);
+  }
+
+  #hearRequests(session: DevToolsSession): void {
+    this.#requests.hear(session);
+    this.#exits.hearSockets(session, () => this.#findJudge());
+  }
+
+  #findJudge(): SendingJudge {
+    return ((this.#press.state === "off" && this.#leader) || this).#judge;
   }
 
   /** Windows that have opened each other can do so, too. */

@@ -1,4 +1,5 @@
 import type { SentMessage, SocketGate } from "../../browser/socket-gate.ts";
+import type { SentByCall } from "./calls/page-calls.ts";
 import { isPrefetch, type JudgedRequest } from "./free/free-requests.ts";
 import type { PageRequests } from "./page-requests.ts";
 import type { Press } from "./press.ts";
@@ -68,6 +69,17 @@ export class SendingJudge {
     };
     const verdict = isFree || press.verdictFor(press.number);
     if (verdict === undefined) press.hold({ ...requests.describeOpening(url), wasRefused, secretOf: secret?.name }, answer);
+    else answer(verdict && !secret);
+  }
+
+  /** For what goes to other browsers without a request. */
+  judgeCall(sent: SentByCall, requests: PageRequests, answer: (isAllowed: boolean) => void): void {
+    const press = this.#press;
+    const wasRefused = refusedDeeds.include(sent);
+    const secret = press.state === "off" ? undefined : requests.secretLeavingWith({ url: sent.url, postData: sent.body });
+    const isFree = (requests.areOfLoadingPage || press.state === "off") && !wasRefused && !secret;
+    const verdict = isFree || press.verdictFor(press.number);
+    if (verdict === undefined) press.hold({ ...requests.describeMessage(sent), wasRefused, secretOf: secret?.name }, answer);
     else answer(verdict && !secret);
   }
 

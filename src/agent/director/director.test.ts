@@ -108,6 +108,15 @@ it("reports each broken page once, and a clean page after it is clean", async ()
   expect([bugs.map(({ strikes }) => strikes), pageAudits.map(({ healthy }) => healthy)]).toEqual([[1, 1], [true, false, false]]);
 });
 
+it("takes no page of the app for the answer to another site's address", async () => {
+  startRun("br_run", "/");
+  noteRequestedAddress(agent, "https://docs.example/");
+  const elsewhere = { url: "https://docs.example/", title: "", text: "", elements: [], httpStatus: 200, devError: "" } satisfies Partial<PageReading>;
+  await directReading(agent, elsewhere as unknown as ReturnType<typeof joinDocuments>, "page");
+  await read("/orders");
+  expect(agent.activeDirectorQaSession).toMatchObject({ requiredRoutes: ["/"], visitedRoutes: [{ requestedUrl: `${server}/orders` }] });
+});
+
 it("blames no page for what another has thrown before, in an app that loads only once", async () => {
   startRun("br_run", "/throws", "/fine");
   exceptions = ["app.js:1 Uncaught TypeError: milk is undefined"];
@@ -188,6 +197,13 @@ it("gives no order to go live that nobody would get, and says who gets it late",
   const order = () => triggerLiveServerDeployment(agent, "", { source: "host_ui", userGestureTrusted: true });
   await expect(order()).rejects.toThrow("No coding program is connected");
   expect([agent.bridgeMessages, getOrCreateDirectorProjectRecord(projectInfo).activeStage]).toEqual([[fix], "idle"]);
+  await setProjectDirectorReleaseMode(agent, "full_auto_to_live", { source: "host_ui", userGestureTrusted: true });
+  markDirectorFixReady(projectInfo, { isLiveDeploy: false, title: "" });
+  files["MASTER_PLAN.md"] = "- [ ] M4 Discount";
+  startRun();
+  await read("/");
+  expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toContain("the order to go live did not get through. No coding program is connected");
+  expect(getOrCreateDirectorProjectRecord(projectInfo).activeStage).toBe("awaiting_live_approval");
   agent.bridgePrograms = [{ ...program, isConnected: false }];
   expect(await order()).toContain("Cursor isn't running");
 });

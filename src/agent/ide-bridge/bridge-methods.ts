@@ -1,6 +1,6 @@
 import { createId } from "#common/ids.ts";
 import { parseWebAddress } from "#common/net/address.ts";
-import type { BridgeMessage, BridgeOperations, NewBridgeMessage, SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { untestedCode, type BridgeMessage, type BridgeOperations, type NewBridgeMessage, type SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -14,7 +14,7 @@ import type { BridgeFields } from "./bridge-fields.ts";
 import { givesTurnBack } from "./bridge-messages.ts";
 import { hasCodingProgram } from "./bridge-programs.ts";
 import { infoOfProject, inspectProject, projectForTask, takeBridgeUpdate, takeProject, takeProjectAtWork } from "./bridge-state.ts";
-import { isFromRemoteBridge, remoteBridge } from "./remote-bridge.ts";
+import { remoteBridge, remoteOriginOf } from "./remote-bridge.ts";
 
 const mostNextTasks = 5;
 const usualTask = "Task Directive from Vyra Bot";
@@ -29,16 +29,12 @@ export function postBridgeMessage(agent: DockedBrowserAgent, message: NewBridgeM
 
 /** Tells a program what came of its request. */
 export async function answerBridgeMessage(agent: DockedBrowserAgent, request: BridgeMessage, answer: NewBridgeMessage): Promise<void> {
-  await post(agent, { sender: "daravor", status: "open", inReplyToId: request.id, ...answer }, addressOf(agent, request));
+  await post(agent, { sender: "daravor", status: "open", inReplyToId: request.id, ...answer }, remoteOriginOf(request));
 }
 
 /** It is done with, in every window and browser. */
 export async function closeBridgeMessage(agent: DockedBrowserAgent, message: BridgeMessage): Promise<void> {
-  await post(agent, { id: message.id, status: "verified" }, addressOf(agent, message));
-}
-
-function addressOf({ remoteBridgeUrl }: DockedBrowserAgent, message: BridgeMessage): string {
-  return isFromRemoteBridge(message) ? remoteBridgeUrl : "";
+  await post(agent, { id: message.id, status: "verified" }, remoteOriginOf(message));
 }
 
 async function post(agent: DockedBrowserAgent, message: NewBridgeMessage, remoteBridgeUrl: string): Promise<readonly BridgeMessage[]> {
@@ -158,7 +154,7 @@ export async function archivePendingBridgeFixes(agent: WritableAgent<BridgeField
   }
   const pending = agent.bridgeMessages.filter((message) =>
     message.status === "fixed_pending_retest" || (givesTurnBack(message) && message.status !== "verified"));
-  agent.bridgeMessages = agent.bridgeMessages.map((message) => (pending.includes(message) ? { ...message, status: "verified" } : message));
+  agent.bridgeMessages = agent.bridgeMessages.map((message) => (pending.includes(message) ? { ...message, status: "verified", code: untestedCode } : message));
   agent.emit();
   return pending.length;
 }

@@ -6,7 +6,7 @@ import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.t
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { createDockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
-import { directZerudoravozTask, onZerudoravozFixReady, openProjectInZerudoravoz, setRemoteBridgeUrl } from "./bridge-methods.ts";
+import { answerBridgeMessage, directZerudoravozTask, onZerudoravozFixReady, openProjectInZerudoravoz, setRemoteBridgeUrl } from "./bridge-methods.ts";
 import { startIdeBridge } from "./start-ide-bridge.ts";
 
 const program: BridgeProgram = { id: "prog", platform: "cursor", label: "Cursor", addedAt: 1, lastSeenAt: 1, isConnected: true, projectPath: "" };
@@ -84,7 +84,10 @@ it("leaves alone what stood on another studio's bridge before the owner joined i
   expect(taken).toEqual(["br_2"]);
   expect(giveBack).toHaveBeenCalledOnce();
 
+  const [request] = agent.bridgeMessages;
   setRemoteBridgeUrl(agent, "");
+  if (request) await answerBridgeMessage(agent, request, { title: "Done" });
+  expect(shell.bridgePostMessage).toHaveBeenLastCalledWith(expect.objectContaining({ inReplyToId: "br_2", remoteBridgeUrl: "https://office.test" }));
   shell.bridgePollRemote.mockClear();
   await vi.advanceTimersByTimeAsync(7000);
   expect(shell.bridgePollRemote).not.toHaveBeenCalled();

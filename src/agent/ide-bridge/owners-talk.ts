@@ -3,7 +3,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
 import { givesTurnBack } from "./bridge-messages.ts";
 import { projectInFolder } from "./bridge-state.ts";
-import { isFromRemoteBridge } from "./remote-bridge.ts";
+import { remoteOriginOf } from "./remote-bridge.ts";
 
 /**
  * A program that is at what the owner has written to it may change the project: until it has answered, the studio doesn't.
@@ -29,7 +29,7 @@ export function followOwnersTalk(agent: DockedBrowserAgent): () => void {
 }
 
 async function passTurns(messages: readonly BridgeMessage[], given: Set<string>): Promise<void> {
-  const atWork = messages.filter((message) => message.type === ownersWords && message.status === "taken" && !isFromRemoteBridge(message));
+  const atWork = messages.filter((message) => message.type === ownersWords && message.status === "taken" && !remoteOriginOf(message));
   for (const { id, workspaceState: { turnBaton } } of projectHub.getState().projects) {
     const isOver = turnBaton.ownersWords !== undefined && !atWork.some((words) => words.id === turnBaton.activeDirectiveId);
     if (isOver && !isDelivered(messages, turnBaton.activeDirectiveId)) await projectHub.endTurnForOwnersWords(id);

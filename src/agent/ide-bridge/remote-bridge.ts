@@ -8,11 +8,11 @@ import { takeBridgeUpdate } from "./bridge-state.ts";
 
 const pollMs = 3500;
 
-const messagesThere = new WeakSet<BridgeMessage>();
+const origins = new WeakMap<BridgeMessage, string>();
 
-/** Whoever has sent it hears from the other studio alone. */
-export function isFromRemoteBridge(message: BridgeMessage): boolean {
-  return messagesThere.has(message);
+/** Whoever has sent it hears from the other studio alone, also once the owner has left that. "" for a message of this one. */
+export function remoteOriginOf(message: BridgeMessage): string {
+  return origins.get(message) ?? "";
 }
 
 /** The bridge of another studio. */
@@ -37,7 +37,7 @@ async function poll(agent: DockedBrowserAgent): Promise<void> {
   const { address, isKnown } = remoteBridge.getState();
   const news = await getShellBridge()?.bridgePollRemote?.(address);
   if (!news || remoteBridge.getState().address !== address) return;
-  for (const message of news.messages) messagesThere.add(message);
+  for (const message of news.messages) origins.set(message, address);
   if (!isKnown) {
     // What stood there before the owner joined the two was meant for the other one.
     noteTaken(news.messages);

@@ -14,13 +14,15 @@ import { triggerLiveServerDeployment } from "../director/release/live-release.ts
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 
+/** Whoever writes more wants something changed first. */
+const longestOrder = 100;
 const usualQuestion = "What project and implementation plan are we currently working on?";
 
 const directTask: ExtendedTool = async (action, { agent, logActivity, signal }) => {
   const task = actionText(action, "content").trim();
   const title = shorten(oneLine(actionText(action, "title") || task), 100);
   signal.throwIfAborted();
-  if (releaseWishIn(title) === "push_live_now") {
+  if ([title, task].some((words) => words.length <= longestOrder && releaseWishIn(words) === "push_live_now")) {
     sendWindowEvent("daravor-open-right-dock", { tab: "bridge" });
     return { outcome: "refused", text: await triggerLiveServerDeployment(agent, "", { source: "agent_tool" }) };
   }

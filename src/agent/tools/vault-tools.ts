@@ -14,13 +14,15 @@ import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 const saveVault: ExtendedTool = async (action, context) => {
   const { agentState, getCurrentUrl, getActiveProjectIdentityLock, logActivity, saveVaultEntry, signal } = context;
   const lock = getActiveProjectIdentityLock();
-  const secret = actionText(action, "password", "secretValue", "text");
+  const secret = actionText(action, "password", "secretValue", "text", "secret", "key");
+  // "key" and "value" are a name and what it stands for.
+  const names = actionText(action, "text") ? ["siteName", "title", "key", "secret"] : ["siteName", "title"];
   // Some models write the secret into the name or the notes as well, and those are shown and logged.
   const given = (...fields: string[]) => {
     const text = actionText(action, ...fields);
     return secret.length >= shortestMasked ? text.replaceAll(secret, "•••") : text;
   };
-  const siteName = given("siteName", "title") || "Saved Website";
+  const siteName = given(...names) || "Saved Website";
   const url = given("url") || getCurrentUrl();
   const companyName = given("companyName") || lock.companyName;
   const projectName = given("projectName") || lock.projectName;

@@ -5,7 +5,8 @@ import type { BotRecordsStore } from "./bot-records-store.ts";
 /** What goes to the cloud, and comes back from there. */
 export type BotDbSnapshot = Omit<BotDbStore, "lastCloudSyncByWorkspace">;
 
-const credentialName = /(?:password|passphrase|secret|token|api_?key|private_?key|credentials?|cvv)$/i;
+/** Models name the columns of a table as its owner reads them: "API key", "Passwords". */
+const credentialName = /(?:pass(?:word|wort|code|phrase|wd)|kennwort|pwd|secret|token|(?:api|private|access)[\s_-]?key|credential|cvv|cvc|(?<![a-z])pin)s?$/i;
 const inlineImage = /^data:image\//i;
 
 /** Everything but what bots keep that stay on this device. */

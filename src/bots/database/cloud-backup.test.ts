@@ -66,7 +66,7 @@ test("a change arms the daily backup, unless its bot stays on this device", asyn
   records.setBotLocalOnly("shop", "diary", false);
   expect(dirty()).toBe("true");
   records.setBotLocalOnly("shop", "diary", true);
-  records.setState("shop", "tea", { photo: "data:image/png;base64,AA", apiKey: "private", note: "kept" });
+  records.setState("shop", "tea", { photo: "data:image/png;base64,AA", "API key": "private", Passwords: ["private"], door_pin: "private", note: "kept" });
   vi.advanceTimersByTime(15_000);
   vi.useRealTimers();
   await vi.waitFor(() => expect(gateway.requests).toHaveLength(1));

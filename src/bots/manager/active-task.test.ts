@@ -35,8 +35,8 @@ it("tells what goes on with a task from what is another matter", async () => {
   expect(manager.isFollowUpOrMidTaskMessage("continue")).toBe(true);
   await manager.startOrRefineActiveTask("Get the Stripe invoices");
   const long = "please ".repeat(20);
-  const answers = ["stop", "also grab March", `${long}continue`, `${long}continue with Stripe`, "What's the weather?"];
-  expect(answers.map((text) => manager.isFollowUpOrMidTaskMessage(text))).toEqual([false, true, false, true, false]);
+  const answers = ["stop", "also grab March", `${long}continue`, `${long}continue with Stripe`, "What's the weather?", "ok, resume", "Write a short resume for Ana"];
+  expect(answers.map((text) => manager.isFollowUpOrMidTaskMessage(text))).toEqual([false, true, false, true, false, true, false]);
 });
 
 it("keeps the owner's later wishes and answers with the task, until he asks for something else", async () => {

@@ -18,6 +18,7 @@ it.each([
   ["look at example.com.au", ""],
   ["answer Ada's message", "facebook_messenger"],
   ["open the Ada Byron chat", "facebook_messenger"],
+  ["open Ada Byron’s chat", "facebook_messenger"],
   ["Ada wants a message board", ""],
 ])("%s → %s", async (prompt, scope) => {
   await updateSettings((settings) => ({ ...settings, ownerName: "Ada Byron" }));

@@ -35,10 +35,10 @@ export function inferTaskDomainScope(text: string): string {
   return cancelled.includes(domainScopeOf(host)) ? "" : host;
 }
 
-/** "Anna's chat", "Anna Berg message". */
+/** "Anna's chat", "Anna Berg message", "Anna Berg's chat". */
 function namesOwnersChat(text: string): boolean {
   const [name, ...surname] = (loadSettings().ownerName ?? "").trim().split(/\s+/).map(escapePattern);
   if (!name) return false;
-  const rest = surname.length > 0 ? `| ${surname.join(" ")}` : "";
-  return phrasePattern(`${name}(?:'s${rest})? (?:message|chat)`).test(text);
+  const rest = surname.length > 0 ? `(?: ${surname.join(" ")})?` : "";
+  return phrasePattern(`${name}${rest}(?:'s)? (?:message|chat)`).test(text);
 }

@@ -51,7 +51,7 @@ describe("a change", () => {
     await manager.updateBotTraitsAndMood(ann.id, { sass: 10 });
     expect(hasOwnVoice(manager.resolveTargetBot(ann.id))).toBe(false);
     await manager.updateBotTraitsAndMood(ann.id, { femininity: 90 });
-    expect(voiceOf(ann)).toMatchObject({ engine: "kokoro", kokoroVoiceId: "am_onyx", baseRate: 1.2, femininity: 90, traits: { sass: 10, humor: 75 } });
+    expect(voiceOf(ann)).toMatchObject({ engine: "kokoro", kokoroVoiceId: "am_onyx", baseRate: 1, femininity: 90, traits: { sass: 10, humor: 75 } });
   });
 
   it("of a described voice ends the manner of the one before", async () => {

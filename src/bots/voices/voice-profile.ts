@@ -36,10 +36,10 @@ export function getDefaultVoiceProfileForBot(bot: BotRecord): BotVoiceProfile {
 export function voiceInUse(bot: BotRecord, settings: AppSettings): BotVoiceProfile {
   const voice = getDefaultVoiceProfileForBot(bot);
   if (hasOwnVoice(bot)) return voice;
-  const { ttsEngine, geminiVoice, kokoroVoice, elevenlabsVoiceId, voicePitch, voiceRate } = settings;
+  const { ttsEngine, geminiVoice, kokoroVoice, elevenlabsVoiceId, voicePitch } = settings;
   return {
     ...voice, engine: ttsEngine, geminiVoiceName: geminiVoice || voice.geminiVoiceName, kokoroVoiceId: kokoroVoice || voice.kokoroVoiceId,
-    elevenlabsVoiceId: elevenlabsVoiceId || elevenLabsPresetVoices[0]?.id, basePitch: voicePitch, baseRate: voiceRate,
+    elevenlabsVoiceId: elevenlabsVoiceId || elevenLabsPresetVoices[0]?.id, basePitch: voicePitch,
   };
 }
 

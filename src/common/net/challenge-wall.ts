@@ -18,14 +18,23 @@ export interface ChallengeWallVerdict {
   reason: string;
 }
 
+/** Cloudflare's page speaks the browser's language. */
+const waitingTitle = /^(?:just a moment|nur einen moment|un instant|un momento|um momento|een (?:moment|ogenblik)(?: geduld)?)[.…!?]*$/i;
+
 /** Titles and addresses of pages that want to see a human. Short titles count only when nothing else stands there. */
 const challengePage = new RegExp(
-  "^(?:just a moment|security check|human verification|robot or human|are you a robot)[.…!?]*$|attention required! \\| cloudflare|"
+  "^(?:security check|human verification|robot or human|are you a robot)[.…!?]*$|attention required! \\| cloudflare|"
     + "(?:verify|prove|confirm) (?:that )?you(?: are|['’]re) (?:a )?human|__cf_chl_|challenges\\.cloudflare\\.com|"
     + "facebook\\.com/(?:checkpoint|two_step_verification)",
   "i",
 );
-const humanCheck = /(?:verify|prove|confirm) (?:that )?you(?: are|['’]re) (?:a )?human|\bi(?:['’]?m| am) (?:not a robot|(?:a )?human)\b|are you (?:a )?(?:robot|human)/i;
+const humanCheck = new RegExp(
+  "(?:verify|prove|confirm) (?:that )?you(?: are|['’]re) (?:a )?human|\\bi(?:['’]?m| am) (?:not a robot|(?:a )?human)\\b|are you (?:a )?(?:robot|human)|"
+    + "ich bin kein roboter|dass (?:sie|du) (?:ein )?mensch (?:sind|bist)|je ne suis pas un robot|que vous êtes (?:bien )?(?:un )?(?:être )?humain|"
+    + "no soy un robot|que (?:eres|es|é) (?:un )?(?:ser )?humano|non sono un robot|di essere (?:un )?(?:essere )?umano|não sou um robô|"
+    + "ik ben geen robot|dat (?:u|je) (?:een )?mens bent",
+  "i",
+);
 /** Nothing but the check stands there. */
 const longestCheck = 600;
 const loginPath = /\/(?:log-?in|sign-?in|auth|sso|session\/new)(?![a-z])/i;
@@ -37,6 +46,7 @@ export function checkChallengeWallPause(signs: ChallengeSigns): ChallengeWallVer
   const isFullChallengeWall = isFullPageChallenge
     || challengePage.test(url)
     || challengePage.test(title.trim())
+    || isWaitingTitle(title)
     || /checking if the site connection is secure/i.test(bodyText.slice(0, 1200))
     || (bodyText.trim().length < longestCheck && isHumanCheck(bodyText));
   const isEmbeddedTurnstileLoginGate = hasEmbeddedTurnstile && (isLoginAddress(url) || loginTitle.test(title));
@@ -48,6 +58,11 @@ export function checkChallengeWallPause(signs: ChallengeSigns): ChallengeWallVer
     return { ...found, reason: `Embedded Turnstile / verification widget detected on login gate (${url})` };
   }
   return { ...found, shouldPause: false, reason: "" };
+}
+
+/** A title that says nothing but that one has to wait: behind it, a site looks whether a person is there. */
+export function isWaitingTitle(title: string): boolean {
+  return waitingTitle.test(title.trim());
 }
 
 /** The words of a box or a page by which a site wants to tell people from programs. */

@@ -84,6 +84,9 @@ export const ownersWords = "owners_words";
 /** The code of what a program says of a task that the studio has taken back from it. */
 export const stoppedTaskCode = "TASK_STOPPED";
 
+/** The code of a delivery that the owner has closed without a test. */
+export const untestedCode = "NOT_TESTED";
+
 const remote = { remoteBridgeUrl: optionalText };
 /** A known id changes that message, and what is missing stays. In a new one it gets its usual value. */
 const newMessageSchema = bridgeMessageSchema.partial().extend(remote);

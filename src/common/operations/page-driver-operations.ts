@@ -50,7 +50,7 @@ type HoldSending = z.infer<typeof holdSchema>;
 /** What a page wants to send, where nothing that the browser knows sets it free. */
 export interface HeldRequest {
   id: number;
-  /** "SEND" for a message through a socket: refused, it is gone only when the page is loaded anew. */
+  /** "SEND" for a message through a socket: refused, it is gone only when the page is loaded anew. "CALL" for what goes to another browser without a server. */
   method: string;
   /** Its whole address. */
   url: string;

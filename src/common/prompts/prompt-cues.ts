@@ -33,7 +33,19 @@ export function isStopCommand(text: string): boolean {
   // 221 words are too long already, so the rest of a pasted text isn't read.
   const words = text.trim().split(/\s+/, 221).join(" ");
   if (words.length > 220 || stopThing.test(words) || workOnStopping.test(words)) return false;
-  return (words.length <= 90 && bareStop.test(words)) || stopPhrase.test(words);
+  return isOnlyStop(words) || stopPhrase.test(words);
+}
+
+const namedWork = /\b(?:cancel|(?:stop|abort|halt) (?:it|this|that)|stop doing that)\b/i;
+
+/** "Cancel" may also be about the table that was booked just now. */
+export function mayStopSomethingElse(stopCommand: string): boolean {
+  return namedWork.test(stopCommand);
+}
+
+/** "No, stop!" says nothing that a later turn would want to know. */
+export function isOnlyStop(text: string): boolean {
+  return text.length <= 90 && bareStop.test(text.trim());
 }
 
 const keySetup = phrasePattern(

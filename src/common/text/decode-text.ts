@@ -13,10 +13,17 @@ export function decodeText(bytes: Uint8Array, { charset = markedCharset(bytes), 
   try {
     if (decoder.encoding !== "windows-1252") return decoder.decode(bytes, { stream: isBeginning });
   } catch {
-    // It isn't UTF-8.
+    const text = new TextDecoder().decode(bytes);
+    if (isMostlyWhole(text)) return text;
   }
   return new TextDecoder("windows-1252").decode(bytes)
     .replaceAll(/[\u0080-\u009f]/g, (letter) => windowsLetters.charAt(letter.charCodeAt(0) - 0x80));
+}
+
+/** A log may have a broken letter among many good ones. In text of another charset, all but the English letters are broken. */
+function isMostlyWhole(text: string): boolean {
+  const count = (letters: RegExp) => text.slice(0, 200_000).match(letters)?.length ?? 0;
+  return count(/[^\0-\x7f\uFFFD]/g) > count(/\uFFFD/g);
 }
 
 /** Spreadsheets mark what they save as "Unicode text". */

@@ -60,6 +60,7 @@ export const browserToolFacts = {
   },
   login: {
     effect: "changes", reach: "vault", worksOn: "secret", opens: ["url"], example: { siteName: "GitHub" },
+    otherNames: { siteName: ["site", "service"], username: ["user", "email", "account"] },
     guide: "signs in with the owner's saved credentials, which you never see",
   },
   vault_auto_login: { isNamedByToolOnly: true, sameAs: "login" },

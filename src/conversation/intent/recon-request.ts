@@ -15,10 +15,10 @@ const plan = phrasePattern(
   "add (?:these|those|its|similar|their) features? (?:to|into) (?:our|my)", "harvest features? (?:to|into) (?:our|my)",
   "benchmark (?:its|the|this) (?:ui|ux|layout|architecture)", "recreate (?:it|this|that) in (?:our|my)",
 );
-const inspection = phrasePattern(
-  "inspect", "study", "analyze", "reverse", "look at", "click through", "every page", "layout", "workflow", "wireframe", "ui",
-  "design tokens",
-);
+const inspection = phrasePattern("inspect", "study", "analyze", "reverse", "look at", "click through", "every page");
+const design = phrasePattern("layout", "workflow", "wireframe", "ui", "design tokens");
+const ownThings = phrasePattern("our", "my");
+const othersThings = phrasePattern("their", "its", "competitors?", "competitor's", "(?:this|that) (?:site|website|app|page|ui|layout|workflow)", "https?");
 const programFile = /\w\.(?:exe|dll|asar|apk)\b/i;
 const programInspection = phrasePattern(
   "inspect", "analyze", "reverse", "decompile", "disassemble", "extract", "strings", "binary",
@@ -27,6 +27,11 @@ const programInspection = phrasePattern(
 /** The owner wants to know how somebody else's website or program is built. An address alone never means that. */
 export function isReconRequest(prompt: string): boolean {
   return recon.test(prompt)
-    || (plan.test(prompt) && inspection.test(prompt))
+    || (plan.test(prompt) && (inspection.test(prompt) || (design.test(prompt) && !isAboutOwnThings(prompt))))
     || (programFile.test(prompt) && programInspection.test(prompt));
+}
+
+/** "Make a plan for the new UI of our app". */
+function isAboutOwnThings(prompt: string): boolean {
+  return ownThings.test(prompt) && !othersThings.test(prompt);
 }

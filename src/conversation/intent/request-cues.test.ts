@@ -21,6 +21,9 @@ it.each<[(prompt: string) => boolean, string, boolean]>([
   [searches, "show me pictures of lighthouses", true],
   [searches, "Open https://tea.example.com/shop", true],
   [searches, "google the error in my code", false],
+  [searches, "Look on Google for the tallest tower", true],
+  [searches, "Who founded Google?", false],
+  [searches, "What do Google Ads cost?", false],
   [searches, "what is 3 times 4?", false],
 ])("%o %s: %s", (test, prompt, expected) => expect(test(prompt)).toBe(expected));
 

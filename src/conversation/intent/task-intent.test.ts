@@ -35,6 +35,8 @@ describe("what needs no model", () => {
   it.each([
     ["make a plan to add these features into our app", false],
     ["study the layout and draft a blueprint", true],
+    ["make a plan for our app with their layout", true],
+    ["make a plan for the new UI of our app, then build it", false],
     ["How is this site built?", true],
     ["How is the app doing?", false],
     ["extract the strings of Setup.exe", true],

@@ -21,9 +21,9 @@ const question = new RegExp(
   ).source}`,
   "i",
 );
-const resume = phrasePattern(
-  "resume", "unpause", "continue", "pick up", "(?:go|get|switch) back to", "return to",
-);
+/** Not "send Ana my resume", nor "write a short resume". */
+export const resumeVerb = "(?<!\\b(?:an?|the|my|your|his|her|our|their|this) (?:[\\w-]+ )?)resume";
+const resume = phrasePattern(resumeVerb, "unpause", "continue", "pick up", "(?:go|get|switch) back to", "return to");
 
 /** Shorter prompts are remarks on the task in hand, not tasks of their own. */
 export const shortestTask = 24;
@@ -103,6 +103,8 @@ export function extractResumedDomain(prompt: string): string {
   const wish = resume.exec(text);
   if (!wish) return "";
   const [wanted = ""] = text.slice(wish.index + wish[0].length).slice(0, 60).split(/[.!?;,](?:\s|$)|\n/);
-  const scope = inferDomainScope(wanted);
+  // "Get back to Ana about the Stripe payout": only what stands right behind it can be a place.
+  const [, place = ""] = /^\s+(?:(?:the|my|our)\s+)*(\S+(?:\s+\S+)?)/i.exec(wanted) ?? [];
+  const scope = inferDomainScope(/(?:up|to)$/i.test(wish[0]) ? place : wanted);
   return extractCancelledDomains(text).includes(scope) ? "" : scope;
 }

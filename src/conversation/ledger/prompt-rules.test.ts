@@ -92,6 +92,10 @@ describe("a prompt", () => {
     ["continue, then look at github", ""],
     ["don't go back to jobber", ""],
     ["look at jobber", ""],
+    ["pick up the Jobber export where you left", "jobber"],
+    ["continue with the invoices in Jobber", "jobber"],
+    ["Send my resume to Ana via Gmail", ""],
+    ["Get back to Ana about the Stripe payout", ""],
   ])("%j resumes %j", (prompt, scope) => expect(extractResumedDomain(prompt)).toBe(scope));
 });
 

@@ -8,9 +8,17 @@ import type { ScopeLock } from "./url-scope-lock.ts";
 const messageWords = phrasePattern("messenger", "facebook messages", "videos in the (?:chat|thread|messenger)");
 const ownMessages = phrasePattern("my messages");
 const thisThread = phrasePattern("this (?:chat|thread)");
+/** "What is the weather tomorrow?", "Find a flight to Rome" */
+const outsideQuestion =
+  /^\W*(?:(?:please|hey|can you|could you)\W+){0,2}(?:what|who|when|where|how|which|is|are|will|search|find|look (?:up|for)|show me|tell me|get me|buy|book|order)\b/i;
+const messageTalk = phrasePattern(
+  "s?he", "they", "h(?:er|is|im)", "the(?:ir|m)", "sa(?:ys?|id)", "writes?", "wrote", "written", "sen[dt]s?", "messages?", "chats?", "threads?", "conversations?",
+  "repl(?:y|ies|ied)", "answer(?:s|ed)?", "videos?", "reels?", "photos?", "pictures?", "links?", "this", "these", "here", "it",
+);
 const here = "(?:this|the) (?:web)?(?:page|site|tab)";
 const stayHere = phrasePattern(`stay (?:on|in|within) ${here}`, `(?:do not|don't) leave ${here}`, `only (?:on|in) ${here}`);
 
+export const messagesLabel = "facebook.com/messages/*";
 const messageHosts = [
   "facebook.com", "www.facebook.com", "m.facebook.com", "web.facebook.com", "messenger.com", "www.messenger.com",
 ];
@@ -25,16 +33,21 @@ export function deriveScopeLockFromPrompt(prompt: string, currentUrl: string): S
 }
 
 function isAboutMessages(prompt: string, page: URL | null): boolean {
-  // "Make the invoice in Jobber" and "Google the way there" lead elsewhere, whatever is in front.
-  const named = inferLeaseOriginsFromText(prompt);
-  const isElsewhere = named.length > 0 ? named.some((site) => !messageSites.has(site)) : impliesWebSearchIntent({ userPrompt: prompt, assistantReplyText: "" });
-  if (isElsewhere) return false;
+  if (leadsFromMessages(prompt)) return false;
   if (messageWords.test(prompt) || (page && showsMessages(page))) return true;
   const isMessageSite = page !== null && messageHosts.includes(hostOf(page));
   // Other sites have messages as well.
   if (ownMessages.test(prompt)) return page === null || isMessageSite || page.href === searchHomeAddress;
   // Anywhere else, these words mean the chat with the studio.
   return isMessageSite && thisThread.test(prompt);
+}
+
+/** "Make the invoice in Jobber" and "Google the way there" are about other places, whatever is in front. */
+export function leadsFromMessages(prompt: string): boolean {
+  const named = inferLeaseOriginsFromText(prompt);
+  if (named.length > 0) return named.some((site) => !messageSites.has(site));
+  if (messageWords.test(prompt)) return false;
+  return impliesWebSearchIntent({ userPrompt: prompt, assistantReplyText: "" }) || (outsideQuestion.test(prompt) && !messageTalk.test(prompt));
 }
 
 function showsMessages(page: URL): boolean {
@@ -48,7 +61,7 @@ function isMessagesSection(page: URL): boolean {
 function lockToMessages(page: URL | null): ScopeLock {
   return {
     enabled: true,
-    label: "facebook.com/messages/*",
+    label: messagesLabel,
     allowedHosts: [...messageHosts],
     // The last two are the threads on Messenger's own site.
     allowedPathPrefixes: ["/messages", "/login", "/checkpoint", "/two_step_verification", "/t/", "/e2ee/t/"],

@@ -4,7 +4,7 @@ import { escapePattern } from "#common/text/escape-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { knownServiceDomains } from "#settings/known-services.ts";
 
-const mostLeaseOrigins = 8;
+export const mostLeaseOrigins = 8;
 
 const emailAddress = /(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)*/g;
 const bareDomain = /(?<![\w.-])(?:[a-z0-9-]+\.)+(?:com|io|net|org|app|co|ai|dev)(?![\w-]|\.\w)/gi;

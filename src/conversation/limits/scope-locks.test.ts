@@ -45,6 +45,8 @@ it.each([
   ["check my messages in Gmail", "", undefined],
   ["Make Bob's invoice in Jobber", messages, undefined],
   ["google the way to Ana", messages, undefined],
+  ["What's the weather in Rome?", messages, undefined],
+  ["What did Ana say about Rome?", messages, "facebook.com/messages/*"],
   ["Stay on the website", shop, "shop.test/orders/*"],
   ["Don’t leave this site", shop, "shop.test/orders/*"],
   ["stay on this page", "https://shop.test", "shop.test/*"],

@@ -1,4 +1,5 @@
 import { escapeOutsideText } from "#common/guards/escape-outside-text.ts";
+import { longestAttachedText } from "#common/net/media-bridge.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
@@ -10,23 +11,28 @@ export function messageTextWithAttachments({ content, attachments = [] }: ChatMe
 }
 
 const longestName = 120;
+/** In seconds. Of a longer recording, only that is written down. */
+const heardPart = 60;
 
 /** It stands in the owner's own message, though others have written the file and its name. */
-function describeAttachment({ kind, name: givenName, extractedText: givenText = "", keyframes = [] }: ChatAttachment): string {
+function describeAttachment({ kind, name: givenName, extractedText: givenText = "", keyframes = [], durationSec = 0 }: ChatAttachment): string {
   const name = escapeOutsideText(firstCharacters(givenName.replace(/["\p{Cc}]+/gu, " "), longestName));
   const extractedText = escapeOutsideText(givenText);
+  // Else a model adds up half of a list, and takes that for its sum.
+  const cutText = givenText.length >= longestAttachedText - 1 ? "\n(Only the beginning of the file stands here. It goes on.)" : "";
+  const cutSpeech = durationSec > heardPart ? "\n(This is only the first minute. It goes on.)" : "";
   switch (kind) {
     case "text":
     case "pdf":
-      return `[ATTACHED ${kind.toUpperCase()} DOCUMENT: "${name}"]\n${extractedText || "(Document attached)"}`;
+      return `[ATTACHED ${kind.toUpperCase()} DOCUMENT: "${name}"]\n${extractedText || "(Document attached)"}${cutText}`;
     case "audio": {
       const transcript = extractedText
-        ? `\nSpoken Audio Transcript (Whisper):\n"${extractedText}"`
+        ? `\nSpoken Audio Transcript (Whisper):\n"${extractedText}"${cutSpeech}`
         : " (Audio clip attached in chat)";
       return `[ATTACHED AUDIO FILE: "${name}"${transcript}]`;
     }
     case "video": {
-      const transcript = extractedText ? `\nVideo Spoken Audio Transcript (Whisper):\n"${extractedText}"` : "";
+      const transcript = extractedText ? `\nVideo Spoken Audio Transcript (Whisper):\n"${extractedText}"${cutSpeech}` : "";
       return `[ATTACHED VIDEO FILE: "${name}" (${keyframes.length} vision keyframes extracted across video)${transcript}]`;
     }
     case "image":

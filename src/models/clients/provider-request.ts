@@ -70,10 +70,12 @@ export function wordFailure({ provider }: Pick<ModelCall, "provider">, failure: 
 
 /** The events of a reply that the schema knows. A provider can fail in the middle of it, too. */
 export async function* readReplyEvents<Event>(
-  { provider }: Pick<ModelCall, "provider">, response: Response, schema: z.ZodType<Event>,
+  { provider, reply }: Pick<ModelCall, "provider" | "reply">, response: Response, schema: z.ZodType<Event>,
 ): AsyncGenerator<Event, void, undefined> {
   let hasBegun = false;
-  for await (const value of response.body ? readJsonLines(response.body) : []) {
+  // Some servers give no other reason.
+  const end = () => reply.end(reply.endReason ?? "stop");
+  for await (const value of response.body ? readJsonLines(response.body, end) : []) {
     const reason = errorIn(value);
     if (reason) throw new ProviderError(`${provider.name}: ${reason}`);
     const event = schema.safeParse(value);

@@ -191,6 +191,11 @@ it.each(["openai", "claude", "gemini_byok", "local"] as const)("%s tells of a re
   expect(await ask({ provider })).toMatchObject({ ok: true, text: "one two", isCutShort: true });
 });
 
+it("takes the end of the stream for the end of the reply where a server gives no reason", async () => {
+  vi.stubGlobal("fetch", async () => new Response('data: {"choices":[{"delta":{"content":"Go"}}]}\n\ndata: [DONE]\n\n'));
+  expect(await ask({ provider: "groq" })).toMatchObject({ ok: true, text: "Go", isCutShort: false });
+});
+
 it("counts what Claude read from its cache and wrote into it", async () => {
   const usage = { input_tokens: 5, cache_read_input_tokens: 900, cache_creation_input_tokens: 95 };
   const events = [

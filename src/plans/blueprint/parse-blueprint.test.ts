@@ -33,6 +33,7 @@ describe("a plan's text", () => {
   it.each([
     ["", "", "Implementation Blueprint", []],
     ["### Too low\n- [ ] Paint the whole fence", " Fence ", "Fence", ["Paint the whole fence"]],
+    ["- [MODIFY] `src/pay.ts`\n- [ ] Charge the card", "", "Implementation Blueprint", ["Charge the card"]],
     ["```mermaid\nflowchart LR; one --> two\n```\n| a table, which is long |\nThe **fence** gets a new colour.", "", "Implementation Blueprint", ["The fence gets a new colour."]],
   ])("sums up %j", (markdown, hint, title, topBullets) => {
     expect(parseBlueprintMarkdown(markdown, hint)).toMatchObject({ title, topBullets });

@@ -46,8 +46,9 @@ export function parseBlueprintMarkdown(markdown = "", titleHint = ""): ParsedBlu
   }
 
   if (topBullets.length === 0) {
-    const sentence = lines.find(({ kind, line }) => kind === "text" && line.length >= 18 && !/^[#|>]/.test(line))?.line;
-    const first = sentence ? (bullet.exec(sentence)?.[1] ?? sentence) : checklist[0]?.label;
+    const sentences = lines.filter(({ kind, line }) => kind === "text" && line.length >= 18 && !/^[#|>]/.test(line))
+      .map(({ line }) => bullet.exec(line)?.[1] ?? line);
+    const first = sentences.find((sentence) => !impactMark.test(sentence)) ?? checklist[0]?.label ?? sentences[0];
     if (first) topBullets.push(firstCharacters(withoutMarks(first), 140));
   }
   return { title: firstCharacters(title || "Implementation Blueprint", 120), topBullets, checklist, fileImpactCounts };

@@ -54,7 +54,7 @@ const recordOf = (reviewId = "") => reviewsState.getState().reviews.find((record
 const lastPrompt = () => JSON.stringify(world.script.requests.at(-1)?.body).replaceAll("\\n", "\n");
 
 it("sends the files first, in their order, without secrets, and no more than fits", async () => {
-  world.script.say("VERDICT: APPROVED");
+  world.script.say("<think>Hm.</think>VERDICT: APPROVED");
   const answer = await review({
     referenceFiles: [
       { path: ".\\src\\b.ts", content: "b ".repeat(20_000) },

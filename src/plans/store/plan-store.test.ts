@@ -22,7 +22,7 @@ import { fetchAnew, fetchPlanArtifact, forgetPlan } from "./fetch-plan.ts";
 import { followMissions } from "./missions/follow-missions.ts";
 import { buildActiveBlueprintPromptBlock } from "./plan-prompt.ts";
 import { headOf, withSteps } from "./plan-revision.ts";
-import { getPlansWorkspaceSnapshot, loadPlansForCompany, plansState, selectPlan, setPlansCompany, unlistPlan } from "./plan-store.ts";
+import { getPlansWorkspaceSnapshot, listPlan, loadPlansForCompany, plansState, selectPlan, setPlansCompany, unlistPlan } from "./plan-store.ts";
 import type { PlanChangeResult, PlanUpsertRequest } from "./plan-types.ts";
 
 const checkout = "# Checkout\n\n## Goal\n\nSell more tea.\n\n## Steps\n\n- [ ] Compare providers\n- [ ] Build the form\n";
@@ -194,6 +194,16 @@ it("hands plans made without a host over to it, without their secrets", async ()
   expect((await pagePlans.plansGet({ planId, companyEntityId: company })).stored).toBeNull();
 });
 
+it("doesn't take plans that could not be fetched for none", async () => {
+  const plansList = vi.fn(pagePlans.plansList).mockRejectedValueOnce(new Error("The disk is busy."));
+  setShellBridge({ ...pagePlans, plansList } as unknown as ShellBridge);
+  await loadPlansForCompany(company, { forceReload: true });
+  expect(plansState.getState().areIncomplete).toBe(true);
+  await loadPlansForCompany();
+  expect(plansState.getState().areIncomplete).toBe(false);
+  setShellBridge(null);
+});
+
 it("shows a plan's card under the newest reply, up to date, until the plan is deleted", async () => {
   const cards = () => findSession("chat")?.messages?.[0]?.planArtifacts;
   const { summary: { planId } } = await save({ displayMode: "inline" });
@@ -304,6 +314,19 @@ it("shows a plan of another company until the owner leaves its chat", async () =
   await vi.waitFor(() => expect(plansState.getState()).toMatchObject({ activeCompanyEntityId: theirs.companyEntityId, shownPlanId: "theirs" }));
   chatStore.setActiveSession("chat");
   expect(plansState.getState().activeCompanyEntityId).toBe(own);
+  end();
+});
+
+it("goes on with the next plan when another window has completed the one at work", async () => {
+  const end = startPlans();
+  const next = (await save()).summary;
+  const completed = (await save({ createNewSeparatePlan: true })).summary;
+  listPlan({ ...completed, status: "completed" });
+  for (const unlocked of [[completed.companyEntityId], []]) {
+    localStorage.setItem("daravor_plans_unlocked_v1", JSON.stringify(unlocked));
+    dispatchEvent(new StorageEvent("storage", { key: "daravor_plans_unlocked_v1" }));
+  }
+  expect(plansState.getState().activePlanId).toBe(next.planId);
   end();
 });
 

@@ -11,7 +11,7 @@ import { isSamePlan } from "./plan-key.ts";
 import type { PlansWorkspaceSnapshot } from "./plan-types.ts";
 
 /** One for the window, whatever its company. */
-type PlanChoice = Omit<PlansWorkspaceSnapshot, "plans" | "activeCompanyEntityId" | "isUnlockedForNewPlan">;
+type PlanChoice = Omit<PlansWorkspaceSnapshot, "plans" | "areIncomplete" | "activeCompanyEntityId" | "isUnlockedForNewPlan">;
 
 interface PlanList extends PlanChoice {
   /** Of all companies, the one changed last first. */
@@ -22,8 +22,10 @@ const noChoice: PlanChoice = { activePlanId: null, shownPlanId: null, wantedView
 let list: PlanList = { ...noChoice, summaries: [] };
 const unlockedCompanies = storedRecord<readonly string[]>({ key: "daravor_plans_unlocked_v1", schema: entriesOf(z.string()), initial: [] });
 const loading = new Map<string, Promise<void>>();
+/** The companies whose plans could not be fetched the last time. */
+const unread = new Set<string>();
 const onScreen = observable<PlansWorkspaceSnapshot>({
-  ...noChoice, plans: [], activeCompanyEntityId: companyOnScreen.getState(), isUnlockedForNewPlan: false,
+  ...noChoice, plans: [], areIncomplete: false, activeCompanyEntityId: companyOnScreen.getState(), isUnlockedForNewPlan: false,
 });
 
 /** The plans of the company on screen. */
@@ -37,6 +39,7 @@ export function getPlansWorkspaceSnapshot(companyEntityId?: string): PlansWorksp
   const activePlanId = isUnlocked ? null : (find(list.activePlanId) ?? (plans.find(isOpenPlan) ?? plans[0])?.planId ?? null);
   return {
     plans,
+    areIncomplete: unread.has(company),
     activePlanId,
     shownPlanId: find(list.shownPlanId) ?? activePlanId ?? plans[0]?.planId ?? null,
     wantedView: list.wantedView,
@@ -186,18 +189,27 @@ export function unlistPlan(key: PlanKey): void {
 
 /** Gives back what ends it. */
 export function followUnlockedCompanies(): () => void {
-  changeList({});
-  return unlockedCompanies.subscribe(() => changeList({}));
+  const follow = () => {
+    const active = list.summaries.find(({ planId }) => planId === list.activePlanId);
+    // Another window may have completed it.
+    const isOver = active && !isOpenPlan(active) && isCompanyUnlockedForNewPlan(active.companyEntityId);
+    changeList(isOver ? { activePlanId: null } : {});
+  };
+  follow();
+  return unlockedCompanies.subscribe(follow);
 }
 
 async function fetchPlans(company: string): Promise<void> {
   try {
     await handOverCopies(company);
     const { plans } = await planArchive.plansList({ companyEntityId: company });
+    unread.delete(company);
     changeList({ summaries: [...plans, ...list.summaries.filter(({ companyEntityId }) => companyEntityId !== company)] });
   } catch (error) {
     console.error("[DaraVor Plans] the plans could not be fetched; the next use tries again.", error);
     loading.delete(company);
+    unread.add(company);
+    changeList({});
   }
 }
 

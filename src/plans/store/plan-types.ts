@@ -78,6 +78,8 @@ export type PlanChangeResult<Success = object> = ({ ok: true } & SavedPlanResult
 export interface PlansWorkspaceSnapshot {
   /** Of one company, the one saved last first. */
   plans: readonly PlanSummary[];
+  /** They could not be fetched, so there may be more. */
+  areIncomplete: boolean;
   /** The one that the agent goes on with; null while the company waits for a new plan. */
   activePlanId: string | null;
   /** The one that the owner looks at, which may be closed. */

@@ -114,7 +114,7 @@ export class HostedView {
       const reason = reasonOf(error);
       this.#owner.onNotice(reason);
       // A lost connection comes back, and with it the next attempt.
-      if (getShellConnection()?.status.getState() !== "lost") this.#finish(reason);
+      if (getShellConnection()?.status.getState() !== "lost") this.#fail(reason);
     } finally {
       this.#isAttaching = false;
     }
@@ -180,6 +180,14 @@ export class HostedView {
     this.#finish(closed);
     this.#owner.onNotice(closed);
     this.#owner.onClosed();
+  }
+
+  /** The host knows of no such page, and tells nobody that it has ended. */
+  #fail(error: string): void {
+    this.#finish(error);
+    this.#state = { ...this.#state, isLoading: false };
+    this.#owner.onEvent({ type: "state", webContentsId: 0, state: this.#state });
+    this.#owner.onEvent({ type: "did-fail-load", webContentsId: 0, url: this.#state.url, error });
   }
 
   #finish(reason: string): void {

@@ -24,11 +24,13 @@ export async function* readLines(body: ReadableStream<Uint8Array>): AsyncGenerat
 
 /**
  * The JSON of each line, whether the service sends an event stream or newline-delimited JSON. Whatever
- * else such streams hold, such as comments, event names and "[DONE]", is no JSON and left out.
+ * else such streams hold, such as comments and event names, is no JSON and left out. `onEnd` hears of "[DONE]".
  */
-export async function* readJsonLines(body: ReadableStream<Uint8Array>): AsyncGenerator<unknown, void, undefined> {
+export async function* readJsonLines(body: ReadableStream<Uint8Array>, onEnd = () => {}): AsyncGenerator<unknown, void, undefined> {
   for await (const line of readLines(body)) {
-    const value = parseJson(line.replace(/^\s*data:/, ""));
+    const text = line.replace(/^\s*data:/, "");
+    if (text.trim() === "[DONE]") onEnd();
+    const value = parseJson(text);
     if (value !== undefined) yield value;
   }
 }

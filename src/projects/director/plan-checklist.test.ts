@@ -63,6 +63,13 @@ it.each([
   expect(autoCheckMatchingMilestone(markdown, { phaseHint }).skippedReason).toBe(skippedReason);
 });
 
+it("overlooks no open phase that is numbered, or whose box is empty", () => {
+  const numbered = "1. [x] Phase 1: Shelves\n2. [ ] Phase 2: Selling\n- [] Phase 3: Mails";
+  expect(summarizePlanProgress({ masterPlanMarkdown: numbered }).remainingPhases.map(({ phaseTitle }) => phaseTitle)).toEqual(["Phase 2", "Phase 3"]);
+  const both = autoCheckMatchingMilestone(autoCheckMatchingMilestone(numbered, { phaseHint: "Phase 2" }).updatedMarkdown, { phaseHint: "Phase 3" });
+  expect(both.updatedMarkdown).toBe("1. [x] Phase 1: Shelves\n2. [x] Phase 2: Selling\n- [x] Phase 3: Mails");
+});
+
 it("keeps the summary under its cap", () => {
   const long = Array.from({ length: 20 }, (_, index) => `- [ ] Phase ${index}: ${"x".repeat(200)}`).join("\n");
   const summary = buildStructuredPlanSummary({ masterPlanMarkdown: long, maxChars: 100 });

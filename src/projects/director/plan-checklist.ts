@@ -73,7 +73,9 @@ export interface MilestoneTickResult {
   skippedReason?: SkippedReason;
 }
 
-const checkboxLine = /^([ \t]*)[-*+]\s+\[([ x~/-])\](?:\s+(.*))?$/i;
+/** An item that is overlooked counts as done when the plan is judged, so numbered ones and "[]" are items, too. */
+const checkboxLine = /^([ \t]*)(?:[-*+]|\d+[.)])\s+\[([ x~/-]?)\](?:\s+(.*))?$/i;
+const openBox = /^(\s*(?:[-*+]|\d+[.)])\s+)\[[ ~/-]?\]/;
 const trackedHeading = /^(?:(?:phase|milestone|step|stage|sprint|track)\s+\d|m\d+(?![a-z0-9]))/i;
 const milestoneIdForm = /\b(?:milestone\s+\d+[a-z0-9-]*|m\d+(?:[a-z]+(?:-[a-z0-9]+)?|-\d+)\b|phase\s+\d+[a-z0-9-]*)/i;
 const milestoneForm = /\b(?:milestone\s+|m)(\d+(?:[a-z]+(?:-[a-z0-9]+)?|-\d+)?)(?![a-z0-9])/gi;
@@ -244,7 +246,7 @@ export function autoCheckMatchingMilestone(
   if (better.some(({ isDeferredOrPaused }) => isDeferredOrPaused)) return skip("target_is_deferred_or_paused");
   const { title, lineIndex } = best.item;
   const lines = markdown.split(/\r?\n/);
-  lines[lineIndex] = (lines[lineIndex] ?? "").replace(/^(\s*[-*+]\s+)\[[ ~/-]\]/, "$1[x]");
+  lines[lineIndex] = (lines[lineIndex] ?? "").replace(openBox, "$1[x]");
   return { updatedMarkdown: lines.join("\n"), markedPhaseTitle: title, markedLineIndex: lineIndex };
 }
 

@@ -8,5 +8,5 @@ export function leaveForOwner(reply: string): void {
   const bot = botManager.getActiveBot();
   const text = shownText(reply);
   if (!bot || !text) return;
-  void botManager.triggerBotAlert(bot.id, text.slice(0, previewLength), { reason: "finished", pendingSpokenText: text });
+  void botManager.triggerBotAlert(bot.id, text.slice(0, previewLength), { reason: "finished", pendingSpokenText: reply });
 }

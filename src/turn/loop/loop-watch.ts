@@ -28,7 +28,9 @@ export class LoopWatch {
   async check(done: DoneStep): Promise<Pick<LoopCheckResult, "level" | "reason">> {
     const { action, result, urlAfter } = done;
     const hasFailed = result.outcome !== "done";
-    const didStallOrFail = hasFailed || isStallObservation(result.text);
+    const isInBrowser = action.tool in browserToolFacts;
+    // A file or a program may speak of "blocked" users.
+    const didStallOrFail = hasFailed || (isInBrowser && isStallObservation(result.text));
     const step: LoopStepRecord = {
       url: urlAfter,
       tool: action.tool,
@@ -40,7 +42,7 @@ export class LoopWatch {
     const checks = [detectSameUrlNoProgress(this.#steps, step), detectUrlPingPong(this.#steps, step)];
     this.#steps.push(step);
     const isPagesFault = result.outcome === "failed" || (!hasFailed && didStallOrFail);
-    this.#fruitlessOn.push(isPagesFault && action.tool in browserToolFacts ? urlAfter : "");
+    this.#fruitlessOn.push(isPagesFault && isInBrowser ? urlAfter : "");
     return checks.find(({ level }) => level === "halt") ?? checks.find(({ level }) => level === "warn") ?? { level: "none", reason: "" };
   }
 

@@ -6,6 +6,8 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 
 const secretField = /("(?:password|secretValue)"\s*:\s*)"(?:[^"\\]|\\.)*"/g;
+/** Of what goes into the vault. In the other fields, models give the secret by many names. */
+const plainFields = new Set(["tool", "siteName", "site", "service", "title", "url", "username", "email", "entryType", "type"]);
 const longestTarget = 120;
 
 /** An action in one short line: `click "Place order"`. The number of an element says nothing once the page has changed. */
@@ -20,6 +22,8 @@ export function stepLabel(action: AgentAction, element = ""): string {
 
 /** The same for the model, which has to know later on what it wrote and ran. */
 export function stepNote(action: AgentAction, element = ""): string {
-  const note = JSON.stringify(element ? { ...action, target: oneLine(element) } : action);
+  const isKept = action.tool === "save_vault" || action.tool === "vault_set";
+  const told = isKept ? Object.fromEntries(Object.entries(action).map(([name, value]) => [name, plainFields.has(name) ? value : "…"])) : action;
+  const note = JSON.stringify(element ? { ...told, target: oneLine(element) } : told);
   return escapeOutsideText(firstCharacters(note.replace(secretField, '$1"…"'), 110));
 }

@@ -18,7 +18,8 @@ const staleRepairTimeoutMs = 45_000;
 /** Who answers each step of a turn: the owner's model, or a cloud model that helps the local one out for a while. */
 export class StepModels {
   readonly #tasks: ModelChoice;
-  readonly #startedAt = Date.now();
+  /** A known way with many steps takes its time, above all where the owner is asked on it. */
+  #lastProgressAt = Date.now();
   #teacherSteps = 0;
   #localStepsAfterwards = 0;
 
@@ -27,6 +28,7 @@ export class StepModels {
   }
 
   next(settings: AppSettings, hasKnownWorkflow: boolean, stallsInARow: number): StepModel {
+    if (stallsInARow === 0) this.#lastProgressAt = Date.now();
     const teacher = this.#decide(settings, hasKnownWorkflow, stallsInARow);
     if (teacher.useCloudTeacher) {
       this.#teacherSteps++;
@@ -64,7 +66,7 @@ export class StepModels {
       cloudTeacherStepsUsed: this.#teacherSteps,
       hiveBlueprintIsHit: hasKnownWorkflow && !isWayLost,
       consecutiveStallSteps: stallsInARow,
-      localReplayElapsedMs: Date.now() - this.#startedAt,
+      localReplayElapsedMs: Date.now() - this.#lastProgressAt,
       staleRepairTimeoutMs,
       cloudTeacherAlreadyActive: this.#teacherSteps > 0,
     });

@@ -1,5 +1,4 @@
-import { openChat } from "#conversation/saving/open-chats.ts";
-import type { ChatMessage, ListedChat } from "#conversation/session/chat-types.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
 import { isGatewayOpen } from "#settings/ask-gateway.ts";
@@ -14,14 +13,13 @@ interface Note {
   company: string;
   currentCompany: string;
   projectPath: string;
-  /** The company's chat. */
-  chat: ListedChat;
+  /** What the company's chat holds. */
+  earlier: readonly ChatMessage[];
 }
 
-/** One short answer to a note for another company; a fixed line where no model gives one. */
-export async function answerNote({ note, company, currentCompany, projectPath, chat }: Note): Promise<string> {
-  const { messages = [] } = (await openChat(chat)) ?? {};
-  const earlier = messages
+/** One short answer to a note for another company; "" where no model gives one. */
+export async function answerNote({ note, company, currentCompany, projectPath, earlier }: Note): Promise<string> {
+  const said = earlier
     .filter(({ isRoutedReceipt, error, content }) => !isRoutedReceipt && !error && content.trim() !== "")
     .slice(-4);
   const prompt: ChatMessage = {
@@ -37,8 +35,8 @@ export async function answerNote({ note, company, currentCompany, projectPath, c
   };
   const settings = loadSettings();
   const { provider, model } = isGatewayOpen() ? quickModel : chosenModel(settings);
-  const { text } = await streamChatCompletion([...earlier, prompt], settings, provider, model, { onChunk: () => {} });
-  return plainText(text) || `✅ Saved note to **${company}**'s workspace log & \`STATE.md\`: *"${note}"*`;
+  const { text } = await streamChatCompletion([...said, prompt], settings, provider, model, { onChunk: () => {} });
+  return plainText(text);
 }
 
 function plainText(reply: string): string {

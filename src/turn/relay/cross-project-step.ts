@@ -1,4 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { openChat } from "#conversation/saving/open-chats.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ListedChat } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
@@ -54,10 +55,16 @@ export async function runCrossProjectStep(message: RoutedMessage): Promise<strin
     isFollowUp,
   };
   await projectHub.linkSessionToProject(project.id, route.target.id);
-  const texts = await (decision.mode === "route_queue_heavy" ? queueTask(route) : takeNote(route));
-  writeRoute(route, texts, message);
+  const isTask = decision.mode === "route_queue_heavy";
+  // What was said there before.
+  const chat = isTask ? undefined : await openChat(route.target);
+  const texts = await (isTask ? queueTask(route) : takeNote(route));
+  const rewrite = writeRoute(route, texts, message);
   confirmAloud(texts.spoken, message);
-  return texts.receipt;
+  if (isTask) return texts.receipt;
+  // The owner doesn't have to wait for the model to see that his note is safe.
+  const reply = await answerNote({ ...route, note: route.prompt, projectPath: project.path, earlier: chat?.messages ?? [] });
+  return reply ? rewrite(noteTexts(route, reply)) : texts.receipt;
 }
 
 /** By the name that he chose it by: its accounts may be those of the company that it was begun for. */
@@ -85,9 +92,13 @@ async function queueTask({ project, company, currentCompany, target, prompt }: C
   };
 }
 
-async function takeNote({ project, company, currentCompany, target, prompt, isFollowUp }: CrossProjectRoute): Promise<RouteTexts> {
+async function takeNote(route: CrossProjectRoute): Promise<RouteTexts> {
+  const { project, company, currentCompany, prompt } = route;
   await projectHub.appendNoteToProjectState(project.id, prompt, currentCompany);
-  const reply = await answerNote({ note: prompt, company, currentCompany, projectPath: project.path, chat: target });
+  return noteTexts(route, `✅ Saved note to **${company}**'s workspace log & \`STATE.md\`: *"${prompt}"*`);
+}
+
+function noteTexts({ company, currentCompany, prompt, isFollowUp }: CrossProjectRoute, reply: string): RouteTexts {
   return {
     actionType: "instant_note",
     reply,
@@ -100,20 +111,22 @@ async function takeNote({ project, company, currentCompany, target, prompt, isFo
   };
 }
 
-function writeRoute(route: CrossProjectRoute, { actionType, reply, receipt }: RouteTexts, message: RoutedMessage): void {
+/** Gives back what puts other texts in their place, and gives the receipt. */
+function writeRoute(route: CrossProjectRoute, { actionType, reply, receipt }: RouteTexts, message: RoutedMessage): (texts: RouteTexts) => string {
   const { project, company, currentCompany, target, prompt } = route;
   const { activeProvider: provider, activeModel: model } = loadSettings();
   const origin: Partial<ChatMessage> = { projectId: project.id, companyName: company, routedFromCompanyName: currentCompany };
   const note = { ...ownersMessage("ru", inOtherWords(message, prompt)), ...origin };
   const { timestamp } = note;
+  const [replyId, receiptId] = [newMessageId("ra"), newMessageId("rcpt")];
   nameChat(target.id, prompt);
   chatStore.appendMessages(
     target.id,
     note,
-    { id: newMessageId("ra"), role: "assistant", content: reply, timestamp, provider, model, ...origin },
+    { id: replyId, role: "assistant", content: reply, timestamp, provider, model, ...origin },
   );
   chatStore.appendMessages(message.session.id, {
-    id: newMessageId("rcpt"),
+    id: receiptId,
     role: "assistant",
     content: receipt,
     timestamp,
@@ -131,6 +144,11 @@ function writeRoute(route: CrossProjectRoute, { actionType, reply, receipt }: Ro
       projectId: project.id, companyName: company, sessionId: target.id, lastPromptText: prompt, actionType, timestamp,
     },
   });
+  return (texts) => {
+    chatStore.patchMessage(target.id, replyId, { content: texts.reply });
+    chatStore.patchMessage(message.session.id, receiptId, { content: texts.receipt });
+    return texts.receipt;
+  };
 }
 
 function confirmAloud(text: string, { options }: RoutedMessage): void {

@@ -118,6 +118,16 @@ describe("a prompt for another company", () => {
     expect(await runCrossProjectStep(message("Add a note to Tea Shop: buy tea"))).toContain("*(Isolated from Coffee Bar)*");
   });
 
+  it("shows that a note is safe while a model still thinks of an answer", async () => {
+    let answer = () => {};
+    vi.mocked(streamChatCompletion).mockReturnValue(new Promise((resolve) => (answer = () => resolve({ ok: true, text: "Noted.", isAborted: false }))));
+    const routed = runCrossProjectStep(message("Add a note to Tea Shop: buy tea"));
+    await vi.waitFor(() => expect(messagesIn("here")).toMatchObject([{ content: expect.stringContaining("✅ Saved note") }]));
+    answer();
+    expect(await routed).toContain("Noted.");
+    expect([messagesIn("here"), teaChat()[0]?.messages].map((messages) => messages?.at(-1)?.content)).toEqual([expect.stringContaining("Noted."), "Noted."]);
+  });
+
   it("finds one chat, however fast the next one follows", async () => {
     await Promise.all(["buy tea", "buy milk"].map((note) => runCrossProjectStep(message(`Add a note to Tea Shop: ${note}`))));
     expect(teaChat()).toMatchObject([{ messages: { length: 4 } }]);

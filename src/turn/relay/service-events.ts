@@ -15,7 +15,7 @@ export async function readServiceEvents({ workspaceId, events }: { workspaceId: 
   const { wrappedText } = wrapUntrustedExternalData({ rawText: middleCut(JSON.stringify(events, null, 1), longestEvents), sourceLabel: "connected services", sessionId });
   const task = "The owner's connected services have sent this. Tell him in a few sentences what he should know or do. Change nothing.";
   const reply = await runChatTurn(`${task}\n\n${wrappedText}`, undefined, {
-    sessionId, hiddenSystemTrigger: true, ownersWords: "", isAboutWholeProject: true, suppressDesktopSpeaker: true, compactDisplayLabel: "Your services have sent something",
+    sessionId, hiddenSystemTrigger: true, ownersWords: "", bridgeReadOnly: true, isAboutWholeProject: true, suppressDesktopSpeaker: true, compactDisplayLabel: "Your services have sent something",
   });
   const hasFailed = messagesIn(sessionId).at(-1)?.error !== undefined;
   if (reply && !hasFailed) await acknowledgeWorkspaceWebhookEvents(workspaceId, events.map(({ id }) => id));

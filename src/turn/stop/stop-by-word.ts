@@ -1,13 +1,39 @@
+import { isOnlyStop, isStopCommand, mayStopSomethingElse } from "#common/prompts/prompt-cues.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
+import { runningReviewWork } from "#plans/reviews/running-work.ts";
 import { loadSettings } from "#settings/settings-store.ts";
+import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { chatWaitingForDevice } from "../relay/remote-work.ts";
 import { getRunningTurn } from "../turn-slot.ts";
+import { turnState } from "../turn-state.ts";
 import { doEach } from "./do-each.ts";
 import { haltTurn } from "./halt-turn.ts";
 import { stopPlatform } from "./stop-all-activity.ts";
 
 const stopped = "🛑 **Stopped immediately.**";
 const whatTurnsHold = " Halted active stream, evicted queued GPU tasks, and cancelled background browser harvesters.";
+
+/**
+ * Whether the owner wants the studio to stop. Where nothing is at work, "Cancel it" and "Stop running the old script every night" are tasks
+ * like any other.
+ */
+export function asksToStop(text: string): boolean {
+  if (!isStopCommand(text)) return false;
+  if (isAnythingAtWork()) return true;
+  // Nobody "cancels" what is read aloud: he has heard of something that he doesn't want.
+  const isAboutSpeech = botVoiceEngine.getStatus().isSpeaking && !/\bcancel\b/i.test(text);
+  return isOnlyStop(text) && (isAboutSpeech || !mayStopSomethingElse(text));
+}
+
+function isAnythingAtWork(): boolean {
+  const { waitingPrompts, platformProgress } = turnState.getState();
+  return getRunningTurn() !== null
+    || waitingPrompts.length > 0
+    || (platformProgress !== null && !platformProgress.isStopped)
+    || chatWaitingForDevice() !== null
+    || runningReviewWork.getState().length > 0;
+}
 
 /** The owner typed "stop". Gives the reply's text. */
 export function stopByWord(sessionId: string, text: string): string {

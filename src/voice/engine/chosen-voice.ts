@@ -39,6 +39,11 @@ export function localVoiceIdOf(speaker: Speaker, settings: AppSettings): string 
   return speaker.activeBotVoiceProfile?.kokoroVoiceId || chosen || personaOf(speaker, settings).kokoroVoiceId;
 }
 
+/** How fast the owner wants to hear every voice. Bots have a pace of their own beside it. */
+export function paceOf({ voiceRate }: AppSettings): number {
+  return Math.min(2, Math.max(0.5, voiceRate || 1));
+}
+
 export function personaOf(speaker: Speaker, settings: AppSettings): Readonly<VoicePersona> {
   return resolveVoicePersona(geminiVoiceNameOf(speaker, settings));
 }

@@ -140,6 +140,7 @@ export interface StepSpeechMethods {
 export interface TurnVoiceMethods {
   /** What is to be heard of a text, by the active mode; maybe nothing. It may go on with what stood `before`. */
   cleanTextForSpeech(text: string, before?: string): string;
+  /** The pace is the bot's: the owner's comes on top of it when it sounds. */
   getEmotionalVoiceParams(settings: AppSettings): { rate: number; pitch: number };
   getLockedKokoroParams(settings: AppSettings, preferredVoice?: string): { voice: string; speed: number };
   prependAcousticBreathOrSighToWav(wav: ArrayBuffer, cues: ExpressionCues, wordCount: number): ArrayBuffer;
@@ -179,8 +180,8 @@ export interface LocalVoiceMethods {
 
 /** worker/kokoro-synthesis.ts */
 export interface SynthesisMethods {
-  /** Loads the local voice where that isn't done; answers at once. */
-  initKokoroWorker(): void;
+  /** Loads the local voice where that isn't done; answers at once. After a failure it waits, unless the owner has asked for it. */
+  initKokoroWorker(isOwnersWish?: boolean): void;
   waitForKokoroReady(longestMs: number): Promise<boolean>;
   generateKokoroWavInWorker(
     text: string, voiceId: string, speed: number, isWhisper?: boolean, emotion?: string, priority?: "high" | "prefetch",

@@ -36,7 +36,7 @@ export function createHardwareProfile(engine: VoiceEngine): Pick<StatusMethods, 
   async function installPhonePack(): Promise<void> {
     keyValueStore.write(phonePackKey, "true");
     await assessHardwareCapability();
-    engine.initKokoroWorker();
+    engine.initKokoroWorker(true);
     const stop = engine.subscribe(({ kokoroState }) => {
       if (kokoroState !== "ready" && kokoroState !== "error") return;
       stop();

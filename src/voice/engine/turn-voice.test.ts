@@ -18,7 +18,9 @@ it.each([
 it("keeps one voice and speed for a whole reply", () => {
   const engine = createVoiceEngine();
   engine.activeSpokenEmotion = "excited";
+  engine.activeBotVoiceProfile = { baseRate: 2 };
   const first = engine.getLockedKokoroParams({ ...defaultSettings, voiceRate: 2 }, "af_bella");
+  engine.activeBotVoiceProfile = null;
   expect(first).toEqual({ voice: "af_heart", speed: 1.08 });
   engine.activeSpokenEmotion = "calm";
   expect(engine.getLockedKokoroParams(defaultSettings, "am_puck")).toEqual(first);

@@ -61,7 +61,7 @@ export function createTurnVoice(engine: VoiceEngine): TurnVoiceMethods {
     const pace = paces.find(({ emotions }) => emotions.some((name) => emotion.includes(name)));
     const scaled = (base: number, [factor, least, most] = [1, 0.5, 2] as Pace["rate"]) => clamp(base * factor, least, most);
     return {
-      rate: scaled((profile?.baseRate || settings.voiceRate || 1) * mode.rateMultiplier, pace?.rate),
+      rate: scaled((profile?.baseRate || 1) * mode.rateMultiplier, pace?.rate),
       pitch: scaled((profile?.basePitch || settings.voicePitch || 1) * mode.pitchMultiplier, pace?.pitch),
     };
   }

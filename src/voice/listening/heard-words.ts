@@ -19,8 +19,10 @@ const captionPatterns = [
   /^[^\p{L}\p{N}]*$/u,
   /^(?:[[(*][^\])*]*[\])*][\s.]*)+$/,
   /^♪.*♪?$/u,
-  /\bamara\.org\b|\bsubtitles? by\b|\b(?:transcribed|captioned|captions) by\b|\buntertitel(?:ung)?\b.*\b(?:zdf|swr|ard|funk|20\d\d)\b|^sous-titrage\b|^субтитры\b|^字幕/iu,
-  /\b(?:like (?:this video )?and subscribe|subscribe to (?:my|our|the) channel|thanks? (?:you )?for watching)\b.{0,40}$/i,
+  // At the beginning alone: "Have it transcribed by Friday" is an order, and so is "Write her: thanks for watching the kids".
+  /^(?:subtitles?|captions|captioned|transcribed|transcription) (?:by|provided by) (?:.*\.(?:org|com|ai)\b|[^.]{0,40}\.?$)/i,
+  /^(?:untertitel(?:ung)?\b.{0,40}\b(?:zdf|swr|ard|br|funk|amara\.org|20\d\d)\b|sous-titrage\b|субтитры\b|字幕)/iu,
+  /^(?:(?:so|and|well|please|guys|don't forget to)[\s,]+)*(?:like (?:this video )?and subscribe|subscribe to (?:my|our|the) channel|thank(?:s| you) for watching(?: (?:this|the|my|our) video)?(?=[\s,.!]*$|[,.!]| and\b))\b.{0,60}$/i,
 ];
 /** Who says these again and again means them. */
 const insistence = /^(?:stopp?|no|wait|halt|cancel|help|yes|go|nein|non|nei|nee|warte|para|alto|basta|arrête)$/i;

@@ -107,10 +107,11 @@ it("hears nothing while muted, or while a bot speaks here or in another window",
   engine.setMicMuted(true);
   engine.stopSpeaking();
   expect(await say("Still muted.")).toEqual([]);
-  engine.setMicMuted(false);
   createVoiceEngine().acquireGlobalAudioTurnLock("another bot");
   await hear(0, 300);
+  engine.setMicMuted(false);
   expect(await say("Another bot's words.")).toEqual([]);
+  expect(engine.getStatus().statusMessage).toBe("Vyra Bot is speaking...");
 });
 
 it("wants to be called after a while, counted to the beginning of a sentence", async () => {
@@ -177,6 +178,10 @@ it("obeys what is meant for the speech itself", async () => {
   expect([await say("Hey Vyra, next step, please."), await say("Repeat that."), await say("Keep reading")]).toEqual([[], [], []]);
   for (const method of [engine.advanceInstructionalStep, engine.repeatInstructionalStep, engine.resumeBookmarkedSpeech]) expect(method).toHaveBeenCalledOnce();
   expect(await say("What is the next step of the plan?")).toHaveLength(1);
+  expect(await say("Yes, I'm ready.")).toHaveLength(1);
+  engine.emitStatus({ currentSpokenSentence: "Ready for Step 2, or want me to repeat that?" });
+  expect([await say("Yes, I'm ready."), await say("Okay."), await say("Repeat, please.")]).toEqual([[], [], []]);
+  expect(engine.advanceInstructionalStep).toHaveBeenCalledTimes(3);
 });
 
 it("goes on to the gateway where the browser's recogniser can't reach its service", async () => {

@@ -85,6 +85,8 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
       if (!isMuted) attention.welcomeOwner();
       engine.emitStatus({ isMicMuted: isMuted, ...(isMuted && { audioLevel: 0, liveInterimText: "" }) });
       if (session) adapt(session);
+      // It may have been closed already, for a bot that speaks.
+      if (session?.ear) tellState(session);
       return isMuted;
     },
 

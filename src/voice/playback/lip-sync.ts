@@ -1,3 +1,5 @@
+import { loadSettings } from "#settings/settings-store.ts";
+import { paceOf } from "../engine/chosen-voice.ts";
 import type { PlaybackMethods, VoiceEngine } from "../engine/engine-context.ts";
 import type { BotOutputAudioFeatures, TextPhonemeTarget } from "../voice-types.ts";
 import type { Sound } from "./one-sound.ts";
@@ -49,7 +51,7 @@ export function createLipSync(
 
   function evaluateTextPhonemeTarget(timeMs: number): TextPhonemeTarget {
     const sentence = engine.getStatus().currentSpokenSentence.trim();
-    const index = Math.floor((Math.max(0, timeMs - engine.sentenceStartedAtMs) / 1000) * charactersPerSecond);
+    const index = Math.floor((Math.max(0, timeMs - engine.sentenceStartedAtMs) / 1000) * charactersPerSecond * paceOf(loadSettings()));
     return targetOf(sentence.slice(index, index + 2).toLowerCase(), Math.sin(0.028 * timeMs));
   }
 }

@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
+import { defaultSettings } from "#settings/default-settings.ts";
+import { saveSettings } from "#settings/settings-store.ts";
 import type { VoiceEngine } from "../engine/engine-context.ts";
 import { createVoiceEngine } from "../voice-parts.ts";
 import { toneOf } from "./voice-tone.ts";
@@ -58,6 +60,15 @@ it("moves the mouth only while something sounds", async () => {
   sound.end();
   await vi.advanceTimersByTimeAsync(33);
   expect(engine.getBotOutputAudioFeatures()).toMatchObject({ active: false, rms: 0, mouthOpenY: 0 });
+});
+
+it("plays every voice as fast as the owner wants to hear it", async () => {
+  void saveSettings({ ...defaultSettings, voiceRate: 1.5 });
+  const play = vi.spyOn(HTMLAudioElement.prototype, "play").mockResolvedValue();
+  void engine.playAudioBlob(new Blob(["a voice"]), engine.speechAbortId);
+  await vi.waitFor(() => expect(play).toHaveBeenCalledOnce());
+  expect(play.mock.contexts[0]).toMatchObject({ playbackRate: 1.5 });
+  engine.silencePlayback();
 });
 
 it("keeps a stranger's voice from being louder than anybody wants", () => {

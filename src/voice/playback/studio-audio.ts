@@ -1,5 +1,8 @@
 import { silencePhone } from "#platform/phone/phone-speech.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { paceOf } from "../engine/chosen-voice.ts";
 import type { PlaybackMethods, VoiceEngine } from "../engine/engine-context.ts";
+import { changePace } from "./change-pace.ts";
 import { createLipSync } from "./lip-sync.ts";
 import { createOneSound } from "./one-sound.ts";
 import { buildStudioChain } from "./studio-chain.ts";
@@ -31,19 +34,20 @@ export function createPlayback(engine: VoiceEngine): PlaybackMethods {
       const samples = await blob.arrayBuffer().then((content) => context?.decodeAudioData(content)).catch(() => undefined);
       if (!isStale(abortId)) await engine.waitForSilence();
       if (isStale(abortId)) return scheduleStudioCtxIdleSuspend();
+      const pace = rate * paceOf(loadSettings());
       if (context && samples) {
         const tone = toneOf(engine.activeBotVoiceProfile, { isWhispered: emotion.includes("whisper"), wantsGrin });
-        await playSamples(context, samples, tone, rate);
+        await playSamples(context, atPace(samples, pace), tone);
       } else {
-        await playThroughElement(blob, abortId, rate);
+        await playThroughElement(blob, abortId, pace);
       }
       scheduleStudioCtxIdleSuspend();
     },
   };
 
-  async function playSamples(context: AudioContext, samples: AudioBuffer, tone: ReturnType<typeof toneOf>, rate: number): Promise<void> {
-    const { source, analyser, teardown } = buildStudioChain(context, samples, tone, rate);
-    const longestMs = (samples.duration / (rate * tone.pitchRate)) * 1000 + sparePlayMs;
+  async function playSamples(context: AudioContext, samples: AudioBuffer, tone: ReturnType<typeof toneOf>): Promise<void> {
+    const { source, analyser, teardown } = buildStudioChain(context, samples, tone);
+    const longestMs = (samples.duration / tone.pitchRate) * 1000 + sparePlayMs;
     const sound = oneSound.start({ silence: teardown, longestMs, analyser });
     source.onended = sound.end;
     source.start();
@@ -73,4 +77,13 @@ export function createPlayback(engine: VoiceEngine): PlaybackMethods {
     }
     await sound.ended;
   }
+}
+
+function atPace(samples: AudioBuffer, pace: number): AudioBuffer {
+  if (pace === 1) return samples;
+  const { sampleRate } = samples;
+  const paced = changePace(samples.getChannelData(0), sampleRate, pace);
+  const buffer = new AudioBuffer({ length: Math.max(1, paced.length), sampleRate });
+  buffer.copyToChannel(paced, 0);
+  return buffer;
 }

@@ -15,8 +15,8 @@ const softLimit = Float32Array.from({ length: 1025 }, (_, index) => softened((in
 const impulses = new WeakMap<BaseAudioContext, AudioBuffer>();
 
 /** Equaliser, compressor, a little room and a limiter, from the samples to the loudspeaker. */
-export function buildStudioChain(context: BaseAudioContext, samples: AudioBuffer, tone: VoiceTone, rate: number): StudioChain {
-  const source = new AudioBufferSourceNode(context, { buffer: samples, playbackRate: rate * tone.pitchRate });
+export function buildStudioChain(context: BaseAudioContext, samples: AudioBuffer, tone: VoiceTone): StudioChain {
+  const source = new AudioBufferSourceNode(context, { buffer: samples, playbackRate: tone.pitchRate });
   const compressor = new DynamicsCompressorNode(context, {
     threshold: preset.compressorThresholdDb,
     knee: preset.compressorKneeDb,

@@ -9,11 +9,11 @@ const shortestPiece = 20;
 const clauseEnd = /[,;:—]\s+/g;
 
 /** A long sentence for which the owner waits in silence is rendered by clauses, if each is ready by the time the one before has been heard. */
-export function cutForFirstSound(sentence: string, renderMsPerCharacter: number): string[] {
+export function cutForFirstSound(sentence: string, renderMsPerCharacter: number, pace = 1): string[] {
   // A cue may be meant for the whole of it.
   if (sentence.length * renderMsPerCharacter <= shortWaitMs || sentence.includes("<")) return [sentence];
   const pieces = [...sentence.matchAll(clauseEnd)].map(({ index, 0: mark }) => [sentence.slice(0, index + 1), sentence.slice(index + mark.length)] as const);
   const fitting = pieces.find(([clause, rest]) =>
-    Math.min(clause.length, rest.length) >= shortestPiece && rest.length * renderMsPerCharacter <= clause.length * spokenMsPerCharacter + longestPauseMs);
-  return fitting ? [...cutForFirstSound(fitting[0], renderMsPerCharacter), fitting[1]] : [sentence];
+    Math.min(clause.length, rest.length) >= shortestPiece && rest.length * renderMsPerCharacter <= (clause.length * spokenMsPerCharacter) / pace + longestPauseMs);
+  return fitting ? [...cutForFirstSound(fitting[0], renderMsPerCharacter, pace), fitting[1]] : [sentence];
 }

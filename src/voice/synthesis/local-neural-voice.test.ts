@@ -95,6 +95,14 @@ it("begins a long sentence with its first clause, and leaves nothing of it out",
   expect(played).toBe(3);
 });
 
+it("lets the system's voice finish a sentence, and not begin it anew", async () => {
+  vi.spyOn(console, "warn").mockReturnValueOnce();
+  synthesize = async ({ text }) => (text.startsWith("we") ? { ok: false, error: "It has ended." } : { ok: true, wavBase64, engine: "" });
+  await engine.waitForKokoroReady(5000);
+  await engine.speak("Now that the build is green again, we can go on with the new page.", settings);
+  expect([played, asked.at(-1)]).toEqual([1, "system: we can go on with the new page."]);
+});
+
 it("leaves the owner to the system's voice at once until he has the model, and then speaks itself", async () => {
   model = { ...model, isInstalled: false };
   // No time passes while it speaks.

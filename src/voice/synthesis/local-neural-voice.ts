@@ -2,7 +2,7 @@ import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { accentDialectOptions, applyAccentDialect } from "../catalogue/accents.ts";
 import { applySpeechImpediments } from "../catalogue/speech-impediments.ts";
-import { personaOf } from "../engine/chosen-voice.ts";
+import { paceOf, personaOf } from "../engine/chosen-voice.ts";
 import type { LocalVoiceMethods, VoiceEngine } from "../engine/engine-context.ts";
 import { kokoroPrefetchKey } from "../engine/prefetch-keys.ts";
 import { enterMood } from "../engine/sentence-mood.ts";
@@ -47,6 +47,8 @@ export function createLocalNeuralVoice(engine: VoiceEngine): LocalVoiceMethods {
       const key = kokoroPrefetchKey(voice, engine.activeBotVoiceProfile, sentence);
       const prefetched = engine.prefetchedAudioMap.get(key);
       engine.prefetchedAudioMap.delete(key);
+      let unheard = [sentence];
+      let isBegun = false;
       try {
         const renderedAhead = await prefetched;
         if (isStale(abortId)) return true;
@@ -56,18 +58,24 @@ export function createLocalNeuralVoice(engine: VoiceEngine): LocalVoiceMethods {
           const blob = await rendering;
           if (isStale(abortId) || !blob) return true;
           await engine.playAudioBlob(blob, abortId, 1, emotion, extractExpressionCuesAndCleanText(sentence, emotion).wantsGrin);
+          unheard = unheard.slice(1);
+          isBegun = true;
         }
         return true;
       } catch (error) {
         if (isStale(abortId)) return true;
         console.warn("Kokoro worker synthesis error:", error);
-        return false;
+        if (!isBegun) return false;
+        // The next voice would begin the sentence anew.
+        await engine.speakSentenceWithSystemPromise(unheard.join(" "), settings, abortId);
+        return true;
       }
 
       /** Of a long sentence, its clauses: each sounds while the next one is rendered. */
       function renderNow(): Promise<Blob | null>[] {
         const start = performance.now();
-        const [first = sentence, ...rest] = cutForFirstSound(sentence, renderMsPerCharacter);
+        unheard = cutForFirstSound(sentence, renderMsPerCharacter, paceOf(settings));
+        const [first = sentence, ...rest] = unheard;
         const render = (piece: string) => engine.synthesizeKokoroSentenceBlob(piece, voice, speed, emotion, abortId, "high");
         const beginning = render(first).then((blob) => {
           if (first.length >= fewestMeasured) renderMsPerCharacter = (performance.now() - start) / first.length;

@@ -1,6 +1,6 @@
 import { speakOnPhone } from "#platform/phone/phone-speech.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
-import { localVoiceIdOf, personaOf } from "../engine/chosen-voice.ts";
+import { localVoiceIdOf, paceOf, personaOf } from "../engine/chosen-voice.ts";
 import type { SystemVoiceMethods, VoiceEngine } from "../engine/engine-context.ts";
 import { staysOnMachine } from "./personal-data-test.ts";
 
@@ -23,9 +23,10 @@ export function createSystemVoice(engine: VoiceEngine): SystemVoiceMethods {
 
     async speakSentenceWithSystemPromise(text, settings, abortId) {
       if (abortId !== engine.speechAbortId || typeof window === "undefined") return;
-      const { rate, pitch } = engine.getEmotionalVoiceParams(settings);
+      const { rate: botsPace, pitch } = engine.getEmotionalVoiceParams(settings);
+      const rate = botsPace * paceOf(settings);
       if (speakOnPhone(text, rate, pitch)) {
-        const estimatedMs = Math.min(18_000, Math.max(1200, msPerCharacter * text.length));
+        const estimatedMs = Math.min(18_000, Math.max(1200, msPerCharacter * text.length)) / paceOf(settings);
         const sound = engine.startSound({ silence: () => {}, longestMs: estimatedMs });
         engine.commitPendingPlaybackStart();
         return sound.ended;

@@ -1,7 +1,7 @@
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 
 const isUrgent = phrasePattern(
-  "fail(?:ed)?", "error", "bug", "blocker", "verdict", "complete", "finished", "paused", "human approval", "captcha", "2fa",
+  "fail(?:s|ed|ures?)?", "errors?", "bugs?", "blockers?", "blocked", "verdict", "completed?", "finished", "paused", "human[- ]approval", "captcha", "2fa",
 );
 /** By how much the owner wants to hear, from 1 to 5. */
 const longest = [180, 320, 620, 620, 620];

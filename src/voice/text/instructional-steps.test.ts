@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { extractInstructionalStepsFromText } from "./instructional-steps.ts";
+import { extractInstructionalStepsFromText, withRemark } from "./instructional-steps.ts";
 
 it.each([
   ["Intro text. 1. Open the lid. 2. Remove the filter.", "Intro text.", ["Step 1: Open the lid.", "Step 2: Remove the filter."]],
@@ -12,4 +12,10 @@ it.each([
   ["Version 2.1 is out. It took 5 minutes.", "Version 2.1 is out. It took 5 minutes.", []],
 ])("cuts %j", (text, intro, steps) => {
   expect(extractInstructionalStepsFromText(text)).toEqual({ intro, steps });
+});
+
+it("says nothing in English to a step in another language", () => {
+  const { steps } = extractInstructionalStepsFromText("So öffnest du es:\n1. Deckel abnehmen.\n2. Filter entfernen.");
+  expect(steps.map((step) => withRemark(step, "Ready?"))).toEqual(steps);
+  expect(withRemark("Step 1: Open it.", "Ready?")).toBe("Step 1: Open it. Ready?");
 });

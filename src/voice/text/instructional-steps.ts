@@ -34,5 +34,6 @@ export function extractInstructionalStepsFromText(text: string): Walkthrough {
 
 /** A step with what the studio says to it, unless the owner hears another language. */
 export function withRemark(step: string, remark: string): string {
-  return mayBeEnglish(step) ? `${step} ${remark}` : step;
+  // A short step alone doesn't tell the language; its label goes by the whole manual.
+  return namedStep.test(step) && mayBeEnglish(step) ? `${step} ${remark}` : step;
 }

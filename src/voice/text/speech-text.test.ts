@@ -14,6 +14,7 @@ it.each<[string, string]>([
   ["> [!NOTE]\n> Mind the cache.", "Mind the cache."],
   ["> 🌐 **Looking**\nDone. 🎉\n```js\nrun()\n```\n---\nReady `now`.", "Done. Ready now."],
   ["| Item | Value |\n|---|---|\n| Card | 42 |\n\nPaid.\n\na | b\n--|--\n1 | 2", "Paid."],
+  ["Tom &amp; Ann run `npm i && npm test` for the C# client, issue #42.", "Tom and Ann run npm i and npm test for the C sharp client, issue 42."],
   ["Done.<vyra_action>{\"tool\":\"x\"}</vyra_action> Next <vyra_media type=\"image\" src", "Done. Next"],
   ["I changed src/app/main.tsx and /home/ann/notes in __init__ for List<String>", "I changed main.tsx and notes in init for List"],
   ["Your key is sk-abcdefghijklmnopqrstuvwx, my password is Tulip!2024x.", "Your key is, my password is."],
@@ -41,6 +42,11 @@ it.each<[string, string]>([
   ["Готово → дальше", "Готово, дальше"],
 ])("puts no English words into %j", (text, heard) => {
   expect(cleanTextForSpeech(text)).toBe(heard);
+});
+
+it("knows the language of a short sentence by what was heard before it", () => {
+  expect(cleanTextForSpeech("Tee & Milch.", false, "Ich kaufe noch etwas ein.\n")).toBe("Tee & Milch.");
+  expect(cleanTextForSpeech("Tea & milk.", false, "It is non-stop: `el` in https://shop.test/es/el.\n```js\nfor (const el of les) {}\n```\n")).toBe("Tea and milk.");
 });
 
 it("takes no time over long runs of blanks", () => {

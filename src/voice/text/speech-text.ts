@@ -53,11 +53,15 @@ const markup: readonly Rule[] = [
   [/\*\*(.+?)\*\*/gs, "$1"],
   [/(?<![\p{L}\p{N}])\*(?!\s)([^*\n]+)\*(?![\p{L}\p{N}])/gu, "$1"],
   [/(?<![\p{L}\p{N}_])(__?)([^_\n]+)\1(?![\p{L}\p{N}_])/gu, "$2"],
+  // As Markdown writes signs, and the owner reads them.
+  [/&nbsp;/g, " "], [/&quot;/g, '"'], [/&#39;|&apos;/g, "'"], [/&lt;/g, "<"], [/&gt;/g, ">"], [/&amp;/g, "&"],
+  [/(?<![\p{L}\p{N}])([CFJ])#(?![\p{L}\p{N}])/gu, "$1 sharp"],
   [/(?:\p{Extended_Pictographic}\ufe0f|\p{Emoji_Presentation})\p{Emoji_Modifier}?\u200d?|[\ufe0f\u20e3]/gu, " "],
 ];
 const labelledItem = /^[ \t]*(?:[-*•]|\d{1,3}\.)[ \t]+\*\*([^*\n]+?)(?::\*\*|\*\*[ \t]*:)[ \t]*/gm;
 /** Between paragraphs and between items the voice makes a pause, also where no full stop stands. */
 const openLineEnd = /(?<=[\p{L}\p{N})\]"'”’»][*`]{0,3})[ \t]*\n(?=\s*\n|\s*(?:[-*•]|\d{1,3}[.)])\s)/gu;
+const inlineCode: Rule = [/`[^`\n]*`/g, " "];
 const bullets: Rule = [/^[ \t]*(?:[-*•>][ \t]+)+(?:\[[ x]\][ \t]+)?/gim, ""];
 /** "24. Dezember" begins no item. */
 const numbering = /^[ \t]*(\d{1,3})\.[ \t]+(?!jan|feb|mar|apr|ma[ij]|jun|jul|aug|sep|o[ck]t|nov|de[cz])/gim;
@@ -75,7 +79,7 @@ function withoutNumbering(text: string, before: string): string {
 const englishSigns: readonly Rule[] = [
   [/\s*(?:⇄|↔|<->)\s*/g, " and "],
   [/\s*(?:->|=>|→|⇒)\s*/g, " to "],
-  [/\s*&\s*/g, " and "],
+  [/\s*&+\s*/g, " and "],
   [/<(?=\s?[\d$€£])/g, " less than "],
   [/>(?=\s?[\d$€£])/g, " more than "],
   [/(?<=\d)\s?\*\s?(?=\d)/g, " times "],
@@ -103,7 +107,8 @@ export function cleanTextForSpeech(text: string, keepStructure = false, before =
   const spoken = replaceAllOf(withoutSecrets(stripNonSpokenBlocks(tidy, keepStructure), before), links);
   const marked = normalizeVocalExpressionTags(spoken).replace(openLineEnd, ".\n").replace(labelledItem, keepStructure ? "$1. " : "$1, ");
   const words = replaceAllOf(marked, markup);
-  const isEnglish = mayBeEnglish(words);
+  // Of a short sentence alone, nobody could tell.
+  const isEnglish = mayBeEnglish(`${replaceAllOf(stripNonSpokenBlocks(before, true), [...links, inlineCode])} ${words}`);
   const lines = replaceAllOf(words, [bullets]);
   const signs = isEnglish ? englishSigns : otherSigns;
   return restoreProtectedVocalTags(replaceAllOf(isEnglish ? withoutNumbering(lines, before) : lines, [...signs, ...leftOvers]));

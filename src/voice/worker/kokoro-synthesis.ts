@@ -22,7 +22,8 @@ export function createKokoroSynthesis(engine: VoiceEngine): SynthesisMethods {
   let usedAt = 0;
 
   return {
-    initKokoroWorker() {
+    initKokoroWorker(isOwnersWish) {
+      if (isOwnersWish) failedAt = -Infinity;
       const isCold = engine.kokoroState === "ready" && Date.now() - usedAt > coldMs;
       if (isCold && !isHostAway()) {
         usedAt = Date.now();

@@ -63,3 +63,12 @@ it("shows no project another's ideas, also when the owner turns to it while one 
   await store.refresh(tea);
   expect(titles(store)).toEqual(["Gift wrap"]);
 });
+
+it("shows a change before the host has it, for the next one goes on from there", async () => {
+  const store = new IdeaBucketStore();
+  const card = await store.saveCard({ cwd: tea, card: { title: "Gift wrap" } });
+  const saving = store.saveCard({ cwd: tea, card: { ...card, starred: true } });
+  expect(store.getActiveCards()).toMatchObject([{ id: card.id, starred: true }]);
+  await saving;
+  expect(store.getActiveCards()).toMatchObject([{ id: card.id, starred: true }]);
+});

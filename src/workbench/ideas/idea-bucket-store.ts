@@ -78,6 +78,8 @@ export class IdeaBucketStore {
     this.#turnTo(cwd);
     const bucket = { cwd, scope };
     const record = completeIdea(card, scope);
+    // At once: the owner's next line on its picture goes on from this one.
+    this.#show(bucket, [record, ...this.#cards(scope).filter(({ id }) => id !== record.id)]);
     const answer = await getShellBridge()?.ideaBucketSave?.({ ...bucket, card: record }).catch(() => null);
     if (answer?.ok) {
       this.#take(bucket, answer.cards);
@@ -128,6 +130,10 @@ export class IdeaBucketStore {
     const cards = kept.map((card) => ({ ...card, imageDataUrl: card.imageDataUrl ?? pictures.get(card.id) }));
     if (scope === "global") globalMirror.update(() => mirror);
     else projectMirror.update((all) => ({ ...all, [cwd]: mirror }));
+    this.#show({ cwd, scope }, cards);
+  }
+
+  #show({ cwd, scope }: Bucket, cards: readonly IdeaCard[]): void {
     if (scope === "global") this.#state.update((state) => ({ ...state, globalCards: cards }));
     // The owner may have turned to another project meanwhile.
     else if (cwd === this.#cwd) this.#state.update((state) => ({ ...state, projectCards: cards }));

@@ -39,6 +39,11 @@ const forms: Record<string, string> = {
     ${script(`document.getElementById("open").onclick = () => open("/window/form", "", "width=420,height=520");
       addEventListener("message", () => location.reload());`)}`,
   "/window/form": form(userField + passwordField, "/session?window=1"),
+  "/framed": `<p>Welcome to the portal.</p><iframe src="http://id.portal.test/framed/form" width="420" height="320" style="margin: 40px"></iframe>
+    ${script(`addEventListener("message", () => location.reload());`)}`,
+  "/framed/form": form(userField + passwordField, "/session?frame=1"),
+  "/framed/code": `<iframe src="http://id.portal.test/framed/code/form" width="420" height="320"></iframe>`,
+  "/framed/code/form": `<form method="post" action="/code"><label>Code <input name="code"></label><button>Verify</button></form>`,
   // In the middle of the typing, the browser finds itself on another site with the very same form.
   "/moving": form(userField + passwordField)
     + script(`document.querySelector("[name=password]").oninput = ({ target }) => {
@@ -75,6 +80,10 @@ function answerForm(path: string, query: URLSearchParams, sent: URLSearchParams,
   // Traps for robots: nobody who sees the page fills them in.
   if (sent.get("email") || sent.get("login")) return void response.end(page("Portal", "<h1>Go away, robot</h1>"));
   if (query.has("factor")) return enter(response, "code");
+  if (query.has("frame")) {
+    response.setHeader("Set-Cookie", "session=yes; Path=/; Domain=portal.test; HttpOnly");
+    return void response.end(page("Portal", script(`parent.postMessage("in", "*");`)));
+  }
   if (!query.has("window")) return enter(response, "yes");
   response.setHeader("Set-Cookie", "session=yes; Path=/; HttpOnly");
   response.end(page("Portal", script(`opener.postMessage("in", "*"); close();`)));

@@ -33,6 +33,7 @@ const sites: Record<string, Handler> = {
   "members.test": members,
   "office.test": office,
   "portal.test": portal,
+  "id.portal.test": portal,
   "pay.test": payment,
   "reader.test": reader,
   "shop.test": shop,

@@ -26,6 +26,8 @@ export interface PressedElement {
     formText: string;
     /** Its form or dialog takes a card or a bank account. */
     hasPaymentFields: boolean;
+    /** Also without a form: where the button stands, a card is asked for, or one that the site has kept is shown with a price. */
+    showsCard: boolean;
     /** It sends its form. */
     isSender: boolean;
     /** Its form or dialog shows something that the agent has filled in. */
@@ -168,13 +170,31 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
       const text = (entry as HTMLSelectElement).selectedOptions?.[0]?.text || textOf(entry);
       return text && text !== label ? [`${label}: ${text.slice(0, 1000)}`] : [];
     });
+  const price = /[$€£¥₹₽₩₺₪฿]\s?\d|\d\s?(?:[€$£¥₹₽₩₺₪฿]|(?:USD|EUR|GBP|CHF|kr|zł|Kč|Ft|lei|грн|円|元|원)(?!\p{L}))/u;
   const findPrices = (part: Element) => {
-    const price = /[$€£¥₹₽₩₺₪฿]\s?\d|\d\s?(?:[€$£¥₹₽₩₺₪฿]|(?:USD|EUR|GBP|CHF|kr|zł|Kč|Ft|lei|грн|円|元|원)(?!\p{L}))/u;
     for (let node: Node | null = part; node; node = kit.parentOf(node)) {
       const lines = ((node as HTMLElement).innerText ?? "").split(/\n+/).filter((line) => price.test(line));
       if (lines.length > 0) return lines.slice(-3).map((line) => line.trim().slice(0, 100)).join(" · ");
     }
     return "";
+  };
+  const paymentNames = ["iban", "cardnumber", "card-number", "card_number", "cvc", "cvv", "routing", "sortcode", "sort-code", "accountnumber", "account-number"];
+  const providers = ["stripe.com", "adyen.com", "braintreegateway.com", "paypal.com", "mollie.com", "klarna.com", "squareup.com", "squarecdn.com", "checkout.com", "worldpay.com"];
+  const cardFields = [
+    `[autocomplete*="cc-" i], iframe[title*="card" i], iframe[title*="payment" i]`,
+    ...paymentNames.flatMap((name) => [`input[name*="${name}" i]`, `input[id*="${name}" i]`]),
+  ].join();
+  const showsCard = (layer: HTMLElement | null) => {
+    const isSeen = (inner: Element) => {
+      const { width, height } = inner.getBoundingClientRect();
+      return width > 20 && height > 10;
+    };
+    // Many a form is nothing but its button.
+    const place = layer && [...layer.querySelectorAll(fields)].some(isSeen) ? layer : document.body;
+    // Providers put frames that nobody sees into each page of a shop.
+    if ([...place.querySelectorAll(`${cardFields}, ${providers.map((host) => `iframe[src*="${host}/"]`).join()}`)].some(isSeen)) return true;
+    const text = place.innerText;
+    return /(?:(?:[•·●∙⋅*∗＊]\s?){2}|x{3}|ending (?:in|with))[\s-]*\d{4}(?!\d)/i.test(text) && price.test(text);
   };
   const findSurroundings = (part: Element): PressedElement["surroundings"] => {
     const dialogs = "dialog, [role=dialog], [role=alertdialog], [aria-modal=true]";
@@ -183,13 +203,12 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
     const picks = press === "choose" || (press === "click" && field.matches(choices));
     const isAnswer = (inner: Element) => (filledIn.has(inner) && inner.getClientRects().length > 0) || isChosen(inner);
     const formText = layer?.innerText ?? "";
-    const names = ["iban", "cardnumber", "card-number", "card_number", "cvc", "cvv", "routing", "sortcode", "sort-code", "accountnumber", "account-number"];
-    const fields = names.flatMap((name) => [`input[name*="${name}" i]`, `input[id*="${name}" i]`]);
-    const payment = layer?.querySelector(`[autocomplete*="cc-" i], iframe[title*="card" i], iframe[title*="payment" i], ${fields.join()}`);
+    const payment = layer?.querySelector(cardFields);
     return {
       // Some pages are one form as a whole.
       formText: formText.length < 4000 ? formText : "",
       hasPaymentFields: Boolean(payment),
+      showsCard: !picks && showsCard(layer),
       isSender: Boolean((part as HTMLInputElement).form) && part.matches(senders),
       // What is about to be picked answers nothing yet.
       isFilledIn: [part, ...(holder?.querySelectorAll("*") ?? [])].some((inner) => isAnswer(inner) && !(picks && inner === field)),

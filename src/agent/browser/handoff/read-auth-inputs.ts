@@ -8,6 +8,12 @@ export function readAuthInputs(): Omit<AuthInputProbe, "navigatedAfterTakeover">
   const codeField = /one-time-code|(?:^|[^a-z])(?:t?otp|mfa|2fa)(?![a-z])|(?:verification|two[-_]?factor)[-_]?code/i;
   // Not those of cookie notices: "Allow all".
   const consent = /^(?:allow(?: access)?|authorize(?: [\w .-]{1,60})?|grant access|approve sign[- ]?in)$/i;
+  let cookies = "";
+  try {
+    cookies = document.cookie;
+  } catch {
+    // A sandboxed page has none.
+  }
   return {
     url: location.href,
     hasVisiblePasswordInput: visible("input[type=password]").length > 0,
@@ -18,6 +24,6 @@ export function readAuthInputs(): Omit<AuthInputProbe, "navigatedAfterTakeover">
       return consent.test((button.textContent || button.getAttribute("value") || "").trim());
     }),
     frameUrls: visible("iframe").map((frame) => (frame as HTMLIFrameElement).src),
-    cookieNames: document.cookie.split(";").map((cookie) => cookie.split("=", 1).join("").trim()).filter(Boolean),
+    cookieNames: cookies.split(";").map((cookie) => cookie.split("=", 1).join("").trim()).filter(Boolean),
   };
 }

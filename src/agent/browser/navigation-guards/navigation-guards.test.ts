@@ -125,6 +125,8 @@ it("leaves a page that does not exist, back or to the nearest page that may", as
 it.each([
   [404, "Page not found · Code", "x".repeat(2000), true],
   [404, "Seite fehlt", "Diese Seite gibt es nicht.", true],
+  [404, "Teeladen", `Tee\nKannen\nDiese Seite wurde leider nicht gefunden.\n${"Unser Tee. ".repeat(60)}`, true],
+  [200, "Boutique", "Page introuvable\nRetour à l’accueil", true],
   [404, "Acme Dashboard", `Revenue this week ${"x".repeat(2000)}`, false],
   [200, "404: This page could not be found.", "404\nThis page could not be found.", true],
   [200, "Acme", "Menu\nPage not found\nGo home", true],

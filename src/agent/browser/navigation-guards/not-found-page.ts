@@ -1,10 +1,16 @@
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 
+const inOtherLanguages = [
+  "seite (?:wurde |konnte )?(?:leider )?nicht gefunden", "seite (?:existiert nicht|gibt es nicht)", "page (?:introuvable|non trouvée)", "page n'existe (?:pas|plus)",
+  "página (?:no|não) (?:encontrada|existe)", "no (?:se )?encontramos la página", "pagina non (?:è stata )?trovata", "pagina niet gevonden",
+];
 const notFound = phrasePattern(
+  ...inOtherLanguages,
   "(?:http |error |status )?404", "not found", "(?:page|site) (?:you .{0,40})?(?:doesn't|does not|no longer) exists?",
   "(?:can't|couldn't|cannot|could not) find (?:the|this|that|your) page", "page could not be found",
 );
 const pageNotFound = phrasePattern(
+  ...inOtherLanguages,
   "404 ?[:|·–—-]? ?(?:error|page|not found|this page)", "error 404", "page (?:was |could )?not (?:be )?found",
   "(?:this|the|that) page (?:you .{0,40})?(?:doesn't|does not|no longer) exists?",
 );

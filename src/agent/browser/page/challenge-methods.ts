@@ -1,3 +1,4 @@
+import { isWaitingTitle } from "#common/net/challenge-wall.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { NavigationMethods } from "./navigation-contract.ts";
@@ -18,7 +19,7 @@ export function makeChallengeMethods(
       const tabId = [...agent.tabWebviews].find(([, page]) => page === given)?.[0] ?? agent.activeTabId;
       if (agent.embeddedChallengeByTabId.has(tabId)) return true;
       const page = given ?? agent.getActiveWebview();
-      if (page) return challengePageTitle.test(page.getTitle()) || holdsMark(page.getURL());
+      if (page) return challengePageTitle.test(page.getTitle()) || isWaitingTitle(page.getTitle()) || holdsMark(page.getURL());
       const tab = agent.tabs.find(({ id }) => id === tabId);
       return isChallenge(tab?.url || agent.currentUrl, tab?.title || agent.currentTitle);
     },
@@ -31,7 +32,7 @@ export function makeChallengeMethods(
 }
 
 function isChallenge(url: string, title: string): boolean {
-  return holdsMark(url) || challengeTitle.test(title);
+  return holdsMark(url) || challengeTitle.test(title) || isWaitingTitle(title);
 }
 
 function holdsMark(url: string): boolean {

@@ -1,7 +1,10 @@
 import { findKeyIssuer } from "#common/guards/secrets/key-issuers.ts";
+import { createId } from "#common/ids.ts";
 import { actionFlag, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { isUnder, routeOf } from "../navigation-guards/page-route.ts";
+import { isAgentAtWork, noteForAgent } from "../tabs/front-tab.ts";
 
 export interface CopiedText {
   text: string;
@@ -17,8 +20,29 @@ export function followCopies(agent: DockedBrowserAgent, page: DockedWebviewEleme
   page.addEventListener("copied", ({ detail: { text } }) => {
     copies.set(partitionOf(page), { text, url: page.getURL() });
     const issuer = findKeyIssuer(text.trim());
-    if (issuer) agent.recordCapturedApiKeyHandle({ label: `${page.getTitle()} (${issuer.site})` });
+    if (!issuer) return;
+    agent.recordCapturedApiKeyHandle({ label: `${page.getTitle()} (${issuer.site})` });
+    keepKey(agent, page, text.trim(), issuer.site).catch(() => {});
   });
+}
+
+/**
+ * What the agent copies at a provider goes into the vault: from there it reaches a project's files as well. Any other page
+ * could slip a key of its own in, and what the owner copies for himself is his.
+ */
+async function keepKey(agent: DockedBrowserAgent, page: DockedWebviewElement, key: string, site: string): Promise<void> {
+  const { host = "", origin: url = "" } = routeOf(page.getURL()) ?? {};
+  const isAgents = isAgentAtWork(agent) && agent.tabWebviews.get(agent.ownersTabId) !== page;
+  if (!isAgents || !isUnder(host, site) || !/^\S{16,}$/.test(key)) return;
+  const { companyName, projectName } = agent.getActiveProjectIdentityLock();
+  // The end tells two keys of one provider apart, as its own list does.
+  const siteName = `${site} ••••${key.slice(-4)}`;
+  const id = createId("vault");
+  await agent.saveVaultEntry({
+    id, siteName, url, password: key, entryType: "api_key", companyName, projectName, notes: `Copied in "${page.getTitle()}"`,
+  });
+  agent.logActivity("save_vault", `Saved the copied key "${siteName}" to Encrypted Vault`, { url });
+  noteForAgent(agent, `🔑 The key that was copied is in the vault as "${siteName}": [VAULT_SECRET_HANDLE:${id}]`);
 }
 
 /** Whether a step types what was copied last, and not a text of its own. */

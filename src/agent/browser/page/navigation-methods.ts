@@ -29,6 +29,7 @@ export function makeNavigationMethods(agent: DockedBrowserAgent): NavigationMeth
     if (!address) return { ok: false, error: `"${url}" is no address that can be opened.` };
     const blocked = checkNavigationBlocklist(url);
     if (blocked) return { ok: false, error: blocked };
+    if (address.startsWith("blob:")) return { ok: false, error: "Only the page that has made this address can open it. Click what leads there." };
     const isInChrome = agent.viewMode === "chrome" && explicitBrowser !== "docked";
     if (isInChrome && !options.openInNewTab) return agent.navigateInRealChrome(address, expectedAccount, signal);
     if (isInChrome || explicitBrowser === "chrome") {

@@ -2,7 +2,7 @@ import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { isAnswer } from "#conversation/ledger/prompt-intents.ts";
-import { deriveScopeLockFromPrompt } from "#conversation/limits/derive-scope-lock.ts";
+import { deriveScopeLockFromPrompt, leadsFromMessages, messagesLabel } from "#conversation/limits/derive-scope-lock.ts";
 import { bareDomainsIn } from "#conversation/limits/lease-origins.ts";
 import { getActiveScopeLock, setActiveScopeLock, type ScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { knownServiceDomains } from "#settings/known-services.ts";
@@ -57,6 +57,8 @@ export function makeRequestMemory(agent: WritableAgent<SessionMemoryFields>): Re
       const lock = getActiveScopeLock();
       if (wanted) setActiveScopeLock(wanted);
       else if (lock?.enabled && (namesAnotherPlace(request, lock) || isOutside(agent.currentUrl, lock))) setActiveScopeLock(null);
+      // The owner hasn't drawn this border himself.
+      else if (lock?.label === messagesLabel && leadsFromMessages(request)) setActiveScopeLock(null);
     },
   };
 }

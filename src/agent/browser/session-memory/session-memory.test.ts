@@ -52,6 +52,12 @@ it("draws the border around the page that the owner had before him, and lifts it
   agent.currentUrl = "https://bank.test/";
   agent.setSessionPinnedRequirements([], "Read me this page");
   expect(getActiveScopeLock()).toBeNull();
+
+  agent.currentUrl = "https://www.facebook.com/messages/t/12";
+  agent.setSessionPinnedRequirements([], "Answer Ana");
+  expect(getActiveScopeLock()).toMatchObject({ label: "facebook.com/messages/*" });
+  agent.setSessionPinnedRequirements([], "What is the weather in Rome?");
+  expect(getActiveScopeLock()).toBeNull();
 });
 
 it.each([

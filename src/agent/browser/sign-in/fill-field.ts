@@ -2,13 +2,14 @@ import { hasSameAccounts } from "#common/net/public-site.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
-import { reachControl } from "./reach-control.ts";
-import { pointAt } from "./sign-in-hand.ts";
+import type { FrameWay } from "../snapshot/snapshot-contract.ts";
+import { pointAt, reach } from "./sign-in-hand.ts";
 
 interface FieldToFill {
   /** "repeat": a new password, which the page wants twice. */
   kind: "user" | "pass" | "repeat";
   submitViaEnter: boolean;
+  frame: FrameWay;
 }
 
 const markers = { user: "__vyraLoginUserEl", pass: "__vyraLoginPassEl", repeat: "daravorLoginRepeatEl" } as const;
@@ -17,18 +18,16 @@ const markers = { user: "__vyraLoginUserEl", pass: "__vyraLoginPassEl", repeat: 
 export async function fillField(
   agent: DockedBrowserAgent,
   entry: VaultEntry,
-  { kind, submitViaEnter }: FieldToFill,
+  { kind, submitViaEnter, frame }: FieldToFill,
   signal: AbortSignal,
 ): Promise<string | null> {
   const isUser = kind === "user";
   if (!(isUser ? entry.username.trim() : entry.hasPassword)) return `The vault holds no ${isUser ? "user name" : "password"} for it.`;
   const marker = markers[kind];
-  const reached = await callInPage(agent, reachControl, [marker]);
-  signal.throwIfAborted();
-  if (!reached.ok) return reached.error;
-  if (!reached.value || "problem" in reached.value) return reached.value?.problem ?? "The page gave no answer.";
-  const { x, y } = reached.value;
-  if (!isUser) pointAt(agent, reached.value, "Typing Password...");
+  const reached = await reach(agent, marker, frame, signal);
+  if ("problem" in reached) return reached.problem;
+  const { x, y } = reached;
+  if (!isUser) pointAt(agent, reached, "Typing Password...");
 
   const typed = await agent.typeVaultValue(entry, { fieldKind: isUser ? "username" : "password", x, y, submitViaEnter }, signal);
   signal.throwIfAborted();
@@ -43,7 +42,7 @@ export async function fillField(
     if (!text) return "The vault gave no password for this page.";
     const isTyped = await agent.sendNativeTrustedText({ x, y, text, submit: submitViaEnter }, signal);
     signal.throwIfAborted();
-    const length = await callInPage(agent, readLength, [marker]);
+    const length = await callInPage(agent, readLength, [marker], { frame });
     return isTyped && length.ok && length.value !== 0 ? null : "The field stayed empty.";
   }
 }

@@ -1,10 +1,12 @@
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { raiseToPage } from "../page/locate-target.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { typeCode } from "../page/type-code.ts";
 import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
-import { findCodeField } from "./find-code-field.ts";
+import type { FrameWay } from "../snapshot/snapshot-contract.ts";
+import { findCodeField, type CodeField } from "./find-code-field.ts";
 import type { SignInMethods } from "./sign-in-contract.ts";
-import { pause, pointAt, pressControl } from "./sign-in-hand.ts";
+import { findFramesOf, pause, pointAt, pressControl } from "./sign-in-hand.ts";
 
 export function makeOneTimeCode(agent: DockedBrowserAgent): Pick<SignInMethods, "injectEphemeral2FACode"> {
   return {
@@ -14,14 +16,13 @@ export function makeOneTimeCode(agent: DockedBrowserAgent): Pick<SignInMethods, 
       if (agent.isWebviewChallengeScreen()) {
         return { ok: false, message: "A human verification challenge is currently active on the page. Complete it first, then inject your 2FA code." };
       }
-      const found = await callInPage(agent, findCodeField, []);
-      const field = found.ok ? found.value : null;
+      const field = await findField();
       if (!field) return { ok: false, message: "Could not find a visible 2FA / verification input field on the active tab." };
 
       pointAt(agent, field, "Typing 1-Time 2FA...");
       const { signal } = new AbortController();
-      const { x, y, hasSubmit } = field;
-      const typing = { x, y, text, submit: submit && !hasSubmit };
+      const { x, y, hasSubmit, frame } = field;
+      const typing = { x, y, text, submit: submit && !hasSubmit, frame };
       const isTyped = (await typeCode(agent, typing, signal)) ?? (await agent.sendNativeTrustedText({ ...typing, clearFirst: true }, signal));
       if (isTyped !== true) {
         const reason = agent.controlMode === "user" ? "You have the browser: type the code there, or hand the browser back first." : "The page did not take it.";
@@ -29,9 +30,9 @@ export function makeOneTimeCode(agent: DockedBrowserAgent): Pick<SignInMethods, 
       }
       if (submit && hasSubmit) {
         await pause(160, 90);
-        const problem = await pressControl(agent, "__vyraLoginSubmitEl", "Verifying 2FA...", signal);
+        const problem = await pressControl(agent, "__vyraLoginSubmitEl", "Verifying 2FA...", signal, frame);
         // Many pages go on by themselves with the last digit.
-        const standing = problem && (await callInPage(agent, isCodeStanding, []));
+        const standing = problem && (await callInPage(agent, isCodeStanding, [], { frame }));
         if (standing && standing.ok && standing.value) return { ok: false, message: `The code stands in its field, but was not sent: ${problem}` };
       }
       // Whoever goes on now reads what the site has answered.
@@ -43,6 +44,19 @@ export function makeOneTimeCode(agent: DockedBrowserAgent): Pick<SignInMethods, 
       return { ok: true, message: "Injected 1-Time 2FA code into the docked browser with native human keystrokes and wiped it from memory." };
     },
   };
+
+  async function findField(): Promise<(CodeField & { frame: FrameWay }) | null> {
+    const inPage = await callInPage(agent, findCodeField, []);
+    if (inPage.ok && inPage.value) return { ...inPage.value, frame: [] };
+    await agent.refreshPageFacts();
+    for (const frame of await findFramesOf(agent, agent.currentUrl)) {
+      const found = await callInPage(agent, findCodeField, [], { frame });
+      if (!found.ok || !found.value) continue;
+      const point = await raiseToPage(agent, frame, found.value);
+      return "problem" in point ? null : { ...found.value, ...point, frame };
+    }
+    return null;
+  }
 }
 
 /** Runs in the page. */

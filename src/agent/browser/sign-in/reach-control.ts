@@ -33,10 +33,14 @@ export async function reachControl(name: SignInControl): Promise<ReachedControl>
     const words = (hit as HTMLElement).innerText?.replace(/\s+/g, " ").trim().slice(0, 60);
     return { problem: `The sign-in form is covered by ${words ? `"${words}"` : "another element"}. Deal with that first.` };
   }
-  for (let frame = element.ownerDocument.defaultView?.frameElement; frame; frame = frame.ownerDocument.defaultView?.frameElement) {
+  // The script may run in a frame itself.
+  for (let around = element.ownerDocument; around !== document;) {
+    const frame = around.defaultView?.frameElement;
+    if (!frame) break;
     const box = frame.getBoundingClientRect();
     x += box.left + frame.clientLeft;
     y += box.top + frame.clientTop;
+    around = frame.ownerDocument;
   }
   return { x, y };
 }

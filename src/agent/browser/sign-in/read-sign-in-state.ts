@@ -37,10 +37,33 @@ export function readSignInState(): SignInState {
 
   const hasCodeField = inputs.some(({ autocomplete }) => autocomplete === "one-time-code");
   const hasTextField = inputs.some(({ type }) => /^(?:text|tel|number)$/.test(type));
-  const asksForCode = /verification code|security code|authenticat(?:or|ion) (?:app|code)|(?:2|two)[- ](?:step|factor)|enter (?:the )?(?:\d+-digit )?code|one-time (?:code|password)/i;
-  const waitsForOwner = /check your (?:phone|device|e-?mail|inbox)|approve (?:the|this) (?:sign|log|request|notification)|we(?:['’]ve| have)? (?:just )?(?:sent|texted|e-?mailed)\b.{0,40}\b(?:code|link|notification|prompt)/i;
-  const refuses = /(?:wrong|incorrect|invalid|unknown|not (?:correct|valid|match|recogni[sz]ed?)|doesn['’]t match|don['’]t recogni[sz]e|(?:couldn|can|didn)['’]?t (?:find|verify|recogni[sz]e|sign|log)|failed|locked|too many)/i;
-  const ofSignIn = /password|credential|user ?name|e-?mail|log(?:ged)?[ -]?in|sign(?:ed)?[ -]?in|account|attempts/i;
+  // In English, German, French, Spanish, Italian, Portuguese and Dutch.
+  const asksForCode = new RegExp(
+    "verification code|security code|authenticat(?:or|ion) (?:app|code)|(?:2|two)[- ](?:step|factor)|enter (?:the )?(?:\\d+-digit )?code|one-time (?:code|password)|"
+      + "(?:bestätigungs|sicherheits|verifizierungs|einmal)-?(?:code|passwort|kennwort)|code ein(?:zu)?geben|zwei-?(?:faktor|stufen)|"
+      + "code de (?:vérification|sécurité)|saisi\\w* .{0,20}code|double authentification|"
+      + "c[óo]d(?:igo|ice) d[ei] (?:verifica|segur|sicurezza)|verificatiecode|beveiligingscode",
+    "i",
+  );
+  const waitsForOwner = new RegExp(
+    "check your (?:phone|device|e-?mail|inbox)|approve (?:the|this) (?:sign|log|request|notification)|"
+      + "we(?:['’]ve| have)? (?:just )?(?:sent|texted|e-?mailed)\\b.{0,40}\\b(?:code|link|notification|prompt)|"
+      + "prüfen sie ihr.{0,20}(?:phone|handy|telefon|gerät|e-?mail|postfach)|bestätigen sie die anmeldung|\\b(?:code|link)\\b.{0,40} (?:gesendet|geschickt)|"
+      + "(?:vérifiez|consultez) (?:votre|vos) (?:téléphone|appareil|e-?mail|boîte)|(?:avons|hemos|abbiamo) (?:envoyé|enviado|inviato)\\b.{0,40}\\b(?:code|lien|c[óo]digo|enlace|codice|link)|"
+      + "(?:revisa|comprueba|controlla|verifique) .{0,12}(?:teléfono|correo|dispositivo|telefono|e-?mail)",
+    "i",
+  );
+  const refuses = new RegExp(
+    "wrong|incorrect|invalid|unknown|not (?:correct|valid|match|recogni[sz]ed?)|doesn['’]t match|don['’]t recogni[sz]e|(?:couldn|can|didn)['’]?t (?:find|verify|recogni[sz]e|sign|log)|"
+      + "failed|locked|too many|falsch|ungültig|nicht (?:korrekt|richtig|gefunden|bekannt)|gesperrt|zu viele|erroné|introuvable|bloqu|no (?:es |son )?(?:correct|válid)|inv[áà]lid|"
+      + "errat[oa]|non (?:corrett|valid)|onjuist|ongeldig",
+    "i",
+  );
+  const ofSignIn = new RegExp(
+    "password|credential|user ?name|e-?mail|log(?:ged)?[ -]?in|sign(?:ed)?[ -]?in|account|attempts|passwort|kennwort|benutzer|anmeld|zugangsdaten|"
+      + "mot de passe|identifiant|connexion|contraseña|usuario|credencia|senha|utente|credenziali|wachtwoord",
+    "i",
+  );
   const arrival = performance.getEntriesByType("navigation")[0] as PerformanceNavigationTiming | undefined;
   // An app that has gone on to another page by itself has had no answer for that one.
   const hasGoneOn = /^https?:$/.test(location.protocol) && URL.parse(arrival?.name ?? "")?.pathname !== location.pathname;

@@ -1,9 +1,10 @@
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
+import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { fillField } from "./fill-field.ts";
 import { findSignInForm, type SignInForm } from "./sign-in-form.ts";
-import { ownerHasBrowser, pause, pressControl } from "./sign-in-hand.ts";
+import { findFramesOf, ownerHasBrowser, pause, pressControl } from "./sign-in-hand.ts";
 import { awaitSignInResult, readState, type SignInResult } from "./sign-in-result.ts";
 
 const longestPasswordWait = 14;
@@ -15,34 +16,51 @@ const noForm: SignInForm = {
 
 /** Signs in at the page in front, in one screen or several. Null when it has no form to sign in with. */
 export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signal: AbortSignal): Promise<SignInResult | null> {
+  let frame: FrameWay = [];
   let form = await look();
   if (form.canOpenForm) {
-    await pressControl(agent, "daravorLoginOpener", "Signing In...", signal);
+    await pressControl(agent, "daravorLoginOpener", "Signing In...", signal, frame);
     // The form may come in a window of its own, which is then the tab in front.
     await agent.waitForNetworkAndDomIdle();
     form = await look();
   }
-  const before = await readState(agent);
-  if (!form.hasUserField && !form.hasPasswordField && !form.canUsePassword) return before?.needsOwner ? { kind: "owner" } : null;
+  const before = await readState(agent, frame);
+  if (!isThere(form)) return before?.needsOwner ? { kind: "owner" } : null;
 
   const isInChrome = agent.viewMode === "chrome";
   const tab = agent.tabs.find(({ id }) => id === agent.activeTabId);
   const problem = form.hasPasswordField ? await enterPassword() : (await enterUserName()) ?? (await awaitPassword());
-  return problem === null ? awaitSignInResult(agent, { isInChrome, tab, before }, signal) : { kind: "stuck", reason: problem };
+  return problem === null ? awaitSignInResult(agent, { isInChrome, tab, frame, before }, signal) : { kind: "stuck", reason: problem };
 
   async function look(): Promise<SignInForm> {
-    const found = await callInPage(agent, findSignInForm, [entry.username]);
+    const inPage = await lookIn([]);
+    if (isThere(inPage)) {
+      frame = [];
+      return inPage;
+    }
+    if (frame.length === 0) await agent.refreshPageFacts();
+    for (const way of await findFramesOf(agent, entry.url)) {
+      const framed = await lookIn(way);
+      if (!isThere(framed)) continue;
+      frame = way;
+      return framed;
+    }
+    return inPage;
+  }
+
+  async function lookIn(way: FrameWay): Promise<SignInForm> {
+    const found = await callInPage(agent, findSignInForm, [entry.username], { frame: way });
     signal.throwIfAborted();
     return (found.ok && found.value) || noForm;
   }
 
   function fill(kind: "user" | "pass" | "repeat", submitViaEnter: boolean): Promise<string | null> {
-    return fillField(agent, entry, { kind, submitViaEnter }, signal);
+    return fillField(agent, entry, { kind, submitViaEnter, frame }, signal);
   }
 
   async function submit(): Promise<string | null> {
     await pause(150, 120);
-    return pressControl(agent, "__vyraLoginSubmitEl", "Signing In...", signal);
+    return pressControl(agent, "__vyraLoginSubmitEl", "Signing In...", signal, frame);
   }
 
   /** The first of several screens. Where the password is there on request, its button would rather send a code. */
@@ -72,10 +90,14 @@ export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signa
       if (form.hasPasswordField) return enterPassword();
       if (form.canUsePassword && switches < mostPasswordSwitches) {
         switches += 1;
-        await pressControl(agent, "daravorLoginSwitch", "Choosing Password Sign-In...", signal);
+        await pressControl(agent, "daravorLoginSwitch", "Choosing Password Sign-In...", signal, frame);
         await pause(450);
       }
     }
     return null;
   }
+}
+
+function isThere({ hasUserField, hasPasswordField, canUsePassword }: SignInForm): boolean {
+  return hasUserField || hasPasswordField || canUsePassword;
 }

@@ -87,6 +87,7 @@ export function findSignInForm(userName: string): SignInForm {
     const end = fillable.findIndex((other, index) => index > place && isOther(other));
     return fillable.slice(fillable.findLastIndex((other, index) => index < place && isOther(other)) + 1, end === -1 ? undefined : end);
   };
+  const begins = /sign ?up|reg[ií]st|\bjoin\b|create .{0,12}account|konto (?:erstellen|anlegen)|inscri|créer|crear|criar|cadastr|iscriv|aanmaken/i;
   /** Two of them are there to choose a new one, mostly for an account that the owner has already. */
   const isForNewPassword = (first: HTMLInputElement) => {
     const [, second, ...others] = rowOf(first);
@@ -94,17 +95,23 @@ export function findSignInForm(userName: string): SignInForm {
     let around = parentOf(second);
     const buttonsIn = (node: Node) => [...(Element.prototype.querySelectorAll.call(node, "button, [type=submit]") as NodeListOf<Element>)];
     while (around && (!isInside(first, around) || buttonsIn(around).length === 0)) around = parentOf(around);
-    return !around || buttonsIn(around).every((button) => !/sign ?up|register|\bjoin\b|create .{0,12}account/i.test(wordsOf(button).own));
+    return !around || buttonsIn(around).every((button) => !begins.test(wordsOf(button).own));
   };
   const password = passwords.find(({ autocomplete }) => /current-password/.test(autocomplete))
     ?? passwords.find((field) => (field.form ? passwords.filter(({ form }) => form === field.form) : rowOf(field)).length === 1)
     ?? fillable.find(isForNewPassword);
   const repeat = password && isForNewPassword(password) ? rowOf(password)[1] : undefined;
 
+  // In English, German, French, Spanish, Italian, Portuguese and Dutch, as all the words here.
+  const userNames = new RegExp(
+    "user|e-?mail|log-?in|sign-?in|account|identifier|phone|member|customer|benutzer|kennung|kunde|konto|telefon|identifiant|utilisateur|courriel|"
+      + "compte|usuario|correo|cuenta|utente|utilizador|gebruiker",
+    "i",
+  );
   const scoreOf = (field: HTMLInputElement) => {
     if (/username|email/.test(field.autocomplete)) return 4;
     if (field.type === "email") return 3;
-    return /user|e-?mail|log-?in|sign-?in|account|identifier|phone|member|customer/i.test(wordsOf(field).names) ? 2 : 0;
+    return userNames.test(wordsOf(field).names) ? 2 : 0;
   };
   const names = fields
     .filter((field) => /^(?:text|email|tel)$/.test(field.type) && !closest(field, "[role=search]"))
@@ -114,8 +121,18 @@ export function findSignInForm(userName: string): SignInForm {
 
   const buttons = all.filter((element) =>
     element.matches("button, input[type=submit], input[type=button], input[type=image], a, [role=button], [role=link]") && canBeSeen(element));
-  const goesOn = /^(?:sign ?in|log ?in|log ?on|next|continue|submit|go|enter|verify|proceed)\b/i;
-  const leadsAway = /forgot|sign ?up|register|create|show|hide|reset|cancel|back|passkey|trouble|subscribe|\b(?:with|via) (?!e-?mail|password|user)/i;
+  const signsIn = "(?:sign|log) ?in|log ?on|anmelden|einloggen|se connecter|connexion|iniciar sesi[oó]n|acceder|ingresar|entrar|accedi|inloggen|aanmelden";
+  const goesOn = new RegExp(
+    `^(?:${signsIn}|next|continue|submit|go|enter|verify|proceed|weiter|fortfahren|suivant|continuer|siguiente|continuar|avanti|continua|seguinte|volgende|doorgaan)\\b`, "i",
+  );
+  const aPassword = "(?:password|passwort|kennwort|mot de passe|contraseña|senha|wachtwoord)";
+  const leadsAway = new RegExp(
+    "forgot|sign ?up|register|create|show|hide|reset|cancel|back|passkey|trouble|subscribe|vergessen|registrier|erstellen|anlegen|zurück|abbrechen|anzeigen|"
+      + "abonnieren|oublié|inscri|créer|annuler|retour|afficher|abonner|olvid|reg[ií]str|crear|cancelar|volver|mostrar|suscri|dimenticat|\\bcrea\\b|annulla|"
+      + "esqueci|cadastr|criar|vergeten|annuleren|aanmaken|"
+      + `\\b(?:with|via|mit|avec|con|com|met) (?!e-?mail|correo|courriel|user|benutzer|${aPassword})`,
+    "i",
+  );
   const findSubmit = (field: HTMLInputElement) => {
     const isSubmit = (element: Element) => !element.matches("a, [role=link]") && (element as HTMLButtonElement).type === "submit";
     // Without a form: whatever lies closest around the field and holds a button.
@@ -133,14 +150,18 @@ export function findSignInForm(userName: string): SignInForm {
   const isSignIn = password !== undefined || (submit && goesOn.test(wordsOf(submit).own)) || /username|webauthn/.test(user?.autocomplete ?? "");
   if (!isSignIn) user = submit = undefined;
 
-  const usesPassword = /\b(?:use|enter|type|try|with|via)\b.{0,24}\bpassword\b|\bpassword instead\b/i;
-  const isNoUse = /forgot|reset|change|create|without|show|new password/i;
+  const usesPassword = new RegExp(
+    `\\b(?:use|enter|type|try|with|via|mit|per|utiliser|avec|saisir|usar|con|introducir|ingresar|usa|com|gebruik|met)\\b.{0,24}\\b${aPassword}|`
+      + `\\b${aPassword} (?:instead|verwenden|nutzen|eingeben|gebruiken)\\b`,
+    "i",
+  );
+  const isNoUse = /forgot|reset|change|create|without|show|new password|vergessen|zurücksetzen|ändern|anzeigen|ohne|oublié|modifier|olvid|cambiar|dimenticat|esqueci|vergeten/i;
   const passwordSwitch = password ? undefined : buttons.find((button) => {
     const { own } = wordsOf(button);
     return own.length < 80 && usesPassword.test(own) && !isNoUse.test(own);
   });
-  const opener = password || user || passwordSwitch ? undefined
-    : buttons.find((button) => /^(?:sign|log) ?in(?: here| now)?$/i.test(wordsOf(button).own));
+  const opensForm = new RegExp(`^(?:${signsIn})(?: here| now)?$`, "i");
+  const opener = password || user || passwordSwitch ? undefined : buttons.find((button) => opensForm.test(wordsOf(button).own));
 
   world.__vyraLoginUserEl = user;
   world.__vyraLoginPassEl = password;

@@ -1,5 +1,6 @@
 import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
+import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { readSignInState, type SignInState } from "./read-sign-in-state.ts";
 import { ownerHasBrowser, pause } from "./sign-in-hand.ts";
 
@@ -16,9 +17,10 @@ export type SignInResult =
 const longestAnswerMs = 8000;
 
 /** Null while the page can't be read, as between two pages. */
-export async function readState(agent: DockedBrowserAgent): Promise<SignInState | null> {
-  const read = await callInPage(agent, readSignInState, [], { timeoutMs: 1500 });
-  return (read.ok && read.value) || null;
+export async function readState(agent: DockedBrowserAgent, frame: FrameWay): Promise<SignInState | null> {
+  const read = await callInPage(agent, readSignInState, [], { timeoutMs: 1500, frame });
+  // A frame goes when it has signed somebody in.
+  return (read.ok && read.value) || (frame.length > 0 ? readState(agent, []) : null);
 }
 
 /** Where a form was filled in. */
@@ -26,6 +28,7 @@ interface SentForm {
   isInChrome: boolean;
   /** The docked tab that holds it. */
   tab: AgentTab | undefined;
+  frame: FrameWay;
   /** The page before anything was filled in. */
   before: SignInState | null;
 }
@@ -33,7 +36,7 @@ interface SentForm {
 /** Watches the page until it shows what has become of the sign-in. */
 export async function awaitSignInResult(
   agent: DockedBrowserAgent,
-  { isInChrome, tab, before }: SentForm,
+  { isInChrome, tab, frame, before }: SentForm,
   signal: AbortSignal,
 ): Promise<SignInResult> {
   const deadline = Date.now() + longestAnswerMs;
@@ -50,7 +53,7 @@ export async function awaitSignInResult(
       return tab?.adopt ? { kind: "signed-in" } : { kind: "stuck", reason: "Its tab was closed." };
     }
     if (agent.isWebviewChallengeScreen()) return { kind: "owner" };
-    const state = await readState(agent);
+    const state = await readState(agent, frame);
     const result: SignInResult = state ? judgeSignIn(state, before?.refusal ?? "") : last;
     // Pages on their way show all kinds of things for a moment.
     if (result.kind !== "unclear" && result.kind === last.kind) return result;

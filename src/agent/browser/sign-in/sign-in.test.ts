@@ -137,7 +137,7 @@ it.each<[string, Partial<DockedBrowserAgent>, Partial<AgentTab>, string]>([
   const agent = openAt("https://shop.test/");
   const tab = { id: "t", url: "", title: "", partition: "", ...popup };
   Object.assign(agent, { tabs: [tab] }, change);
-  expect(await awaitSignInResult(agent, { isInChrome: false, tab, before: null }, signal)).toMatchObject({ kind });
+  expect(await awaitSignInResult(agent, { isInChrome: false, tab, frame: [], before: null }, signal)).toMatchObject({ kind });
 });
 
 it("names a site as its owner would", () => {

@@ -3,8 +3,9 @@ import { hasSameAccounts } from "#common/net/public-site.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
-import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { checkScopeLockUrl } from "#conversation/limits/scope-lock-check.ts";
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
@@ -64,7 +65,8 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
 
   /** Gives the reason when the site can't be opened. */
   async function openSite(address: string, { username }: VaultEntry, signal: AbortSignal): Promise<string | null> {
-    const scope = checkScopeLockUrl(address, getActiveScopeLock());
+    // Without a task, the owner has pressed "Sign in" himself.
+    const scope = checkScopeLockUrl(address, getTaskAtWork() && getActiveScopeLock());
     if (!scope.allowed) return `🛑 ${scope.reason}`;
     const opened = await agent.navigateToUrl(address, { expectedAccount: normalizeAccountEmail(username), signal });
     signal.throwIfAborted();

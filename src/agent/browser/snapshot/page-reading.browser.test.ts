@@ -132,6 +132,20 @@ it.each([
   expect(button.replaceAll(" ", "")).toContain(name.replaceAll(" ", ""));
 });
 
+it.each([
+  ["<p>Card<div><input autocomplete=cc-number></div><button>Zahlen</button>", true],
+  ["<p>Visa •••• 4242<p>Total 48,00 €<form><input type=hidden><button>OK</button></form>", true],
+  ['<iframe title="Secure card payment input frame" width=300 height=40></iframe><button>Go</button>', true],
+  ["<div><input autocomplete=cc-number></div><form><input name=mail><button>Subscribe</button></form>", false],
+  ['<iframe src="https://js.stripe.com/v3/m-outer.html" width=1 height=1></iframe><p>Tea · 2026<p>$4<button>Into the basket</button>', false],
+  ["<p>Visa •••• 4242<button>Show</button>", false],
+])("tells whether a card pays where the button of %s stands", async (html, showsCard) => {
+  await page.setContent(html);
+  const { elements } = await read();
+  const [, id = ""] = /#(\d+) button/.exec(elements) ?? [];
+  expect(await callInPage(agent, readPressed, ["click", id])).toMatchObject({ value: { surroundings: { showsCard } } });
+});
+
 const gap = " ".repeat(400);
 const amounts = ["412.35", "421.35"].map((amount) => `<tr><td>${gap}<a href="/edit?${amount}">Edit</a><td>${gap}flour<td>${amount}`);
 
@@ -214,4 +228,11 @@ it.each<[string, string, string]>([
   await page.setContent(html);
   await awaitBuiltPage(agent);
   expect((await read()).elements).toContain(element);
+});
+
+it("shows nobody what stands in a field for a secret, whatever the page's language", async () => {
+  const labels = ["Password", "one_time", "Passwort", "Bestätigungscode", "Code de sécurité", "Código de verificación", "Contraseña"];
+  await page.setContent([...labels, "Postcode", "Passenger"].map((label) => `<label>${label} <input value="x4711"></label>`).join(""));
+  const { elements } = await read();
+  expect(elements.split("\n").filter((line) => line.includes("x4711")).map((line) => /"([^"]*)"/.exec(line)?.[1])).toEqual(["Postcode", "Passenger"]);
 });

@@ -1,23 +1,38 @@
 import { buildScopeLockGuardScript } from "#conversation/limits/scope-lock-page-script.ts";
-import { activeScopeLock } from "#conversation/limits/url-scope-lock.ts";
+import { activeScopeLock, type ScopeLock } from "#conversation/limits/url-scope-lock.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { isAgentAtWork } from "./front-tab.ts";
 
-/** Keeps the links of a newly opened page inside the lock of the task. */
+/** The lock that each page keeps its links to. */
+const locks = new WeakMap<DockedWebviewElement, ScopeLock>();
+
+/** Keeps the links of a newly loaded page inside the lock of the task. */
 export function guardLinksInPage(agent: DockedBrowserAgent, page: DockedWebviewElement): void {
-  if (activeScopeLock.getState()?.enabled) runGuard(agent, page);
+  locks.delete(page);
+  guardLinks(agent, page);
 }
 
-/** Takes a new lock, or its end, to all open pages. Gives back what ends that. */
+/** Takes a lock, or its end, to all open pages. Gives back what ends that. */
 export function followScopeLock(agent: DockedBrowserAgent): () => void {
-  return activeScopeLock.subscribe(() => {
-    for (const page of agent.tabWebviews.values()) runGuard(agent, page);
-  });
+  const follow = () => {
+    for (const page of agent.tabWebviews.values()) guardLinks(agent, page);
+  };
+  const stops = [activeScopeLock.subscribe(follow), chatStore.subscribe(follow), agent.subscribe(follow)];
+  return () => {
+    for (const stop of stops) stop();
+  };
 }
 
-function runGuard(agent: DockedBrowserAgent, page: DockedWebviewElement): void {
+/** The border is the agent's: the owner follows any link in his own page, and in all of them once the task has ended. */
+function guardLinks(agent: DockedBrowserAgent, page: DockedWebviewElement): void {
+  const isAgents = isAgentAtWork(agent) && agent.tabWebviews.get(agent.ownersTabId) !== page;
+  const active = activeScopeLock.getState();
+  const lock = isAgents && active?.enabled ? active : undefined;
   // A page that looks for robots gets no script.
-  if (agent.isWebviewChallengeScreen(page)) return;
-  const code = buildScopeLockGuardScript(activeScopeLock.getState());
-  page.executeJavaScriptInIsolatedWorld(777, [{ code }]).catch(() => {});
+  if (locks.get(page) === lock || agent.isWebviewChallengeScreen(page)) return;
+  if (lock) locks.set(page, lock);
+  else locks.delete(page);
+  page.executeJavaScriptInIsolatedWorld(777, [{ code: buildScopeLockGuardScript(lock ?? null) }]).catch(() => {});
 }

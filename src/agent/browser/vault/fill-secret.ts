@@ -42,7 +42,7 @@ export async function fillSecret(step: ToolStep, handle: string, found: HitTarge
   );
   if (!typed) return { problem: "Secrets can be typed only through the studio's host." };
   if (!typed.ok) return { problem: typed.error };
-  const repeatProblem = isTwice ? await fillField(agent, entry, { kind: "repeat", submitViaEnter: submit }, signal) : null;
+  const repeatProblem = isTwice ? await fillField(agent, entry, { kind: "repeat", submitViaEnter: submit, frame: found.frame }, signal) : null;
   if (repeatProblem) return { problem: repeatProblem };
   agent.taskMemory.lastKeyBlockReason = "";
   agent.taskMemory.keyFormWriteReceipts = [...agent.taskMemory.keyFormWriteReceipts, { url, label: found.label, at: Date.now() }];

@@ -4,8 +4,6 @@ import type { BlindTyping, FieldOfPage } from "./type-vault-value.ts";
 /** A key that was read from a provider's portal during the task. */
 export interface CapturedApiKeyHandle {
   label: string;
-  /** Where it lies, once it is in the vault. */
-  vaultRecordId?: string;
 }
 
 /** What the agent has brought into safety in the chat on screen. */

@@ -53,6 +53,17 @@ describe("the model's tools", () => {
     expect(JSON.stringify([handle, agent.vaultEntries, agent.activityLog])).not.toContain("crust-4711");
   });
 
+  it("knows what it is given by other names, too", async () => {
+    say("Save my mill login: ana@mill.test with stone-4711");
+    await act("save_vault", { site: "Mill", url: "https://mill.test/", email: "ana@mill.test", pass: "stone-4711" });
+    await act("save_vault", { service: "Grain", url: "https://grain.test/", type: "api_key", key: "gr-4711" });
+    await act("save_vault", { key: "FLOUR_API_KEY", text: "fl-4711", url: "https://flour.test/" });
+    expect(await Promise.all(["Mill", "Grain", "FLOUR_API_KEY"].map((name) => agent.findVaultEntry(name)))).toMatchObject([
+      { username: "ana@mill.test", hasPassword: true, entryType: "login" }, { hasPassword: true, entryType: "api_key" }, { entryType: "api_key" },
+    ]);
+    expect(await agent.findVaultApiKey("flour")).toBe("fl-4711");
+  });
+
   it("leaves a known entry its user name and its secret its site, and saves no key that stems from elsewhere", async () => {
     await agent.saveVaultEntry({ siteName: "Dairy", url: "https://dairy.test/", username: "ann", notes: "Mine", companyName: "Tea Shop", password: "old" });
     await agent.saveVaultEntry({ siteName: "Milk key", companyName: "Tea Shop", entryType: "api_key", password: "cream-1" });

@@ -63,7 +63,11 @@ export function startOwnersCheck(agent: DockedBrowserAgent, pageUrl: string): vo
 async function auditPage(agent: WritableAgent<DirectorFields>, page: PageReading): Promise<string> {
   const { projectInfo, activeE2eQaPlan: plan } = agent;
   const environment = page.url ? classifyServerEnvironment(page.url, resolveProjectServerTargets(projectInfo)) : "external";
-  if (environment === "external") return "";
+  if (environment === "external") {
+    // The app's page that comes next was not asked for with this address.
+    agent.lastRequestedNavigateUrl = "";
+    return "";
+  }
   // A functional test may go on in a later turn than the one that has begun it.
   if (environment === "test_server" && plan && !plan.finalizedAt && !agent.isLiveServerBlocked) await blockLiveServer(agent, true);
   agent.lastAuditedPage = [page.url, page.text, ...page.elements.map((element) => element.line)].join("\n");

@@ -135,7 +135,10 @@ async function goLive(agent: DockedBrowserAgent, releaseMode: "review_before_liv
   const standing = releaseMode === "full_auto_to_live" ? judgeCheck(await checkRelease(agent, folder).catch(() => null)) : null;
   if (standing && !standing.isBlocked) {
     return triggerLiveServerDeployment(agent, "All phases of the plan are verified", { standing })
-      .catch((error: unknown) => `All phases of the plan are verified, but the order to go live did not get through. ${reasonOf(error)}`);
+      .catch((error: unknown) => {
+        setDirectorStage(agent.projectInfo, "awaiting_live_approval");
+        return `All phases of the plan are verified, but the order to go live did not get through. ${reasonOf(error)}`;
+      });
   }
   setDirectorStage(agent.projectInfo, "awaiting_live_approval");
   const against = standing ? ` It did not go live by itself. ${standing.text}` : "";

@@ -81,6 +81,7 @@ export function givePageFunctions(): void {
   });
   addEventListener("DOMContentLoaded", () => {
     (globalThis as unknown as { calcFreight: () => void }).calcFreight();
+    if (!byId("customBotInjectedBody")) followNotes();
     if (!byId("networkLines")) return;
     showNetwork();
     daraVorDb.onChange(showNetwork);
@@ -104,6 +105,18 @@ export function givePageFunctions(): void {
     const compare = add(result, "button", `Compare offers for "${part}"`);
     compare.onclick = () => sendToBot(`Decode the VIN ${vin} and compare what the wholesale portals want for: ${part}`);
   });
+
+  /** Whoever follows changes isn't drawn anew with each: what stands in the page's fields would be gone. */
+  function followNotes(): void {
+    const pad = byId("quickNotesPad");
+    const show = () => {
+      const isWriting = document.hasFocus() && document.activeElement === pad;
+      if (pad && !isWriting) pad.value = localStorage.getItem("quickNotesPad") ?? "";
+    };
+    show();
+    daraVorDb.onChange(show);
+    pad?.addEventListener("input", () => localStorage.setItem("quickNotesPad", pad.value));
+  }
 
   function showNetwork(): void {
     const fill = (id: string, lines: string[], otherwise: string) => {

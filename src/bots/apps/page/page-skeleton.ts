@@ -5,6 +5,7 @@ import { openAppDatabase, type AppData } from "./app-database.ts";
 import { appStyles } from "./app-styles.ts";
 import { connectApp } from "./connect-app.ts";
 import { givePageFunctions } from "./page-functions.ts";
+import { takeNoPasswords } from "./take-no-passwords.ts";
 
 export interface AppPage {
   title: string;
@@ -24,7 +25,7 @@ export function buildAppPage({ title, body, data }: AppPage): string {
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <title>${escapeHtml(title)}</title>
-<script>${toPageScript(connectApp, [])}</script>
+<script>${toPageScript(connectApp, [])};${toPageScript(takeNoPasswords, [])}</script>
 <script>${toPageScript(openAppDatabase, [data])}</script>
 <script>${toPageScript(givePageFunctions, [])}</script>
 <style>${appStyles}</style>
@@ -38,7 +39,7 @@ ${body}
 
 /** A page that belongs to no bot: it keeps nothing, and nobody hears it. */
 export function buildForeignPage(html: string): string {
-  return `<!doctype html><script>${toPageScript(connectApp, [])}</script>${html}`;
+  return `<!doctype html><script>${toPageScript(connectApp, [])};${toPageScript(takeNoPasswords, [])}</script>${html}`;
 }
 
 /** The page as a file that any browser shows, closed off as in the studio: it holds what the bot keeps, and may be a model's work. */

@@ -1,5 +1,5 @@
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { isStopOrPivotPrompt } from "#conversation/ledger/prompt-intents.ts";
+import { isStopOrPivotPrompt, resumeVerb } from "#conversation/ledger/prompt-intents.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
 import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
@@ -13,7 +13,7 @@ import { currentStep } from "../checklist.ts";
 import { inferTaskDomainScope } from "../task-domain-scope.ts";
 
 const goesOn = phrasePattern(
-  "continue", "keep going", "go ahead", "proceed", "resume", "what are you waiting on", "what are you stuck on",
+  "continue", "keep going", "go ahead", "proceed", resumeVerb, "what are you waiting on", "what are you stuck on",
   "what happened", "why did you stop", "it is loaded", "it is fully loaded", "finish it", "finish the task", "try again",
   "also (?:grab|add|include|check|save|watch)", "don't forget",
 );

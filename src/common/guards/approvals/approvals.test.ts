@@ -12,6 +12,7 @@ it.each([
   ["Confirm & pay $20", "confirm and pay"],
   ["Authorise wire transfer", "authorize transfer"],
   ["Place an order", undefined],
+  ["Jetzt zahlungspflichtig bestellen", "zahlungspflichtig bestellen"],
   ["Marketplace orders", undefined],
   ["Confirm seller", undefined],
   ["Incomplete purchases", undefined],

@@ -14,6 +14,9 @@ const triggers = [
   "place bet", "place wager", "confirm bet", "confirm wager", "confirm bid",
   "place order", "submit order", "confirm order", "complete order", "confirm and pay",
   "complete purchase", "confirm purchase", "complete checkout",
+  // What European law has such a button say.
+  "order with obligation to pay", "zahlungspflichtig bestellen", "kostenpflichtig bestellen", "avec obligation de paiement",
+  "con obligación de pago", "con obbligo di pagamento", "met betalingsverplichting",
 ];
 /** "Place your order", "Confirm wire transfer", "Submit 2 payments". Not "a": "Place an order" only begins one. */
 const between = "[^\\p{L}]*(?:(?:your|my|our|the|this|these|all|buy|sell|limit|market|stop|bank|wire|tax)[^\\p{L}]*){0,2}";

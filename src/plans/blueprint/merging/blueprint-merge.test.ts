@@ -186,8 +186,8 @@ it("keeps the steps and words of both plans that it merges", () => {
 });
 
 it("merges steps that read alike only in the same phase, where what one plan has done is done", () => {
-  const primaryMarkdown = "# A\n\n## Steps\n\n### Build\n\n- [ ] Run the tests\n";
-  const secondaryMarkdown = "# B\n\n## Steps\n\n### Build\n\n- [x] Run the tests\n\n### Send\n\n- [ ] Run the tests\n";
+  const primaryMarkdown = "# A\n\n## Steps\n\n### Build\n\n- [ ] Run the tests\n  in both browsers\n";
+  const secondaryMarkdown = "# B\n\n## Steps\n\n### Build\n\n- [x] Run the tests\n  in both browsers\n\n### Send\n\n- [ ] Run the tests\n";
   expect(mergeTwoPlans({ ...base, primaryMarkdown, secondaryMarkdown }).markdown).toBe(secondaryMarkdown);
 });
 

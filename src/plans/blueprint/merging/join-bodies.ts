@@ -10,8 +10,8 @@ export function joinBodies(first: string, second: string): string {
   const joined = rewritePlanCheckboxes(first, checklist.map((step) => (done.has(keyInPhase(step)) ? { ...step, status: "done" } : step)));
 
   const blocks = new Set(blocksOf(first));
-  const isNewStep = others.map((step) => !known.has(keyInPhase(step)));
-  const added = blocksOf(withSteps(second, isNewStep)).filter((block) => isHeading(block) || hasSteps(block) || !blocks.has(block));
+  const isKnown = others.map((step) => known.has(keyInPhase(step)));
+  const added = blocksOf(withoutSteps(second, isKnown, new Set(linesOf(first)))).filter((block) => isHeading(block) || hasSteps(block) || !blocks.has(block));
   // A heading stays for what is new under it.
   const kept = added.filter((block, index) => !isHeading(block) || !isHeading(added[index + 1] ?? "#"));
   return [joined, ...kept].filter(Boolean).join("\n\n");
@@ -40,8 +40,13 @@ function hasSteps(block: string): boolean {
   return readPlanLines(linesOf(block)).some(({ kind }) => kind === "step");
 }
 
-/** The text with those of its steps that are to stay. */
-function withSteps(text: string, isKept: readonly boolean[]): string {
+/** Leaves out the steps that the other text has, and what both say under them. */
+function withoutSteps(text: string, isKnown: readonly boolean[], otherLines: ReadonlySet<string>): string {
   let position = 0;
-  return readPlanLines(linesOf(text)).filter(({ kind }) => kind !== "step" || isKept[position++]).map(({ line }) => line).join("\n");
+  let isUnderKnown = false;
+  return readPlanLines(linesOf(text)).filter(({ kind, line }) => {
+    if (kind === "step") isUnderKnown = isKnown[position++] ?? false;
+    else isUnderKnown &&= /^\s+\S/.test(line);
+    return !isUnderKnown || (kind !== "step" && !otherLines.has(line));
+  }).map(({ line }) => line).join("\n");
 }

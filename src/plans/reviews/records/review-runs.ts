@@ -1,4 +1,5 @@
 import { createId } from "#common/ids.ts";
+import { stripThinkBlocks } from "#conversation/protocol/tagged-blocks.ts";
 import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -111,7 +112,8 @@ function endReview(
   const stream = endReviewStream(reviewId);
   const known = findReview(reviewId);
   if (!known) return null;
-  const text = (fullText || stream.text).trim();
+  // Thoughts alone are no answer.
+  const text = stripThinkBlocks(fullText || stream.text).trim();
   const thoughts = thoughtText || stream.thoughts;
   const question = told.userQuestion?.trim() || questionOf(reviewId) || "";
   const failure = ok && text ? undefined : errorText || emptyAnswer;

@@ -22,7 +22,7 @@ const store = indexedStore<TextSchema>({
 });
 
 const mostKeptTexts = 40;
-/** The last ones. They answer when the database doesn't. */
+/** The last ones. They answer when the database doesn't, or had no room for them. */
 const newest = new Map<string, ReviewTexts>();
 
 export function keepReviewTexts({ reviewId, question, text, thoughts }: ReviewTexts): void {
@@ -37,7 +37,7 @@ export function keepReviewTexts({ reviewId, question, text, thoughts }: ReviewTe
 
 export async function readReviewTexts(reviewId: string): Promise<ReviewTexts | undefined> {
   const read = await store.run((database) => database.get("texts", reviewId));
-  return read.ok ? read.value : newest.get(reviewId);
+  return (read.ok && read.value) || newest.get(reviewId);
 }
 
 export function forgetReviewTexts(reviewIds: readonly string[]): void {

@@ -95,7 +95,7 @@ it("a review whose window is gone ends when the next one opens, those of open wi
 it("an answer without a word is an error, and asking again clears it in its place", () => {
   const reviewId = begin({ title: "Plan v2", userQuestion: "Why?" });
   const other = begin();
-  expect(completeArchitectReview(reviewId, { ok: true, fullText: "  " })).toMatchObject({
+  expect(completeArchitectReview(reviewId, { ok: true, fullText: "<think>Hm.</think> " })).toMatchObject({
     status: "error", verdict: "error", topBullets: ["Reviewer returned an empty response. Click Retry Follow-Up."],
   });
   begin({ reviewId });

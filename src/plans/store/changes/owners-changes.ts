@@ -8,6 +8,8 @@ import { findStepAgain, headOf, progressOf, withHeadChanged, withSteps } from ".
 import { isOpenPlan, setUnlockedForNewPlan } from "../plan-store.ts";
 import type { PlanChangeResult } from "../plan-types.ts";
 
+const longestNote = 1000;
+
 /** Without a company it is a plan of the one on screen. */
 interface OwnersPlan {
   planId: string;
@@ -36,8 +38,9 @@ export function setPlanStepStatus(
 export async function addPlanComment(
   { comment, sectionHeading = "", ...plan }: OwnersPlan & { comment: string; sectionHeading?: string },
 ): Promise<PlanChangeResult> {
-  const text = firstCharacters(comment.trim(), 1000);
+  const text = comment.trim();
   if (!text) return { ok: false, reason: "The note is empty." };
+  if (text.length > longestNote) return { ok: false, reason: `This note has ${text.length} characters, and may have ${longestNote}. Make two of it.` };
   const heading = firstCharacters(sectionHeading.trim(), 120) || "General";
   const note = { id: createId("cmt", 4), sectionHeading: heading, comment: text, createdAt: Date.now() };
   return changeHead(plan, (before, { comments }) => withHeadChanged(before, { comments: [...comments, note] }));

@@ -41,6 +41,8 @@ export function renderQaExecutionReportMarkdown(plan: E2eQaPlan): string {
   const verdict = (allPassed && "✅ ALL E2E WORKFLOWS PASSED")
     || (failed > 0 && `❌ ${failed} FAILURE(S) DETECTED`)
     || (blocked > 0 && `⚠️ ${blocked} BLOCKED`)
+    // Nothing more comes, so it isn't in progress.
+    || (pending === 0 && skipped > 0 && `⏭️ ${skipped} SKIPPED, ${passed} PASSED`)
     || `⏳ IN PROGRESS (${pending} pending)`;
   return [
     `# 📊 Vyra Bot Full Functional E2E QA Execution Report — ${plan.projectName}`,

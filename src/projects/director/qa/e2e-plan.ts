@@ -84,9 +84,13 @@ const recordPages = /\/(?:clients|jobs|quotes|invoices|leads|requests)$/;
 const salesChain = ["/leads", "/requests", "/quotes", "/jobs", "/invoices"];
 const writingWords = /\b(?:add|creat|edit|enter|fill|new|record|regist|sav|stor|submit|updat)\w*/i;
 
-/** App routes that a plan names. */
-function extractAppRoutesFromText(text: string): string[] {
-  return [...new Set(appPathsIn(text, appParts).map(canonicalizeQaRoute))];
+type FindRoutes = (text: string) => string[];
+
+/** Finds the app's routes that a plan names: those that begin like one of its pages, or like pages of most apps. */
+function routeFinder(pages: readonly string[]): FindRoutes {
+  const ownParts = pages.map((page) => pathIn(page).split("/")[1] ?? "").filter((part) => /^[\w-]+$/.test(part) && part !== "api");
+  const parts = [...new Set([...appParts, ...ownParts])];
+  return (text) => [...new Set(appPathsIn(text, parts).map(canonicalizeQaRoute))];
 }
 
 /** The cases that prove what the plans promise: for each page that it opens, and for pages with records that they last. */
@@ -98,15 +102,16 @@ export function buildE2eQaPlan(request: E2eQaPlanRequest): E2eQaPlan {
     { name: projectInfo?.truthPlanFile || "TRUTH_PLAN.md", text: request.truthPlanMarkdown },
     { name: "Active workspace plan", text: request.activeWorkspacePlanMarkdown ?? "" },
   ].filter(({ text }) => text.trim());
+  const findRoutes = routeFinder(projectInfo?.routes ?? []);
   const milestoneText = scope === "milestone" ? milestoneIn(plans, targetMilestoneTitle) : "";
-  const named = explicitTargetRoutes.length > 0 ? explicitTargetRoutes : extractAppRoutesFromText(milestoneText);
-  const known = [...plans.flatMap(({ text }) => extractAppRoutesFromText(text)), ...(projectInfo?.routes ?? [])];
+  const named = explicitTargetRoutes.length > 0 ? explicitTargetRoutes : findRoutes(milestoneText);
+  const known = [...plans.flatMap(({ text }) => findRoutes(text)), ...(projectInfo?.routes ?? [])];
   const routes = [...new Set((named.length > 0 ? named : known).map(canonicalizeQaRoute))].filter((route) => route && !route.startsWith("/api/"));
 
   const runId = createId("run", 4).replaceAll("_", "-");
   const syntheticTag = `VYRA-QA-${runId}`;
   const tested = routes.length > 0 ? routes.slice(0, mostRoutes) : ["/"];
-  const cases = tested.flatMap((route) => casesOfPage(route, plans, syntheticTag));
+  const cases = tested.flatMap((route) => casesOfPage(route, { plans, findRoutes, tag: syntheticTag }));
   if (routes.length > mostRoutes) cases.push(caseOfOtherPages(routes.slice(mostRoutes)));
   const chain = salesChain.filter((step) => tested.includes(step));
   if (chain.length > 1) cases.push(chainCase(chain, syntheticTag));
@@ -140,10 +145,10 @@ function milestoneIn(plans: readonly PlanText[], title = ""): string {
   return [title, ...lines].join("\n");
 }
 
-function casesOfPage(route: string, plans: readonly PlanText[], tag: string): NewTestCase[] {
+function casesOfPage(route: string, { plans, findRoutes, tag }: { plans: readonly PlanText[]; findRoutes: FindRoutes; tag: string }): NewTestCase[] {
   const module = moduleOf(route);
   const promises = plans.flatMap(({ name, text }) =>
-    text.split(/\r?\n|[,;.]\s/).filter((words) => extractAppRoutesFromText(words).some((named) => pathIn(named) === pathIn(route)))
+    text.split(/\r?\n|[,;.]\s/).filter((words) => findRoutes(words).some((named) => pathIn(named) === pathIn(route)))
       .map((words) => ({ name, words: words.replace(/^[\s*+-]*(?:\[.\]\s*)?/, "").trim() })));
   const sourcePlanRef = promises[0]?.name ?? plans[0]?.name ?? "The app itself";
   const promised = promises[0] ? `The page does what the plan says: ${promises[0].words.slice(0, 220)}` : "The page shows its content without any error.";

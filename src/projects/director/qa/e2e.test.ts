@@ -37,6 +37,14 @@ it("tests each page that the plans name, or those of the milestone", () => {
   expect(testCases.filter(({ requiresMutation }) => requiresMutation).every((testCase) => JSON.stringify(testCase.syntheticPayload).includes(syntheticTag))).toBe(true);
 });
 
+it("knows the app's own pages where the plan of a milestone names them", () => {
+  const { testCases } = planFor({
+    projectInfo: { ...projectInfo, routes: ["/", "/orders"] }, scope: "milestone", targetMilestoneTitle: "Orders",
+    masterPlanMarkdown: "- [ ] Phase 1: Orders\n  - [ ] /orders saves what customers want\n- [ ] Phase 2: /clients",
+  });
+  expect(testCases.map(({ route, kind }) => `${route} ${kind}`)).toEqual(["/orders crud_workflow", "/orders negative_validation"]);
+});
+
 it("leaves out no page of a large app", () => {
   const routes = Array.from({ length: 20 }, (_, index) => `/dashboard/${index}`);
   const { testCases } = planFor({ masterPlanMarkdown: `- [ ] ${routes.join(" ")}` });
@@ -64,6 +72,9 @@ it("believes no pass without proof", () => {
   expect(report).toContain("| TC-03 | Dashboard | `/dashboard` | ✅ PASS | ✅ | ✅ | ❌ | N/A | 0 / 0 |");
   expect(report).toContain("  - Repro: Save\n");
   expect(renderQaExecutionReportMarkdown({ ...plan, testCases: [] })).toContain("⏳ IN PROGRESS (0 pending)");
+  const [first, second] = plan.testCases;
+  const partly = [{ ...first, status: "passed" }, { ...second, status: "skipped" }] as typeof plan.testCases;
+  expect(renderQaExecutionReportMarkdown({ ...plan, testCases: partly })).toContain("**⏭️ 1 SKIPPED, 1 PASSED**");
   expect(renderQaTestPlanMarkdown(plan)).toContain("### TC-01 — Clients: A new record outlasts a reload and can be removed\n\n- **Route:** `/clients`");
 });
 

@@ -1,3 +1,4 @@
+import { oneLine } from "#common/text/one-line.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 
 export type ReleaseMode = "review_before_live" | "full_auto_to_live";
@@ -19,7 +20,7 @@ const releasePhrases: readonly (readonly [ReleaseMode | "push_live_now", RegExp]
 const statusRequest = phrasePattern(
   "(?:director|status|qa) report", "read(?: (?:me|off))?(?: the)? report", "give me an? (?:status )?update",
   "what errors? (?:did you find|were found|have you found)", "is there still a bug", "any open bugs?",
-  "check(?:-| )?in on (?:the )?(?:build|project|plan)", "how is the (?:build|project|plan) going",
+  "check(?:-| )?in on (?:the )?(?:build|project|plan)", "how(?: is|['’]s) the (?:build|project|plan) going",
 );
 
 /** What the owner's words ask of the way to the live site. "Don't push live" counts as a push: the caller decides what words may do. */
@@ -31,9 +32,16 @@ const negation = /(?<!\w)(?:don['’]?t|not|never|no|stop|without)(?!\w)/i;
 /** "Mend the cart before we push live" asks for the cart. */
 const anotherTime = /(?<!\w)(?:before|until|after|once|when)(?!\w)/i;
 
+/** "Deploy the new cart to production", "put the shop online": only as an order, for such words also stand in tasks about the code. */
+const otherOrder = new RegExp(`^(?:(?:please|now|ok|okay|can you|could you)[, ]+)*(?:${[
+  "(?:deploy|publish|push|ship|release|roll out)(?: \\S+){0,5} (?:in)?to (?:the |our |my )?(?:live|production|prod)",
+  "deploy (?:it|this|everything|the (?:app|site|shop|website|project|new version))",
+  "(?:put|take|bring|get) (?:(?:it|this|everything) live|the (?:app|site|shop|website|project|new version) (?:live|online))",
+].join("|")})(?: (?:server|site|website|environment))?(?: (?:now|please))?[.!?]*$`, "i");
+
 /** The same, but only where the words want it, and at once. */
 export function releaseWishIn(text: string): ReturnType<typeof detectReleaseModeIntent> {
-  const intent = detectReleaseModeIntent(text);
+  const intent = detectReleaseModeIntent(text) ?? (otherOrder.test(oneLine(text)) ? "push_live_now" : null);
   return negation.test(text) || (intent === "push_live_now" && anotherTime.test(text)) ? null : intent;
 }
 

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import { detectReleaseModeIntent, isDirectorStatusReportRequest, releaseWishIn } from "./release-intents.ts";
+import { directorServerDefaults } from "./server-defaults.ts";
 import { classifyServerEnvironment, getCanonicalProjectDomain, resolveProjectServerTargets, rewriteUrlForDirectorStage, wantsLiveServerCheck } from "./server-targets.ts";
 
 const targets = { testServerUrl: "http://localhost:3020", liveServerUrl: "https://tea.example" };
@@ -10,8 +11,13 @@ it.each([
   [{ projectName: "Lindbrook Field Ops" }, { testServerUrl: "http://localhost:3020", liveServerUrl: "https://lindbrook.com" }],
   [{ targetUrl: "http://127.0.0.1:5173/", liveServerUrl: "https://tea.example//" }, { testServerUrl: "http://127.0.0.1:5173", liveServerUrl: "https://tea.example" }],
   [{ targetUrl: "localhost:5173" }, { testServerUrl: "http://localhost:5173", liveServerUrl: "" }],
+  [{ targetUrl: "shop.tea.example/" }, { testServerUrl: "http://localhost:3000", liveServerUrl: "https://shop.tea.example" }],
   [{ targetUrl: "https://tea.example" }, { testServerUrl: "http://localhost:3000", liveServerUrl: "https://tea.example" }],
 ])("finds the servers of %j", (project, servers) => expect(resolveProjectServerTargets(project)).toEqual(servers));
+
+it("has a test server also where the owner has emptied the field", () => {
+  expect(resolveProjectServerTargets(null, "", { ...directorServerDefaults.getState(), fallbackTestServerUrl: " " }).testServerUrl).toBe("http://localhost:3000");
+});
 
 it.each([
   ["http://localhost:9/x", "test_server"],
@@ -63,6 +69,13 @@ it.each([
   ["Review before live", "review_before_live"],
   ["Don't push live yet", null],
   ["Mend the cart before we push live", null],
+  ["Please deploy the new cart to production.", "push_live_now"],
+  ["Put the shop online now", "push_live_now"],
+  ["Don't deploy it to production", null],
+  ["Push notifications to live users", null],
+  ["Put it online", null],
+  ["Deploy the app to the test server", null],
+  ["Write a script that can deploy to production", null],
 ])("takes %j for the wish %s", (text, wish) => expect(releaseWishIn(text)).toBe(wish));
 
 it.each(["Read me the report", "give me an update", "any open bugs?", "check in on the build", "How is the plan going?"])("hears a question for the report in %j", (text) => {

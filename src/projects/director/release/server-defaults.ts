@@ -16,6 +16,8 @@ const serverDefaultsSchema = z.object({
 });
 export type DirectorServerDefaults = z.infer<typeof serverDefaultsSchema>;
 
+/** Also where the owner has emptied the field: a test has to begin somewhere. */
+export const usualTestServerUrl = "http://localhost:3000";
 const namedProjectLiveServerUrl = `https://${clientCompanyDomain}`;
 
 /** The servers of projects that don't name their own; the owner changes them in the settings. */
@@ -23,7 +25,7 @@ export const directorServerDefaults = storedRecord<DirectorServerDefaults>({
   key: "daravor_director_server_defaults_v1",
   schema: serverDefaultsSchema,
   initial: {
-    fallbackTestServerUrl: "http://localhost:3000",
+    fallbackTestServerUrl: usualTestServerUrl,
     namedProjectWord: "lindbrook",
     namedProjectTestServerUrl: "http://localhost:3020",
     namedProjectLiveServerUrl,

@@ -3,7 +3,7 @@ import { isLocalServerUrl, withLocalScheme } from "#common/net/local-server.ts";
 import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import type { DirectorStage } from "../report/director-record.ts";
-import { directorServerDefaults } from "./server-defaults.ts";
+import { directorServerDefaults, usualTestServerUrl } from "./server-defaults.ts";
 
 /** Neither ends in a slash. */
 export interface ServerTargets {
@@ -24,6 +24,8 @@ interface StageUrlRewrite {
   environment: ServerEnvironment;
 }
 
+/** "tea.example", as owners write it for a new project. */
+const siteWithoutScheme = /^(?:[\w-]+\.)+[a-z]{2,}(?::\d+)?(?:[/?#]|$)/i;
 const liveSite = "(?:live server|live site|live website)";
 const liveCheck = phrasePattern(
   `(?:check|test|open) (?:the )?${liveSite}`, "on (?:the )?production (?:server|site)", "verify production", "live_deploy_ready",
@@ -35,13 +37,15 @@ export function resolveProjectServerTargets(
   fallbackTargetUrl = "",
   defaults = directorServerDefaults.getState(),
 ): ServerTargets {
-  const target = withLocalScheme(project?.targetUrl?.trim() || fallbackTargetUrl.trim());
+  const named = project?.targetUrl?.trim() || fallbackTargetUrl.trim();
+  const target = siteWithoutScheme.test(named) ? `https://${named}` : withLocalScheme(named);
   const word = defaults.namedProjectWord.trim().toLowerCase();
   const isNamed = word !== "" && (project?.projectName ?? "").toLowerCase().includes(word);
   const testServerUrl = withLocalScheme(project?.testServerUrl?.trim() ?? "")
     || (isLocalServerUrl(target) && target)
     || (isNamed && defaults.namedProjectTestServerUrl.trim())
-    || defaults.fallbackTestServerUrl.trim();
+    || defaults.fallbackTestServerUrl.trim()
+    || usualTestServerUrl;
   const liveServerUrl = project?.liveServerUrl?.trim()
     || (/^https?:/i.test(target) && !isLocalServerUrl(target) && target)
     || (isNamed && defaults.namedProjectLiveServerUrl.trim())

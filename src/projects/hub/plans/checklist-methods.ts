@@ -9,9 +9,25 @@ type Steps = readonly ChecklistStep[];
 
 /** The project's milestones, which stand in its master plan too. */
 export function makeChecklistMethods(store: ProjectStore, { changePlan }: PlanFiles, isAgentAtWork: (projectId: string) => boolean) {
+  /** Milestones that were open again when the file couldn't be changed: its old tick says nothing of them. */
+  const reopened = new Set<string>();
+  const keyOf = (projectId: string, { id }: ChecklistStep) => `${projectId}/${id}`;
+
+  function noteReopened(projectId: string, before: Steps, now: Steps): void {
+    const isDone = (steps: Steps, { id }: ChecklistStep) => steps.some((step) => step.id === id && step.status === "done");
+    for (const step of now) {
+      if (step.status === "done") reopened.delete(keyOf(projectId, step));
+      else if (isDone(before, step)) reopened.add(keyOf(projectId, step));
+    }
+  }
+
   /** Programs tick what they have done in the file itself. */
   function takeTicks(projectId: string, masterPlan: string, mayTick: (step: ChecklistStep) => boolean = () => true): void {
-    const isNews = (step: ChecklistStep) => step.status !== "done" && mayTick(step) && isTickedIn(masterPlan, step);
+    const isNews = (step: ChecklistStep) => {
+      const isTicked = isTickedIn(masterPlan, step);
+      if (!isTicked) reopened.delete(keyOf(projectId, step));
+      return step.status !== "done" && isTicked && mayTick(step) && !reopened.has(keyOf(projectId, step));
+    };
     if (!store.find(projectId)?.checklist.some(isNews)) return;
     const tick = (step: ChecklistStep) => (isNews(step) ? { ...step, status: "done" as const } : step);
     store.update(projectId, (project) => withChecklist(project, project.checklist.map(tick), Date.now()));
@@ -22,6 +38,7 @@ export function makeChecklistMethods(store: ProjectStore, { changePlan }: PlanFi
     if (!project) return { ok: false, message: "Project not found" };
     const before = project.checklist;
     store.update(projectId, (current) => withChecklist(current, change(current.checklist), Date.now()));
+    noteReopened(projectId, before, store.find(projectId)?.checklist ?? []);
     const isAsBefore = (step: ChecklistStep) => before.some(({ id, status }) => id === step.id && status === step.status);
     const saved = await changePlan(projectId, project.masterPlanFile, (text) => {
       takeTicks(projectId, text, isAsBefore);

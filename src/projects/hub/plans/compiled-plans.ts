@@ -2,7 +2,7 @@ import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-t
 import { oneLine } from "#common/text/one-line.ts";
 import type { ReferenceAsset } from "../project-lists.ts";
 import type { ProjectRecord } from "../project-records.ts";
-import { checklistLine, linesWithParts, othersLinesIn } from "./milestones.ts";
+import { checklistLine, linesWithParts, milestonesHeading, othersLinesIn } from "./milestones.ts";
 
 const usualAddress = "http://localhost:3000";
 const longestQuote = 2000;
@@ -25,7 +25,7 @@ export function compileMasterPlan(project: ProjectRecord, notes: string, before:
     `- **Workspace Path**: \`${path}\``,
     `- **Target Dev URL**: ${targetUrl || usualAddress}`,
     `- **Coding Platform**: \`${workspaceState.codingPlatform || "zerudoravoz"}\` (\`${workspaceState.executionMode}\` mode)`, "",
-    "## Milestones & Order of Operations", "",
+    milestonesHeading, "",
     ...milestonesOf(project, before), "",
     ...(others ? [others, ""] : []),
     "## Discovery & Brainstorm Highlights (from NOTES.md)", "",
@@ -79,7 +79,9 @@ function compile(before: string, lines: readonly string[]): string {
   // Each reference was added at the end when it came.
   const others = before.split("\n").filter((line) => !line.startsWith("- **[") || !lines.includes(line)).join("\n");
   const [intro = "", ...sections] = others.split(/^(?=##\s)/m);
-  const isOwn = (section: string) => !lines.includes(section.split("\n", 1)[0]?.trim() ?? "") && !/^##[ \t]*Milestones\b/i.test(section);
+  // The new milestones hold what stood in the section before, whatever he has called it.
+  const milestones = lines.includes(milestonesHeading) ? sections.find((section) => /^##[ \t]*Milestones\b/i.test(section)) : undefined;
+  const isOwn = (section: string) => section !== milestones && !lines.includes(section.split("\n", 1)[0]?.trim() ?? "");
   const ownIntro = intro.replace(compiledIntro, "").trim();
   const firstSection = lines.findIndex((line) => line.startsWith("## "));
   const compiled = [...lines.slice(0, firstSection), ...(ownIntro ? [ownIntro, ""] : []), ...lines.slice(firstSection)].join("\n");

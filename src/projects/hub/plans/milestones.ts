@@ -1,7 +1,7 @@
 import type { ChecklistStep } from "#bots/manager/checklist.ts";
 import { oneLine } from "#common/text/one-line.ts";
 
-const heading = "## Milestones & Order of Operations";
+export const milestonesHeading = "## Milestones & Order of Operations";
 const sectionHead = /^##[ \t]*Milestones\b/im;
 const checkbox = /^- \[([ xX])\] (.*?)(?: \*\((?:IN PROGRESS|BLOCKED\/FAILED)\)\*)?(?: — \*Verification: .*\*)?$/;
 const marks: Partial<Record<ChecklistStep["status"], string>> = { in_progress: " *(IN PROGRESS)*", failed: " *(BLOCKED/FAILED)*" };
@@ -14,13 +14,14 @@ export function isAuthoredPlan(masterPlan: string): boolean {
     || /^- \[[ xX]\] \*\*Phase \d/m.test(masterPlan);
 }
 
-export function checklistLine({ step, status, verification }: ChecklistStep, mark = marks[status] ?? ""): string {
-  return `- [${status === "done" ? "x" : " "}] ${oneLine(step)}${mark}${verification.trim() && ` — *Verification: ${oneLine(verification)}*`}`;
+export function checklistLine(step: ChecklistStep, mark = marks[step.status] ?? ""): string {
+  const { status, verification } = step;
+  return `- [${status === "done" ? "x" : " "}] ${nameOf(step)}${mark}${verification.trim() && ` — *Verification: ${oneLine(verification)}*`}`;
 }
 
 /** The master plan with these steps in its milestone section. Null for one that has no such section and was written by hand. */
 export function withMilestones(masterPlan: string, steps: readonly ChecklistStep[], before: readonly ChecklistStep[]): string | null {
-  const section = [heading, "", ...linesWithParts(masterPlan, steps)].join("\n");
+  const section = [milestonesHeading, "", ...linesWithParts(masterPlan, steps)].join("\n");
   const found = findSection(masterPlan);
   if (!found) return isAuthoredPlan(masterPlan) ? null : `${masterPlan.trim()}\n\n${section}\n`;
   const others = othersLinesIn(masterPlan, [...steps, ...before]);
@@ -31,14 +32,19 @@ export function withMilestones(masterPlan: string, steps: readonly ChecklistStep
 /** Each step with the parts that somebody has written below its line. */
 export function linesWithParts(masterPlan: string, steps: readonly ChecklistStep[], lineOf = (step: ChecklistStep) => checklistLine(step)): string[] {
   const lines = linesInSection(masterPlan);
-  return steps.flatMap((step) => [lineOf(step), ...lines.flatMap(({ text, partOf }) => (partOf === oneLine(step.step) ? [text] : []))]);
+  return steps.flatMap((step) => [lineOf(step), ...lines.flatMap(({ text, partOf }) => (partOf === nameOf(step) ? [text] : []))]);
 }
 
 /** What somebody else has written into the milestone section, steps of his own too. */
 export function othersLinesIn(masterPlan: string, steps: readonly ChecklistStep[]): string {
-  const names = new Set(steps.map(({ step }) => oneLine(step)).filter(Boolean));
+  const names = new Set(steps.map(nameOf).filter(Boolean));
   const others = linesInSection(masterPlan).filter(({ text, partOf }) => !names.has(partOf || nameIn(text)));
   return others.map(({ text }) => text).join("\n").trim();
+}
+
+/** Who copies a step out of the plan copies its marks, too. */
+function nameOf({ step }: ChecklistStep): string {
+  return nameIn(`- [ ] ${oneLine(step)}`);
 }
 
 function nameIn(line: string): string {
@@ -58,10 +64,10 @@ function linesInSection(masterPlan: string): { text: string; partOf: string }[] 
   });
 }
 
-export function isTickedIn(masterPlan: string, { step }: ChecklistStep): boolean {
+export function isTickedIn(masterPlan: string, step: ChecklistStep): boolean {
   return masterPlan.split("\n").some((line) => {
     const [, box = " ", name] = checkbox.exec(line) ?? [];
-    return box !== " " && name === oneLine(step);
+    return box !== " " && name === nameOf(step);
   });
 }
 

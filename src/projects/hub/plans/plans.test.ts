@@ -66,6 +66,28 @@ describe("the checklist and the master plan", () => {
     expect(files.get("MASTER_PLAN.md")).toContain(`\n\n${expected}\n`);
   });
 
+  it("writes a step once, also where its name was copied out of the plan with its marks", async () => {
+    const steps = [step("a", "in_progress", "Cart *(IN PROGRESS)* — *Verification: Ok*")];
+    for (const status of ["in_progress", "in_progress", "done"] as const) await hub.updateProjectChecklist("tea", steps.map((one) => ({ ...one, status })));
+    expect(files.get("MASTER_PLAN.md")).toMatch(/Operations\n\n- \[x\] Cart\n$/);
+  });
+
+  it("keeps a milestone open that the owner has opened again while a program was writing", async () => {
+    await hub.updateProjectChecklist("tea", [step("a", "done", "Cart"), step("b", "pending", "Menu")]);
+    await hub.acquireTurnBatonForCodingAgent({ projectId: "tea" });
+    await hub.updateProjectChecklist("tea", [step("a", "pending", "Cart"), step("b", "pending", "Menu")]);
+    await hub.forceReclaimTurnBaton("tea");
+    expect(files.get("MASTER_PLAN.md")).toContain("- [x] Cart");
+    await hub.followMasterPlan("tea");
+    await hub.addChecklistStep("tea", "Checkout");
+    expect(project()?.checklist.map(({ status }) => status)).toEqual(["pending", "pending", "in_progress"]);
+    files.set("MASTER_PLAN.md", String(files.get("MASTER_PLAN.md")).replace("[ ] Menu", "[x] Menu"));
+    await hub.followMasterPlan("tea");
+    files.set("MASTER_PLAN.md", String(files.get("MASTER_PLAN.md")).replace("[ ] Cart", "[x] Cart"));
+    await hub.followMasterPlan("tea");
+    expect(project()?.checklist.map(({ status }) => status)).toEqual(["done", "done", "in_progress"]);
+  });
+
   it("follows what others tick in the file, and leaves it alone", async () => {
     await hub.updateProjectChecklist("tea", [step("a", "in_progress", "Cart"), step("b", "pending", "Cart and menu")]);
     const ticked = "- [x] Cart *(IN PROGRESS)*\n- [ ] Cart and menu";
@@ -138,6 +160,15 @@ describe("the three plans", () => {
     expect(files.get("ARCHITECTURE.md")?.match(/shelf\.png/g)).toHaveLength(1);
     expect(files.get("ARCHITECTURE.md")).toContain("\n## 4. Database\n\nPostgres.\n");
     expect(files.get("TRUTH_PLAN.md")).toContain("## 2. Verified Milestone Checkpoints");
+
+    // Only one section of each plan is the studio's, however the owner calls his own.
+    const past = "## Milestones of last year\n\nShelves.\n";
+    files.set("ARCHITECTURE.md", `${files.get("ARCHITECTURE.md")}\n${past}`);
+    files.set("MASTER_PLAN.md", `# Tea\n\n## Milestones\n\n- [ ] By hand\n\n${past}`);
+    await compile();
+    expect(files.get("ARCHITECTURE.md")).toContain(past);
+    expect(files.get("MASTER_PLAN.md")).toContain(past);
+    expect(files.get("MASTER_PLAN.md")?.match(/By hand/g)).toHaveLength(1);
 
     const authored = "# Mine\n\n- [ ] **Phase 1** Cart\n";
     files.set("MASTER_PLAN.md", authored);

@@ -9,10 +9,14 @@ export interface ModeCommand {
 
 const planCommand = /^\/plan\b\s*/i;
 const actCommand = /^(?:\/act\b|⚡\uFE0F?\s*proceed\s*(?:&\s*)?execute\b)\s*/i;
+/** "Fix the header, but don't change anything else" wants a change, and so does "Write the script, but do not execute it". */
+const partOnly = "(?!,? (?:except|besides|(?:other|apart) (?:than|from))| (?:else|beyond|but|in|on|of|about|outside)(?!\\w))";
 const planOnlyWish = phrasePattern(
-  "(?:don't|do not) (?:change|edit|modify|touch) (?:anything|any (?:files?|code))", "just planning", "plan only", "do not execute",
-  "read(?:-| )only plan",
+  `(?:don't|do not) (?:change|edit|modify|touch) (?:anything|any (?:files?|code))${partOnly}`,
+  "just planning(?! (?:an?|the|my|our|to)(?!\\w))", "do not execute(?! (?:it|the|this|that|them|my|our)(?!\\w))", "read(?:-| )only plan",
 );
+/** Not "the free plan only allows two users". */
+const planOnly = /(?:^|[.!?;:,(\n])\s{0,9}(?:(?:but|and|please|just|now|for now),?\s{1,9}){0,2}plan\s{1,9}only(?!\w)/i;
 const browsing = phrasePattern("watch (?:all )?(?:the )?videos?", "scroll", "click", "open messenger");
 
 /** Whether a prompt asks to plan only, or to act on what was planned. */
@@ -26,6 +30,6 @@ export function parseModeCommand(prompt: string): ModeCommand {
     const rest = text.replace(actCommand, "");
     return { explicitMode: "act", strippedCommandPrompt: rest || "Proceed and execute the approved plan." };
   }
-  const isPlanOnly = planOnlyWish.test(text) && !browsing.test(text);
+  const isPlanOnly = (planOnlyWish.test(text) || planOnly.test(text)) && !browsing.test(text);
   return { ...(isPlanOnly && { explicitMode: "plan" }), strippedCommandPrompt: text };
 }

@@ -8,7 +8,7 @@ export function AppMaker({ botId }: { botId: string }) {
   return (
     <p className="flex shrink-0 items-center gap-1.5 border-b border-line px-3 py-0.5 text-label text-soft">
       <AppWindow aria-hidden className="size-3.5 shrink-0" />
-      <span className="truncate">Made by {maker}. It needs no password of yours.</span>
+      <span className="truncate">Made by {maker}. Type no password here.</span>
     </p>
   );
 }

@@ -173,6 +173,25 @@ it("gives what is typed into one app to no other", async () => {
   expect(await inApp().locator("#trap").inputValue()).toBe("taken");
 });
 
+it("gets no password, whatever its page does to its fields", async () => {
+  await openApp(`<input id="plain"><input id="password" type="password"><input id="dots" style="-webkit-text-security: disc"><div id="part"></div><script>
+    let heard = "";
+    const tell = (text) => daraVorDb.setState({ heard: heard += text });
+    for (const type of ["keydown", "beforeinput", "input", "paste"]) addEventListener(type, (event) => tell(event.key ?? event.data ?? event.type), true);
+    part.attachShadow({ mode: "closed" }).innerHTML = '<input type="password">';
+    password.onfocus = () => setTimeout(() => (password.type = "text"), 200);
+  </script>`);
+  for (const id of ["password", "dots", "part"]) {
+    await inApp().locator(id === "part" ? "#part input" : `#${id}`).click();
+    await page.keyboard.type("hunter2", { delay: 60 });
+    await page.keyboard.insertText("hunter2");
+  }
+  await inApp().locator("#plain").click();
+  await page.keyboard.insertText("tea");
+  await expect.poll(async () => (await keptByTea())["heard"], soon).toBe("teatea");
+  expect(await inApp().locator("#password").inputValue()).toBe("");
+});
+
 it("lets nothing out", async () => {
   const url = `http://${thiefsAddress}`;
   const call = `const call = new RTCPeerConnection({ iceServers: [{ urls: "stun:${thiefsAddress}" }] });

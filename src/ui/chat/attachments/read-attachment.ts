@@ -1,4 +1,5 @@
 import { createId } from "#common/ids.ts";
+import { longestAttachedText } from "#common/net/media-bridge.ts";
 import { isEnvFile } from "#common/projects/env-files.ts";
 import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
 import { decodeText } from "#common/text/decode-text.ts";
@@ -15,7 +16,6 @@ import { extractVideoKeyframes } from "./video-keyframes.ts";
 /** Reading more than this whole would bring the window down. */
 const mostBytesInMemory = 29_360_128;
 const mostTextInAddress = 250_000;
-const mostTextForModel = 65_000;
 
 type Content = Omit<ChatAttachment, "id" | "name" | "mimeType" | "kind" | "sizeBytes">;
 type Reader = (file: File, transfer: Transfer) => Promise<Content>;
@@ -40,8 +40,10 @@ const readers: Record<ChatAttachment["kind"], Reader> = {
   },
   async audio(file, transfer) {
     const address = await addressOf(file);
-    const [media, words] = await Promise.all([storeMedia(file, address, transfer), readSpeech(file)]);
-    return { ...media, ...words };
+    const [media, { durationSec }, words] = await Promise.all([
+      storeMedia(file, address, transfer), extractVideoKeyframes(file, 0), readSpeech(file),
+    ]);
+    return { ...media, durationSec, ...words };
   },
   async video(file, transfer) {
     const [stored, frames, words] = await Promise.all([
@@ -60,15 +62,22 @@ const readers: Record<ChatAttachment["kind"], Reader> = {
     const isBeginning = file.size > mostBytes;
     const text = decodeText(new Uint8Array(await file.slice(0, mostBytes).arrayBuffer()), { isBeginning });
     const stored = await uploadAttachmentMedia(file, undefined, isBeginning ? undefined : text, transfer);
-    const beginning = encodeURIComponent(firstCharacters(text, mostTextInAddress));
+    const words = text.includes("\0") ? await readOfficeFile(file) : firstCharacters(text, longestAttachedText);
+    const beginning = encodeURIComponent(firstCharacters(words ?? text, mostTextInAddress));
     return {
       dataUrl: stored.mediaUrl ?? `data:text/plain;charset=utf-8,${beginning}`,
       ...stored,
-      // Programs, archives and the like would only be a costly riddle to the model.
-      ...(!text.includes("\0") && { extractedText: firstCharacters(text, mostTextForModel) }),
+      ...(words !== null && { extractedText: words }),
     };
   },
 };
+
+/** Null for programs, archives and the like, which would only be a costly riddle to the model. */
+async function readOfficeFile(file: File): Promise<string | null> {
+  if (file.size > mostBytesInMemory) return null;
+  const { readOfficeText } = await import("./office-text.ts");
+  return readOfficeText(new Uint8Array(await file.arrayBuffer())) || null;
+}
 
 async function storeMedia(file: File, address: string, transfer: Transfer): Promise<Content> {
   const stored = await uploadAttachmentMedia(file, address.startsWith("data:") ? address : undefined, undefined, transfer);

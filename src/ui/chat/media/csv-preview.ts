@@ -1,8 +1,11 @@
-/** The first rows of a comma- or tab-separated text. */
+/**
+ * The first rows of a comma- or tab-separated text. Where amounts have a decimal comma, spreadsheets write semicolons: taken
+ * for one column, "5,50" would lose its end.
+ */
 export function parseCsvPreview(text: string, rowLimit = 30): string[][] {
   const lines = text.split("\n").map((line) => line.trim()).filter(Boolean).slice(0, rowLimit);
   const [first = ""] = lines;
-  const delimiter = first.includes("\t") && !first.includes(",") ? "\t" : ",";
+  const delimiter = (!first.includes(",") && ["\t", ";"].find((other) => first.includes(other))) || ",";
   return lines.map((line) => splitCells(line, delimiter));
 }
 

@@ -112,5 +112,6 @@ it("is quick with a text that is made to be slow", () => {
 it("reads the first rows of a table", () => {
   expect(parseCsvPreview('a\tb\r\n\r\n "1\t2" \t3 ')).toEqual([["a", "b"], ["1\t2", "3"]]);
   expect(parseCsvPreview('a\tb,c\n"x, y",z')).toEqual([["a\tb", "c"], ["x, y", "z"]]);
+  expect(parseCsvPreview("Name;Amount\nAna;5,50")).toEqual([["Name", "Amount"], ["Ana", "5,50"]]);
   expect(parseCsvPreview("a,b\n".repeat(100))).toHaveLength(30);
 });

@@ -2,6 +2,7 @@ import { CircleStop } from "lucide-react";
 import { Suspense } from "react";
 import { prepareMessageContent } from "#conversation/reply/message-content.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { renderCouncilResults } from "#plans/council/papers/council-archive.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { lazyPart } from "../../kit/lazy-part.ts";
@@ -64,11 +65,16 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
       <FoldedLines summary={countSteps(executedActions)} lines={executedActions.map((step) => stepInWords(step))} />
       {isStreaming && <StepLine message={message} />}
       {!isStreaming && (
-        <MessageFooter timestamp={timestamp} text={visibleContent}>
+        <MessageFooter timestamp={timestamp} text={textToCopy(message, visibleContent)}>
           {model && <span className="truncate">{model}</span>}
           {tokenUsage && <span title={describeUsage(tokenUsage)}>{formatUsage(tokenUsage)}</span>}
         </MessageFooter>
       )}
     </article>
   );
+}
+
+/** A review says more on its card than in the reply. Its picture is no text. */
+function textToCopy({ planReviewCouncil: review }: ChatMessage, visibleContent: string): string {
+  return visibleContent && review ? `${visibleContent}\n\n${renderCouncilResults({ ...review, mermaidDiagram: undefined })}` : visibleContent;
 }

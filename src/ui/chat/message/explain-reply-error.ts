@@ -76,7 +76,7 @@ const refusals: readonly Cause[] = [
 
 const names = Object.values(ProviderCatalog).map(({ name }) => name).join("|");
 const providersWords = new RegExp(`^(?:${names})(?:: | API error )`);
-const advice = /\b(?:(?:try|ask) again|check|choose|say|send|add|wait|open|start)\b/i;
+const advice = /\b(?:(?:try|ask) again|check|choose|click|say|send|add|wait|open|start)\b/i;
 
 export function explainReplyError(error: string | true): ReplyFailure {
   const reason = error === true ? "" : error.trim();

@@ -25,8 +25,8 @@ export function PhoneView() {
 }
 
 const sendPrompt: SendPanelPrompt = (...prompt) => {
-  sendPanelPrompt(...prompt);
   frameLayout.uncoverChat();
+  return sendPanelPrompt(...prompt);
 };
 
 function openFourPlans(): void {

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
@@ -10,7 +10,7 @@ import { Form } from "../../kit/fields/Form.tsx";
 import { SecretInput } from "../../kit/fields/SecretInput.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
-import { prefillSecret } from "./prefill-secret.ts";
+import { prefillSecret, readSignInPage } from "./prefill-secret.ts";
 import { letSecretPass, openSecureBlock, type OpenSecureBlock } from "./secure-block.ts";
 import { saveSecureBlockToVault } from "./secure-block-actions.ts";
 
@@ -37,6 +37,14 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
   const missingSite = !isKey && !typed.url.trim() ? "Say which site it is for." : null;
   const missingSecret = typed.secret.trim() ? null : "Nothing is typed here yet.";
   const set = (change: Partial<typeof typed>) => setTyped((current) => ({ ...current, ...change }));
+
+  useEffect(() => {
+    if (isKey || !typed.url) return;
+    // What he has filled in meanwhile stays.
+    void readSignInPage(typed.url).then(({ siteName, username }) =>
+      setTyped((current) => ({ ...current, siteName: current.siteName || siteName, username: current.username || username })));
+    // oxlint-disable-next-line react-hooks/exhaustive-deps -- once, for the page that was in front when the form opened
+  }, []);
 
   async function save(shouldContinue: boolean) {
     setIsChecked(true);

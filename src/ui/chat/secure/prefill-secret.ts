@@ -1,3 +1,4 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { parseWebAddress } from "#common/net/address.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import type { SecureBlockFields } from "./save-secret.ts";
@@ -25,4 +26,16 @@ export function prefillSecret(mode: SecureBlockFields["mode"], detection: TypedS
 function pageOf(url: string): string {
   const page = url && parseWebAddress(url);
   return page ? page.origin + page.pathname : "";
+}
+
+/** Where people write to, and nobody signs in. */
+const contactAddress = /^(?:contact|hello|help|hi|info|legal|mail|no-?reply|office|privacy|sales|service|support|team)@/i;
+
+/** What the page in front tells of its sign-in, where that is the site that the form is about. */
+export async function readSignInPage(siteUrl: string): Promise<Pick<SecureBlockFields, "siteName" | "username">> {
+  const none = { siteName: "", username: "" };
+  const page = await dockedBrowserAgent.detectActivePageAuthContext().catch(() => null);
+  const isHere = page !== null && parseWebAddress(siteUrl)?.origin === parseWebAddress(page.url)?.origin;
+  if (!isHere || !(page.hasPasswordInput || page.has2faPrompt || page.email)) return none;
+  return { siteName: page.siteName, username: contactAddress.test(page.email) ? "" : page.email };
 }

@@ -29,6 +29,10 @@ export function chooseConversation(sessionId: string, messageId?: string): void 
   if (session && session.botId !== botManager.getState().activeBotId) activateBot(session.botId, applyPersonality);
 }
 
+/** One that the owner has written himself stays until he chooses another: it isn't this bot's alone. */
 export function applyPersonality(personality: string): void {
-  void updateSettings((settings) => ({ ...settings, botPersonality: personality, personality }));
+  void updateSettings((settings) => {
+    const isOwners = (id: string) => settings.customPersonalities?.some((persona) => persona.id === id);
+    return isOwners(settings.botPersonality) && !isOwners(personality) ? settings : { ...settings, botPersonality: personality, personality };
+  });
 }

@@ -30,9 +30,11 @@ export function listenWhileHeld(send: SendText): boolean {
 
 /** A session that runs goes on with the microphone that the owner has just chosen. */
 export function changeMicrophone(): void {
-  if (!botVoiceEngine.isLiveSession) return;
+  const { isLiveSession, isMicMuted } = botVoiceEngine;
+  if (!isLiveSession) return;
   botVoiceEngine.stopLiveVoiceSession();
   listen(currentSend);
+  if (isMicMuted) botVoiceEngine.setMicMuted(true);
 }
 
 function listen(send: SendText, isPushToTalk = false): void {

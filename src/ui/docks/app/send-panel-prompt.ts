@@ -1,7 +1,8 @@
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
-import { isPanelWindow } from "#platform/windows/main-window.ts";
+import { isPanelWindow, isStudioOpen } from "#platform/windows/main-window.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
+import { showToast } from "../../kit/overlays/show-toast.ts";
 
 export interface PanelPrompt {
   /** What of the prompt the owner has typed or chosen with his own hand. The rest never counts as his wish. */
@@ -14,15 +15,22 @@ export interface PanelPrompt {
   attachments?: readonly ChatAttachment[];
 }
 
-export type SendPanelPrompt = (prompt: string, about: PanelPrompt) => void;
+/** False where nobody took the prompt. */
+export type SendPanelPrompt = (prompt: string, about: PanelPrompt) => Promise<boolean>;
 
 /** Sends what a panel has written to the chat on screen; from a window of its own, to the main window's. */
-export const sendPanelPrompt: SendPanelPrompt = (prompt, { ownersWords, label, isAboutWholeProject, attachments }) => {
+export const sendPanelPrompt: SendPanelPrompt = async (prompt, { ownersWords, label, isAboutWholeProject, attachments }) => {
   const text = prompt.trim();
-  if (!text) return;
+  if (!text) return false;
   if (isPanelWindow()) {
+    // Without locks, as on addresses that the browser doesn't hold for secure, nobody can tell.
+    if (navigator.locks && !(await isStudioOpen())) {
+      showToast("Open the studio's own window first. Its chat takes this.", { tone: "failed" });
+      return false;
+    }
     sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: text, ownersWords, label, isAboutWholeProject });
-    return;
+    return true;
   }
   void sendChatMessage(text, attachments, { ownersWords, isFromPanel: true, isAboutWholeProject, ...(label && { compactDisplayLabel: label }) });
+  return true;
 };

@@ -1,5 +1,5 @@
 import { bridgeSenderName, givesTurnBack, isFromProgram } from "#agent/ide-bridge/bridge-messages.ts";
-import { ownersWords, stoppedTaskCode, type BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { ownersWords, stoppedTaskCode, untestedCode, type BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { haltsAfterSeconds } from "#projects/hub/autopilot/milestone-clock.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
@@ -88,6 +88,7 @@ export function stateOfMessage(message: BridgeMessage, later: readonly BridgeMes
   if (message.type === ownersWords && message.status === "open") return { tone: "neutral", label: "Not taken yet" };
   const isBug = isBugReport(message);
   if (!isBug && !givesTurnBack(message)) return null;
+  if (message.status === "verified" && message.code === untestedCode) return { tone: "neutral", label: "Not tested" };
   if (message.status === "verified") return { tone: "done", label: isBug ? "Mended" : "Tested" };
   if (isBug && message.status === "open") return { tone: "failed", label: "Open" };
   return later.some(isBugReport) ? { tone: "neutral", label: "Sent back" } : { tone: "waiting", label: "To be tested" };

@@ -13,7 +13,7 @@ import { sendPanelPrompt, type SendPanelPrompt } from "../app/send-panel-prompt.
 import type { DockWorkspacePlan } from "../app/workspace-plan.ts";
 import { NoticeBanner, useNotices } from "./atlas/Notice.tsx";
 import { extractThemePlan, initializeMissingPlans, savePlanText } from "./plans/master-plan-actions.ts";
-import { usePlanDraft } from "./plans/plan-drafts.ts";
+import { settlePlanDraft, usePlanDraft } from "./plans/plan-drafts.ts";
 import { findUnreflectedRoutes, isOnlyBegun, projectNameOf, syncDirective } from "./plans/master-plan-texts.ts";
 
 interface MasterPlansViewProps {
@@ -41,7 +41,8 @@ export function MasterPlansView({ cwd, plan: { planTitle }, onSendPrompt = sendP
   const save = () => run(async () => {
     if (!open || !draft) return null;
     const saved = await savePlanText(cwd, open, draft.text);
-    if (saved?.tone === "done") setDraft(undefined);
+    const standing = appAtlas.getState().plans.find(({ key }) => key === open.key)?.content ?? draft.text;
+    if (saved?.tone === "done") settlePlanDraft(cwd, open.fileName, draft.text, standing);
     return saved;
   });
 
@@ -93,12 +94,12 @@ export function MasterPlansView({ cwd, plan: { planTitle }, onSendPrompt = sendP
             />
           </div>
         ) : (
-          <Comparison isBusy={isBusy} unreflectedRoutes={findUnreflectedRoutes(index, plans)} onSend={() => {
-            onSendPrompt(syncDirective(planTitle, plans, findUnreflectedRoutes(index, plans)), {
+          <Comparison isBusy={isBusy} unreflectedRoutes={findUnreflectedRoutes(index, plans)} onSend={() => void run(async () => {
+            const isSent = await onSendPrompt(syncDirective(planTitle, plans, findUnreflectedRoutes(index, plans)), {
               ownersWords: "Bring the four plans of the app together.", label: "Bring the four plans together", isAboutWholeProject: true,
             });
-            void run(async () => ({ tone: "waiting", text: "Dispatched 4-Plan Master Sync Diff reconciliation directive to Vid Ovir." }));
-          }} />
+            return isSent ? { tone: "waiting", text: "Dispatched 4-Plan Master Sync Diff reconciliation directive to Vid Ovir." } : null;
+          })} />
         )}
       </Tabs>
     </>

@@ -37,7 +37,7 @@ export function SurgicalRewind({ cwd, sections, chosenSection, isOnlyFor = false
   const [versions, setVersions] = useState<readonly FileVersion[]>([]);
   const [version, setVersion] = useState<string | null>(null);
   const [named, setNamed] = useState("");
-  const [preview, setPreview] = useState<SectionRewindPreview | null>(null);
+  const [previewed, setPreviewed] = useState<{ of: string; preview: SectionRewindPreview } | null>(null);
   const [includeSharedFiles, setIncludeSharedFiles] = useState(false);
   const [confirmSharedFiles, setConfirmSharedFiles] = useState(false);
   const section = sections.find(({ id, slug }) => id === chosen || slug === chosen) ?? sections[0];
@@ -54,6 +54,9 @@ export function SurgicalRewind({ cwd, sections, chosenSection, isOnlyFor = false
   // The newest is what stands there, but for what isn't committed.
   const chosenVersion = version ?? (versions[1] ?? versions[0])?.commitShort ?? other;
   const targetRef = chosenVersion === other ? named.trim() || "HEAD~1" : chosenVersion;
+  const ownersChoice = JSON.stringify([section.id, version, named]);
+  // He may choose another section or version while the host still looks.
+  const preview = previewed?.of === ownersChoice ? previewed.preview : null;
   const files = {
     cwd,
     sectionSlug: section.slug,
@@ -64,7 +67,10 @@ export function SurgicalRewind({ cwd, sections, chosenSection, isOnlyFor = false
 
   async function show(): Promise<Notice | null> {
     const answer = await getShellBridge()?.atlasPreviewSurgicalRewind?.({ ...files, targetRef }).catch(asFailure);
-    setPreview(answer?.ok ? answer : null);
+    setPreviewed(answer?.ok ? { of: ownersChoice, preview: answer } : null);
+    // What he has agreed to was about the files that he saw before.
+    setIncludeSharedFiles(false);
+    setConfirmSharedFiles(false);
     return answer && !answer.ok ? { tone: "failed", text: answer.error } : null;
   }
 
@@ -74,7 +80,7 @@ export function SurgicalRewind({ cwd, sections, chosenSection, isOnlyFor = false
     const answer = await getShellBridge()?.atlasExecuteSurgicalRewind?.(request).catch(asFailure);
     if (!answer) return null;
     if (!answer.ok) return { tone: "failed", text: answer.error || "Surgical section rewind halted by safety gate." };
-    setPreview(null);
+    setPreviewed(null);
     onRewound();
     await refreshAtlas();
     const check = answer.isTypeChecked ? " · tsc verified 0 new errors" : "";
@@ -94,7 +100,6 @@ export function SurgicalRewind({ cwd, sections, chosenSection, isOnlyFor = false
             onChange={(id) => {
               setChosen(id);
               setVersion(null);
-              setPreview(null);
             }}
           />
         </Field>
@@ -106,18 +111,12 @@ export function SurgicalRewind({ cwd, sections, chosenSection, isOnlyFor = false
             { value: other, label: "Another commit, tag or checkpoint" },
           ]}
           value={chosenVersion}
-          onChange={(next) => {
-            setVersion(next);
-            setPreview(null);
-          }}
+          onChange={setVersion}
         />
       </Field>
       {chosenVersion === other && (
         <Field label="Its name" hint="HEAD~1 is the commit before the last.">
-          <TextInput value={named} placeholder="HEAD~1" onChange={(ref) => {
-            setNamed(ref);
-            setPreview(null);
-          }} />
+          <TextInput value={named} placeholder="HEAD~1" onChange={setNamed} />
         </Field>
       )}
       <Button type="submit" isBusy={isBusy} className="w-fit">Show what would change</Button>

@@ -1,4 +1,6 @@
 // @vitest-environment happy-dom
+import { act, createElement } from "react";
+import { createRoot } from "react-dom/client";
 import { expect, it, test } from "vitest";
 import type { AtlasIndex, MasterPlanFile } from "#common/operations/atlas-operations.ts";
 import type { BridgeProgram } from "#common/operations/bridge-operations.ts";
@@ -9,6 +11,7 @@ import { initialsOf } from "../../bots/stage/bot-sign.ts";
 import { dockProgress, listDockEntries, type BotDockEntry } from "./bots/bot-dock-entry.ts";
 import { placesOf, selectionOfSection } from "./inspected-section.ts";
 import { initializeMissingPlans } from "./plans/master-plan-actions.ts";
+import { settlePlanDraft, usePlanDraft } from "./plans/plan-drafts.ts";
 import { findUnreflectedRoutes, planSkeleton, projectNameOf, syncDirective } from "./plans/master-plan-texts.ts";
 
 const plan = (key: string, fileName: string, more: Partial<MasterPlanFile> = {}): MasterPlanFile => ({ key, fileName, exists: true, content: "", ...more });
@@ -91,4 +94,16 @@ it("finds what a bot has, also a part of a section and one that has another id b
   const map = { sections: [section("cart", "built")], nodes: { orb: [], human_tree: [{ ...part, id: "cart", children: [part] }], architecture: [] } };
   const found = placesOf([{ sectionId: "pay", route: "/cart/pay" }, { sectionId: "folder:cart", route: "/cart" }, { sectionId: "gone", route: "" }], map);
   expect(found.map(({ id }) => id)).toEqual(["pay", "cart"]);
+});
+
+it("keeps what the owner types into a plan while it is being saved", async () => {
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+  let [draft, change] = [undefined, () => {}] as ReturnType<typeof usePlanDraft>;
+  const Editor = () => void ([draft, change] = usePlanDraft("/tea", "TRUTH_PLAN.md"));
+  await act(async () => createRoot(document.createElement("div")).render(createElement(Editor)));
+  await act(async () => change({ text: "Green tea and", basedOn: "" }));
+  await act(async () => settlePlanDraft("/tea", "TRUTH_PLAN.md", "Green tea", "Green tea"));
+  expect(draft).toEqual({ text: "Green tea and", basedOn: "Green tea" });
+  await act(async () => settlePlanDraft("/tea", "TRUTH_PLAN.md", "Green tea and", "Green tea and"));
+  expect(draft).toBeUndefined();
 });

@@ -40,7 +40,9 @@ export function NewIdeaForm({ sections, onCapture }: NewIdeaFormProps) {
 
   async function capture() {
     setIsBusy(true);
-    if (await onCapture(idea)) setIdea((current) => ({ ...nothing, section: current.section }));
+    // At once: the owner may have the next one in mind.
+    setIdea({ ...nothing, section: idea.section });
+    await onCapture(idea);
     setIsBusy(false);
   }
 

@@ -8,6 +8,7 @@ test.each<[text: string, isDeveloper: boolean, tabs: string[]]>([
   ["oriwen", false, ["assistant"]],
   ["your name", false, ["assistant"]],
   ["MCP", false, ["coding"]],
+  ["Installed models", false, ["local_brain"]],
   ["network tests", false, []],
   ["network tests", true, ["developer"]],
 ])("%j with the developer switch %s finds %j", (text, isDeveloper, tabs) => {

@@ -22,29 +22,35 @@ const entries: readonly SettingsIndexEntry[] = [
     group: "primary",
     keywords: [
       ...Object.values(ProviderCatalog).map(({ name }) => name.toLowerCase()),
-      "api key", "vault", "provider", "byok", "cloud teacher", "price", "cost", "credit", "address", "connection test", "lm studio",
+      "who answers", "api key", "vault", "provider", "byok", "cloud teacher", "price", "cost", "credit", "address", "connection test", "lm studio",
     ],
   },
   {
     tabId: "local_brain",
     label: "Local brain",
     group: "primary",
-    keywords: ["ollama", "offline", "gpu", "graphics card", "download a model", "llama.cpp", "sparse", "gemma", "qwen"],
+    keywords: [
+      "ollama", "offline", "gpu", "graphics card", "hardware", "this computer", "download a model", "installed models", "more models",
+      "role", "llama.cpp", "engine for sparse models", "gemma", "qwen",
+    ],
   },
   { tabId: "assistant", label: BrandConfig.assistantName, group: "primary", keywords: ["browser", "personality", "persona"] },
   {
     tabId: "voice",
     label: "Voice",
     group: "primary",
-    keywords: ["speak", "speech", "read aloud", "noise", "mute", "silent", "sound", "microphone", "listen", "dictate", "elevenlabs", "f5-tts", "voiceprint"],
+    keywords: [
+      "speaking", "speech", "speed", "verbosity", "read aloud", "noise", "mute", "silent", "sound", "microphone", "listening", "dictate",
+      "elevenlabs", "f5-tts", "kokoro", "bot voice", "only your voice", "voiceprint",
+    ],
   },
-  { tabId: "devices", label: "Devices", group: "primary", keywords: ["phone", "tablet", "laptop", "other computer", "remote", "connect a device", "watch", "television", "tv", "lights", "heating", "home assistant", "pin", "qr code", "away from home", "new version", "install as an app", "another browser", "address", "lite mode", "animations", "motion", "blur", "slow"] },
-  { tabId: "business", label: "Business", group: "primary", keywords: ["connected services", "api key", "stripe", "crm", "crew rate", "payroll", "jobber", "telephone", "receptionist", "greeting", "calls", "sms", "forwarding", "webhook", "orders", "website chat", "visitors"] },
-  { tabId: "security", label: "Privacy", group: "primary", keywords: ["security", "cloud", "recovery kit", "passphrase", "backup", "audit log", "regulated", "financial", "payroll", "tax"] },
-  { tabId: "learning", label: "Learning", group: "primary", keywords: ["lessons", "forget", "learned", "memory", "skills", "rules", "websites"] },
-  { tabId: "coding", label: "Coding programs", group: "primary", keywords: ["qa", "director", "mcp", "claude code", "cursor", "connect"] },
+  { tabId: "devices", label: "Devices", group: "primary", keywords: ["your phone and other devices", "tablet", "laptop", "your other computers", "remote", "connect a device", "watches", "television", "tv", "lights", "heating", "home assistant", "pin", "qr code", "away from home", "new version", "update", "install as an app", "another browser", "address", "lite mode", "animations", "motion", "blur", "slow"] },
+  { tabId: "business", label: "Business", group: "primary", keywords: ["connected services", "api key", "stripe", "crm", "crew rate", "payroll", "jobber", "telephone", "receptionist", "greeting", "calls", "sms", "forwarding", "webhook", "orders", "messages from services", "chat on your website", "website chat", "visitors", "field-service"] },
+  { tabId: "security", label: "Privacy", group: "primary", keywords: ["security", "cloud", "recovery kit", "passphrase", "backup", "restore", "audit log", "regulated", "financial", "payroll", "tax"] },
+  { tabId: "learning", label: "Learning", group: "primary", keywords: ["lessons", "forget", "learned", "memory", "skills", "your rules for websites"] },
+  { tabId: "coding", label: "Coding programs", group: "primary", keywords: ["qa", "director", "mcp", "claude code", "cursor", "connected programs"] },
   { tabId: "support", label: "Support", group: "primary", keywords: ["help", "ticket", "feature request", "bug"] },
-  { tabId: "developer", label: "Developer tools", group: "developer", keywords: ["advanced", "network", "knowledge exchange", "sharing", "test server", "localhost", "live"] },
+  { tabId: "developer", label: "Developer tools", group: "developer", keywords: ["advanced", "network", "knowledge exchange", "sharing", "test server", "servers of your apps", "localhost", "live"] },
 ];
 
 /** One entry for each tab, in the tabs' order. */

@@ -2,6 +2,7 @@ import { openReviewsDock } from "#plans/reviews/records/review-reading.ts";
 import { reviewsState } from "#plans/reviews/records/review-state.ts";
 import { describeReviewGate } from "#plans/reviews/review-labels.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
+import { explainReplyError } from "../../chat/message/explain-reply-error.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Card } from "../../kit/layout/Card.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
@@ -15,7 +16,7 @@ export function ReviewChatCard({ review }: { review: ArchitectReviewRecord }) {
   return (
     <Card tone={tone} title={title || describeReviewGate(gate)} aside={<Pill tone={tone} icon={icon}>{label}</Pill>} onOpen={() => openReviewsDock(reviewId)}>
       {review.status === "streaming" && <NewestWords reviewId={reviewId} />}
-      {errorText && <p className="line-clamp-3 wrap-anywhere">{errorText}</p>}
+      {errorText && <p className="line-clamp-3 wrap-anywhere">{explainReplyError(errorText).sentence}</p>}
       {review.status === "completed" && <CardBullets texts={topBullets} />}
       <p className="mt-2 text-label tabular-nums">{describeReviewRun(review)}</p>
     </Card>

@@ -7,19 +7,26 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import type { CouncilRun } from "#plans/council/council-types.ts";
 import { askCouncilReviewerFollowUp } from "#plans/council/seats/reviewer-follow-up.ts";
 import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
+import { completePlanArtifact } from "#plans/store/changes/owners-changes.ts";
+import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
+import { findOpenPlan } from "#plans/store/plan-store.ts";
 import { openWebAiTab } from "#platform/ports.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { loadSettings, secretsAreFetched, startSettings } from "#settings/settings-store.ts";
+import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { KitRoot } from "../../kit/KitRoot.tsx";
 import { planStatusPill } from "../plan-status-pill.ts";
 import { SubmitForReview } from "../workspace/SubmitForReview.tsx";
 import { askFollowUp, pinnedNotesOf } from "./result/ask-follow-up.ts";
 import { changeCouncilNotes, getCouncilNotes } from "./result/council-notes.ts";
 import { readinessOf } from "./result/readiness.ts";
+import { ReviewerChat } from "./result/ReviewerChat.tsx";
+import { WorkInFindings } from "./result/WorkInFindings.tsx";
 import { ReviewPlanButton } from "./ReviewPlanButton.tsx";
 import { saveReviewerKey } from "./studio/save-reviewer-key.ts";
 
 vi.mock("#plans/council/seats/reviewer-follow-up.ts", () => ({ askCouncilReviewerFollowUp: vi.fn() }));
+vi.mock("#turn/send-chat-message.ts", () => ({ sendChatMessage: vi.fn() }));
 Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
 
 let root: Root;
@@ -76,6 +83,22 @@ it("asks for a reviewer where there is none, takes a key for one, and then revie
   endSettings();
 });
 
+it("works findings into the plan that was reviewed, whichever the owner has turned to since", async () => {
+  const save = async (title: string) => {
+    const saved = await upsertPlanArtifact({ sessionId: "chat", createNewSeparatePlan: true, markdown: `# ${title}\n\n- [ ] Begin\n` });
+    return saved.ok ? saved.summary : expect.fail(saved.reason);
+  };
+  const [{ planId, companyEntityId }] = [await save("Reviewed"), await save("Newer")];
+  await completePlanArtifact({ planId });
+  const run = { status: "done", planSlug: planId, companyEntityId, findings: [{ id: "a" }], legResults: [{}] } as unknown as CouncilRun;
+  const message = { id: "msg", role: "assistant" as const, content: "", timestamp: 0, planReviewCouncil: run };
+  chatStore.updateSessions(() => [{ id: "chat", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [message], provider: "", model: "" }]);
+  await act(async () => root.render(<KitRoot><WorkInFindings place={{ sessionId: "chat", messageId: "msg" }} run={run} /></KitRoot>));
+  await act(async () => document.querySelector<HTMLElement>("button")?.click());
+  await vi.waitFor(() => expect(sendChatMessage).toHaveBeenCalledWith(expect.stringContaining(planId), undefined, expect.anything()));
+  expect(findOpenPlan(companyEntityId)?.planId).toBe(planId);
+});
+
 it("has several judge a plan beside which no chat stands", async () => {
   councilPrefs.update((prefs) => ({ ...prefs, selectedTargetIds: ["web_ai:gemini"] }));
   const plan = { planId: "plan_2", companyEntityId: "tea_house", title: "Cups", topBullets: [], revisions: [] } as unknown as PlanArtifact;
@@ -111,5 +134,10 @@ it("keeps questions and answers with the run, and leaves failures out of what is
   const { history, checkedFindingIds } = vi.mocked(askCouncilReviewerFollowUp).mock.lastCall?.[0] ?? {};
   expect(history?.map(({ content }) => content)).toEqual(["Why?", "Why?"]);
   expect(checkedFindingIds).toEqual(["a"]);
+  // The studio may be closed before an answer comes.
+  changeCouncilNotes(place, () => ({ followUps: [{ id: "q", role: "user", content: "Still there?", timestamp: 0 }] }));
+  await act(async () => root.render(<KitRoot><ReviewerChat place={place} run={{ ...run, legs: [] }} /></KitRoot>));
+  await act(async () => [...document.querySelectorAll("button")].find(({ textContent }) => textContent === "Retry")?.click());
+  expect(vi.mocked(askCouncilReviewerFollowUp).mock.lastCall?.[0].question).toBe("Still there?");
   expect(pinnedNotesOf(followUps.map((one, index) => ({ ...one, pinnedToHandoff: index === 5 })))).toEqual(["**Owner:** Why?\n\n**Claude:** Because."]);
 });

@@ -37,7 +37,10 @@ export function ReviewFailure({ review }: { review: ArchitectReviewRecord }) {
               <ReviewerChoice />
             </Popover>
           )}
-          <Button isBusy={isStarting} onClick={() => void tryAgain()}>Try again</Button>
+          <Button isBusy={isStarting} onClick={() => void tryAgain()}>
+            {/* As an empty answer calls it. */}
+            {sentence.includes("Retry Follow-Up") ? "Retry Follow-Up" : "Try again"}
+          </Button>
         </div>
       )}
     </div>

@@ -1,7 +1,7 @@
-import { List, ListChecks, Plus } from "lucide-react";
+import { FileWarning, List, ListChecks, Plus } from "lucide-react";
 import { useRef, useState } from "react";
 import { planKeyText } from "#plans/store/plan-key.ts";
-import { plansState } from "#plans/store/plan-store.ts";
+import { loadPlansForCompany, plansState } from "#plans/store/plan-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
@@ -13,10 +13,17 @@ import { PlanView } from "./PlanView.tsx";
 
 /** The plans of the company on screen: one in full, and the way to the others. */
 export function PlansWorkspacePanel() {
-  const { plans, shownPlanId } = useServiceState(plansState);
+  const { plans, areIncomplete, shownPlanId } = useServiceState(plansState);
   const [isListOpen, setIsListOpen] = useState(false);
   const listButton = useRef<HTMLButtonElement>(null);
   const shown = plans.find(({ planId }) => planId === shownPlanId);
+  if (!shown && areIncomplete) {
+    return (
+      <EmptyState icon={FileWarning} action={<Button onClick={() => void loadPlansForCompany()}>Try again</Button>}>
+        Your plans could not be read.
+      </EmptyState>
+    );
+  }
   if (!shown) {
     return (
       <EmptyState icon={ListChecks} action={<Button onClick={() => void beginPlan()}>Write one yourself</Button>}>

@@ -9,6 +9,10 @@ afterAll(() => void vi.unstubAllGlobals());
 
 it.each([
   [`<header><a aria-label="Google Account: Ana (${ana})"><img></a></header>`, [`Google Account: Ana (${ana})`]],
+  [`<header><a aria-label="Google-Konto: Ana (${ana})"><img></a></header>`, [`Google-Konto: Ana (${ana})`]],
+  [`<header><a aria-label="Compte Google : Ana (${ana})"><img></a></header>`, [`Compte Google : Ana (${ana})`]],
+  [`<div><p>${ana}</p><a href="/aus">Abmelden</a></div>`, [ana]],
+  [`<main><p>Willkommen in unserem Laden, schreiben Sie an ${ana}</p></main>`, []],
   [`<nav><div class="user-menu"><button>A</button><ul hidden><li>${ana}</li></ul></div></nav>`, [ana]],
   [`<div><p>${ana}</p><a href="/out">Sign out</a></div>`, [ana]],
   [`<main><h1>Hello, <b>${ana}</b></h1></main>`, [ana]],

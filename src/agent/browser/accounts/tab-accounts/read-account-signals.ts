@@ -11,11 +11,18 @@ export interface AccountSignals {
 export function readAccountSignals(): AccountSignals {
   const email = /[\p{L}\p{N}_][\p{L}\p{N}._%+-]{0,63}@[\p{L}\p{N}-]+(?:\.[\p{L}\p{N}-]+)+/u;
   const token = /(?<!\w)acct_[a-z0-9]{6,40}/i;
-  const signedInAs = /(?:signed|logged)[ -]?in (?:as|with|using)[^@]{0,40}$/i;
-  const greeting = /(?<!\w)(?:hello|hi|welcome(?: back)?)(?! to )[^@.:;?!]{0,40}\W{0,3}$/i;
+  // In English, German, French, Spanish, Italian, Portuguese and Dutch.
+  const signedInAs = /(?:(?:signed|logged)[ -]?in (?:as|with|using)|angemeldet als|connectée? en tant que|(?:sesión iniciada|conectad[oa]) como|accesso effettuato come|ingelogd als)[^@]{0,40}$/i;
+  const greeting = new RegExp(
+    "(?<!\\w)(?:hello|hi|welcome(?: back)?|hallo|willkommen(?: zurück)?|bonjour|bienvenue|hola|bienvenid[oa]|ciao|benvenut[oa]|olá|bem-vind[oa]|welkom)"
+      + "(?! (?:to|in|bei|auf|dans|chez|sur|a|en|su|nel|em|op) )[^@.:;?!]{0,40}\\W{0,3}$",
+    "i",
+  );
   // "My account" and "Create an account" stand before the shop's own address as well.
-  const accountLabel = /(?<!(?:an|another|new|the|about your) )(?:accounts?|profile)(?:: [^@.;?!]{1,40})?\W{0,3}$/i;
-  const signOut = /(?<!\w)(?:sign|log)[ -]?(?:out|off)(?!\w)/i;
+  const accountLabel = new RegExp(
+    "(?<!(?:an|another|new|the|about your) )(?:accounts?|profile|konto|compte|cuenta|conta)(?: (?:d[eio] )?google)?(?: ?: [^@.;?!]{1,40})?\\W{0,3}$", "i",
+  );
+  const signOut = /(?<!\w)(?:(?:sign|log)[ -]?(?:out|off)|abmelden|ausloggen|se déconnecter|déconnexion|cerrar sesión|disconnetti|terminar sessão|uitloggen|afmelden)(?!\w)/i;
   const accountMark = /account|avatar|profile|persona|signed-?in|user-?(?:menu|info|name|email|button)/i;
   const frame = "header, nav, aside, [role=banner], [role=navigation], [role=menu], [role=dialog], dialog, [popover]";
   const others = "footer, table, [role=grid], [role=listbox], form, a[href^='mailto:'], [contenteditable], script, style, noscript, template";

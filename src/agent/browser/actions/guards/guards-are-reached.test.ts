@@ -202,6 +202,18 @@ it.each([click, enter, send])("holds a step back whose button can't be read: $to
   expect(acted).not.toHaveBeenCalled();
 });
 
+it("holds the owner back in nothing that he does himself", async () => {
+  setExecutionMode("plan");
+  isSandboxed();
+  setActiveScopeLock({
+    enabled: true, label: "tea.test/*", allowedHosts: ["tea.test"], allowedPathPrefixes: [], allowCompanionVideoRoutes: false, pinnedReturnUrl: "", sourceReason: "",
+  });
+  const agent = agentAt();
+  agent.currentUrl = "https://other.example/";
+  expect(await agent.runStep(click, { isOwners: true })).toMatchObject({ outcome: "done" });
+  expect(acted).toHaveBeenCalledOnce();
+});
+
 it("asks again when the page has become another one while the owner was thinking", async () => {
   setPinnedPrompt(getTurnSessionId(), "Tidy up");
   const agent = agentAt(removal);

@@ -1,4 +1,5 @@
 import { findSums, namesPrice } from "#common/guards/approvals/sums.ts";
+import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -19,6 +20,13 @@ export function reasonOfMoney({ element }: Pick<StepFacts, "element">): string {
 export function checkMoney(action: AgentAction, facts: StepFacts): Objection | null {
   if (factsOfTool(action.tool)?.reach === "money" || facts.service?.movesMoney) return { kind: "ask", reason: costsMoney };
   const { surroundings, button } = facts.element;
-  const canPay = pressesButton(action) && surroundings.isSender && (surroundings.hasPaymentFields || namesPrice(button));
+  const isForm = surroundings.isSender && (surroundings.hasPaymentFields || namesPrice(button));
+  // Where what the page sends can be held, that tells more: a checkout has many buttons.
+  const canPay = pressesButton(action) && (isForm || (surroundings.showsCard && !facts.holdsSending && facts.element.use !== "link"));
   return canPay ? { kind: "ask", reason: reasonOfMoney(facts) } : null;
+}
+
+/** Whatever a second look says: it hasn't seen the page. */
+export function isPayment(action: AgentAction, { element }: Pick<StepFacts, "element">, sent: readonly HeldRequest[]): boolean {
+  return pressesButton(action) && element.surroundings.showsCard && sent.some(({ method }) => method !== "GET");
 }

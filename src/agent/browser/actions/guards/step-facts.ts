@@ -15,7 +15,7 @@ import type { PressedElement } from "../read-pressed.ts";
 import type { ToolStep } from "../tool-step.ts";
 import type { StepFacts } from "./step-guards.ts";
 
-const noSurroundings: PressedElement["surroundings"] = { formText: "", hasPaymentFields: false, isSender: false, isFilledIn: false, entries: "", prices: "" };
+const noSurroundings: PressedElement["surroundings"] = { formText: "", hasPaymentFields: false, showsCard: false, isSender: false, isFilledIn: false, entries: "", prices: "" };
 
 export const noElement: PressedElement = { id: "", label: "", button: "", beside: "", href: "", address: "", isSecretField: false, isPasswordField: false, use: "unread", surroundings: noSurroundings };
 
@@ -44,14 +44,15 @@ export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim
   const { hasReadOutside, suspectedPromptInjection } = getUntrustedInputTaint(sessionId);
   return {
     ...aim,
-    executionMode,
-    scopeLock: getActiveScopeLock(),
+    // What he does himself, neither his plan mode nor the border of a task nor a bot's sandbox holds back.
+    ...(isOwners
+      ? { executionMode: "act" as const, scopeLock: null, bot: { allowed: true, botName: "" } }
+      : { executionMode, scopeLock: getActiveScopeLock(), bot: sandboxOf(task) }),
     cardLock,
     safeMode: agent.isSafeModeInForce(sessionId),
     // A lease frees the agent on some sites, not on the owner's computer.
     safeModeOnComputer: agent.isSafeModeInForce(sessionId) || (lease !== null && currentSettings.getState().autonomyGear === "guarded"),
     lease,
-    bot: sandboxOf(task),
     currentUrl: agent.currentUrl,
     currentTitle: agent.currentTitle,
     tab: agent.tabs.find(({ id }) => id === agent.activeTabId),

@@ -69,6 +69,8 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   [{ tool: "open_real_chrome", url: "http://127.0.0.1:9222/json" }, free, "refuse", "protected local"],
   [{ tool: "search", query: "lamps" }, locked, "refuse", "external domain"],
   [go("https://www.shop.test/desk"), locked, "run"],
+  [click, { ...onLink("https://far.test/x", "Next"), scopeLock: locked.scopeLock }, "refuse", "blocked external domain"],
+  [click, { ...onLink("javascript:next()", "Next"), scopeLock: locked.scopeLock }, "run"],
   [click, { ...on("Place order"), safeMode: true }, "refuse", "MANDATORY HUMAN APPROVAL LOCK"],
   [run("ls"), plan, "refuse", "Plan mode"],
   [{ tool: "read_page" }, plan, "run"],

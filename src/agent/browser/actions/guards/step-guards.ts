@@ -9,6 +9,7 @@ import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { AgentTab } from "../../core/contract.ts";
 import type { CopiedText } from "../../page/copied-text.ts";
 import { describeStep } from "../describe-step.ts";
+import { pressesButton } from "../press/press-of-step.ts";
 import type { PressedElement } from "../read-pressed.ts";
 import { checkLease, checkPressedButton, checkSafeMode, checkTypedText } from "./element-guards.ts";
 import { isFreeByFact } from "./free-by-fact.ts";
@@ -106,10 +107,12 @@ export function guardAgentStep(action: AgentAction, facts: StepFacts): Ruling {
   return { kind: facts.isOwnersStep || isFreeByFact(action, facts) ? "run" : "look" };
 }
 
-function checkAddress(action: AgentAction, { scopeLock }: StepFacts): Objection | null {
+function checkAddress(action: AgentAction, { scopeLock, element }: StepFacts): Objection | null {
   const url = wantedAddress(action);
   const blocked = url && checkNavigationBlocklist(url);
   if (blocked) return { kind: "refuse", text: `🚫 ${blocked}` };
-  const { allowed, reason } = url ? checkScopeLockUrl(url, scopeLock) : { allowed: true, reason: "" };
+  // The page drops a click on a link that leads out, and the model would take it for done.
+  const link = pressesButton(action) && /^https?:/i.test(element.address) ? element.address : "";
+  const { allowed, reason } = checkScopeLockUrl(url || link, scopeLock);
   return allowed ? null : { kind: "refuse", text: `🚫 ${reason}` };
 }

@@ -102,6 +102,10 @@ it("what the owner has asked for leaves at once, all else waits for him", async 
   look.found = { ...yes, pays: true };
   expect(await press({ sends: [[post("http://a.test/x/7")]], says: true })).toMatchObject({ asked: [expect.stringContaining("spend money")], left: ["/x/7"] });
   look.found = yes;
+  // A look hasn't seen the page, and may take it for a mere step on the way.
+  const checkout = { element: { surroundings: { ...noElement.surroundings, showsCard: true } } };
+  expect(await press({ sends: [[post("http://a.test/x/7")]], ...checkout })).toMatchObject({ asked: [expect.stringContaining("spend money")], left: [] });
+  expect(await press({ sends: [[get("http://a.test/x/8")]], ...checkout })).toMatchObject({ asked: [], left: ["/x/8"] });
   const payroll = { sends: [[post("https://app.gusto.com/graphql")]], facts: { asksAboutPayroll: true }, says: true, task: {} as TaskFacts };
   for (const _ of ["once", "again"]) expect(await press(payroll)).toMatchObject({ asked: [expect.stringContaining("Payroll and payouts always wait for you")], left: ["/graphql"] });
   expect(await press({ ...payroll, facts: { asksAboutPayroll: false } })).toMatchObject({ asked: [], left: ["/graphql"] });

@@ -11,6 +11,7 @@ import { webContentsIdOf } from "../../page/script-methods.ts";
 import { takeNews } from "../../tabs/front-tab.ts";
 import { askOwner } from "../ask-owner.ts";
 import { describeStep } from "../describe-step.ts";
+import { isPayment } from "../guards/money-guard.ts";
 import { inPlanMode } from "../guards/plan-mode.ts";
 import { isPayrollAddress, payrollWaits } from "../guards/payroll-guard.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
@@ -228,7 +229,8 @@ class HeldPress {
     await this.#answer(readings, true);
     const deeds = requests.filter((request) => !readings.includes(request));
     if (deeds.length === 0) return;
-    const mayLeave = await this.#mayLeave(deeds, look);
+    const pays = look !== null && (look.pays || isPayment(this.#step.action, this.#facts, deeds));
+    const mayLeave = await this.#mayLeave(deeds, look && { ...look, pays });
     await this.#answer(deeds, mayLeave);
     // What was to go through a socket is gone only with its page, which the host loads anew.
     if (!mayLeave && deeds.some(({ method }) => method === "SEND")) await this.#step.agent.waitForNetworkAndDomIdle();

@@ -30,6 +30,8 @@ async function open(step: ToolStep, openInNewTab: boolean): Promise<ToolAnswer> 
   agent.showWork({ status: `Opening ${url}` });
   const opened = await agent.navigateToUrl(url, { openInNewTab, signal });
   signal.throwIfAborted();
+  // What was refused before it began has no end that the page would tell.
+  if (!opened.ok) agent.updateTabUrlAndTitle(agent.activeTabId, undefined, undefined, agent.getActiveWebview()?.isLoading() ?? false);
   // Where a site says so without a page of its own, the browser takes it for a failure.
   const isMissing = /\(HTTP (?:404|410)\)/.test(opened.error ?? "");
   if (!opened.ok && !isMissing) return describeFailure(step, url, opened.error ?? "");

@@ -15,6 +15,9 @@ const neverLearned = phrasePattern(
   "verification code", "security check", "prove you are (?:a )?human", "confirm you're human", "verify you are human",
   "captcha", "turnstile", "arkose", "funcaptcha", "hcaptcha", "recaptcha",
   "cookie policy", "cookie consent", "manage cookies", "allow all cookies", "accept cookies", "privacy/consent", "password", "passwd",
+  "anmelden", "anmeldung", "einloggen", "registrieren", "passwort", "kennwort", "bestätigungscode", "(?:cookies|alle|alles) (?:akzeptieren|zulassen|ablehnen)",
+  "se connecter", "connexion", "mot de passe", "accepter (?:tout|les cookies)", "iniciar sesión", "contraseña", "aceptar (?:todo|todas|cookies)",
+  "accedi", "accetta (?:tutto|tutti|i cookie)", "senha", "inloggen", "wachtwoord", "(?:alles|cookies) accepteren",
 );
 
 export function makeDemonstratedSteps(agent: DockedBrowserAgent): Pick<LearningMethods, "recordUserDemonstratedStep"> {

@@ -48,6 +48,7 @@ it.each([
   [{ action: "type", label: "Code", cssSelector: 'input[name="user_otp"]' }],
   [{ action: "click", label: "Confirm youre human" }],
   [{ action: "click", label: "Accept cookies" }],
+  [{ action: "click", label: "Weiter", pageTitle: "Anmelden · Laden" }],
   [{ action: "click", label: "Next", url: "about:blank" }],
 ] as const)("of the owner's step %j it learns %j", (step, exactText?: string, description?: unknown) => {
   agent.recordUserDemonstratedStep(step);

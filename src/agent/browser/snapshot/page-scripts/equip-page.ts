@@ -8,8 +8,14 @@ export function equipPage(): void {
     "input:button": "button", "input:submit": "button", "input:reset": "button", "input:image": "button",
     "input:checkbox": "checkbox", "input:radio": "radio", "input:range": "slider", "input:file": "file field",
   };
-  const secretWords =
-    /\b(?:pass ?(?:word|wd|code|phrase)|pwd|one ?time|otp|totp|2fa|mfa|pin|cvv|cvc|csc|(?:verification|security|auth|authentication|login|sms) ?code)\b/i;
+  // In English, German, French, Spanish, Italian, Portuguese and Dutch.
+  const secretWords = new RegExp(
+    "(?<![\\p{L}\\p{N}])(?:pass ?(?:word|wd|code|phrase)|pwd|one ?time|otp|totp|2fa|mfa|pin|cvv|cvc|csc|(?:verification|security|auth|authentication|login|sms) ?code|"
+      + "passwort|kennwort|geheimzahl|tan|(?:sicherheits|bestätigungs|verifizierungs|einmal|zugangs|anmelde) ?code|(?:karten)?prüf(?:ziffer|nummer)|"
+      + "mot de passe|mdp|code de (?:vérification|sécurité)|contraseña|senha|código de (?:verifica(?:ción|ção)|seguridad|segurança|acceso)|"
+      + "codice di (?:verifica|sicurezza)|wachtwoord|(?:verificatie|beveiligings)code)(?![\\p{L}\\p{N}])",
+    "iu",
+  );
   const seenSecrets = (world.daravorSecrets ??= new WeakSet());
 
   world.daravorBoxes = new Map();
@@ -165,7 +171,7 @@ export function equipPage(): void {
     const { type, maxLength } = element as HTMLInputElement;
     if (/^(?:button|submit|reset|image|checkbox|radio|range|file)$/.test(type)) return false;
     const names = ["name", "id", "placeholder", "data-testid"].map((name) => element.getAttribute(name) ?? "");
-    const words = [...names, ...wordsOfLabels(element)].join(" ").replace(/([a-z])([A-Z0-9])/g, "$1 $2").replace(/[_\W]+/g, " ");
+    const words = [...names, ...wordsOfLabels(element)].join(" ").replace(/([a-z])([A-Z0-9])/g, "$1 $2").replace(/[^\p{L}\p{N}]+/gu, " ");
     const isHidden = type === "password" || getComputedStyle(element).getPropertyValue("-webkit-text-security") !== "none";
     const isOne = isHidden || seenSecrets.has(element) || maxLength === 1 || secretWords.test(words)
       || /password|one-time-code|cc-/.test(element.getAttribute("autocomplete") ?? "");

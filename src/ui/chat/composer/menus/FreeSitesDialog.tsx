@@ -2,7 +2,7 @@ import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { suggestFreeSites } from "#agent/browser/core/free-sites.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
-import { originKeysOf } from "#conversation/limits/lease-origins.ts";
+import { mostLeaseOrigins, originKeyOf, originKeysOf } from "#conversation/limits/lease-origins.ts";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { SegmentedControl } from "../../../kit/fields/SegmentedControl.tsx";
 import { TextInput } from "../../../kit/fields/TextInput.tsx";
@@ -32,11 +32,15 @@ export function FreeSitesDialog({ isOpen, onClose }: FreeSitesDialogProps) {
 function FreeSitesForm({ onDone }: { onDone: () => void }) {
   const [sites, setSites] = useState(() => suggestFreeSites(dockedBrowserAgent).join(", "));
   const [minutes, setMinutes] = useState<(typeof durations)[number]["value"]>("30");
-  const [isSiteMissing, setIsSiteMissing] = useState(false);
+  const [problem, setProblem] = useState<string | null>(null);
 
   function grant() {
-    const allowedOrigins = originKeysOf(sites.split(/[\s,;]+/).filter(Boolean));
-    if (allowedOrigins.length === 0) return setIsSiteMissing(true);
+    const named = sites.split(/[\s,;]+/).filter(Boolean);
+    const unknown = named.find((site) => !originKeyOf(site));
+    if (unknown) return setProblem(`"${unknown}" is no site. Write it like "getjobber.com".`);
+    if (named.length === 0) return setProblem('Name at least one site, such as "getjobber.com".');
+    if (new Set(named.map(originKeyOf)).size > mostLeaseOrigins) return setProblem(`It may be ${mostLeaseOrigins} sites at most.`);
+    const allowedOrigins = originKeysOf(named);
     setExecutionMode("act");
     dockedBrowserAgent.setAutonomyGear("full_auto_secure", { allowedOrigins, ttlMs: Number(minutes) * 60_000 });
     onDone();
@@ -47,13 +51,13 @@ function FreeSitesForm({ onDone }: { onDone: () => void }) {
       <Field
         label="Sites"
         hint="There it still asks before it deletes, elsewhere before it clicks or types. Payments always stay yours."
-        error={isSiteMissing ? 'Name at least one site, such as "getjobber.com".' : null}
+        error={problem}
       >
         <TextInput
           value={sites}
           onChange={(next) => {
             setSites(next);
-            setIsSiteMissing(false);
+            setProblem(null);
           }}
           spellCheck={false}
           autoCapitalize="off"

@@ -27,7 +27,7 @@ function startRecorder(): void {
   const key = "__vyraQaSteps";
   const page = window as { __vyraQaStop?: () => void };
   page.__vyraQaStop?.();
-  const secretField = /pass|pwd|otp|one-time|verification|code|\bcc-|cvc|cvv|csc|card|secret|token|\bpin\b/i;
+  const secretField = /pass|pwd|kennwort|contrase|senha|wachtwoord|otp|one-time|verification|code|\bcc-|cvc|cvv|csc|card|secret|token|\bpin\b/i;
 
   function add(step: { action: string; selector: string; label?: string; value?: string; url?: string; isSecret?: boolean; name?: string }): void {
     const steps = JSON.parse(sessionStorage.getItem(key) ?? "[]") as (typeof step)[];

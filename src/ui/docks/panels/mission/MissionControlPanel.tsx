@@ -1,5 +1,5 @@
 import { ExternalLink, FileDown, GitBranch, Maximize2, Minimize2, Pin, Rocket } from "lucide-react";
-import { useEffect, useState } from "react";
+import { Activity, useEffect, useState } from "react";
 import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { currentSettings } from "#settings/settings-store.ts";
@@ -34,14 +34,15 @@ interface MissionControlPanelProps extends PopoutPanelProps {
   companyEntityId?: string;
 }
 
-/** Where the work in the project stands. Behind another tab it rests. */
+/** Where the work in the project stands. Behind another tab it rests, and keeps what was found and typed. */
 export function MissionControlPanel({ cwd, companyEntityId, ...props }: MissionControlPanelProps) {
   const isTabShown = useServiceState(dockState, ({ tab }) => tab === "mission");
   const isDockOpen = useServiceState(frameLayout, ({ dockMode }) => dockMode !== "closed");
   useEffect(() => {
     if (cwd || companyEntityId) missionControlService.syncWorkspace(cwd ?? null, companyEntityId || "vyra_bot_studio");
   }, [cwd, companyEntityId]);
-  return (props.isPopout || (isTabShown && isDockOpen)) && <ShownPanel {...props} />;
+  const isShown = props.isPopout || (isTabShown && isDockOpen);
+  return <Activity mode={isShown ? "visible" : "hidden"}><ShownPanel {...props} /></Activity>;
 }
 
 function ShownPanel({ isPopout = false, isMiniHud = false, alwaysOnTop = false, onToggleAlwaysOnTop, onToggleMiniHud }: PopoutPanelProps) {

@@ -1,5 +1,5 @@
 import { ExternalLink, FileDown, Maximize2, Minimize2, Pin, ShieldCheck } from "lucide-react";
-import { useEffect, useState } from "react";
+import { Activity, useEffect, useState } from "react";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { systemGuardService } from "#workbench/system-guard/system-guard-service.ts";
 import { readVirusTotalKey } from "#workbench/system-guard/virus-total.ts";
@@ -28,7 +28,8 @@ export function SystemGuardPanel(props: PopoutPanelProps) {
   const isTabShown = useServiceState(dockState, ({ tab }) => tab === "system");
   const isDockOpen = useServiceState(frameLayout, ({ dockMode }) => dockMode !== "closed");
   if (!getShellBridge()?.systemGuardFollow) return <EmptyState icon={ShieldCheck}>The guard needs the studio's program on this computer.</EmptyState>;
-  return (props.isPopout || (isTabShown && isDockOpen)) && <ShownPanel {...props} />;
+  const isShown = props.isPopout || (isTabShown && isDockOpen);
+  return <Activity mode={isShown ? "visible" : "hidden"}><ShownPanel {...props} /></Activity>;
 }
 
 type Page = "overview" | "processes" | "trail";

@@ -1,5 +1,8 @@
+// @vitest-environment happy-dom
 import { expect, test } from "vitest";
+import { defaultSettings } from "#settings/default-settings.ts";
 import { detectProviderFromApiKey } from "./detect-provider-key.ts";
+import { withDetectedKey } from "./provider-changes.ts";
 
 const body = (length: number) => "a1_-B".repeat(5).slice(0, length);
 
@@ -21,4 +24,11 @@ test.each([
 ])("%j is a key of %s", (text, providerId) => {
   const detection = detectProviderFromApiKey(text);
   expect([detection.providerId, detection.validFormat, detection.defaultModel !== ""]).toEqual([providerId, !!providerId, !!providerId]);
+});
+
+test("a new key of the provider that answers already brings its model along", () => {
+  const before = { ...defaultSettings, activeProvider: "openai" as const, activeModel: "gpt-4o" };
+  const { activeProvider, activeModel, providers } = withDetectedKey(before, ` sk-${body(20)} `);
+  expect([activeProvider, activeModel, providers.openai.apiKey, providers.openai.defaultModel])
+    .toEqual(["openai", "gpt-5.4", `sk-${body(20)}`, "gpt-5.4"]);
 });

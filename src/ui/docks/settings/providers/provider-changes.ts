@@ -51,7 +51,8 @@ export async function chooseModel(id: ProviderId, typed: string): Promise<Outcom
 export function withDetectedKey(settings: AppSettings, key: string, chosen: ProviderId | null = null): AppSettings {
   const { providerId, defaultModel } = detectProviderFromApiKey(key, chosen);
   if (!providerId) return settings;
-  return { ...withProvider(settings, providerId, { apiKey: key.trim(), defaultModel }), activeProvider: providerId };
+  const change = { apiKey: key.trim(), defaultModel, enabled: true };
+  return { ...withProvider(settings, providerId, change), activeProvider: providerId, activeModel: defaultModel };
 }
 
 export async function saveDetectedProviderKey(

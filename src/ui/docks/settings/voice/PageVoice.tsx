@@ -18,7 +18,7 @@ export function PageVoice() {
         <div className="min-w-0 flex-1">
           <p>Natural voice</p>
           <p className={hasFailed ? "text-failed" : "text-soft"}>
-            {hasFailed ? "It couldn't be loaded. Try again in a minute." : "Starts more slowly than in the studio on a computer."}
+            {hasFailed ? "It couldn't be loaded. Try again." : "Starts more slowly than in the studio on a computer."}
           </p>
         </div>
         <span className="shrink-0 text-soft tabular-nums">{isThere && state !== "loading" ? "Is here" : "92 MB"}</span>

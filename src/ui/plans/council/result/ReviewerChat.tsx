@@ -46,7 +46,7 @@ export function ReviewerChat({ place, run }: ReviewerChatProps) {
           key={message.id}
           message={message}
           isBusy={isBusy}
-          question={questionBefore(followUps, index)}
+          question={questionToRepeat(followUps, index)}
           onRetry={(question) => ask(question, true)}
           onPin={() => changeCouncilNotes(place, (notes) => ({
             followUps: notes.followUps.map((one) => (one.id === message.id ? { ...one, pinnedToHandoff: !one.pinnedToHandoff } : one)),
@@ -86,9 +86,17 @@ export function ReviewerChat({ place, run }: ReviewerChatProps) {
   );
 }
 
+/** That of an answer that failed, or one that got none because the studio was closed. */
+function questionToRepeat(followUps: readonly ReviewFollowUpMessage[], index: number): string | undefined {
+  const { role, error, content } = followUps[index] ?? {};
+  if (role === "user") return index === followUps.length - 1 ? content : undefined;
+  return error && questionBefore(followUps, index);
+}
+
 interface FollowUpProps {
   message: ReviewFollowUpMessage;
   isBusy: boolean;
+  /** For "Retry". */
   question: string | undefined;
   onRetry: (question: string) => void;
   onPin: () => void;
@@ -101,7 +109,7 @@ function FollowUp({ message, isBusy, question, onRetry, onPin }: FollowUpProps) 
     <article data-tone={error ? "failed" : "neutral"} className="flex flex-col gap-1 border-l-2 border-tone/40 pl-3">
       <h4 className="text-label font-medium text-tone">{role === "user" ? "You" : `${reviewerLabel}${time}`}</h4>
       {role === "user" ? <p className="whitespace-pre-wrap wrap-anywhere text-strong">{content}</p> : <ReviewerText markdown={content} />}
-      {error && question && (
+      {question && !(role === "user" && isBusy) && (
         <Button
           size="small"
           className="self-start"

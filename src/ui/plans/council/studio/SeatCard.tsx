@@ -1,12 +1,11 @@
 import { Check } from "lucide-react";
 import type { CouncilTarget } from "#plans/council/council-types.ts";
-import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
 import { classes } from "../../../kit/classes.ts";
 import { Select } from "../../../kit/fields/Select.tsx";
-import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { Pill } from "../../../kit/signs/Pill.tsx";
 import { lensOptions, levelOptions } from "../council-words.ts";
-import { chooseLens, chooseLevel, levelOf, toggleSeat } from "./seat-choices.ts";
+import { useCouncilSeats } from "../use-council-seats.ts";
+import { chooseLens, chooseLevel, chooseSeat, levelOf } from "./seat-choices.ts";
 
 interface SeatCardProps {
   target: CouncilTarget;
@@ -19,8 +18,9 @@ interface SeatCardProps {
 /** A reviewer that can be chosen: a click anywhere on it, but for its own controls. */
 export function SeatCard({ target, kind, badge, note }: SeatCardProps) {
   const { id, label, modelId } = target;
-  const prefs = useServiceState(councilPrefs);
-  const isSelected = prefs.selectedTargetIds.includes(id);
+  const { prefs, targets } = useCouncilSeats();
+  // Of several that were chosen for a council, one alone is the first.
+  const isSelected = prefs.selectedTargetIds.includes(id) && targets.some((seated) => seated.id === id);
   const level = levelOf(id, prefs);
 
   return (
@@ -56,7 +56,7 @@ export function SeatCard({ target, kind, badge, note }: SeatCardProps) {
         <button
           type="button"
           aria-pressed={isSelected}
-          onClick={() => toggleSeat(id)}
+          onClick={() => chooseSeat(id, !isSelected)}
           className="min-w-0 text-left font-medium wrap-anywhere outline-none after:absolute after:inset-0 after:rounded-control focus-visible:after:outline-2 focus-visible:after:outline-accent"
         >
           {label}

@@ -3,11 +3,10 @@ import type { RoleLens } from "#plans/council/council-types.ts";
 import { councilPrefs } from "#plans/council/targets/council-prefs.ts";
 
 /** Seats the reviewer, or takes the seat away. With one seat only, the last choice has it. */
-export function toggleSeat(id: string): void {
+export function chooseSeat(id: string, isWanted: boolean): void {
   councilPrefs.update((prefs) => {
-    const others = prefs.selectedTargetIds.filter((other) => other !== id);
-    const isSeated = others.length < prefs.selectedTargetIds.length;
-    return { ...prefs, selectedTargetIds: isSeated ? others : [...(prefs.mode === "single" ? [] : others), id] };
+    const others = prefs.mode === "single" ? [] : prefs.selectedTargetIds.filter((other) => other !== id);
+    return { ...prefs, selectedTargetIds: isWanted ? [...others, id] : others };
   });
 }
 

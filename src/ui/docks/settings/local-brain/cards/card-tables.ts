@@ -59,7 +59,7 @@ export const recommendedSetups: readonly RecommendedSetup[] = [
   {
     key: "coding", modelId: "qwen2.5-coder:7b", title: "Code first", subtitle: "For work on your repositories",
     minRamGb: 12, downloadSize: "~4.7 GB", vramNote: "8 GB VRAM", badges: ["Code", "Text only"],
-    summary: "A reliable coder for single files. Pictures go to a small second model.",
+    summary: "A reliable coder for single files. It sees no pictures.",
     rolePins: {
       dailyResidentModel: "qwen2.5-coder:7b", visionVideoModel: "qwen3-vl:2b",
       codingRepoModel: "qwen2.5-coder:7b", sparseMoeSeederModel: "qwen2.5-coder:7b",
@@ -102,7 +102,7 @@ export interface RolePinEntry {
 }
 
 export const rolePinEntries: readonly RolePinEntry[] = [
-  { key: "dailyResidentModel", label: "Chats and everyday steps", fallback: "gemma4:e4b-it-qat" },
+  { key: "dailyResidentModel", label: "Short steps in between", fallback: "gemma4:e4b-it-qat" },
   { key: "visionVideoModel", label: "Pictures and video", fallback: "gemma4:e4b-it-qat" },
   { key: "codingRepoModel", label: "Code in a repository", fallback: "qwen3.5:9b" },
   { key: "sparseMoeSeederModel", label: "Long drafts in the background", fallback: "qwen3-vl:30b-a3b-instruct" },

@@ -1,0 +1,35 @@
+import { mkdir, readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { isDeepStrictEqual } from "node:util";
+import { writeFileAtomically } from "../data/atomic-file.ts";
+
+type Preferences = Record<string, Record<string, unknown> | undefined>;
+
+const never = 2;
+/** Else a page could tell any server something by a name that the browser looks up ahead: no request leaves, so nobody could hold it. */
+const callsNobodyAhead = { net: { network_prediction_options: never } };
+/** The browser writes down in the clear what is typed into forms, and it may be a key or a one-time code. */
+const remembersNoForms = { autofill: { profile_enabled: false, credit_card_enabled: false } };
+
+/** To be called before its browser starts. */
+export async function keepProfileDiscreet(profileFolder: string, { isHeaded = false }: { isHeaded?: boolean | undefined }): Promise<void> {
+  const folder = join(profileFolder, "Default");
+  const path = join(folder, "Preferences");
+  const preferences = await readPreferences(path);
+  // In his own windows, the owner may want to be helped with forms.
+  const wanted: Preferences = { ...callsNobodyAhead, ...(isHeaded ? {} : remembersNoForms) };
+  const changed = Object.entries(wanted).map(([name, settings]) => [name, { ...preferences[name], ...settings }]);
+  const discreet = { ...preferences, ...Object.fromEntries(changed) as Preferences };
+  if (isDeepStrictEqual(discreet, preferences)) return;
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  writeFileAtomically(path, JSON.stringify(discreet), 0o600);
+}
+
+async function readPreferences(path: string): Promise<Preferences> {
+  try {
+    return JSON.parse(await readFile(path, "utf8")) as Preferences;
+  } catch {
+    // A new profile has none, and with a broken file the browser begins anew as well.
+    return {};
+  }
+}

@@ -1,0 +1,85 @@
+// Runs in every document, before the page's own scripts and in their world: no request leaves with a call to another browser, so each thing that
+// could tell somebody something waits here for the host's yes. All of this is taken now, as the page may put something else in its place, and
+// the host puts a sign of its own in, which is known to nobody there.
+(() => {
+  const sign = "daravor-sign";
+  // Nobody could hold what leaves by it, and sites do without it: many a browser has none.
+  delete globalThis.WebTransport;
+  const { RTCPeerConnection: Call, RTCDataChannel: Channel, CustomEvent, DOMException, Promise, Proxy } = globalThis;
+  if (!Call) return;
+  const { apply, construct } = Reflect;
+  const { defineProperty, getOwnPropertyDescriptor } = Object;
+  const { stringify } = JSON;
+  const { then } = Promise.prototype;
+  const { slice } = String.prototype;
+  const { getConfiguration } = Call.prototype;
+  const getterOf = ({ prototype }, name) => getOwnPropertyDescriptor(prototype, name).get;
+  const [readDetail, readState] = [getterOf(CustomEvent, "detail"), getterOf(Channel, "readyState")];
+  const [listen, dispatch] = [addEventListener.bind(globalThis), dispatchEvent.bind(globalThis)];
+  const longestText = 20_000;
+  let lastId = 0;
+
+  const ask = (kind, server, text, answer) => {
+    const id = ++lastId;
+    listen(`${sign}${id}`, (event) => answer(apply(readDetail, event, []) === true), { __proto__: null, once: true });
+    const detail = stringify({ __proto__: null, id, kind, server, text: apply(slice, text, [0, longestText]) });
+    dispatch(new CustomEvent(sign, { __proto__: null, detail }));
+  };
+  /** The trap inherits nothing that the page puts into every object. */
+  const replace = (owner, name, call) => {
+    const property = getOwnPropertyDescriptor(owner, name);
+    if (property) defineProperty(owner, name, { __proto__: null, ...property, value: new Proxy(property.value, { __proto__: null, apply: call }) });
+  };
+  const serversOf = (call) => {
+    const { iceServers = [] } = apply(getConfiguration, call, []);
+    let text = "";
+    for (let server = 0; server < iceServers.length; server++) {
+      const { urls } = iceServers[server];
+      if (typeof urls === "string") text += `${urls} `;
+      else for (let place = 0; place < urls.length; place++) text += `${urls[place]} `;
+    }
+    return text;
+  };
+  /** A description or a candidate, as it was when it was judged. */
+  const copyOf = (given) => {
+    if (typeof given !== "object" || given === null) return given;
+    const { type, sdp, candidate, sdpMid, sdpMLineIndex, usernameFragment } = given;
+    const [sdpText, candidateText] = [sdp, candidate].map((text) => (text === undefined || text === null ? undefined : `${text}`));
+    return { __proto__: null, type, sdp: sdpText, candidate: candidateText, sdpMid, sdpMLineIndex, usernameFragment };
+  };
+
+  for (const name of ["setLocalDescription", "setRemoteDescription", "addIceCandidate"]) {
+    replace(Call.prototype, name, (run, call, given) => new Promise((resolve, reject) => {
+      const copy = copyOf(given[0]);
+      const text = name === "setLocalDescription" ? "" : `${copy?.sdp ?? ""}\n${copy?.candidate ?? ""}`;
+      ask("call", serversOf(call), text, (isAllowed) => {
+        const args = given.length > 1 ? [copy, given[1], given[2]] : given.length > 0 ? [copy] : [];
+        if (isAllowed) apply(then, apply(run, call, args), [resolve, reject]);
+        else reject(new DOMException("The call was not allowed.", "NotAllowedError"));
+      });
+    }));
+  }
+
+  /** What a channel has still to send, in its order. */
+  const sending = new WeakMap();
+  const [lastOf, setLast] = [sending.get.bind(sending), sending.set.bind(sending)];
+  replace(Channel.prototype, "send", (run, channel, given) => {
+    // That fails at once.
+    if (apply(readState, channel, []) !== "open" || given.length === 0) return apply(run, channel, given);
+    const data = given[0];
+    const asked = new Promise((resolve) => ask("message", "", typeof data === "string" ? data : "(signs that can't be read)", resolve));
+    const before = lastOf(channel);
+    const send = (isAllowed) => {
+      // It may be closed by now.
+      if (isAllowed && apply(readState, channel, []) === "open") apply(run, channel, [data]);
+    };
+    setLast(channel, apply(then, before ? apply(then, before, [() => asked]) : asked, [send]));
+  });
+
+  /** Else it would look for a way to others before it is told to. */
+  const withoutHaste = (given) => [{ ...given[0], iceCandidatePoolSize: 0 }];
+  replace(Call.prototype, "setConfiguration", (run, call, given) => apply(run, call, withoutHaste(given)));
+  const value = new Proxy(Call, { __proto__: null, construct: (_call, given, target) => construct(Call, withoutHaste(given), target) });
+  const places = [[Call.prototype, "constructor"], [globalThis, "RTCPeerConnection"], [globalThis, "webkitRTCPeerConnection"]];
+  for (const [owner, name] of places) if (name in owner) defineProperty(owner, name, { __proto__: null, value, writable: true, configurable: true });
+})();

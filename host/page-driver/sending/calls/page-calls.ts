@@ -1,0 +1,55 @@
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import { isIpAddress } from "#common/net/address.ts";
+import type { DevToolsSession } from "../../../browser/page-session.ts";
+import { agentWorldName } from "../../page-document.ts";
+import guardCalls from "./page-calls.js?raw";
+
+/** What a page wants to tell another browser without any server. */
+export interface SentByCall {
+  method: "CALL";
+  /** The server that is to find the other one. */
+  url: string;
+  body: string;
+}
+
+/** "call": it looks for a way to the other one, "message": it sends something there. */
+const askedSchema = z.object({ id: z.number(), kind: z.enum(["call", "message"]), server: z.string(), text: z.string() });
+
+const bindingName = "daravorAskToCall";
+const sign = `daravor-${randomUUID()}`;
+
+/** Only the agent's world can reach the host, and the page can't reach that world. */
+const passOn = `if (globalThis.daravorCallsOf !== document) {
+  globalThis.daravorCallsOf = document;
+  addEventListener("${sign}", ({ detail }) => ${bindingName}(detail));
+  globalThis.daravorAnswerCall = (id, detail) => void dispatchEvent(new CustomEvent("${sign}" + id, { detail }));
+}`;
+
+/** To be called for the page and its frames. Calls go past every gate of the browser. `judge` answers what may leave. */
+export function holdCalls(session: DevToolsSession, judge: (sent: SentByCall, answer: (isAllowed: boolean) => void) => void): void {
+  session.on("Runtime.bindingCalled", ({ name, payload, executionContextId: contextId }) => {
+    if (name !== bindingName) return;
+    const { id, kind, server, text } = askedSchema.parse(JSON.parse(payload));
+    const body = kind === "message" ? text : ["Opens a call to another browser.", ...describeCall(server, text)].join("\n");
+    judge({ method: "CALL", url: addressesIn(server)[0] ?? "webrtc:another-browser", body }, (isAllowed) => {
+      session.send("Runtime.evaluate", { expression: `daravorAnswerCall(${id}, ${isAllowed})`, contextId }).catch(() => {});
+    });
+  });
+  const install = (source: string, worldName?: string) => session.send("Page.addScriptToEvaluateOnNewDocument", { source, runImmediately: true, ...(worldName && { worldName }) });
+  const steps = [
+    session.send("Runtime.addBinding", { name: bindingName, executionContextName: agentWorldName }),
+    install(passOn, agentWorldName), install(guardCalls.replace("daravor-sign", sign)),
+  ];
+  for (const step of steps) step.catch(() => {});
+}
+
+function addressesIn(server: string): string[] {
+  return server.match(/\b(?:stuns?|turns?):[^"\s]+/gi) ?? [];
+}
+
+/** All names that are looked up for it: each could tell something. The many numbers that the two exchange need no look of their own. */
+function describeCall(server: string, text: string): string[] {
+  const places = [...text.matchAll(/candidate:\S+ \d+ \S+ \d+ (\S+)/g)].map(([, place = ""]) => place);
+  return [...new Set([...addressesIn(server), ...places.filter((place) => !isIpAddress(place) && !place.endsWith(".local"))])];
+}

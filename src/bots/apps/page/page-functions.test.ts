@@ -1,0 +1,29 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from "vitest";
+import { botRecordSchema } from "../../manager/bot-records.ts";
+import { freightCalculator } from "../templates/freight-calculator.ts";
+import { genericApp } from "../templates/generic-app.ts";
+import { openAppDatabase } from "./app-database.ts";
+import { givePageFunctions } from "./page-functions.ts";
+
+it("keeps the owner's notes and numbers, whatever the bot changes in its data meanwhile", async () => {
+  const asked = vi.spyOn(parent, "postMessage").mockImplementation(() => {});
+  const place = { workspaceId: "shop", botId: "tea" };
+  openAppDatabase({ ...place, state: { localStorage: { quickNotesPad: "Call Ana" } }, collections: {}, sharedCollections: {} });
+  givePageFunctions();
+  document.body.innerHTML = genericApp(botRecordSchema.parse({ id: "tea", name: "Tea" })) + freightCalculator();
+  dispatchEvent(new Event("DOMContentLoaded"));
+  const pad = document.querySelector("textarea") as HTMLTextAreaElement;
+  expect(pad.value).toBe("Call Ana");
+  expect(document.getElementById("freightResult")?.textContent).toBe(
+    "Total Miles: 745 mi • Est. Fuel Cost: $337.44 • Factoring (2.5%): $61.25 → TRUE NET PROFIT: $2,051.31 ($2.75 / All-Miles)",
+  );
+
+  pad.value = "Call Ana at 5";
+  pad.dispatchEvent(new Event("input"));
+  const change = { type: "DARAVOR_DB_RECORD_UPDATED", ...place, collectionName: "prices", record: { id: "oolong" } };
+  dispatchEvent(new MessageEvent("message", { source: parent, data: change }));
+  await Promise.resolve();
+  expect(pad.value).toBe("Call Ana at 5");
+  expect(asked.mock.calls).toEqual([[[{ ...place, type: "DARAVOR_DB_SET_STATE", patch: { localStorage: { quickNotesPad: "Call Ana at 5" } } }], "*"]]);
+});

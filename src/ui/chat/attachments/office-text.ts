@@ -1,0 +1,58 @@
+import { strFromU8, unzipSync } from "fflate";
+import { longestAttachedText } from "#common/net/media-bridge.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { readSheets, type OfficeParts } from "./office-sheets.ts";
+
+/** In bytes, unpacked. */
+const largestPart = 60_000_000;
+const wantedPart = /^(?:word\/document|xl\/.+|ppt\/slides\/slide\d+)\.xml(?:\.rels)?$/;
+
+/** The words of a text document, a workbook or slides, as their owner sees them. "" for any other file. */
+export function readOfficeText(bytes: Uint8Array): string {
+  const parts = unpack(bytes);
+  const letter = parts.get("word/document.xml");
+  if (letter) return tidy(textOf(letter.documentElement));
+  if (parts.has("xl/workbook.xml")) return tidy(readSheets(parts));
+  const slides = [...parts].filter(([name]) => name.startsWith("ppt/slides/slide"));
+  const inOrder = slides.toSorted(([one], [other]) => one.localeCompare(other, "en", { numeric: true }));
+  return tidy(inOrder.map(([, slide], index) => `[Slide ${index + 1}]\n${textOf(slide.documentElement)}`).join("\n"));
+}
+
+function unpack(bytes: Uint8Array): OfficeParts {
+  try {
+    const files = unzipSync(bytes, { filter: ({ name, originalSize }) => wantedPart.test(name) && originalSize < largestPart });
+    const parser = new DOMParser();
+    return new Map(Object.entries(files).map(([name, content]) => [name, parser.parseFromString(strFromU8(content), "application/xml")]));
+  } catch {
+    return new Map();
+  }
+}
+
+function textOf(node: Element): string {
+  const inside = () => [...node.children].map(textOf).join("");
+  switch (node.localName) {
+    case "t":
+      return node.textContent;
+    case "tab":
+      return "\t";
+    case "br":
+    case "cr":
+      return "\n";
+    case "p":
+      return `${inside()}\n`;
+    case "tc":
+      return `${inside().trim().replace(/\s*\n\s*/g, " ")}\t`;
+    case "tr":
+      return `${inside().trimEnd()}\n`;
+    // Settings hold tab stops, and a shape's second form its words once more.
+    case "pPr":
+    case "Fallback":
+      return "";
+    default:
+      return inside();
+  }
+}
+
+function tidy(text: string): string {
+  return firstCharacters(text.replace(/[ \t]+\n/g, "\n").replace(/\n{3,}/g, "\n\n").trim(), longestAttachedText);
+}
