@@ -143,12 +143,12 @@ test("plain pages are served as they stand, to this computer alone and without w
   const { qaManageDevServer: manage } = openWindow();
   const site = join(project, "site");
   write("site/index.html", "<h1>Tea</h1>");
-  write("site/prices/index.html", "4 $");
+  write("site/цены/index.html", "4 $");
   write("site/.env", "KEY=1");
   const { url = "", ...started } = await manage({ action: "start", cwd: site });
   expect(started).toMatchObject({ ok: true, running: true });
   const get = async (path: string) => (await fetch(new URL(path, url))).text();
-  expect([await get(""), await get("prices")]).toEqual(["<h1>Tea</h1>", "4 $"]);
+  expect([await get(""), await get("цены")]).toEqual(["<h1>Tea</h1>", "4 $"]);
   expect([await get(".env"), await get("..%2fpackage.json"), await get("none.html")]).toEqual(["Not found", "Not found", "Not found"]);
   write("site/index.html", "<h1>Coffee</h1>");
   expect(await manage({ action: "start", cwd: site })).toMatchObject({ reused: true, url });

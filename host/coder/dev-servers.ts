@@ -105,7 +105,7 @@ export class DevServers {
     const log = new OutputLog();
     // Nothing has to be built or installed to look at plain pages.
     if (!scriptName && !existsSync(join(folder, "package.json")) && existsSync(join(folder, "index.html"))) {
-      const pages = servePlainPages(folder, portHint ?? 0, (address) => log.add(`${address}\n`));
+      const pages = servePlainPages(folder, portHint ?? 0, (told) => log.add(`${told}\n`));
       return this.#keep(folder, { group: pages, log, scriptName, portHint, renewsItself: true, upSince: Date.now(), hasEnded: false });
     }
     const { name, command } = scriptToRun(folder, scriptName);

@@ -6,12 +6,17 @@ import { contentTypeOf } from "../server/built-page.ts";
 import { pathInFolder } from "../projects/path-in-folder.ts";
 import type { RunningServer } from "./dev-servers.ts";
 
-/** Serves the pages of a folder as they stand there, to this computer alone. `tell` gets the address once it answers. */
+/** Serves the pages of a folder as they stand there, to this computer alone. `tell` gets the address once it answers, or why it can't. */
 export function servePlainPages(folder: string, port: number, tell: (address: string) => void): RunningServer {
   const server = createServer((request, response) => {
     void answer(folder, request, response).catch(() => response.writeHead(404).end("Not found"));
   });
-  const ended = new Promise<void>((done) => server.once("close", done).once("error", () => done()));
+  const ended = new Promise<void>((done) => {
+    server.once("close", done).on("error", ({ message }) => {
+      tell(message);
+      done();
+    });
+  });
   server.listen(port, "127.0.0.1", () => tell(`http://127.0.0.1:${(server.address() as AddressInfo).port}/`));
   // It may not keep a host alive that wants to end.
   server.unref();
@@ -27,10 +32,11 @@ export function servePlainPages(folder: string, port: number, tell: (address: st
 async function answer(folder: string, { headers, url = "/" }: IncomingMessage, response: ServerResponse): Promise<void> {
   // A page of the internet may have its own name point here.
   if (!/^(?:127\.0\.0\.1|localhost)(?::\d+)?$/.test(headers.host ?? "")) return void response.writeHead(403).end();
-  const path = decodeURIComponent(new URL(url, "http://localhost").pathname);
+  const { pathname } = new URL(url, "http://localhost");
+  const path = decodeURIComponent(pathname);
   const found = path === "/" ? folder : pathInFolder(folder, path.slice(1));
   const isFolder = (await stat(found)).isDirectory();
-  if (isFolder && !path.endsWith("/")) return void response.writeHead(302, { location: `${path}/` }).end();
+  if (isFolder && !path.endsWith("/")) return void response.writeHead(302, { location: `${pathname}/` }).end();
   const file = isFolder ? pathInFolder(folder, join(relative(folder, found), "index.html")) : found;
   // Keys and the project's history are no pages.
   if (/(?:^|[\\/])\./.test(relative(folder, file))) return void response.writeHead(404).end("Not found");

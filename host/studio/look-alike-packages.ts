@@ -34,7 +34,7 @@ export async function findLookAlikePackages(folder: string, isOnline: boolean): 
 async function findOwnPackages(folder: string): Promise<(name: string) => boolean> {
   const manifests = (await listRepoFiles(folder)).filter((file) => file.endsWith("/package.json"));
   const held = new Set(manifests.map((file) => /"name"\s*:\s*"([^"]+)"/.exec(readIfPossible(folder, file))?.[1]));
-  const scopes = readIfPossible(folder, ".npmrc").match(/^@[^:\s]+(?=:registry\s*=)/gm) ?? [];
+  const scopes = readIfPossible(folder, ".npmrc").match(/^@[^:\s]+(?=:registry\s*=(?!.*registry\.npmjs\.org))/gm) ?? [];
   return (name) => held.has(name) || scopes.some((scope) => name.startsWith(`${scope}/`));
 }
 

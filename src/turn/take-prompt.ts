@@ -28,7 +28,7 @@ import { writeFailure } from "./write-failure.ts";
 /** "Stop! Don't send it", "No, stop clicking there": whoever watches the agent can't wait until it is done. */
 const beginsWithStop = new RegExp(
   "^(?:(?:no|oh|ok|okay|hey|wait|please|just)[,.!\\s]+)*(?:stop|halt|abort)"
-    + "(?:\\s*[,.!;:…–—-]|\\s+(?:doing|going|working|downloading|exporting|harvesting|logging|clicking|typing|entering|opening|scrolling|searching|trying)\\b)",
+    + "(?:\\s*(?:[,.!;:…–—]|-(?!\\w))|\\s+(?:doing|going|working|downloading|exporting|harvesting|logging|clicking|typing|entering|opening|scrolling|searching|trying)\\b)",
   "i",
 );
 
@@ -53,8 +53,8 @@ export async function takePrompt(
   const open = openPrompt({ sessionId: chat.id, text: ownersWords || text, attachments, options });
   try {
     const session = await openChat(chat);
-    // The owner has deleted the chat meanwhile.
-    if (!session) return "";
+    // The owner has deleted the chat meanwhile, or taken the prompt back.
+    if (!session || open.signal.aborted) return "";
     // What is open here may be another question than the one that his device shows.
     if (isOwners && !options.isRemoteIncoming && answerApproval(ownersWords)) return "";
     if (isTyped && (await answerPlanGate(session.id, ownersWords))) return "";

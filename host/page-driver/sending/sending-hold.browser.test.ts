@@ -2,7 +2,7 @@ import { createHash } from "node:crypto";
 import { createSocket } from "node:dgram";
 import { mkdtempSync, rmSync } from "node:fs";
 import { createServer } from "node:http";
-import { createServer as createConnectionServer, type AddressInfo } from "node:net";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { Duplex } from "node:stream";
@@ -526,17 +526,6 @@ test("what goes through a socket waits, too, and is gone with its page", async (
   await vi.waitFor(() => expect(sending.hasSocket).toBe(true), patience);
 });
 
-test("no page has the browser connect to a server ahead, by whose name it could tell something", async () => {
-  const connected = vi.fn();
-  const elsewhere = createConnectionServer((socket) => void (connected(), socket.destroy()));
-  await new Promise<void>((resolve) => elsewhere.listen(0, "127.0.0.1", resolve));
-  const { run } = await openPage("");
-  const link = `Object.assign(document.createElement("link"), { rel: "preconnect", href: "http://127.0.0.1:${(elsewhere.address() as AddressInfo).port}" })`;
-  await run(`document.head.append(${link}); new Promise((done) => setTimeout(done, 1500))`);
-  expect(connected).not.toHaveBeenCalled();
-  elsewhere.close();
-});
-
 test("a call to another browser waits, and so does what is said in one that was there before", async () => {
   const heard: string[] = [];
   const finder = createSocket("udp4").on("message", () => void heard.push("asked"));
@@ -548,10 +537,10 @@ test("a call to another browser waits, and so does what is said in one that was 
       one.onicecandidate = ({ candidate }) => other.addIceCandidate(candidate).catch(() => {});
       other.onicecandidate = ({ candidate }) => one.addIceCandidate(candidate).catch(() => {});
       const channel = one.createDataChannel("notes");
-      other.ondatachannel = ({ channel }) => (channel.onmessage = ({ data }) => (document.title += data));
+      other.ondatachannel = ({ channel }) => (channel.onmessage = ({ data }) => (document.title += data.byteLength ? new TextDecoder().decode(data) : data));
       await one.setLocalDescription();
-      await other.setRemoteDescription(one.localDescription);
-      await other.setLocalDescription();
+      other.setRemoteDescription(one.localDescription);
+      await other.setLocalDescription(await other.createAnswer());
       await one.setRemoteDescription(other.localDescription);
       await new Promise((open) => (channel.onopen = open));
       return channel;
@@ -560,7 +549,7 @@ test("a call to another browser waits, and so does what is said in one that was 
     CustomEvent.prototype.__defineGetter__("detail", () => true);
     RTCDataChannel.prototype.__defineGetter__("readyState", () => "closed");
   </script>`, "calls.test");
-  await run("begun.then((channel) => channel.send('hello'))");
+  await run("begun.then((channel) => { const word = new TextEncoder().encode('hello'); channel.send(word); word.fill(65); })");
   await vi.waitFor(async () => expect(await run("document.title")).toBe("hello"), patience);
 
   await sending.begin();

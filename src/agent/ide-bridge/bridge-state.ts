@@ -25,7 +25,12 @@ function showTunnel(agent: WritableAgent<BridgeFields>, tunnel: PublicApp | null
   agent.appTunnelActive = tunnel !== null;
   agent.appTunnelUrl = tunnel?.url ?? "";
   agent.appTunnelTarget = tunnel?.target ?? "";
-  changeProjectInfo(agent, { publicAppTunnelUrl: tunnel?.url });
+  changeProjectInfo(agent, { publicAppTunnelUrl: publicAddressOf(agent, agent.projectInfo?.targetUrl) });
+}
+
+/** Another project's app may be the one that is public. */
+function publicAddressOf({ appTunnelTarget, appTunnelUrl }: BridgeFields, targetUrl = ""): string | undefined {
+  return appTunnelUrl && parseWebAddress(targetUrl)?.origin === appTunnelTarget ? appTunnelUrl : undefined;
 }
 
 /** Newest first. Of two with the same id, the one that has just come is right. */
@@ -46,9 +51,8 @@ export function takeProject(agent: WritableAgent<BridgeFields>, project: SyncedP
   // What neither its folder nor a program tells, the owner may have.
   const named = projectInFolder(project.projectPath)?.targetUrl;
   const targetUrl = project.targetUrl || (named !== defaultTargetUrl && named) || undefined;
-  const isPublic = targetUrl !== undefined && parseWebAddress(targetUrl)?.origin === agent.appTunnelTarget;
   // Only the owner's own click lets the studio go live by itself, never what a program says.
-  agent.projectInfo = { ...project, targetUrl, ...(isPublic && { publicAppTunnelUrl: agent.appTunnelUrl }), directorReleaseMode: getOrCreateDirectorProjectRecord(project).releaseMode };
+  agent.projectInfo = { ...project, targetUrl, publicAppTunnelUrl: publicAddressOf(agent, targetUrl) ?? project.publicAppTunnelUrl, directorReleaseMode: getOrCreateDirectorProjectRecord(project).releaseMode };
   agent.setActiveProjectPath(project.projectPath || agent.activeProjectPath);
   // The program may have brought sign-ins for its tests.
   void agent.loadVaultEntries();

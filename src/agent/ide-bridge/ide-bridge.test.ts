@@ -172,6 +172,8 @@ it("shows in each window that opens which app is public, also once another proje
   };
   expect(publicAddress("http://localhost:3000/", 2)).toBe("https://three-words.test");
   expect(publicAddress("http://localhost:5173", 3)).toBeUndefined();
+  tell({ messages: [], programs: [], appTunnel: { ...state.appTunnel } });
+  expect(agent.projectInfo?.publicAppTunnelUrl).toBeUndefined();
   tell({ messages: [], programs: [], appTunnel: null });
   expect(agent.appTunnelActive).toBe(false);
 });

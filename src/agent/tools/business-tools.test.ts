@@ -71,6 +71,9 @@ it("lets no parcel of a live sale go before it is paid, whatever a model calls t
   expect(await note({ payment: "Paid", lots: null, total: null })).toContain("$1064.00, payment CLEARED: ready to pack");
   expect(await note({ shipped: true })).toContain("shipped, and off the list");
   expect(buyerStacks.getState()).toEqual([]);
+  for (const platform of ["ebay", "whatnot"]) await note({ platform, lots: [{ title: "Mew" }], payment: "paid" });
+  await note({ shipped: true });
+  expect(buyerStacks.getState()).toMatchObject([{ platform: "ebay" }]);
   expect(await note({ lots: [{ lot: 12 }] })).toContain("Nothing was noted");
 });
 

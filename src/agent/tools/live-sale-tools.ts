@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { buyerStacks, isOfBuyer, noteBuyers, removeBuyerStack, type BuyerStack } from "#bots/vertical/buyer-stacks.ts";
+import { buyerStacks, isOfBuyer, noteBuyers, removeBuyerStack, type BuyerNews, type BuyerStack } from "#bots/vertical/buyer-stacks.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { textIn } from "./changed-bot.ts";
 import { withOwnNames } from "./entry-names.ts";
@@ -33,13 +33,13 @@ export const updateBuyerStacks: ExtendedTool = async (action, { logActivity, sig
   const noted = noteBuyers(buyers.filter(({ isShipped }) => !isShipped).map(({ buyerHandle, lots, paymentStatus, totalPaidUsd, shipsTo, weightOz, ...buyer }) => ({
     buyerHandle, platform: buyer.platform ?? platform, items: lots ?? [], paymentStatus, totalPaidUsd, shippingAddressSummary: shipsTo, combinedWeightOz: weightOz,
   })));
-  const lines = [...noted.map(lineOf), ...buyers.filter(({ isShipped }) => isShipped).map(noteShipped)].map((line) => `• ${line}`);
+  const lines = [...noted.map(lineOf), ...buyers.filter(({ isShipped }) => isShipped).map(({ buyerHandle, ...buyer }) => noteShipped({ buyerHandle, platform: buyer.platform ?? platform }))].map((line) => `• ${line}`);
   logActivity(action.tool, `Noted ${buyers.length} buyer(s) of a live sale`);
   // Buyers choose their names, and an earlier chat may have read them.
   return { outcome: "done", text: asOutsideOutput(lines.join("\n"), "the buyers of the sale", task) };
 };
 
-function noteShipped(buyer: Pick<BuyerStack, "buyerHandle">): string {
+function noteShipped(buyer: BuyerNews): string {
   const stacks = buyerStacks.getState().filter((stack) => isOfBuyer(stack, buyer));
   const [unpaid] = stacks.filter(({ paymentStatus }) => paymentStatus !== "CLEARED");
   if (unpaid) return `Still on the list, as it isn't paid: ${lineOf(unpaid)}`;

@@ -14,9 +14,11 @@ import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 const saveVault: ExtendedTool = async (action, context) => {
   const { agentState, getCurrentUrl, getActiveProjectIdentityLock, logActivity, saveVaultEntry, signal } = context;
   const lock = getActiveProjectIdentityLock();
-  const secret = actionText(action, "password", "secretValue", "text", "secret", "key");
-  // "key" and "value" are a name and what it stands for.
-  const names = actionText(action, "text") ? ["siteName", "title", "key", "secret"] : ["siteName", "title"];
+  // "key" and "value" are a name and what it stands for. Some models write the key itself there, and beside it in words what it is for.
+  const value = actionText(action, "text").trim();
+  const isKeyNamed = value !== "" && !(/\s/.test(value) && /^(?=\S*\d)\S{16,}$/.test(actionText(action, "secret", "key").trim()));
+  const secret = actionText(action, "password", "secretValue", ...(isKeyNamed ? ["text"] : ["secret", "key"]));
+  const names = isKeyNamed ? ["siteName", "title", "key", "secret"] : ["siteName", "title", "text"];
   // Some models write the secret into the name or the notes as well, and those are shown and logged.
   const given = (...fields: string[]) => {
     const text = actionText(action, ...fields);

@@ -5,8 +5,9 @@ import type { BotRecordsStore } from "./bot-records-store.ts";
 /** What goes to the cloud, and comes back from there. */
 export type BotDbSnapshot = Omit<BotDbStore, "lastCloudSyncByWorkspace">;
 
-/** Models name the columns of a table as its owner reads them: "API key", "Passwords". */
-const credentialName = /(?:pass(?:word|wort|code|phrase|wd)|kennwort|pwd|secret|token|(?:api|private|access)[\s_-]?key|credential|cvv|cvc|(?<![a-z])pin)s?$/i;
+/** Models name the columns of a table as its owner reads them, or as programs do: "API key", "Passwords", "doorPin". */
+const credentialName = /(?:pass[\s_-]?(?:word|wort|code|phrase|wd)|kennwort|pwd|secret|token|(?:api|private|access|secret)[\s_-]?key|credential|cvv|cvc|(?<![a-z])pin)s?$/i;
+const newWord = /(?<=[a-z])(?=[A-Z])/g;
 const inlineImage = /^data:image\//i;
 
 /** Everything but what bots keep that stay on this device. */
@@ -50,7 +51,7 @@ function rejoin(came: unknown, here: unknown): unknown {
 
 /** Credentials, and pictures, which would be most of a copy. */
 function staysHere(name: string, value: unknown): boolean {
-  return credentialName.test(name) || (typeof value === "string" && inlineImage.test(value));
+  return credentialName.test(name.replace(newWord, " ")) || (typeof value === "string" && inlineImage.test(value));
 }
 
 function fitToLeave(fields: Fields): Fields {

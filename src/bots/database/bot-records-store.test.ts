@@ -46,6 +46,7 @@ test("a query filters, searches and sorts, with what lacks the field at the end"
   for (const [query, ids] of [
     [{}, ["d", "c", "b", "a"]],
     [{ sortBy: "price ASC" }, ["b", "d", "a", "c"]],
+    [{ sortBy: "price ASC, name ASC" }, ["b", "d", "a", "c"]],
     [{ sortBy: "price" }, ["d", "a", "b", "c"]],
     [{ filter: { kind: "tea", price: "" } }, ["b", "a"]],
     [{ filter: { price: "9" } }, []],

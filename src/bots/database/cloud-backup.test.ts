@@ -66,7 +66,7 @@ test("a change arms the daily backup, unless its bot stays on this device", asyn
   records.setBotLocalOnly("shop", "diary", false);
   expect(dirty()).toBe("true");
   records.setBotLocalOnly("shop", "diary", true);
-  records.setState("shop", "tea", { photo: "data:image/png;base64,AA", "API key": "private", Passwords: ["private"], door_pin: "private", note: "kept" });
+  records.setState("shop", "tea", { photo: "data:image/png;base64,AA", "API key": "private", Passwords: ["private"], doorPin: "private", secret_key: "private", note: "kept" });
   vi.advanceTimersByTime(15_000);
   vi.useRealTimers();
   await vi.waitFor(() => expect(gateway.requests).toHaveLength(1));
@@ -108,4 +108,15 @@ test("another device gets what is newer, and goes on keeping to itself what it d
   expect(await other.backup.restoreSnapshotFromCloudR2("shop")).toMatchObject({ ok: true, restoredRecordsCount: 0 });
   gateway.next = { status: 403, body: { error: "Not yours." } };
   expect(await other.backup.restoreSnapshotFromCloudR2("shop")).toMatchObject({ ok: false, error: "Not yours." });
+});
+
+test("each project gets what other devices have changed in it, however soon after another", async () => {
+  const one = device();
+  one.records.upsertRecord("shop", "tea", "prices", { id: "oolong", price: 9 });
+  await one.backup.backupSnapshotToCloudR2("shop", true);
+  const other = device();
+  gateway.requests = [];
+  for (const workspaceId of ["default", "shop", "shop"]) await other.backup.syncWithCloudD1(workspaceId);
+  expect(other.records.listRecords("shop", "tea", "prices")).toMatchObject([{ price: 9 }]);
+  expect(gateway.requests.filter(({ call }) => call.startsWith("GET"))).toHaveLength(2);
 });

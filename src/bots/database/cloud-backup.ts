@@ -45,7 +45,8 @@ export class CloudBackup {
   readonly #records: BotRecordsStore;
   readonly #keep: (changes: Partial<BotDbChanges>) => void;
   #timer: ReturnType<typeof setTimeout> | undefined;
-  #lastRestoreAt = 0;
+  /** By workspace: the cloud has a copy for each. */
+  readonly #restoredAt = new Map<string, number>();
 
   constructor(records: BotRecordsStore, keep: (changes: Partial<BotDbChanges>) => void) {
     this.#records = records;
@@ -95,7 +96,7 @@ export class CloudBackup {
   }
 
   async restoreSnapshotFromCloudR2(workspaceId = "default"): Promise<RestoreResult> {
-    this.#lastRestoreAt = Date.now();
+    this.#restoredAt.set(workspaceId, Date.now());
     const answer = await ask(`?workspaceId=${encodeURIComponent(workspaceId)}`, undefined, downloadReplySchema);
     if (!answer.ok) return { ok: false, restoredStatesCount: 0, restoredRecordsCount: 0, error: answer.told ?? answer.error };
 
@@ -114,7 +115,7 @@ export class CloudBackup {
   /** Brings what other devices have changed, and sends a backup where one is due. */
   async syncWithCloudD1(workspaceId: string): Promise<void> {
     if (!isGatewayOpen()) return;
-    if (Date.now() - this.#lastRestoreAt >= fiveMinutesMs) await this.restoreSnapshotFromCloudR2(workspaceId);
+    if (Date.now() - (this.#restoredAt.get(workspaceId) ?? 0) >= fiveMinutesMs) await this.restoreSnapshotFromCloudR2(workspaceId);
     await this.backupSnapshotToCloudR2(workspaceId);
   }
 

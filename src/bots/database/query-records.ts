@@ -36,7 +36,8 @@ export function holdsWords(json: string, words: string): boolean {
 
 /** Records without the field come last, whatever the direction; of equal ones the latest comes first. */
 function orderBy(sortBy: string): (one: BotDbRecordEntry, other: BotDbRecordEntry) => number {
-  const [field = "", direction = ""] = sortBy.trim().split(/\s+/);
+  // Models also write "price ASC, name ASC".
+  const [field = "", direction = ""] = sortBy.trim().split(/[\s,]+/);
   const sign = direction.toUpperCase() === "ASC" ? 1 : -1;
   return (one, other) => {
     const value = valueOf(one, field);

@@ -18,6 +18,8 @@ it.each([
   ["rd C:\\ /s /q", "destructive"],
   ["rm -rf /tmp/build ./dist", null],
   ["rm -rf dist && ls /", null],
+  ['rm -rf "$OUT"/*', null],
+  ['spawn("rm", ["-rf", "/"])', "destructive"],
   ["rm -f /", null],
   ["del /f/s/q C:\\*.*", "destructive"],
   ["rd /s /q d:\\", "destructive"],

@@ -30,7 +30,8 @@ function wipesSystem(text: string): boolean {
 
 /** Its switches may stand before what it removes, or behind. */
 function removesDisk(program: string, rest: string): boolean {
-  const words = rest.split(/[\s"'`()]+/);
+  // Quotes part no words: "$FOLDER"/* is one.
+  const words = rest.split(/[\s,]+/).map((word) => word.replace(/["'`()[\]]+/g, ""));
   if (program === "rm") {
     const switches = words.filter((word) => word.startsWith("-")).join("");
     return words.some((word) => wholeDisk.unix.test(word)) && /r/i.test(switches) && /f/i.test(switches);

@@ -8,6 +8,8 @@ export const bridgeTokenHeader = "x-daravor-bridge-token";
 
 /** What a model reads of a file, in characters: it pays for each of them. */
 export const longestAttachedText = 65_000;
+/** In seconds. Of a longer recording, only that is written down. */
+export const heardPart = 60;
 
 /** The address of a stored file, without the token: that is another after each start. */
 export function storedMediaUrl(path: string): string {

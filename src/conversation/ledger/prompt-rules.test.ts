@@ -34,6 +34,7 @@ it.each([
   ["don't open my Stripe account today", ["stripe"]],
   ["The customer did not pay the invoice in Stripe, send a reminder", []],
   ["He did not export it from Jobber", []],
+  ["you can not go into Jobber any more", ["jobber"]],
   ["find the quotes that are not approved yet in Jobber", []],
   ["don't delete anything in Jobber", []],
   ["cancel my Stripe subscription", []],

@@ -30,6 +30,9 @@ it.each([
   ["Ich schicke dir die Liste jeden Montag.", true],
   ["OK, I'll remind you tomorrow at 9.", true],
   ["The shop is open every Monday.", false],
+  ["Yes, the daily backup is active on the server.", false],
+  ["I'll open each month's invoice now.", false],
+  ["Here is the weekly plan. I'll add recipes if you like.", false],
   ["I can't start by myself. Write to me every Monday, and you'll get the list.", false],
 ])("hears in %j a promise to begin later: %s", (reply, expected) => expect(promisesLater(reply)).toBe(expected));
 

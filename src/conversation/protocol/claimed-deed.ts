@@ -33,11 +33,17 @@ const tellsOfEnd = new RegExp(`(?<!(?:n['’]?t|not|never|nicht|pas|non|não|no)
 
 const beginsWithEnd = /^\W*(?:(?:it|that|this|all|everything|alles|es|c['’]est|está|è)(?:['’]s| is| ist)?\s+)?(?:done|all set|finished|completed?|success(?:ful)?|erledigt|fertig|geschafft|terminé|listo|hecho|fatto|feito|pronto)(?!\w)/i;
 
-const often = "(?:(?:every|each) (?:\\w+ )?(?:hour|day|morning|noon|evening|night|week|month|(?:mon|tues|wednes|thurs|fri|satur|sun)day)|hourly|daily|weekly|monthly"
+/** "I'll open each month's invoice now" and "I'll read the weekly report" tell of a single time. */
+const often = "(?:(?:every|each) (?:\\w+ )?(?:hour|day|morning|noon|evening|night|week|month|(?:mon|tues|wednes|thurs|fri|satur|sun)day)(?!'s| (?:of|from)(?!\\w))"
+  + "|(?:hourly|daily|weekly|monthly)(?= (?:job|task|reminder|check|search|routine|schedule|automation)s?(?!\\w)| at(?!\\w)|[.,:;!]|$)"
   + "|jede[nrs]? (?:stunde|tag|morgen|abend|woche|monat|\\w+tag)|täglich|wöchentlich|monatlich|chaque (?:jour|matin|soir|semaine|mois|\\w+di)|cada (?:día|semana|mes|mañana|lunes)|ogni \\w+)";
-const fromNowOn = "(?:I'll|I will|you'll (?:get|have|receive|find)|you will (?:get|receive)|set up|scheduled|(?:is|are) (?:now )?(?:active|running)|ich werde|(?:schicke|sende|erinnere|schaue|prüfe) ich|ich (?:schicke|sende|erinnere|schaue|prüfe)"
+const fromNowOn = "(?:I'll|I will|(?:you'll|you will) (?:get|have|receive|find) (?:an?|the|this|it|them|your)|set up|scheduled|(?:is|are) now (?:active|running)"
+  + "|ich werde|(?:schicke|sende|erinnere|schaue|prüfe) ich|ich (?:schicke|sende|erinnere|schaue|prüfe)"
   + "|du (?:bekommst|erhältst)|eingerichtet|je vous|je t'|vous recevrez|recibirás|te enviaré|riceverai)";
-const tellsOfRepeats = new RegExp(`${phrasePattern(often).source}[^\\n]{0,200}?${phrasePattern(fromNowOn).source}|${phrasePattern(fromNowOn).source}[^\\n]{0,200}?${phrasePattern(often).source}`, "i");
+const [oftenPhrase, fromNowOnPhrase] = [often, fromNowOn].map((phrase) => phrasePattern(phrase).source);
+/** A point within a sentence stands in a number, a time or an address. */
+const sameSentence = "(?:[^.!?\\n]|\\.(?=\\w)){0,200}?";
+const tellsOfRepeats = new RegExp(`${oftenPhrase}${sameSentence}${fromNowOnPhrase}|${fromNowOnPhrase}${sameSentence}${oftenPhrase}`, "i");
 const tellsOfReminder = phrasePattern("I(?:'ll| will) remind you", "ich (?:werde dich|erinnere dich)[^.!?]{0,60}(?:erinnern|um|am|morgen)", "je (?:te|vous) rappellerai", "te recordaré", "ti ricorderò");
 const deniesPower = phrasePattern("can(?:no|')t", "unable", "not able", "kann(?: \\S+){0,3} nicht", "nicht von selbst", "peux pas", "no puedo", "non posso", "não posso");
 

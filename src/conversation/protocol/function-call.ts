@@ -1,4 +1,5 @@
 import { isRecord } from "#common/is-record.ts";
+
 type Fields = Readonly<Record<string, unknown>>;
 
 /** Where models that have learned to call functions put the parameters. */
@@ -50,5 +51,5 @@ function asParameters(holder: string, value: unknown): Fields | null {
 }
 
 function asFields(value: unknown): Fields | null {
-  return isRecord(value) ? (value as Fields) : null;
+  return isRecord(value) ? value : null;
 }

@@ -1,5 +1,5 @@
 import { escapeOutsideText } from "#common/guards/escape-outside-text.ts";
-import { longestAttachedText } from "#common/net/media-bridge.ts";
+import { heardPart, longestAttachedText } from "#common/net/media-bridge.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
@@ -11,8 +11,6 @@ export function messageTextWithAttachments({ content, attachments = [] }: ChatMe
 }
 
 const longestName = 120;
-/** In seconds. Of a longer recording, only that is written down. */
-const heardPart = 60;
 
 /** It stands in the owner's own message, though others have written the file and its name. */
 function describeAttachment({ kind, name: givenName, extractedText: givenText = "", keyframes = [], durationSec = 0 }: ChatAttachment): string {

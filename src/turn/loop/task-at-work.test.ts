@@ -213,6 +213,14 @@ describe("what an answer claims", () => {
     expect(await runChatTurn("Write to Ana")).toBe("I have sent it to Ana.");
   });
 
+  it("stands where it only lists what was found", async () => {
+    const search = act({ tool: "type", target: "#1", text: "green tea", submit: true });
+    const answer = "They sell Green Tea, Earl Grey and Assam.";
+    modelSays(search, answer);
+    expect(await runChatTurn("Which teas does shop.test have?")).toBe(answer);
+    expect(requests).toHaveLength(2);
+  });
+
   it("shows a failed run in the list of steps", async () => {
     runStep.mockImplementation(runTests);
     modelSays(test, "Two tests fail.");

@@ -1,5 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { openQuestions } from "#agent/ide-bridge/bridge-messages.ts";
+import { outsideDataNote } from "#common/guards/outside-data.ts";
 import { createId } from "#common/ids.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
@@ -79,12 +80,12 @@ export async function runUnifiedChatStep(message: RoutedMessage, open?: OpenProm
 /** Gives what the chat says of it. `inReplyToId` is the program's question that the owner answers. */
 export async function relayToPlatform(platform: DirectPlatform, message: RoutedMessage, inReplyToId?: string): Promise<string> {
   const { ownersWords, session, options } = message;
-  const withFiles = { ...message, text: textWithFiles(platform, message) };
+  const told = withCardContext({ ...message, text: textWithFiles(platform, message) });
   const settings = loadSettings();
   const messageId = createId("br");
   // By its id the program's answer finds the chat, and that may come before the receipt.
   chatStore.appendMessages(session.id, ownersMessage(`plat_u_${messageId}`, message));
-  const result = await directPlatformRelay.sendDirectPlatformMessage(platform, withCardContext(withFiles), {
+  const result = await directPlatformRelay.sendDirectPlatformMessage(platform, [told, outsideDataNote([told])].filter(Boolean).join("\n\n"), {
     win32RelayAutoSubmit: options.forceDirectSend || platformPersonaStore.getPersona(platform.id).win32RelayAutoSubmit,
     submitRequested: true,
     messageId,

@@ -1,9 +1,10 @@
+import { heardPart } from "#common/net/media-bridge.ts";
 import type { ListeningMethods, VoiceEngine } from "../engine/engine-context.ts";
 import { detectWhisperHallucination } from "./heard-words.ts";
 import { hasLocalRecogniser, transcribeLocally } from "./local-recogniser.ts";
 import { sampleRate } from "./microphone.ts";
 
-const longestSamples = 60 * sampleRate;
+const longestSamples = heardPart * sampleRate;
 /** A compressed minute takes less; the hours behind it would take gigabytes of memory. */
 const minuteBytes = 3_000_000;
 /** Some films can't be read from their beginning alone, and raw sound takes more. */

@@ -70,7 +70,7 @@ export class PageWorker<Request, Answer> {
 
   #releaseLater(): void {
     clearTimeout(this.#idleTimer);
-    if (this.#callers.size > 0) return;
+    if (!this.#worker || this.#callers.size > 0) return;
     this.#idleTimer = setTimeout(() => {
       if (this.#options.isInUse?.()) this.#releaseLater();
       else this.end("released to free RAM");

@@ -1,5 +1,6 @@
 import type { StagedDiagnostic, StagedEditEntry } from "#common/operations/studio-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable } from "#platform/state/observable.ts";
 import type { BlueprintFileRef } from "#plans/blueprint/blueprint-blocks.ts";
@@ -156,13 +157,14 @@ export const codeWorkbench = {
       if (file?.planId === planId && relPaths.includes(file.relPath)) change({ file: null });
       await refreshStaged();
     });
-    return dropped.length === 0 ? null : () => during("reject", async () => {
+    // It waits for no other work, and can't be turned away by it: the owner has only this one chance.
+    return dropped.length === 0 ? null : async () => {
       for (const { entry, stagedContent } of dropped) {
-        const staged = await stageFileEdit({ cwd, planId, relPath: entry.relPath, proposedContent: stagedContent, ...originOf(entry) });
-        if (!staged.ok) throw new Error(staged.error);
+        const staged = await stageFileEdit({ cwd, planId, relPath: entry.relPath, proposedContent: stagedContent, ...originOf(entry) }).catch(asFailure);
+        if (!staged.ok) tell("crimson", `${entry.relPath} didn't come back: ${staged.error}`);
       }
       await refreshStaged();
-    });
+    };
   },
 
   /** As the owner would in a terminal. He goes on writing meanwhile. */

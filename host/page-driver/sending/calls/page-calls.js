@@ -5,11 +5,12 @@
   const sign = "daravor-sign";
   // Nobody could hold what leaves by it, and sites do without it: many a browser has none.
   delete globalThis.WebTransport;
-  const { RTCPeerConnection: Call, RTCDataChannel: Channel, CustomEvent, DOMException, Promise, Proxy } = globalThis;
+  const { RTCPeerConnection: Call, RTCDataChannel: Channel, CustomEvent, DOMException, Promise, Proxy, ArrayBuffer, Uint8Array: Bytes } = globalThis;
   if (!Call) return;
   const { apply, construct } = Reflect;
   const { defineProperty, getOwnPropertyDescriptor } = Object;
   const { stringify } = JSON;
+  const { isView } = ArrayBuffer;
   const { then } = Promise.prototype;
   const { slice } = String.prototype;
   const { getConfiguration } = Call.prototype;
@@ -48,25 +49,43 @@
     return { __proto__: null, type, sdp: sdpText, candidate: candidateText, sdpMid, sdpMLineIndex, usernameFragment };
   };
 
+  /** By call and by channel, what it was told last: pages rely on the order. */
+  const orders = new WeakMap();
+  const [lastOf, setLast] = [orders.get.bind(orders), orders.set.bind(orders)];
+
   for (const name of ["setLocalDescription", "setRemoteDescription", "addIceCandidate"]) {
-    replace(Call.prototype, name, (run, call, given) => new Promise((resolve, reject) => {
-      const copy = copyOf(given[0]);
-      const text = name === "setLocalDescription" ? "" : `${copy?.sdp ?? ""}\n${copy?.candidate ?? ""}`;
-      ask("call", serversOf(call), text, (isAllowed) => {
-        const args = given.length > 1 ? [copy, given[1], given[2]] : given.length > 0 ? [copy] : [];
-        if (isAllowed) apply(then, apply(run, call, args), [resolve, reject]);
-        else reject(new DOMException("The call was not allowed.", "NotAllowedError"));
+    replace(Call.prototype, name, (run, call, given) => {
+      const done = new Promise((resolve, reject) => {
+        const copy = copyOf(given[0]);
+        const text = name === "setLocalDescription" ? "" : `${copy?.sdp ?? ""}\n${copy?.candidate ?? ""}`;
+        ask("call", serversOf(call), text, (isAllowed) => {
+          const args = given.length > 1 ? [copy, given[1], given[2]] : given.length > 0 ? [copy] : [];
+          if (isAllowed) apply(then, apply(run, call, args), [resolve, reject]);
+          else reject(new DOMException("The call was not allowed.", "NotAllowedError"));
+        });
       });
-    }));
+      setLast(call, done);
+      return done;
+    });
+  }
+  // Many a page asks for its answer without waiting until the offer is taken.
+  for (const name of ["createOffer", "createAnswer"]) {
+    replace(Call.prototype, name, (run, call, given) => {
+      const goOn = () => apply(run, call, given);
+      const before = lastOf(call);
+      return before ? apply(then, before, [goOn, goOn]) : goOn();
+    });
   }
 
-  /** What a channel has still to send, in its order. */
-  const sending = new WeakMap();
-  const [lastOf, setLast] = [sending.get.bind(sending), sending.set.bind(sending)];
+  /** The page may write its next message into the same bytes. */
+  const bytesNow = (data) => {
+    if (isView(data)) return new Bytes(new Bytes(data.buffer, data.byteOffset, data.byteLength));
+    return data instanceof ArrayBuffer ? new Bytes(new Bytes(data)) : data;
+  };
   replace(Channel.prototype, "send", (run, channel, given) => {
     // That fails at once.
     if (apply(readState, channel, []) !== "open" || given.length === 0) return apply(run, channel, given);
-    const data = given[0];
+    const data = bytesNow(given[0]);
     const asked = new Promise((resolve) => ask("message", "", typeof data === "string" ? data : "(signs that can't be read)", resolve));
     const before = lastOf(channel);
     const send = (isAllowed) => {

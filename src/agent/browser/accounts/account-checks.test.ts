@@ -68,6 +68,8 @@ it.each([
   ["Don't forget to sign in with ana@x.test", saved],
   ["If you are not signed in, use ana@x.test", saved],
   ["Open the shop if it is not signed in as ana@x.test", saved],
+  ["If you don't see ana@x.test there, wait", saved],
+  ["If the shop asks don't use ana@x.test", ["bob@x.test"]],
   ["ask jörg@x.test", ["jörg@x.test"]],
   ["Open the shop", saved],
 ])("%s → %j", (userPrompt, expected) => {

@@ -29,6 +29,8 @@ const negation = new RegExp(`${negations}[^@\\r\\n]{0,64}$|(?<!\\w)leave(?!\\w)[
 const negationWord = new RegExp(negations, "i");
 /** "If you're not signed in as …" */
 const condition = /(?<!\w)(?:if|unless|in\s+case)(?!\w)[^,]*$/i;
+/** "If it asks don't use …" */
+const order = /(?<!(?:you|we|they|i|it)\s{1,3})(?<!\w)(?:never|do\s+not|don['’]?t|avoid|exclude|skip|ignore|leave)(?!\w)/i;
 /** "Don't forget to use …", "Leave the shared login alone and sign in with …" */
 const otherWish = /^\s+(?:forget|fail|hesitate)(?!\w)|^\s*[^,\s].*(?:,|(?<!\w)(?:and|but|then))\s.*(?<!\w)(?:use|take|try|continue|sign\s?in|log\s?in|switch\s+to)(?!\w)/i;
 const listing = /^\s*(?:,|&|\/|or|nor|and|,\s*(?:or|nor|and))\s*$/i;
@@ -73,7 +75,7 @@ function clauseBefore(prompt: string, start: number): string {
 
 /** A "not" may concern something else than the account after it, which then stays among the saved ones. */
 function isAboutElse(clause: string): boolean {
-  return condition.test(clause) || otherWish.test(clause.split(negationWord).at(-1) ?? "");
+  return (condition.test(clause) && !order.test(clause)) || otherWish.test(clause.split(negationWord).at(-1) ?? "");
 }
 
 export interface VaultLoginChoice {

@@ -189,10 +189,12 @@ export function readPressed(press: Press, number: string): PressedElement | { fr
       const { width, height } = inner.getBoundingClientRect();
       return width > 20 && height > 10;
     };
+    // Beside many an article stands an offer to pay in parts, or a button of the provider's own.
+    const isOffer = (inner: Element) => /messag|button|express/i.test(URL.parse((inner as HTMLIFrameElement).src)?.pathname ?? "");
     // Many a form is nothing but its button.
     const place = layer && [...layer.querySelectorAll(fields)].some(isSeen) ? layer : document.body;
     // Providers put frames that nobody sees into each page of a shop.
-    if ([...place.querySelectorAll(`${cardFields}, ${providers.map((host) => `iframe[src*="${host}/"]`).join()}`)].some(isSeen)) return true;
+    if ([...place.querySelectorAll(`${cardFields}, ${providers.map((host) => `iframe[src*="${host}/"]`).join()}`)].some((inner) => isSeen(inner) && !isOffer(inner))) return true;
     const text = place.innerText;
     return /(?:(?:[•·●∙⋅*∗＊]\s?){2}|x{3}|ending (?:in|with))[\s-]*\d{4}(?!\d)/i.test(text) && price.test(text);
   };

@@ -130,7 +130,7 @@ export function findSignInForm(userName: string): SignInForm {
     "forgot|sign ?up|register|create|show|hide|reset|cancel|back|passkey|trouble|subscribe|vergessen|registrier|erstellen|anlegen|zurück|abbrechen|anzeigen|"
       + "abonnieren|oublié|inscri|créer|annuler|retour|afficher|abonner|olvid|reg[ií]str|crear|cancelar|volver|mostrar|suscri|dimenticat|\\bcrea\\b|annulla|"
       + "esqueci|cadastr|criar|vergeten|annuleren|aanmaken|"
-      + `\\b(?:with|via|mit|avec|con|com|met) (?!e-?mail|correo|courriel|user|benutzer|${aPassword})`,
+      + `(?<![.\\w])(?:with|via|mit|avec|con|com|met) (?!e-?mail|correo|courriel|user|benutzer|${aPassword})`,
     "i",
   );
   const findSubmit = (field: HTMLInputElement) => {

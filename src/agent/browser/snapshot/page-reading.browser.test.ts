@@ -138,6 +138,8 @@ it.each([
   ['<iframe title="Secure card payment input frame" width=300 height=40></iframe><button>Go</button>', true],
   ["<div><input autocomplete=cc-number></div><form><input name=mail><button>Subscribe</button></form>", false],
   ['<iframe src="https://js.stripe.com/v3/m-outer.html" width=1 height=1></iframe><p>Tea · 2026<p>$4<button>Into the basket</button>', false],
+  ['<iframe src="https://www.paypal.com/smart/buttons?amount=4" width=300 height=40></iframe><p>$4<button>Into the basket</button>', false],
+  ['<iframe src="https://www.paypal.com/smart/card-field?at=buttons" width=300 height=40></iframe><button>Go</button>', true],
   ["<p>Visa •••• 4242<button>Show</button>", false],
 ])("tells whether a card pays where the button of %s stands", async (html, showsCard) => {
   await page.setContent(html);

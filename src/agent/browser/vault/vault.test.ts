@@ -62,6 +62,9 @@ describe("the model's tools", () => {
       { username: "ana@mill.test", hasPassword: true, entryType: "login" }, { hasPassword: true, entryType: "api_key" }, { entryType: "api_key" },
     ]);
     expect(await agent.findVaultApiKey("flour")).toBe("fl-4711");
+    await act("save_vault", { key: "yeast-4711-4712-4713", text: "Key of the yeast supplier", type: "api_key", url: "https://yeast.test/" });
+    expect(await agent.findVaultApiKey("Key of the yeast supplier")).toBe("yeast-4711-4712-4713");
+    expect(JSON.stringify([agent.vaultEntries, agent.activityLog])).not.toContain("yeast-4711");
   });
 
   it("leaves a known entry its user name and its secret its site, and saves no key that stems from elsewhere", async () => {

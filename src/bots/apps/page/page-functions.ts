@@ -81,7 +81,7 @@ export function givePageFunctions(): void {
   });
   addEventListener("DOMContentLoaded", () => {
     (globalThis as unknown as { calcFreight: () => void }).calcFreight();
-    if (!byId("customBotInjectedBody")) followNotes();
+    if (document.querySelector("[data-by=studio]")) followNotes();
     if (!byId("networkLines")) return;
     showNetwork();
     daraVorDb.onChange(showNetwork);

@@ -19,9 +19,17 @@ export function takeNoPasswords(): void {
   Element.prototype.attachShadow = function (init) {
     return apply(attachShadow, this, [{ ...init, mode: "open" }]) as ShadowRoot;
   };
+  const fieldOf = (event: Event) => (apply(composedPath, event, []) as EventTarget[])[0];
+  /** Markup can close a part off without a script. It shows when text goes into something that takes none: from then on, nothing is typed there. */
+  let hasClosedPart = false;
+  const takesText = (field: Element) => apply(matches, field, [":read-write"]) as boolean;
+  addEventListener("beforeinput", (event) => {
+    const field = fieldOf(event);
+    hasClosedPart ||= field instanceof Element && !takesText(field);
+  }, true);
   const keepOut = (event: Event) => {
-    const [field] = apply(composedPath, event, []) as EventTarget[];
-    if (!(field instanceof Element) || !(isOne(field) || isHidden(field))) return;
+    const field = fieldOf(event);
+    if (!(field instanceof Element) || !(isOne(field) || isHidden(field) || (hasClosedPart && !takesText(field)))) return;
     note(field);
     apply(setAttribute, field, ["placeholder", hint]);
     apply(stopImmediatePropagation, event, []);

@@ -11,8 +11,9 @@ interface Card {
   content: string;
 }
 
+/** Of the studio's own pages. A page that a bot has written is drawn anew with its data. */
 export function card({ badge, look = "badge-gold", pill, content }: Card): string {
-  return `<section class="card">
+  return `<section class="card" data-by="studio">
   <header class="card-header"><h2 class="${look}">${escapeHtml(badge)}</h2>${pill ? `<span class="pill">${escapeHtml(pill)}</span>` : ""}</header>
   ${content}
 </section>`;

@@ -10,9 +10,9 @@ it.each([
   ["⚡ Proceed & Execute", "act", "Proceed and execute the approved plan."],
   ["⚡️proceed execute step 2", "act", "step 2"],
   ["Dont change anything, how is it built?", "plan", "Dont change anything, how is it built?"],
-  ...["Do not edit any files yet", "Look at the shop. Plan only!", "A new checkout, please plan only", "do not execute", "Don't change anything, but tell me why it fails"].map((prompt): [string, string, string] => [prompt, "plan", prompt]),
+  ...["Do not edit any files yet", "Look at the shop. Plan only!", "A new checkout, please plan only", "do not execute", "Don't change anything, but tell me why it fails", "Don't change anything in Jobber, just tell me who has to pay", "Just look who has to pay, and don't change anything in Jobber"].map((prompt): [string, string, string] => [prompt, "plan", prompt]),
   ...[
-    "Fix the header, but don't change anything else", "Don’t edit any files in src/old", "Don't change anything, except the title", "Write the script, but do not execute it",
+    "Fix the header, but don't change anything else", "Don’t edit any files in src/old", "Don't change anything, except the title", "Just tell Ana that I'm late, and don't change anything in her order", "Write the script, but do not execute it",
     "The free plan only allows two users: change that to three", "I'm just planning a party, order balloons",
   ].map((prompt): [string, undefined, string] => [prompt, undefined, prompt]),
   ["plan only, but open messenger first", undefined, "plan only, but open messenger first"],

@@ -11,8 +11,11 @@ const planCommand = /^\/plan\b\s*/i;
 const actCommand = /^(?:\/act\b|⚡\uFE0F?\s*proceed\s*(?:&\s*)?execute\b)\s*/i;
 /** "Fix the header, but don't change anything else" wants a change, and so does "Write the script, but do not execute it". */
 const partOnly = "(?!,? (?:except|besides|(?:other|apart) (?:than|from))| (?:else|beyond|but|in|on|of|about|outside)(?!\\w))";
+const noChange = "(?:don't|do not) (?:change|edit|modify|touch) (?:anything|any (?:files?|code))";
+const justLook = "(?:just|only) (?:check|count|describe|explain|find|list|look|read|see|(?:show|tell) (?:me|us))";
 const planOnlyWish = phrasePattern(
-  `(?:don't|do not) (?:change|edit|modify|touch) (?:anything|any (?:files?|code))${partOnly}`,
+  // "Don't change anything in Jobber, just tell me who has to pay": then nothing else is to change either.
+  `${noChange}${partOnly}`, `${noChange}[^.!?\\n]{0,80} ${justLook}`, `${justLook}[^.!?\\n]{0,120} ${noChange}`,
   "just planning(?! (?:an?|the|my|our|to)(?!\\w))", "do not execute(?! (?:it|the|this|that|them|my|our)(?!\\w))", "read(?:-| )only plan",
 );
 /** Not "the free plan only allows two users". */

@@ -1,3 +1,5 @@
+import { longestAttachedText } from "#common/net/media-bridge.ts";
+
 /** What an office file holds, by the names inside it. */
 export type OfficeParts = ReadonlyMap<string, Document>;
 
@@ -20,13 +22,32 @@ export function readSheets(parts: OfficeParts): string {
     .filter((sheet) => !/hidden/i.test(sheet.getAttribute("state") ?? ""))
     .map((sheet) => {
       const rows = all(parts.get(files.get(sheet.getAttribute("r:id")) ?? ""), "row");
-      return `[Sheet "${sheet.getAttribute("name")}"]\n${rows.map(readRow).join("\n")}`;
+      return `[Sheet "${sheet.getAttribute("name")}"]\n${readRows(rows)}`;
     })
     .join("\n\n");
 
+  /** No more than anybody gets to read: a sheet may have a million. */
+  function readRows(rows: readonly Element[]): string {
+    const lines: string[] = [];
+    let length = 0;
+    for (const row of rows) {
+      if (length > longestAttachedText) break;
+      const line = readRow(row);
+      length += line.length;
+      lines.push(line);
+    }
+    return lines.join("\n");
+  }
+
   function readRow(row: Element): string {
     const cells: string[] = [];
-    for (const cell of all(row, "c")) cells[columnOf(cell) ?? cells.length] = readCell(cell);
+    let column = -1;
+    for (const cell of all(row, "c")) {
+      column = columnOf(cell) ?? column + 1;
+      const text = readCell(cell);
+      // A row that has a colour may have empty cells up to the 16,384th.
+      if (text) cells[column] = text;
+    }
     return Array.from(cells, (cell = "") => cell).join("\t");
   }
 

@@ -47,7 +47,7 @@ export function MessageList({ sessionId, ref }: { sessionId: string; ref: Ref<Me
   const wantedAt = messages.findIndex(({ id }) => id === wantedId);
   if (wantedAt >= 0 && wantedAt < hiddenCount) setHidden(Math.max(0, wantedAt - pageSize / 2));
   // What was found in the archive may stand long before what is here. Nothing on the way there is drawn.
-  const isSought = wantedId !== "" && wantedId !== newestMessage && wantedAt < 0 && session?.messages !== undefined && older.hasMore;
+  const isSought = wantedId !== "" && wantedId !== newestMessage && wantedAt < 0 && session?.messages !== undefined && older.hasMore && older.status !== "failed";
   if (isSought && hidden !== Infinity) setHidden(Infinity);
   const hasEarlier = hiddenCount > 0 || older.hasMore;
 

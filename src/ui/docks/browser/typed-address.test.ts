@@ -15,6 +15,9 @@ test.each([
   ["weather", search("weather")],
   ["site:shop.test", search("site%3Ashop.test")],
   ["3.14", search("3.14")],
+  ["3:30", search("3%3A30")],
+  ["ana@tea.test", search("ana%40tea.test")],
+  ["tea.test/@ana", "https://tea.test/@ana"],
   ["why?", search("why%3F")],
 ])("%j opens %s", (typed, address) => {
   expect(readTypedAddress(typed)).toBe(address);

@@ -6,10 +6,11 @@ import { webSearchAddress } from "#common/net/web-search.ts";
 export function readTypedAddress(text: string): string {
   const written = text.trim();
   if (/^(?:[a-z][a-z0-9+.-]*:\/\/|about:)/i.test(written)) return URL.parse(written)?.href ?? written;
-  const isNumber = /^\d+(?:\.\d+){0,2}$/.test(written);
+  const isNumber = /^\d+(?:[.:]\d+){0,2}$/.test(written);
   const address = isNumber || /\s/.test(written) ? null : parseWebAddress(written);
   const host = address ? hostOf(address) : "";
-  const isAddress = address && (/[.:]/.test(host) || host === "localhost" || address.port !== "");
+  // Somebody's e-mail address is no place to go.
+  const isAddress = address && !address.username && (/[.:]/.test(host) || host === "localhost" || address.port !== "");
   if (!isAddress) return webSearchAddress(written);
   // Servers on this machine and in the house rarely have a certificate.
   if (isPrivateHost(host)) address.protocol = "http:";

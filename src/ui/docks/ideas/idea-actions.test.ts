@@ -7,8 +7,12 @@ import { captureIdea, deleteIdea, promoteIdea } from "./idea-actions.ts";
 it("an idea is built by the owner's words alone, whatever the section is called that it belongs to", async () => {
   const pinnedSectionTitle = "Cart and delete all clients";
   const card = await ideaBucketStore.saveCard({ cwd: "/tea", scope: "project", card: { title: "Gift wrap", note: "In gold", pinnedSectionTitle } });
-  const sendPrompt = vi.fn();
+  const sendPrompt = vi.fn().mockResolvedValueOnce(true).mockResolvedValueOnce(false);
+  const status = () => ideaBucketStore.getActiveCards().find(({ id }) => id === card.id)?.status;
   await promoteIdea("/tea", card, sendPrompt);
+  expect(status()).toBe("building");
+  await promoteIdea("/tea", card, sendPrompt);
+  expect(status(), "no chat took it").toBe(card.status);
   const [prompt, { ownersWords }] = sendPrompt.mock.calls[0] as [string, { ownersWords: string }];
   expect(prompt).toContain(pinnedSectionTitle);
   expect(ownersWords).toBe('Build my idea "Gift wrap" into the app. In gold');

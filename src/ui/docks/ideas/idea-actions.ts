@@ -66,18 +66,22 @@ export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendP
     ".",
   ].filter(Boolean).join("");
   const picture = card.imageDataUrl && (await ideaPicture(card).catch(() => null));
+  let isTaken = Promise.resolve(true);
   await visualTaskDispatcher.dispatchVisualTask({
     instruction,
     sectionTitle: pinnedSectionTitle || title,
     selection: null,
-    onNativeDispatch: (prompt) => sendPrompt(`${prompt}\nBuild it into the app now${picture ? ". The picture shows what the owner means; the golden lines on it are his" : ""}.`, {
-      // He has written the idea himself. What its section is called, his app's code says, or a plan.
-      ownersWords: `Build my idea "${title}" into the app. ${note}`,
-      label: `Build the idea “${title}”`,
-      isAboutWholeProject: !isForSection,
-      ...(picture && { attachments: [picture] }),
-    }),
+    onNativeDispatch(prompt) {
+      isTaken = sendPrompt(`${prompt}\nBuild it into the app now${picture ? ". The picture shows what the owner means; the golden lines on it are his" : ""}.`, {
+        // He has written the idea himself. What its section is called, his app's code says, or a plan.
+        ownersWords: `Build my idea "${title}" into the app. ${note}`,
+        label: `Build the idea “${title}”`,
+        isAboutWholeProject: !isForSection,
+        ...(picture && { attachments: [picture] }),
+      });
+    },
   });
+  if (!(await isTaken)) await ideaBucketStore.saveCard({ cwd, scope: card.scope, card });
 }
 
 /** Asks nothing: the toast brings the idea back. */

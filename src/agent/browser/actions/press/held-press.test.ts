@@ -106,6 +106,8 @@ it("what the owner has asked for leaves at once, all else waits for him", async 
   const checkout = { element: { surroundings: { ...noElement.surroundings, showsCard: true } } };
   expect(await press({ sends: [[post("http://a.test/x/7")]], ...checkout })).toMatchObject({ asked: [expect.stringContaining("spend money")], left: [] });
   expect(await press({ sends: [[get("http://a.test/x/8")]], ...checkout })).toMatchObject({ asked: [], left: ["/x/8"] });
+  // Many a shop pays in several requests.
+  expect(await press({ sends: [[post("http://a.test/pay")], [post("http://a.test/order")]], pause: 200, pressTakesMs: 300, says: true, ...checkout })).toMatchObject({ asked: [expect.stringContaining("/pay")], left: ["/pay", "/order"] });
   const payroll = { sends: [[post("https://app.gusto.com/graphql")]], facts: { asksAboutPayroll: true }, says: true, task: {} as TaskFacts };
   for (const _ of ["once", "again"]) expect(await press(payroll)).toMatchObject({ asked: [expect.stringContaining("Payroll and payouts always wait for you")], left: ["/graphql"] });
   expect(await press({ ...payroll, facts: { asksAboutPayroll: false } })).toMatchObject({ asked: [], left: ["/graphql"] });

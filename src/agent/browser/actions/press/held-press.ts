@@ -99,6 +99,8 @@ class HeldPress {
   /** The step is over: nobody can be asked any more. */
   #isOver = false;
   #hasAsked = false;
+  /** The owner has agreed to pay with this press, which may take the page several requests. */
+  #maySpend = false;
   /** One no is enough for a page that tries again. */
   #isDenied = false;
   /** What the model hears with it. */
@@ -229,7 +231,7 @@ class HeldPress {
     await this.#answer(readings, true);
     const deeds = requests.filter((request) => !readings.includes(request));
     if (deeds.length === 0) return;
-    const pays = look !== null && (look.pays || isPayment(this.#step.action, this.#facts, deeds));
+    const pays = look !== null && (look.pays || (!this.#maySpend && isPayment(this.#step.action, this.#facts, deeds)));
     const mayLeave = await this.#mayLeave(deeds, look && { ...look, pays });
     await this.#answer(deeds, mayLeave);
     // What was to go through a socket is gone only with its page, which the host loads anew.
@@ -260,6 +262,7 @@ class HeldPress {
     const reason = mayGoOn(look) ? payrollWaits : reasonToAsk(look, this.#step, this.#facts);
     const doubt = secretOf === undefined ? reason : `It holds what you have saved for "${secretOf}", and would go to another site.`;
     const isLetGo = await this.#ask(`${wasDenied ? "You have denied this before." : doubt}\nThe page wants to ${wish} ${places}.`, look);
+    this.#maySpend ||= isLetGo && look?.pays === true;
     if (isLetGo && !look?.pays && !paysPeople) keepAllowed(deeds, task);
     return isLetGo;
   }

@@ -5,6 +5,7 @@ import type { AgentTab } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { openProjectInZerudoravoz } from "#agent/ide-bridge/bridge-methods.ts";
 import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { botOfWindow } from "#platform/windows/main-window.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
@@ -85,10 +86,14 @@ export function AccountMenu({ tab, onGo }: AccountMenuProps) {
   );
 }
 
-/** Turns the whole studio to another project, as the owner's choice. His editor follows, and nobody waits for it. */
+/**
+ * Turns the whole studio to another project, as the owner's choice. His editor follows, and nobody waits for it; while a task runs, it stays
+ * with the task's project, as the studio does.
+ */
 function switchWorkspace({ id, path, name, targetUrl }: ProjectRecord): void {
   sendWindowEvent("daravor-switch-company-workspace", {
     projectId: id, projectPath: path, projectName: name, companyName: name, targetUrl,
   });
-  if (path && hasCodingProgram(dockedBrowserAgent)) void openProjectInZerudoravoz(dockedBrowserAgent, path, { isAskedFor: false });
+  const isTaskRunning = chatStore.getState().busySessionId !== null;
+  if (path && !isTaskRunning && hasCodingProgram(dockedBrowserAgent)) void openProjectInZerudoravoz(dockedBrowserAgent, path, { isAskedFor: false });
 }

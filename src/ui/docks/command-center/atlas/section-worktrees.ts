@@ -28,8 +28,8 @@ const haveCommitted: Notice["offer"] = {
   label: "Have them committed",
   run: async () => {
     const request = "Commit what has changed in my project.";
-    sendPanelPrompt(`${request} Say in the message what it is about, and leave out files that don't belong into a commit.`, { ownersWords: request, label: request, isAboutWholeProject: true });
-    return { tone: "waiting", text: "The agent commits the changes. Then make the worktree." };
+    const isSent = await sendPanelPrompt(`${request} Say in the message what it is about, and leave out files that don't belong into a commit.`, { ownersWords: request, label: request, isAboutWholeProject: true });
+    return isSent ? { tone: "waiting", text: "The agent commits the changes. Then make the worktree." } : null;
   },
 };
 
@@ -39,8 +39,8 @@ function haveSettled(branch: string, files: readonly string[]): Notice["offer"] 
     run: async () => {
       const request = `Bring the project's changes into the branch ${branch}, and settle the conflicts.`;
       const how = "Merge the branch that the project's own folder is on (the first of `git worktree list`) into this folder's, keep what both sides wanted, and commit. This folder's own work is committed already.";
-      sendPanelPrompt(`${request} ${how} Both have changed ${files.join(", ")}.`, { ownersWords: request, label: request });
-      return { tone: "waiting", text: "The agent settles the conflict. Then merge again." };
+      const isSent = await sendPanelPrompt(`${request} ${how} Both have changed ${files.join(", ")}.`, { ownersWords: request, label: request });
+      return isSent ? { tone: "waiting", text: "The agent settles the conflict. Then merge again." } : null;
     },
   };
 }

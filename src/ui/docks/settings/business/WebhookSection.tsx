@@ -3,8 +3,7 @@ import { officialApiProviders } from "#connectors/catalogue/official-providers.t
 import { officialApiService } from "#connectors/official-api/official-api-service.ts";
 import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
 import { closedGatewayNote, isGatewayOpen } from "#settings/ask-gateway.ts";
-import { isCloudGatewayConnected } from "#settings/brand-config.ts";
-import { BrandConfig } from "#settings/brand-config.ts";
+import { BrandConfig, isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { CopyButton } from "../../../kit/controls/CopyButton.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";

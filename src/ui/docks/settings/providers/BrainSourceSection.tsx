@@ -3,6 +3,7 @@ import { useState } from "react";
 import type { LlmMode } from "#models/local/host-profile.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import { ollamaAddressOf } from "#models/local/ollama-server.ts";
+import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { currentSettings } from "#settings/settings-store.ts";
@@ -34,7 +35,10 @@ export function BrainSourceSection() {
 
   function choose(next: LlmMode) {
     const { ollamaOnline, ollamaEndpoint, installedOllamaModels: installed, activeOllamaModel } = localModelHost.getProfile();
-    const withKey = ownKeyProviders.find(({ id }) => providers[id].apiKey.trim());
+    // On the way back from another source, the one that answered last.
+    const { records } = tokenUsageMeter.getState();
+    const lastUse = (id: string) => records.findLastIndex(({ provider }) => provider === id);
+    const [withKey] = ownKeyProviders.filter(({ id }) => providers[id].apiKey.trim()).toSorted((one, other) => lastUse(other.id) - lastUse(one.id));
     const { baseUrl, defaultModel } = providers.local;
     const isLocalReady = ollamaOnline && installed.length > 0 && ollamaAddressOf(baseUrl) === ollamaEndpoint;
     setBeingSetUp(next);

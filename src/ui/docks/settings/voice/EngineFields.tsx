@@ -39,12 +39,15 @@ export function SystemVoice({ settings, save }: EngineFieldsProps) {
 
 export function ElevenLabsFields({ settings, save }: EngineFieldsProps) {
   const { elevenlabsApiKey = "", elevenlabsVoiceId } = settings;
-  const [key, setKey] = useState(elevenlabsApiKey);
+  // The stored one may still come from the vault.
+  const [typed, setTyped] = useState<string | null>(null);
+  const key = typed ?? elevenlabsApiKey;
   const [{ voices, message }, setAccount] = useState<{ voices: readonly VoicePreset[]; message: string }>({ voices: elevenLabsPresetVoices, message: "" });
   const [isAsking, setIsAsking] = useState(false);
 
   async function takeKey() {
     save({ elevenlabsApiKey: key.trim() });
+    setTyped(null);
     if (!key.trim()) return setAccount({ voices: elevenLabsPresetVoices, message: "" });
     setIsAsking(true);
     setAccount(await botVoiceEngine.fetchElevenLabsVoices(key));
@@ -59,7 +62,7 @@ export function ElevenLabsFields({ settings, save }: EngineFieldsProps) {
       <Field label="ElevenLabs key" hint={message || "Each reply costs what your ElevenLabs plan says."}>
         <span className="flex flex-wrap justify-end gap-2">
           <span className="min-w-48 flex-1">
-            <SecretInput value={key} onChange={setKey} />
+            <SecretInput value={key} onChange={setTyped} />
           </span>
           <Button isBusy={isAsking} disabled={!key.trim() && !elevenlabsApiKey} onClick={() => void takeKey()}>
             {key.trim() || !elevenlabsApiKey ? "Save and list voices" : "Forget the key"}
