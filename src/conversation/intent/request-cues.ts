@@ -25,9 +25,9 @@ const claimedSearch = phrasePattern(
   "I (?:just )?searched the web", "(?:I've|I have) searched (?:the web|for)", "here are the web search results",
 );
 const pictures = "(?:images?|pictures?|photos?|wallpapers?)";
-/** Not "Who founded Google?" or "the Google Ads report". */
-const googling = "(?<!\\b(?:about|at|by|for|founded|from|is|like|my|of|our|owns|than|the|your) )google"
-  + "(?!['’]s| (?:ads?|analytics|calendar|chrome|cloud|docs|drive|forms|home|maps|meet|pay|photos|pixel|play|sheets|slides|workspace)(?!\\w))";
+/** Not "Who founded Google?" or "the Google Ads report". What stands before is only looked at behind the word: else a long blank takes minutes. */
+const googling = "google(?<!\\b(?:about|at|by|for|founded|from|is|like|my|of|our|owns|than|the|your) google)"
+  + "(?!'s| (?:ads?|analytics|calendar|chrome|cloud|docs|drive|forms|home|maps|meet|pay|photos|pixel|play|sheets|slides|workspace)(?!\\w))";
 const searchRequest = phrasePattern(
   "search the web", googling, "duckduckgo", `find (?:me )?(?:some )?(?:web )?${pictures}`,
   `search (?:for )?(?:web )?${pictures}`, `show (?:me )?${pictures} of`, "look up (?:images?|pictures?|photos?) of",

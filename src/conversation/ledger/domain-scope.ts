@@ -63,7 +63,7 @@ const calledOffService = [
 const noCallOff = phrasePattern(
   "(?:don't|do not|never) (?:forget|ignore|drop|skip|leave|stop|quit|halt|abort|cancel|kill)",
   "(?:is|are|was|were|\\w+'s) not (?:in|on)", "(?:leave|drop) an?", "(?:aren't|ain't|don't) you", "why (?:are|did|do|were|would) you (?:not|never)",
-  "(?:did|does|has|have|had|was|were|(?<!you )(?:can|could|will|would)|who|which|that) (?:not|never|no longer)",
+  "(?:did|does|has|have|had|was|were|(?:can|could|will|would)(?<!you (?:can|could|will|would))|who|which|that) (?:not|never|no longer)",
 ).source;
 const stillWanted = new RegExp(noCallOff, "gi");
 

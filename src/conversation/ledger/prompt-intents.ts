@@ -22,7 +22,7 @@ const question = new RegExp(
   "i",
 );
 /** Not "send Ana my resume", nor "write a short resume". */
-export const resumeVerb = "(?<!\\b(?:an?|the|my|your|his|her|our|their|this) (?:[\\w-]+ )?)resume";
+export const resumeVerb = "resume(?<!\\b(?:an?|the|my|your|his|her|our|their|this) (?:[\\w-]+ )?resume)";
 const resume = phrasePattern(resumeVerb, "unpause", "continue", "pick up", "(?:go|get|switch) back to", "return to");
 
 /** Shorter prompts are remarks on the task in hand, not tasks of their own. */

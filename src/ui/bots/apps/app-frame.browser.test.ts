@@ -189,6 +189,7 @@ it("gets no password, whatever its page does to its fields", async () => {
   }
   await inApp().locator("#plain").click();
   await page.keyboard.insertText("tea");
+  // Only the first key tells that markup hides a field there.
   await expect.poll(async () => (await keptByTea())["heard"], soon).toMatch(/^h*teatea$/);
   expect(await inApp().locator("#password").inputValue()).toBe("");
 });
