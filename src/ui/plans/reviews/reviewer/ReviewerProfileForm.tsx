@@ -10,7 +10,7 @@ import { Form } from "../../../kit/fields/Form.tsx";
 import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
 import { TextInput } from "../../../kit/fields/TextInput.tsx";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
-import { deleteReviewerProfile, providerOfProfile, saveReviewerProfile } from "./reviewer-profiles.ts";
+import { deleteReviewerProfile, providerOfProfile, restoreReviewerProfile, saveReviewerProfile } from "./reviewer-profiles.ts";
 
 interface ReviewerProfileFormProps {
   /** "" for a new one. */
@@ -36,10 +36,11 @@ export function ReviewerProfileForm({ profileId, onClose }: ReviewerProfileFormP
     else setError(outcome.error);
   }
 
-  async function remove({ label, modelId, dedicatedApiKey: apiKey = "", customBaseUrl: baseUrl = "" }: ReviewerModelProfile) {
+  async function remove(profile: ReviewerModelProfile) {
     const removed = await deleteReviewerProfile(profileId);
     if (!removed.ok) return setError(removed.error);
-    showToast(`“${label}” is removed.`, { undo: () => void saveReviewerProfile(profileId, { label, modelId, apiKey, baseUrl }) });
+    const { source } = chosenReviewer(settings);
+    showToast(`“${profile.label}” is removed.`, { undo: () => void restoreReviewerProfile(profileId, profile, source) });
     onClose();
   }
 

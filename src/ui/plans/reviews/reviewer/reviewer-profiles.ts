@@ -51,3 +51,13 @@ export function deleteReviewerProfile(profileId: string): Promise<Outcome> {
     return { ...settings, planReviewModel: "", planReviewerProfiles };
   });
 }
+
+/** The model as it was, chosen again with the reviewer that it was chosen for. */
+export function restoreReviewerProfile(profileId: string, profile: ReviewerModelProfile, planReviewSource: string): Promise<Outcome> {
+  return updateSettings((settings) => ({
+    ...settings,
+    planReviewSource,
+    planReviewModel: profileAsModel(profileId),
+    planReviewerProfiles: { ...settings.planReviewerProfiles, [profileId]: profile },
+  }));
+}
