@@ -18,7 +18,8 @@ export class SharedCode {
   constructor(code: string, host: string) {
     this.#host = host.toLowerCase();
     this.#exchange = createDiffieHellman(prime, generatorOf(`${code.replace(/\D/g, "")} ${this.#host}`));
-    this.publicKey = this.#exchange.generateKeys("hex");
+    // One key in 256 begins with a zero byte, which is left out.
+    this.publicKey = this.#exchange.generateKeys("hex").padStart(size * 2, "0");
   }
 
   /** What each side shows the other one. Throws for what is no key. */
