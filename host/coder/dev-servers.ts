@@ -32,7 +32,7 @@ export interface RunningServer {
 }
 
 interface DevServer {
-  group: RunningServer;
+  runner: RunningServer;
   log: OutputLog;
   scriptName: string | undefined;
   portHint: number | undefined;
@@ -54,10 +54,10 @@ export class DevServers {
   async manage({ action, scriptName, portHint }: DevServerRequest, folder: string): Promise<DevServerReply> {
     if (action === "start") return this.#start(folder, scriptName, portHint);
     const server = this.#servers.get(folder);
-    const about = { ok: true, cwd: folder, pid: server?.group.pid };
+    const about = { ok: true, cwd: folder, pid: server?.runner.pid };
     if (action === "stop") {
-      await server?.group.end();
-      await server?.group.ended;
+      await server?.runner.end();
+      await server?.runner.ended;
       return { ...about, running: false };
     }
     const url = server && (await answeringAddress(server));
@@ -75,14 +75,14 @@ export class DevServers {
     const server = known ?? this.#spawn(folder, scriptName, portHint);
     // It may have come up unseen, on a port that nobody had named.
     server.portHint = portHint ?? server.portHint;
-    const about = { cwd: folder, pid: server.group.pid };
+    const about = { cwd: folder, pid: server.runner.pid };
     for (const deadline = Date.now() + longestStartMs; Date.now() < deadline; await pause(150)) {
       if (server.hasEnded) return { ...about, ...failure(server, "The server ended before it answered") };
       const url = await answeringAddress(server);
       if (url && !known) {
         server.upSince = Date.now();
         // Where another program has its port, a server names it and then ends.
-        await Promise.race([server.group.ended, pause(settlingMs)]);
+        await Promise.race([server.runner.ended, pause(settlingMs)]);
       }
       if (url && !server.hasEnded) return { ...about, ok: true, running: true, reused: known !== undefined, url };
     }
@@ -96,8 +96,8 @@ export class DevServers {
   async #endOutdated(folder: string): Promise<DevServer | undefined> {
     const server = this.#servers.get(folder);
     if (!server || !(await answeringAddress(server)) || !(await isOutdated(server, folder))) return undefined;
-    await server.group.end();
-    await server.group.ended;
+    await server.runner.end();
+    await server.runner.ended;
     return server;
   }
 
@@ -106,22 +106,23 @@ export class DevServers {
     // Nothing has to be built or installed to look at plain pages.
     if (!scriptName && !existsSync(join(folder, "package.json")) && existsSync(join(folder, "index.html"))) {
       const pages = servePlainPages(folder, portHint ?? 0, (told) => log.add(`${told}\n`));
-      return this.#keep(folder, { group: pages, log, scriptName, portHint, renewsItself: true, upSince: Date.now(), hasEnded: false });
+      return this.#keep(folder, { runner: pages, log, scriptName, portHint, renewsItself: true });
     }
     const { name, command } = scriptToRun(folder, scriptName);
     const [program, args] = process.platform === "win32" ? ["cmd", ["/d", "/c", "npm", "run", name]] : ["npm", ["run", name]];
-    const group = this.#programs.start(program, args, {
+    const runner = this.#programs.start(program, args, {
       cwd: folder,
       // Others in the network have no business in an app that is being made.
       env: { HOST: "127.0.0.1", ...(portHint && { PORT: String(portHint) }) },
       onOutput: (_source, text) => log.add(text),
     });
-    return this.#keep(folder, { group, log, scriptName, portHint, renewsItself: renewsItsPages(command), upSince: Date.now(), hasEnded: false });
+    return this.#keep(folder, { runner, log, scriptName, portHint, renewsItself: renewsItsPages(command) });
   }
 
-  #keep(folder: string, server: DevServer): DevServer {
+  #keep(folder: string, started: Omit<DevServer, "upSince" | "hasEnded">): DevServer {
+    const server = { ...started, upSince: Date.now(), hasEnded: false };
     this.#servers.set(folder, server);
-    void server.group.ended.then(() => {
+    void server.runner.ended.then(() => {
       server.hasEnded = true;
       this.#servers.delete(folder);
     });

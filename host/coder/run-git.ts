@@ -1,7 +1,8 @@
 import { execFile } from "node:child_process";
 import { devNull } from "node:os";
 import { findProgram } from "../programs/find-program.ts";
-import { followGit, refusePipes } from "./running-git.ts";
+import { refusePipes } from "./refuse-pipes.ts";
+import { followGit } from "./running-git.ts";
 
 /** Without them git would run programs that a file of the folder names, and the owner's hooks. */
 const runsNothing = [

@@ -1,11 +1,8 @@
 import type { ChildProcess } from "node:child_process";
-import { statSync } from "node:fs";
-import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
 
 /** Most work is done by then, and would only leave half of it behind. */
 const patienceMs = 2000;
-const readUnasked = [".gitignore", ".gitattributes", ".gitmodules", ".git/config", ".git/info/exclude", ".git/info/attributes"];
 
 /** All that the host has started. */
 const running = new Set<ChildProcess>();
@@ -22,17 +19,3 @@ export const runningGit = {
     for (const git of running) git.kill();
   },
 };
-
-/** Git would wait for ever for what comes through it. */
-export function refusePipes(folder: string): void {
-  const pipe = readUnasked.find((name) => isPipe(join(folder, name)));
-  if (pipe) throw new Error(`"${pipe}" is a pipe, and git would never finish reading it. Remove it first.`);
-}
-
-function isPipe(path: string): boolean {
-  try {
-    return statSync(path).isFIFO();
-  } catch {
-    return false;
-  }
-}

@@ -2,7 +2,7 @@ import { createRequire } from "node:module";
 import { dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { Worker } from "node:worker_threads";
-import { longestAttachedText } from "#common/net/media-bridge.ts";
+import { longestAttachedText } from "#common/attachment-limits.ts";
 import workerScript from "./pdf-text-worker.js?raw";
 
 const patienceMs = 60_000;

@@ -25,10 +25,14 @@ export function newestReplyIn(sessionId: string): CardPlace | undefined {
 
 /** Behind the others of its message. Those that `isOlder` picks out make way for it. */
 export function addCard<Kind extends CardKind>(
-  kind: Kind, { sessionId, messageId }: CardPlace, card: CardOf<Kind>, isOlder: (other: CardOf<Kind>) => boolean = () => false,
+  kind: Kind, place: CardPlace, card: CardOf<Kind>, isOlder: (other: CardOf<Kind>) => boolean = () => false,
 ): void {
-  const cards: readonly CardOf<Kind>[] = messagesIn(sessionId).find(({ id }) => id === messageId)?.[kind] ?? [];
-  chatStore.patchMessage(sessionId, messageId, { [kind]: [...cards.filter((other) => !isOlder(other)), card] });
+  const others = cardsAt(kind, place).filter((other) => !isOlder(other));
+  chatStore.patchMessage(place.sessionId, place.messageId, { [kind]: [...others, card] });
+}
+
+function cardsAt<Kind extends CardKind>(kind: Kind, { sessionId, messageId }: CardPlace): readonly CardOf<Kind>[] {
+  return messagesIn(sessionId).find(({ id }) => id === messageId)?.[kind] ?? [];
 }
 
 /** Where in open chats the cards stand that are meant. */
@@ -44,10 +48,9 @@ export function replaceCards<Kind extends CardKind>(
   kind: Kind, isMeant: (card: CardOf<Kind>) => boolean, replacement: readonly CardOf<Kind>[],
 ): CardPlace[] {
   const places = placesOfCards(kind, isMeant);
-  for (const { sessionId, messageId } of places) {
-    const cards: readonly CardOf<Kind>[] = messagesIn(sessionId).find(({ id }) => id === messageId)?.[kind] ?? [];
-    const changed = cards.flatMap((card) => (isMeant(card) ? replacement : [card]));
-    chatStore.patchMessage(sessionId, messageId, { [kind]: changed.length > 0 ? changed : undefined });
+  for (const place of places) {
+    const changed = cardsAt(kind, place).flatMap((card) => (isMeant(card) ? replacement : [card]));
+    chatStore.patchMessage(place.sessionId, place.messageId, { [kind]: changed.length > 0 ? changed : undefined });
   }
   return places;
 }

@@ -18,19 +18,12 @@ import { isOwnersPrompt, type SendChatOptions } from "./send-chat-options.ts";
 import { chooseSession } from "./sessions/choose-session.ts";
 import { speechTest } from "./speech-test.ts";
 import { haltTurn } from "./stop/halt-turn.ts";
-import { asksToStop, stopByWord } from "./stop/stop-by-word.ts";
+import { asksToStop, beginsWithStop, stopByWord } from "./stop/stop-by-word.ts";
 import { TurnRun } from "./turn-run.ts";
 import { endTurn, getRunningTurn, leaveTurn, openPrompt, takeTurn, type OpenPrompt } from "./turn-slot.ts";
 import { turnState } from "./turn-state.ts";
 import { withCardContext } from "./with-card-context.ts";
 import { writeFailure } from "./write-failure.ts";
-
-/** "Stop! Don't send it", "No, stop clicking there": whoever watches the agent can't wait until it is done. */
-const beginsWithStop = new RegExp(
-  "^(?:(?:no|oh|ok|okay|hey|wait|please|just)[,.!\\s]+)*(?:stop|halt|abort)"
-    + "(?:\\s*(?:[,.!;:…–—]|-(?!\\w))|\\s+(?:doing|going|working|downloading|exporting|harvesting|logging|clicking|typing|entering|opening|scrolling|searching|trying)\\b)",
-  "i",
-);
 
 /** The road of one prompt: several may take it over before a model is asked. Gives the reply's text. */
 export async function takePrompt(

@@ -1,5 +1,4 @@
 import { createId } from "#common/ids.ts";
-import { parseWebAddress } from "#common/net/address.ts";
 import { untestedCode, type BridgeMessage, type BridgeOperations, type NewBridgeMessage, type SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { someNames } from "#common/text/some-names.ts";
@@ -166,19 +165,15 @@ export function tunnelTarget({ projectInfo }: Pick<DockedBrowserAgent, "projectI
   return address.trim() || projectInfo?.targetUrl || usualAppUrl;
 }
 
-/** Makes the app under development public. */
+/** Makes the app under development public. The host tells every window what is public, this one too. */
 export async function startAppTunnel(agent: DockedBrowserAgent, address?: string): Promise<StartedTunnel> {
   const start = getShellBridge()?.bridgeStartAppTunnel;
   if (!start) return { ok: false, error: "A public address for the app needs the studio's program and the program cloudflared on this computer." };
-  const target = tunnelTarget(agent, address);
-  const started = await start(target);
-  if (started.ok) takeBridgeUpdate(agent, { appTunnel: { target: parseWebAddress(target)?.origin ?? target, url: started.url } });
-  return started;
+  return start(tunnelTarget(agent, address));
 }
 
-export async function stopAppTunnel(agent: DockedBrowserAgent): Promise<void> {
+export async function stopAppTunnel(): Promise<void> {
   await getShellBridge()?.bridgeStopAppTunnel?.();
-  takeBridgeUpdate(agent, { appTunnel: null });
 }
 
 /** The handler gets every message that asks the studio for something. Gives back what ends that. */

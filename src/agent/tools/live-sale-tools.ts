@@ -29,11 +29,13 @@ export const updateBuyerStacks: ExtendedTool = async (action, { logActivity, sig
   const { data: buyers } = buyersSchema.safeParse(action["buyers"]);
   if (!buyers) return { outcome: "failed", text: '⚠️ Nothing was noted. "buyers" is a list: each needs a "buyerHandle", and each of its "lots" an "itemTitle".' };
   signal.throwIfAborted();
-  const platform = textIn(action, "platform");
-  const noted = noteBuyers(buyers.filter(({ isShipped }) => !isShipped).map(({ buyerHandle, lots, paymentStatus, totalPaidUsd, shipsTo, weightOz, ...buyer }) => ({
-    buyerHandle, platform: buyer.platform ?? platform, items: lots ?? [], paymentStatus, totalPaidUsd, shippingAddressSummary: shipsTo, combinedWeightOz: weightOz,
+  const usualPlatform = textIn(action, "platform");
+  const placed = buyers.map((buyer) => ({ ...buyer, platform: buyer.platform ?? usualPlatform }));
+  const noted = noteBuyers(placed.filter(({ isShipped }) => !isShipped).map(({ buyerHandle, platform, lots, paymentStatus, totalPaidUsd, shipsTo, weightOz }) => ({
+    buyerHandle, platform, items: lots ?? [], paymentStatus, totalPaidUsd, shippingAddressSummary: shipsTo, combinedWeightOz: weightOz,
   })));
-  const lines = [...noted.map(lineOf), ...buyers.filter(({ isShipped }) => isShipped).map(({ buyerHandle, ...buyer }) => noteShipped({ buyerHandle, platform: buyer.platform ?? platform }))].map((line) => `• ${line}`);
+  const shipped = placed.filter(({ isShipped }) => isShipped).map((buyer) => noteShipped(buyer));
+  const lines = [...noted.map(lineOf), ...shipped].map((line) => `• ${line}`);
   logActivity(action.tool, `Noted ${buyers.length} buyer(s) of a live sale`);
   // Buyers choose their names, and an earlier chat may have read them.
   return { outcome: "done", text: asOutsideOutput(lines.join("\n"), "the buyers of the sale", task) };

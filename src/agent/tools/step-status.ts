@@ -1,4 +1,5 @@
 import type { ChecklistStep } from "#bots/manager/checklist.ts";
+import { isRecord } from "#common/is-record.ts";
 
 const otherWords: Record<ChecklistStep["status"], string> = {
   done: "true complete completed finished checked ticked x ✓ ✅",
@@ -21,8 +22,8 @@ export function asStep(written: unknown): unknown {
     const [mark, tick] = box.exec(written) ?? [];
     return mark ? { step: written.slice(mark.length), status: tick === " " ? "pending" : "done" } : written;
   }
-  if (typeof written !== "object" || written === null) return written;
-  const { status, done, completed, checked } = written as Record<string, unknown>;
+  if (!isRecord(written)) return written;
+  const { status, done, completed, checked } = written;
   const given = status ?? done ?? completed ?? checked;
   return given === undefined ? written : { ...written, status: asStepStatus(given) };
 }

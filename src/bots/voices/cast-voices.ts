@@ -64,10 +64,13 @@ export function castVoices(bots: readonly BotRecord[], settings: AppSettings, st
   const localInUse = heard.map(({ kokoroVoiceId = "" }) => speakingVoiceOf(kokoroVoiceId));
   const sounds = new Set([...cloudInUse, ...localInUse]);
   const cast = new Map<BotRecord, CastVoice>();
-  const roles = bots.filter(needsVoice).map((bot) => roleOf(bot, style));
+  const offers = bots.filter(needsVoice).flatMap((bot) => offersFor(roleOf(bot, style)));
+  const bestOffer = () => best(offers.filter(({ role }) => !cast.has(role.bot)).map((offer) => (
+    { ...offer, uses: countOf(cloudInUse, offer.persona.geminiVoiceName) }
+  )));
 
   // Whom a voice suits best gets it, wherever he stands in the list.
-  for (let offer = bestOffer(roles, cloudInUse); offer; offer = bestOffer(roles.filter(({ bot }) => !cast.has(bot)), cloudInUse)) {
+  for (let offer = bestOffer(); offer; offer = bestOffer()) {
     const { role: { bot, wanted }, persona: { geminiVoiceName, gender, stylePrompt, basePitch, baseRate, kokoroVoiceId: standIn } } = offer;
     const kokoroVoiceId = best(localVoices.filter((voice) => voice.gender === gender).map(({ id, name }) => (
       { id, uses: countOf(localInUse, id), fit: sharedWords(name, wanted) + (id === standIn ? 2 : 0) }
@@ -116,10 +119,10 @@ function roleOf(bot: BotRecord, style: string): Role {
   };
 }
 
-function bestOffer(roles: readonly Role[], inUse: readonly string[]) {
-  return best(roles.flatMap((role) => geminiVoicePersonaTable
+function offersFor(role: Role) {
+  return geminiVoicePersonaTable
     .filter(({ gender }) => !role.gender || gender === role.gender)
-    .map((persona) => ({ role, persona, uses: countOf(inUse, persona.geminiVoiceName), fit: sharedWords(persona.stylePrompt, role.wanted) }))));
+    .map((persona) => ({ role, persona, fit: sharedWords(persona.stylePrompt, role.wanted) }));
 }
 
 /** One that few have, and of these the one that fits best. */

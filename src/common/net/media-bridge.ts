@@ -6,11 +6,6 @@ export const mediaUploadPath = "/api/bridge/media/upload";
 export const mediaTokenParameter = "token";
 export const bridgeTokenHeader = "x-daravor-bridge-token";
 
-/** What a model reads of a file, in characters: it pays for each of them. */
-export const longestAttachedText = 65_000;
-/** In seconds. Of a longer recording, only that is written down. */
-export const heardPart = 60;
-
 /** The address of a stored file, without the token: that is another after each start. */
 export function storedMediaUrl(path: string): string {
   return `${mediaBridgePath}?path=${encodeURIComponent(path)}`;

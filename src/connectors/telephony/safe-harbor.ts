@@ -34,8 +34,8 @@ const waiverOf = (companyId: string) => StoredText.at(`daravor_telephony_complia
 
 /** The greeting tells callers that an assistant answers, and that the call is recorded, unless the owner answers for another one himself. */
 export function getSafeHarborReceptionistConfig(companyId: string, companyName = "Our Business", receptionistName = "Tuvo"): SafeHarborConfig {
-  const stored = waiverOf(companyId).value ?? null;
-  const isOverridden = stored !== null && !stored.safeHarborEnabled && stored.waiverAccepted;
+  const stored = waiverOf(companyId).value;
+  const isOverridden = stored !== undefined && !stored.safeHarborEnabled && stored.waiverAccepted;
   return {
     safeHarborEnabled: !isOverridden,
     waiverAccepted: stored?.waiverAccepted ?? false, waiverAcceptedAt: stored?.waiverAcceptedAt ?? null, waiverAuditId: stored?.waiverAuditId ?? null,

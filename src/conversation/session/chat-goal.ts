@@ -16,5 +16,5 @@ export function findAnsweredGoal(messages: readonly ChatMessage[]): string {
   });
   if (prompts.at(-1)?.kind === "task") return "";
   const begin = prompts.findLastIndex(({ kind }) => kind === "task");
-  return prompts.slice(Math.max(0, begin)).flatMap(({ words, kind }, index) => (kind === "longer answer" || (index === 0 && begin >= 0) ? [words] : [])).join("\n");
+  return prompts.slice(Math.max(0, begin)).filter(({ kind }) => kind !== "answer").map(({ words }) => words).join("\n");
 }

@@ -5,7 +5,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { longestGpuWorkMs, withGpuSlot } from "../local/gpu-slots.ts";
 import { tokenUsageMeter } from "../metering/token-usage-meter.ts";
 import type { TokenUsageRecord } from "../metering/token-usage-record.ts";
-import { ModelReply, systemTextOf, withOutsideNote, type ModelCall } from "./model-call.ts";
+import { meteredStreamOf, ModelReply, systemTextOf, withOutsideNote, type ModelCall } from "./model-call.ts";
 import { ProviderError, wordFailure } from "./provider-request.ts";
 import { accessTo, streamReply } from "./reach-provider.ts";
 import { isCutShort } from "./reply-ending.ts";
@@ -91,16 +91,13 @@ function settingsFor({ provider, apiKey, baseUrl }: ReviewerQuestion): AppSettin
 }
 
 async function streamMetered(call: ModelCall): Promise<TokenUsageRecord> {
-  const { provider, model, settings, inputText, reply } = call;
   const startedAt = Date.now();
-  const record = () => tokenUsageMeter.recordReply(
-    { provider: provider.id, model, settings, estimatedInputText: inputText, outputText: reply.written, ...reply.tokens }, Date.now() - startedAt,
-  );
+  const record = () => tokenUsageMeter.recordReply(meteredStreamOf(call), Date.now() - startedAt);
   try {
     await streamThinking(call);
   } catch (failure) {
     // What came of it is paid for all the same.
-    if (reply.written) record();
+    if (call.reply.written) record();
     throw failure;
   }
   return record();

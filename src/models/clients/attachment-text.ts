@@ -1,5 +1,5 @@
+import { heardPart, longestAttachedText } from "#common/attachment-limits.ts";
 import { escapeOutsideText } from "#common/guards/escape-outside-text.ts";
-import { heardPart, longestAttachedText } from "#common/net/media-bridge.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";

@@ -81,6 +81,11 @@ export class ModelReply {
   }
 }
 
+/** For the meter: what came of the call so far is paid for, whether it ended well or not. */
+export function meteredStreamOf({ provider, model, settings, inputText, reply }: ModelCall): FinishedStream {
+  return { provider: provider.id, model, settings, estimatedInputText: inputText, outputText: reply.written, ...reply.tokens };
+}
+
 /** With what goes for the texts from outside that the request holds. */
 export function withOutsideNote(context: RequestContext, messages: readonly RequestMessage[]): RequestContext {
   const note = outsideDataNote([systemTextOf(context), ...messages.map(({ text }) => text)]);

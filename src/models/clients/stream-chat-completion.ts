@@ -5,7 +5,7 @@ import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { longestGpuWorkMs, withGpuSlot } from "../local/gpu-slots.ts";
 import { tokenUsageMeter } from "../metering/token-usage-meter.ts";
 import type { TokenUsageRecord } from "../metering/token-usage-record.ts";
-import { ModelReply, systemTextOf, withOutsideNote, type ModelCall } from "./model-call.ts";
+import { meteredStreamOf, ModelReply, systemTextOf, withOutsideNote, type ModelCall } from "./model-call.ts";
 import { preparePictures } from "./model-pictures.ts";
 import { wordFailure } from "./provider-request.ts";
 import { accessTo, streamReply } from "./reach-provider.ts";
@@ -47,10 +47,8 @@ export async function streamChatCompletion(
 }
 
 async function streamMetered(call: ModelCall): Promise<TokenUsageRecord> {
-  const { provider, model, settings, inputText, reply } = call;
-  const finish = () => tokenUsageMeter.finishStreamTracking({
-    provider: provider.id, model, settings, estimatedInputText: inputText, outputText: reply.written, ...reply.tokens,
-  });
+  const { provider, model, inputText, reply } = call;
+  const finish = () => tokenUsageMeter.finishStreamTracking(meteredStreamOf(call));
   tokenUsageMeter.startStreamTracking(provider.id, model, inputText);
   try {
     await streamReply(call);

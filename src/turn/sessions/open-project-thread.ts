@@ -9,7 +9,7 @@ import { openProjectChat } from "./switch-active-workspace.ts";
 export async function openProjectThread(project: ProjectRecord, key: string): Promise<void> {
   await chatsAreThere();
   const { threadId, category, title } = await projectHub.selectOrCreateProjectSubThread(project.id, key);
-  const threads = projectHub.getState().projects.find(({ id }) => id === project.id)?.workspaceState.threads ?? [];
+  const threads = projectHub.findProject(project.id)?.workspaceState.threads ?? [];
   const linked = findSession(threads.find(({ id }) => id === threadId)?.sessionId ?? "");
   const soFar = category === "architecture" ? mainChat(project, threads.map(({ sessionId }) => sessionId)) : undefined;
   const chat = linked ?? soFar ?? newChat(project, title);

@@ -35,6 +35,13 @@ function isAnythingAtWork(): boolean {
     || runningReviewWork.getState().length > 0;
 }
 
+/** "Stop! Don't send it", "No, stop clicking there": whoever watches the agent can't wait until it is done. */
+export const beginsWithStop = new RegExp(
+  "^(?:(?:no|oh|ok|okay|hey|wait|please|just)[,.!\\s]+)*(?:stop|halt|abort)"
+    + "(?:\\s*(?:[,.!;:…–—]|-(?!\\w))|\\s+(?:doing|going|working|downloading|exporting|harvesting|logging|clicking|typing|entering|opening|scrolling|searching|trying)\\b)",
+  "i",
+);
+
 /** The owner typed "stop". Gives the reply's text. */
 export function stopByWord(sessionId: string, text: string): string {
   const content = getRunningTurn() ? stopped + whatTurnsHold : stopped;

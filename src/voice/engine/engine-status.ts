@@ -1,3 +1,4 @@
+import { withoutUndefined } from "#common/without-undefined.ts";
 import { observable } from "#platform/state/observable.ts";
 import type { VoiceStatus, VoiceStatusPatch } from "../voice-types.ts";
 import { createActiveVoiceProfile } from "./active-voice-profile.ts";
@@ -50,7 +51,7 @@ export function createEngineStatus(engine: VoiceEngine): StatusMethods {
     const isActive = patch.isListening || patch.isSpeaking || liveInterimText !== undefined;
     const mood = moodOf(liveInterimText);
     if (currentSpokenSentence !== undefined && currentSpokenSentence !== own.currentSpokenSentence) engine.sentenceStartedAtMs = performance.now();
-    own = { ...own, ...(isActive && { lastInteractionAt: Date.now() }), ...(mood && { userFrustrated: mood.userFrustrated }), ...defined(ownPatch) };
+    own = { ...own, ...(isActive && { lastInteractionAt: Date.now() }), ...(mood && { userFrustrated: mood.userFrustrated }), ...withoutUndefined(ownPatch) };
 
     engine.isLiveSession = isLiveSession ?? engine.isLiveSession;
     engine.isMicMuted = isMicMuted ?? engine.isMicMuted;
@@ -86,8 +87,4 @@ function moodOf(words = ""): { userFrustrated: boolean; activeEmotion: string } 
   const said = words.toLowerCase();
   if (soundsUpset.test(said)) return { userFrustrated: true, activeEmotion: "empathetic" };
   return soundsPleased.test(said) ? { userFrustrated: false, activeEmotion: "flirty_pro" } : null;
-}
-
-function defined(patch: Partial<OwnFields>): Partial<OwnFields> {
-  return Object.fromEntries(Object.entries(patch).filter(([, value]) => value !== undefined));
 }

@@ -1,4 +1,4 @@
-import { heardPart } from "#common/net/media-bridge.ts";
+import { heardPart } from "#common/attachment-limits.ts";
 import type { ListeningMethods, VoiceEngine } from "../engine/engine-context.ts";
 import { detectWhisperHallucination } from "./heard-words.ts";
 import { hasLocalRecogniser, transcribeLocally } from "./local-recogniser.ts";

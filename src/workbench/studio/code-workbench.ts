@@ -255,9 +255,7 @@ async function saveStagedBuffer(): Promise<void> {
   if (!file?.planId) return;
   const { relPath, planId, buffer } = file;
   const entry = staged.find((some) => some.planId === planId && some.relPath === relPath);
-  const saved = await stageFileEdit({
-    cwd, planId, relPath, proposedContent: buffer, ...originOf(entry),
-  });
+  const saved = await stageFileEdit({ cwd, planId, relPath, proposedContent: buffer, ...originOf(entry) });
   if (!saved.ok) return tell("crimson", saved.error);
   noteSaved(cwd, file, { saved: buffer, errors: saved.diagnostics });
   await refreshStaged();

@@ -1,7 +1,7 @@
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
-import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import type { ProjectIdentityLock } from "../core/contract.ts";
 
 interface RecordOwner {
@@ -38,7 +38,7 @@ export function findOtherCompanyNames(
 ): string[] {
   const owners = entries.map(ownerOf).filter((owner) => !isRecordInCompanyScope({ recordCompanyName: owner }, companyEntityId));
   const others = projects.filter((project) => companyIdentityOf(project).companyEntityId !== companyEntityId);
-  return [...new Set([...owners, ...others.map(({ worksFor, companyName, name }) => worksFor?.companyName || companyName || name)])];
+  return [...new Set([...owners, ...others.map((project) => project.worksFor?.companyName || companyNameOf(project))])];
 }
 
 /** "" for what every company may use. */

@@ -4,7 +4,7 @@ import { afterEach, expect, it, vi } from "vitest";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
-import { takeNews } from "../tabs/front-tab.ts";
+import { takeNews } from "../tabs/agent-news.ts";
 import { followCopies } from "./copied-text.ts";
 
 const key = "sk_live_4f8aQ1zR9wTk2LmX";

@@ -4,7 +4,8 @@ import { actionFlag, type AgentAction } from "#conversation/protocol/agent-actio
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { isUnder, routeOf } from "../navigation-guards/page-route.ts";
-import { isAgentAtWork, noteForAgent } from "../tabs/front-tab.ts";
+import { noteForAgent } from "../tabs/agent-news.ts";
+import { isAgentsPage } from "../tabs/front-tab.ts";
 
 export interface CopiedText {
   text: string;
@@ -32,8 +33,7 @@ export function followCopies(agent: DockedBrowserAgent, page: DockedWebviewEleme
  */
 async function keepKey(agent: DockedBrowserAgent, page: DockedWebviewElement, key: string, site: string): Promise<void> {
   const { host = "", origin: url = "" } = routeOf(page.getURL()) ?? {};
-  const isAgents = isAgentAtWork(agent) && agent.tabWebviews.get(agent.ownersTabId) !== page;
-  if (!isAgents || !isUnder(host, site) || !/^\S{16,}$/.test(key)) return;
+  if (!isAgentsPage(agent, page) || !isUnder(host, site) || !/^\S{16,}$/.test(key)) return;
   const { companyName, projectName } = agent.getActiveProjectIdentityLock();
   // The end tells two keys of one provider apart, as its own list does.
   const siteName = `${site} ••••${key.slice(-4)}`;

@@ -2,7 +2,7 @@ import type { RealChromeStateReply, RealChromeTab } from "#common/operations/rea
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { WritableAgent } from "../core/contract.ts";
-import { noteForAgent } from "../tabs/front-tab.ts";
+import { noteForAgent } from "../tabs/agent-news.ts";
 import type { RealChromeFields } from "./real-chrome-contract.ts";
 
 type Mirror = Pick<

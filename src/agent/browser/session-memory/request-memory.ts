@@ -7,6 +7,7 @@ import { bareDomainsIn } from "#conversation/limits/lease-origins.ts";
 import { getActiveScopeLock, setActiveScopeLock, type ScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { knownServiceDomains } from "#settings/known-services.ts";
 import type { WritableAgent } from "../core/contract.ts";
+import { isUnder } from "../navigation-guards/page-route.ts";
 import { withoutClosingMarks, writtenAddressesIn } from "../navigation-guards/written-addresses.ts";
 import type { RequestMemoryMethods, SessionMemoryFields } from "./session-memory-contract.ts";
 
@@ -71,7 +72,7 @@ function requestOf(prompt: string, goal: string): string {
 }
 
 function namesAnotherPlace(request: string, { allowedHosts }: ScopeLock): boolean {
-  const isAllowed = (domain: string) => allowedHosts.some((host) => `.${host}`.toLowerCase().endsWith(`.${domain}`));
+  const isAllowed = (domain: string) => allowedHosts.some((host) => isUnder(host.toLowerCase(), domain));
   return otherService.test(request) || webAddressesIn(request).length > 0 || bareDomainsIn(request).length > 0
     || knownServiceDomains(request).some((domain) => !isAllowed(domain));
 }

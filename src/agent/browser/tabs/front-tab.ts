@@ -1,12 +1,18 @@
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
-import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import type { AgentTab, DockedBrowserAgent, WritableAgent } from "../core/contract.ts";
+import { noteForAgent } from "./agent-news.ts";
 import type { TabFields } from "./tabs-contract.ts";
 
 /** The agent has a task in the browser, also while it thinks between two steps. */
 export function isAgentAtWork({ isAgentActing, controlMode }: DockedBrowserAgent): boolean {
   return controlMode === "agent" && (isAgentActing || chatStore.getState().busySessionId !== null);
+}
+
+/** False for the page that the owner looks at meanwhile, and for all once the task has ended. */
+export function isAgentsPage(agent: DockedBrowserAgent, page: DockedWebviewElement): boolean {
+  return isAgentAtWork(agent) && agent.tabWebviews.get(agent.ownersTabId) !== page;
 }
 
 /**
@@ -35,19 +41,6 @@ function makeActive(agent: WritableAgent<TabFields>, tab: AgentTab, isOwnersDoin
   agent.currentUrl = tab.url;
   agent.currentTitle = tab.title;
   agent.isLoading = agent.tabWebviews.get(tab.id)?.isLoading() ?? false;
-}
-
-/** Told with the agent's next step, if it is in the middle of a task. */
-export function noteForAgent(agent: DockedBrowserAgent, text: string, isPageChanged = false): void {
-  if (!agent.isAgentActing && chatStore.getState().busySessionId === null) return;
-  agent.taskTabs.news = [...agent.taskTabs.news, { text, isPageChanged }];
-}
-
-/** What has befallen the tabs since the agent was told last, such as a download, each in one line. */
-export function takeNews({ taskTabs }: DockedBrowserAgent): string[] {
-  const news = taskTabs.news.map(({ text }) => escapeOutsideText(text));
-  taskTabs.news = [];
-  return news;
 }
 
 export function nameOf({ title, url }: AgentTab): string {

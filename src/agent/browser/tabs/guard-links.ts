@@ -3,7 +3,7 @@ import { activeScopeLock, type ScopeLock } from "#conversation/limits/url-scope-
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
-import { isAgentAtWork } from "./front-tab.ts";
+import { isAgentsPage } from "./front-tab.ts";
 
 /** The lock that each page keeps its links to. */
 const locks = new WeakMap<DockedWebviewElement, ScopeLock>();
@@ -27,9 +27,8 @@ export function followScopeLock(agent: DockedBrowserAgent): () => void {
 
 /** The border is the agent's: the owner follows any link in his own page, and in all of them once the task has ended. */
 function guardLinks(agent: DockedBrowserAgent, page: DockedWebviewElement): void {
-  const isAgents = isAgentAtWork(agent) && agent.tabWebviews.get(agent.ownersTabId) !== page;
   const active = activeScopeLock.getState();
-  const lock = isAgents && active?.enabled ? active : undefined;
+  const lock = active?.enabled && isAgentsPage(agent, page) ? active : undefined;
   // A page that looks for robots gets no script.
   if (locks.get(page) === lock || agent.isWebviewChallengeScreen(page)) return;
   if (lock) locks.set(page, lock);

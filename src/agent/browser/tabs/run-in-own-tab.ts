@@ -3,7 +3,7 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { resultOf, type StepResult } from "../actions/step-result.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../actions/tool-step.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
-import { takeNews } from "./front-tab.ts";
+import { takeNews } from "./agent-news.ts";
 
 /** They mean the page that the agent saw last. */
 const toolsOnThePage = new Set(["click", "type", "select", "press_key", "scroll", "go_back", "login"]);

@@ -6,7 +6,7 @@ import type { WritableAgent } from "../core/contract.ts";
 import { callInTab } from "../page/call-in-tab.ts";
 import { followCopies } from "../page/copied-text.ts";
 import { followDemonstrations } from "../session-memory/learning/follow-demonstrations.ts";
-import { noteForAgent } from "./front-tab.ts";
+import { noteForAgent } from "./agent-news.ts";
 import { guardLinksInPage } from "./guard-links.ts";
 import { followDownloads } from "./page-at-work.ts";
 import { returnToPlace } from "./rest-old-pages.ts";

@@ -25,7 +25,7 @@ export function buildAppPage({ title, body, data }: AppPage): string {
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <title>${escapeHtml(title)}</title>
-<script>${toPageScript(connectApp, [])};${toPageScript(takeNoPasswords, [])}</script>
+${firstScript()}
 <script>${toPageScript(openAppDatabase, [data])}</script>
 <script>${toPageScript(givePageFunctions, [])}</script>
 <style>${appStyles}</style>
@@ -39,7 +39,12 @@ ${body}
 
 /** A page that belongs to no bot: it keeps nothing, and nobody hears it. */
 export function buildForeignPage(html: string): string {
-  return `<!doctype html><script>${toPageScript(connectApp, [])};${toPageScript(takeNoPasswords, [])}</script>${html}`;
+  return `<!doctype html>${firstScript()}${html}`;
+}
+
+/** Every page gets it before anything of its own can run. */
+function firstScript(): string {
+  return `<script>${toPageScript(connectApp, [])};${toPageScript(takeNoPasswords, [])}</script>`;
 }
 
 /** The page as a file that any browser shows, closed off as in the studio: it holds what the bot keeps, and may be a model's work. */

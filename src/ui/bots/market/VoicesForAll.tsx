@@ -3,7 +3,7 @@ import { useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { engineForAll, needsVoice } from "#bots/voices/cast-voices.ts";
 import { currentSettings } from "#settings/settings-store.ts";
-import { useSpeechModels } from "../../chat/voice/speech-models.ts";
+import { hasLocalVoice, useSpeechModels } from "../../chat/voice/speech-models.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
@@ -47,7 +47,7 @@ function StyleForm({ onStyle }: { onStyle: (style: string) => void }) {
   const settings = useServiceState(currentSettings);
   const speechModels = useSpeechModels();
   const isGemini = engineForAll(settings) === "gemini";
-  const isSystems = !isGemini && !speechModels.some(({ id, isInstalled }) => isInstalled && id.startsWith("kokoro"));
+  const isSystems = !isGemini && !hasLocalVoice(speechModels);
   return (
     <DialogForm onSubmit={() => onStyle(style)}>
       <p className="text-soft">

@@ -1,4 +1,4 @@
-import { longestAttachedText } from "#common/net/media-bridge.ts";
+import { longestAttachedText } from "#common/attachment-limits.ts";
 
 /** What an office file holds, by the names inside it. */
 export type OfficeParts = ReadonlyMap<string, Document>;

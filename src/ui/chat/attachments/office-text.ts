@@ -1,5 +1,5 @@
 import { strFromU8, unzipSync } from "fflate";
-import { longestAttachedText } from "#common/net/media-bridge.ts";
+import { longestAttachedText } from "#common/attachment-limits.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { readSheets, type OfficeParts } from "./office-sheets.ts";
 

@@ -1,5 +1,5 @@
 import { createId } from "#common/ids.ts";
-import { longestAttachedText } from "#common/net/media-bridge.ts";
+import { longestAttachedText } from "#common/attachment-limits.ts";
 import { isEnvFile } from "#common/projects/env-files.ts";
 import { hideEnvSecrets } from "#common/projects/env-secrets.ts";
 import { decodeText } from "#common/text/decode-text.ts";

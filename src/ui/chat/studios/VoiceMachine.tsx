@@ -3,7 +3,7 @@ import { SpeechModelRow } from "../../docks/settings/voice/SpeechModelRow.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Pill } from "../../kit/signs/Pill.tsx";
-import { canUseSpeechModels, localVoiceFor, useSpeechModels } from "../voice/speech-models.ts";
+import { canUseSpeechModels, hasLocalVoice, localVoiceFor, useSpeechModels } from "../voice/speech-models.ts";
 
 const signs: Partial<Record<string, string>> = { tier1_lite_mobile: "📟", tier2_flagship_mobile: "📱" };
 
@@ -20,7 +20,7 @@ export function VoiceMachine({ isLocal, onStatus }: VoiceMachineProps) {
   const models = useSpeechModels();
   if (!machine.checked) return null;
   const { hardwareTier, deviceModel, totalMemoryGb, cpuCores, hasWebGpu, installedPackLabel, mobileQ4Installed } = machine;
-  const isThere = models.some(({ id, isInstalled }) => isInstalled && id.startsWith("kokoro"));
+  const isThere = hasLocalVoice(models);
   const missing = isThere ? undefined : models.find(({ id }) => id === suited);
 
   function install() {

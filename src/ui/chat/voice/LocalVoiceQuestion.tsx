@@ -10,7 +10,7 @@ import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Card } from "../../kit/layout/Card.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
-import { downloadSpeechModel, inMb, localVoiceFor, useSpeechModels } from "./speech-models.ts";
+import { downloadSpeechModel, hasLocalVoice, inMb, localVoiceFor, useSpeechModels } from "./speech-models.ts";
 import { silenceReplies } from "./speech-switch.ts";
 import { SpeechDownload } from "./SpeechDownload.tsx";
 
@@ -42,7 +42,7 @@ function Question() {
   const models = useSpeechModels();
   const wanted = useServiceState(botVoiceEngine.status, localVoiceFor);
   const model = models.find(({ id }) => id === wanted);
-  const isThere = models.some(({ id, isInstalled }) => isInstalled && id.startsWith("kokoro"));
+  const isThere = hasLocalVoice(models);
   useEffect(() => {
     // He may also have got it from the settings, and remove it again.
     if (isThere) answer();

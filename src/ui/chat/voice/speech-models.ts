@@ -44,6 +44,11 @@ export function localVoiceFor({ hardwareProfile }: VoiceStatus): SpeechModelId {
   return hardwareProfile.recommendedTier === "ultra_fp32" ? "kokoro-fp32" : "kokoro-q8";
 }
 
+/** In whichever size. */
+export function hasLocalVoice(models: readonly SpeechModelState[]): boolean {
+  return models.some(({ id, isInstalled }) => isInstalled && id.startsWith("kokoro"));
+}
+
 export function inMb(bytes: number): string {
   return `${Math.round(bytes / 1e6)} MB`;
 }

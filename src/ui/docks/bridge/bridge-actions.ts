@@ -87,7 +87,7 @@ export function leaveOtherStudio(): void {
 }
 
 export async function showAppToOthers(isShown: boolean): Promise<void> {
-  if (!isShown) return stopAppTunnel(agent).catch((error: unknown) => tellFailure(reasonOf(error)));
+  if (!isShown) return stopAppTunnel().catch((error: unknown) => tellFailure(reasonOf(error)));
   const started = await startAppTunnel(agent).catch(asFailure);
   if (!started.ok) tellFailure(started.error);
 }

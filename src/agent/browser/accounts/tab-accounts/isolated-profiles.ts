@@ -2,7 +2,7 @@ import { isLocalDevUrl } from "#common/net/local-server.ts";
 import { searchHomeAddress } from "#common/net/web-search.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentTab, DockedBrowserAgent } from "../../core/contract.ts";
-import { noteForAgent } from "../../tabs/front-tab.ts";
+import { noteForAgent } from "../../tabs/agent-news.ts";
 import { isLocalOrInternalUrl } from "../account-addresses.ts";
 import { accountProfileLabel, normalizeAccountEmail } from "../account-email.ts";
 import { tabsOfActiveCompany } from "../company-tabs.ts";

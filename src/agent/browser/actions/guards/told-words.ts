@@ -25,7 +25,8 @@ export function tellsNothing(text: string, address: string, facts: ToldFacts): b
 
 /** Whether there is anything that a site could learn from what is picked there. */
 export function hasReadElsewhere(address: string, { readings }: WordOrigins): boolean {
-  return readings.some(({ source }) => originKeyOf(source) !== originKeyOf(address));
+  const site = originKeyOf(address);
+  return readings.some(({ source }) => originKeyOf(source) !== site);
 }
 
 /**

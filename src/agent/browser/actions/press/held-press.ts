@@ -8,7 +8,7 @@ import type { DockedWebviewElement } from "#platform/docked-webview/docked-webvi
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { webContentsIdOf } from "../../page/script-methods.ts";
-import { takeNews } from "../../tabs/front-tab.ts";
+import { takeNews } from "../../tabs/agent-news.ts";
 import { askOwner } from "../ask-owner.ts";
 import { describeStep } from "../describe-step.ts";
 import { isPayment } from "../guards/money-guard.ts";

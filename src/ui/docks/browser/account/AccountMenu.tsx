@@ -90,10 +90,8 @@ export function AccountMenu({ tab, onGo }: AccountMenuProps) {
  * Turns the whole studio to another project, as the owner's choice. His editor follows, and nobody waits for it; while a task runs, it stays
  * with the task's project, as the studio does.
  */
-function switchWorkspace({ id, path, name, targetUrl }: ProjectRecord): void {
-  sendWindowEvent("daravor-switch-company-workspace", {
-    projectId: id, projectPath: path, projectName: name, companyName: name, targetUrl,
-  });
+function switchWorkspace({ id, path }: ProjectRecord): void {
+  sendWindowEvent("daravor-switch-company-workspace", { projectId: id });
   const isTaskRunning = chatStore.getState().busySessionId !== null;
   if (path && !isTaskRunning && hasCodingProgram(dockedBrowserAgent)) void openProjectInZerudoravoz(dockedBrowserAgent, path, { isAskedFor: false });
 }

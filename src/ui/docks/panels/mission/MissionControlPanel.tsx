@@ -1,12 +1,11 @@
 import { ExternalLink, FileDown, GitBranch, Maximize2, Minimize2, Pin, Rocket } from "lucide-react";
-import { Activity, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { missionControlService } from "#workbench/mission/mission-control-service.ts";
 import { projectNameOf } from "#workbench/mission/mission-report.ts";
 import type { MissionSnapshot } from "#workbench/mission/mission-snapshot.ts";
-import { frameLayout } from "../../../frame/frame-layout.ts";
 import { classes } from "../../../kit/classes.ts";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { downloadText } from "../../../kit/download-text.ts";
@@ -17,11 +16,11 @@ import { Panel } from "../../../kit/layout/Panel.tsx";
 import { StatusLine } from "../../../kit/layout/StatusLine.tsx";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { ProgressBar } from "../../../kit/signs/ProgressBar.tsx";
-import { dockState } from "../../right-dock/dock-state.ts";
 import { openPanelWindow } from "../open-panel-window.ts";
 import { OpenProjectButton } from "../OpenProjectButton.tsx";
 import { Patch } from "../Patch.tsx";
 import type { PopoutPanelProps } from "../popout-panel.ts";
+import { RestsBehindTabs } from "../RestsBehindTabs.tsx";
 import { CrossBrowserQa } from "./CrossBrowserQa.tsx";
 import { PhonePairing, usePhonePairing } from "./PhonePairing.tsx";
 import { Standup } from "./Standup.tsx";
@@ -36,13 +35,10 @@ interface MissionControlPanelProps extends PopoutPanelProps {
 
 /** Where the work in the project stands. Behind another tab it rests, and keeps what was found and typed. */
 export function MissionControlPanel({ cwd, companyEntityId, ...props }: MissionControlPanelProps) {
-  const isTabShown = useServiceState(dockState, ({ tab }) => tab === "mission");
-  const isDockOpen = useServiceState(frameLayout, ({ dockMode }) => dockMode !== "closed");
   useEffect(() => {
     if (cwd || companyEntityId) missionControlService.syncWorkspace(cwd ?? null, companyEntityId || "vyra_bot_studio");
   }, [cwd, companyEntityId]);
-  const isShown = props.isPopout || (isTabShown && isDockOpen);
-  return <Activity mode={isShown ? "visible" : "hidden"}><ShownPanel {...props} /></Activity>;
+  return <RestsBehindTabs tab="mission" isPopout={props.isPopout}><ShownPanel {...props} /></RestsBehindTabs>;
 }
 
 function ShownPanel({ isPopout = false, isMiniHud = false, alwaysOnTop = false, onToggleAlwaysOnTop, onToggleMiniHud }: PopoutPanelProps) {

@@ -1,9 +1,8 @@
 import { ExternalLink, FileDown, Maximize2, Minimize2, Pin, ShieldCheck } from "lucide-react";
-import { Activity, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { systemGuardService } from "#workbench/system-guard/system-guard-service.ts";
 import { readVirusTotalKey } from "#workbench/system-guard/virus-total.ts";
-import { frameLayout } from "../../../frame/frame-layout.ts";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
 import { shortMoment } from "../../../kit/dates.ts";
 import { downloadText } from "../../../kit/download-text.ts";
@@ -13,9 +12,9 @@ import { Panel } from "../../../kit/layout/Panel.tsx";
 import { StatusLine } from "../../../kit/layout/StatusLine.tsx";
 import { Tabs } from "../../../kit/layout/Tabs.tsx";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
-import { dockState } from "../../right-dock/dock-state.ts";
 import { openPanelWindow } from "../open-panel-window.ts";
 import type { PopoutPanelProps } from "../popout-panel.ts";
+import { RestsBehindTabs } from "../RestsBehindTabs.tsx";
 import { BusyProcesses } from "./BusyProcesses.tsx";
 import { FlaggedProcessCard } from "./FlaggedProcessCard.tsx";
 import { MachineFigures } from "./MachineFigures.tsx";
@@ -25,11 +24,8 @@ const guardDetail = { getState: systemGuardService.getDetail, subscribe: systemG
 
 /** How the owner's computer is, and what on it needs a look. Behind another tab it rests, and so does the guard. */
 export function SystemGuardPanel(props: PopoutPanelProps) {
-  const isTabShown = useServiceState(dockState, ({ tab }) => tab === "system");
-  const isDockOpen = useServiceState(frameLayout, ({ dockMode }) => dockMode !== "closed");
   if (!getShellBridge()?.systemGuardFollow) return <EmptyState icon={ShieldCheck}>The guard needs the studio's program on this computer.</EmptyState>;
-  const isShown = props.isPopout || (isTabShown && isDockOpen);
-  return <Activity mode={isShown ? "visible" : "hidden"}><ShownPanel {...props} /></Activity>;
+  return <RestsBehindTabs tab="system" isPopout={props.isPopout}><ShownPanel {...props} /></RestsBehindTabs>;
 }
 
 type Page = "overview" | "processes" | "trail";

@@ -30,18 +30,17 @@ export function ReviewerProfileForm({ profileId, onClose }: ReviewerProfileFormP
   const [baseUrl, setBaseUrl] = useState(saved?.customBaseUrl ?? "");
   const [error, setError] = useState<string | null>(null);
 
-  async function closeAfter(change: Promise<Outcome>) {
+  async function closeAfter(change: Promise<Outcome>): Promise<boolean> {
     const outcome = await change;
     if (outcome.ok) onClose();
     else setError(outcome.error);
+    return outcome.ok;
   }
 
   async function remove(profile: ReviewerModelProfile) {
-    const removed = await deleteReviewerProfile(profileId);
-    if (!removed.ok) return setError(removed.error);
+    if (!(await closeAfter(deleteReviewerProfile(profileId)))) return;
     const { source } = chosenReviewer(settings);
     showToast(`“${profile.label}” is removed.`, { undo: () => void restoreReviewerProfile(profileId, profile, source) });
-    onClose();
   }
 
   return (
