@@ -4,7 +4,7 @@ import { botAssetPath } from "#common/net/bot-files.ts";
 import { mediaBridgePath, mediaUploadPath } from "#common/net/media-bridge.ts";
 import { outsideFetchPath } from "#common/net/outside-call.ts";
 import { stepFramePath } from "#common/operations/step-frame-operations.ts";
-import { publicModelRepositories } from "#common/voice/speech-model-address.ts";
+import { publicModelRepositories } from "#common/voice/speech-models.ts";
 import { sendAppFrame } from "./bots/app-frame.ts";
 import { programBridgePath } from "./bridge/programs/program-server.ts";
 import { studioBridgePath, studioDoor } from "./bridge/studio-door.ts";

@@ -144,12 +144,12 @@ test("plain pages are served as they stand, to this computer alone and without w
   const site = join(project, "site");
   write("site/index.html", "<h1>Tea</h1>");
   write("site/цены/index.html", "4 $");
-  write("site/.env", "KEY=1");
+  for (const hidden of [".env", "key.pem", "credentials.json", ".git/config"]) write(`site/${hidden}`, "KEY=1");
   const { url = "", ...started } = await manage({ action: "start", cwd: site });
   expect(started).toMatchObject({ ok: true, running: true });
   const get = async (path: string) => (await fetch(new URL(path, url))).text();
   expect([await get(""), await get("цены")]).toEqual(["<h1>Tea</h1>", "4 $"]);
-  expect([await get(".env"), await get("..%2fpackage.json"), await get("none.html")]).toEqual(["Not found", "Not found", "Not found"]);
+  for (const path of [".env", "key.pem", "credentials.json", ".git/config", "..%2fpackage.json", "none.html"]) expect(await get(path)).toBe("Not found");
   write("site/index.html", "<h1>Coffee</h1>");
   expect(await manage({ action: "start", cwd: site })).toMatchObject({ reused: true, url });
   expect(await get("")).toBe("<h1>Coffee</h1>");

@@ -2,6 +2,7 @@ import { readFile, stat } from "node:fs/promises";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join, relative } from "node:path";
+import { isHiddenPath } from "#common/guards/programs/free-commands.ts";
 import { contentTypeOf } from "../server/built-page.ts";
 import { pathInFolder } from "../projects/path-in-folder.ts";
 import type { RunningServer } from "./dev-servers.ts";
@@ -39,7 +40,7 @@ async function answer(folder: string, { headers, url = "/" }: IncomingMessage, r
   if (isFolder && !path.endsWith("/")) return void response.writeHead(302, { location: `${pathname}/` }).end();
   const file = isFolder ? pathInFolder(folder, join(relative(folder, found), "index.html")) : found;
   // Keys and the project's history are no pages.
-  if (/(?:^|[\\/])\./.test(relative(folder, file))) return void response.writeHead(404).end("Not found");
+  if (isHiddenPath(relative(folder, file))) return void response.writeHead(404).end("Not found");
   const content = await readFile(file);
   response.writeHead(200, { "content-type": contentTypeOf(file), "cache-control": "no-store" }).end(content);
 }

@@ -39,6 +39,14 @@ it.each(["blender", "freecad"])("counts a script as done in %s only when it is",
   expect(await run(app, "print('nothing written')", "cup.glb")).toMatchObject({ ok: false, stderr: expect.stringContaining("Nothing new was written") });
 });
 
+it("finds the owner's own folder under its short name", async () => {
+  vi.stubEnv("HOME", folder);
+  const script = 'import os\nopen(os.environ["STUDIO_OUTPUT"], "w").close()';
+  for (const [outputPath, cwd] of [["~/cup.glb"], ["plate.glb"], ["bowl.glb", "~"]]) {
+    expect(await apps.desktopBridgeRunScript({ app: "blender", scriptContent: script, outputPath, cwd })).toMatchObject({ ok: true, outputPath: expect.stringMatching(new RegExp(`^${folder}/\\w+\\.glb$`)) });
+  }
+});
+
 it("ends a script with the task", async () => {
   const running = run("blender", "import time\nprint('begun', flush=True)\ntime.sleep(60)");
   await vi.waitFor(async () => {

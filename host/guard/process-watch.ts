@@ -7,6 +7,8 @@ import { listProcesses, type RunningProcess } from "./list-processes.ts";
 /** Of one processor, for so long: a program that builds something is done before. */
 const [busyPct, busyForMs] = [90, 60_000];
 const mostShown = 8;
+/** The system counts in hundredths of a second: of less time than this, the figures would be anybody's guess. */
+const shortestMs = 500;
 
 interface Watched {
   name: string;
@@ -33,12 +35,21 @@ export class ProcessWatch {
     const processes = await listProcesses();
     const now = Date.now();
     const elapsed = now - this.#lookedAt;
+    if (elapsed < shortestMs) return this.#leaveOut(processes, now);
     const own = startedBy(process.pid, processes);
     const watched = new Map(processes.map((running) => [running.pid, this.#compare(running, { now, elapsed, isOwn: own.has(running.pid) })]));
     this.busiest = [...watched].filter(([, { cpuPct }]) => cpuPct >= 1).sort(([, one], [, other]) => other.cpuPct - one.cpuPct).slice(0, mostShown)
       .map(([pid, { name, cpuPct }]) => ({ pid, name, cpuPct, memoryMb: memoryOf(pid), isOwn: own.has(pid) }));
     this.#lookedAt = now;
     this.#watched = watched;
+    return this.#flag(now);
+  }
+
+  /** What has ended since goes at once, such as what the owner has just ended. */
+  #leaveOut(processes: readonly RunningProcess[], now: number): FlaggedProcess[] {
+    const running = new Set(processes.map(({ pid }) => pid));
+    this.#watched = new Map([...this.#watched].filter(([pid]) => running.has(pid)));
+    this.busiest = this.busiest.filter(({ pid }) => running.has(pid));
     return this.#flag(now);
   }
 

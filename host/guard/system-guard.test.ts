@@ -12,6 +12,7 @@ import type { PageWindow } from "../operations/operation-family.ts";
 import { RunningPrograms } from "../programs/running-programs.ts";
 import { switchBreaker } from "./circuit-breaker.ts";
 import { readPsLines } from "./list-processes.ts";
+import { ProcessWatch } from "./process-watch.ts";
 import { SystemGuard } from "./system-guard.ts";
 
 const folder = mkdtempSync(join(tmpdir(), "guard-"));
@@ -66,6 +67,20 @@ it.runIf(process.platform === "linux")("flags what runs from a temporary folder 
   ]));
   database.close();
 }, 20_000);
+
+it("goes by what it has measured when it looks again at once", async () => {
+  const watch = new ProcessWatch();
+  const beBusy = (forMs: number) => {
+    for (const end = Date.now() + forMs; Date.now() < end; );
+  };
+  const ownShare = () => watch.busiest.find(({ pid }) => pid === process.pid)?.cpuPct;
+  await watch.look();
+  beBusy(700);
+  await watch.look();
+  const measured = ownShare();
+  await watch.look();
+  expect(ownShare()).toBe(measured);
+});
 
 it("slows things down after several busy samples in a row, and lets go as late", () => {
   const [calm, busy, hot] = [{ cpuPct: 20 }, { cpuPct: 99 }, { cpuPct: 20, gpuTempC: 90 }];

@@ -3,22 +3,22 @@ import { mkdir, rename, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { SpeechModelId, SpeechModelState } from "#common/operations/voice-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { recogniserBytes, recogniserRepository, voiceRepository } from "#common/voice/speech-models.ts";
 import { downloadModel, listFiles, type ModelSource } from "./download-model.ts";
 import { hasSize, isAsDescribed, readFileList } from "./model-files.ts";
 
-const kokoro = "onnx-community/Kokoro-82M-v1.0-ONNX";
 const kokoroTexts = ["config.json", "tokenizer.json", "tokenizer_config.json"];
 
 const sources: Record<SpeechModelId, ModelSource> = {
-  "kokoro-q8": { repository: kokoro, files: [...kokoroTexts, "onnx/model_quantized.onnx"], bytes: 92.4e6 },
-  "kokoro-fp32": { repository: kokoro, files: [...kokoroTexts, "onnx/model.onnx"], bytes: 325.5e6 },
+  "kokoro-q8": { repository: voiceRepository, files: [...kokoroTexts, "onnx/model_quantized.onnx"], bytes: 92.4e6 },
+  "kokoro-fp32": { repository: voiceRepository, files: [...kokoroTexts, "onnx/model.onnx"], bytes: 325.5e6 },
   whisper: {
-    repository: "onnx-community/whisper-tiny.en",
+    repository: recogniserRepository,
     files: [
       "config.json", "generation_config.json", "preprocessor_config.json", "tokenizer.json", "tokenizer_config.json",
       "onnx/encoder_model_quantized.onnx", "onnx/decoder_model_merged_quantized.onnx",
     ],
-    bytes: 43.4e6,
+    bytes: recogniserBytes,
   },
   voiceprint: {
     repository: "onnx-community/wespeaker-voxceleb-resnet34-LM",

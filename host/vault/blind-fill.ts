@@ -25,7 +25,11 @@ export async function fillBlindly(
   const endTyping = request.fieldKind === "username" ? () => {} : await hands.sending.guard({
     name: entry.siteName, text,
     mayGoTo: (address) => placesFor(entry, request).some((url) => mayGetSecret(address, url)) || (entry.sentTo?.includes(serverOf(address)) ?? false),
-    allow: (address) => onSentTo(serverOf(address)),
+    allow: (address) => {
+      const server = serverOf(address);
+      // Of a socket that was there before anybody listened, nobody knows where it leads.
+      if (server) onSentTo(server);
+    },
   });
   const checkField = async () => {
     let focused = await hands.focusedField();

@@ -12,6 +12,7 @@ import { inspectPage } from "./pages/inspect-page.ts";
 import type { InspectedView } from "./pages/inspected-view.ts";
 import { readTelemetry } from "./pages/read-telemetry.ts";
 import { findInstalledProgram } from "./programs/find-installed-program.ts";
+import { typedPath } from "./programs/typed-path.ts";
 
 export interface InspectedViews {
   readonly isAvailable: boolean;
@@ -97,14 +98,15 @@ export function xrayFamily(views: InspectedViews, server: AnalysisServer): Opera
     mcpCallTool: ({ toolName, toolArgs, modeOverride }) => outcomeOf(async () => {
       const start = performance.now();
       if (toolName.trim() === reportTool) throw new Error(`Tool ${reportTool} not found`);
-      const { path } = toolArgs;
+      const path = typeof toolArgs["path"] === "string" ? typedPath(toolArgs["path"]) : "";
+      const named = { ...toolArgs, ...(path && { path }) };
       // A link may have a harmless name.
-      const realPath = typeof path === "string" ? await realpath(path).catch(() => path) : path;
-      for (const names of [toolArgs, { path: realPath }]) {
+      const realPath = path && await realpath(path).catch(() => path);
+      for (const names of [named, { path: realPath }]) {
         const decision = guardMcpTool(toolName, names, modeFor(modeOverride));
         if (decision.decision !== "allow") throw new Error(decision.reason);
       }
-      return { outputText: await server.callTool(toolName.trim(), toolArgs), durationMs: Math.round(performance.now() - start) };
+      return { outputText: await server.callTool(toolName.trim(), named), durationMs: Math.round(performance.now() - start) };
     }),
   });
 

@@ -30,6 +30,7 @@ import { openNewChat } from "./open-new-chat.ts";
 const BotWindow = lazyPart(() => import("./screens/BotWindow.tsx").then((module) => module.BotWindow));
 const PairPage = lazyPart(() => import("#ui/devices/phone/PairPage.tsx").then((module) => module.PairPage));
 const FleetBanner = lazyPart(() => import("#ui/devices/fleet/FleetBanner.tsx").then((module) => module.FleetBanner));
+const UrgentCallerBanner = lazyPart(() => import("#ui/devices/UrgentCallerBanner.tsx").then((module) => module.UrgentCallerBanner));
 const FirstStart = lazyPart(() => import("./screens/FirstStart.tsx").then((module) => module.FirstStart));
 
 export function AppRoot() {
@@ -72,6 +73,7 @@ function Studio() {
       <OfflineResilienceBanner />
       <Suspense>
         <FleetBanner />
+        <UrgentCallerBanner />
       </Suspense>
       <MainFrame
         sidebar={<LeftSidebar onNewChat={openNewChat} />}

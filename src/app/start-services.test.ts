@@ -64,6 +64,26 @@ it("begins no chat in place of the stored ones, and offers the task that a crash
   expect(loadSettings().hasCompletedOnboarding).toBe(true);
 });
 
+it("offers a cut-off task until another window has taken it up, and none that another browser went on with", async () => {
+  const load = async (replyId: string) => {
+    turnState.patch({ crashRecovery: null });
+    inflightTask.update(() => ({ sessionId: "newest", completedSteps: 1, originalPrompt: "Count the tea", replyId }));
+    end = runServices(services);
+    answer([{ ...chat("newest", 3), messages: [{ ...message, id: "first", role: "assistant" }, message, { ...message, id: "last", role: "assistant" }] }]);
+  };
+  await load("last");
+  await vi.waitFor(() => expect(turnState.getState().crashRecovery).not.toBeNull());
+  const otherWindow = new BroadcastChannel("daravor_cut_off_task");
+  otherWindow.postMessage({ sessionId: "newest", originalPrompt: "Count the tea" });
+  await vi.waitFor(() => expect(turnState.getState().crashRecovery).toBeNull());
+  otherWindow.close();
+  end();
+
+  await load("first");
+  await vi.waitFor(() => expect(inflightTask.getState()).toBeNull());
+  expect(turnState.getState().crashRecovery).toBeNull();
+});
+
 it.each([
   ["a bot", () => botManager.getState().bots.filter(({ id }) => id === "vyra_cofounder").forEach(openBotConversation), "bot's"],
   ["a new chat", openNewChat, expect.stringMatching(/^session_/)],

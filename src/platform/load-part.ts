@@ -1,3 +1,5 @@
+import { pause } from "#common/pause.ts";
+
 const pauseMs = 250;
 const brought = new Map<string, Promise<void>>();
 
@@ -18,7 +20,7 @@ async function bring(address: string): Promise<void> {
   if (document.querySelector(`head > :is([href="${address}"], [src="${address}"])`)) return;
   // To read it to its end puts it into the cache.
   while (!(await fetch(address).then((answer) => answer.arrayBuffer()).catch(() => null))) {
-    await new Promise((resolve) => setTimeout(resolve, pauseMs));
+    await pause(pauseMs);
   }
   if (address.endsWith(".css")) await addStylesheet(address);
 }

@@ -1,3 +1,5 @@
+import { getDomainWithoutSuffix } from "tldts";
+import { mailAddress } from "#common/text/mail-address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { intuitDomain, jobberDomain } from "./business-sites.ts";
 
@@ -30,7 +32,19 @@ const services = [
   [phrasePattern("gohighlevel", "ghl"), "gohighlevel.com"],
 ] as const;
 
-/** The domains of the services that a text names. */
+/** With its path, up to the next blank. */
+const wholeAddress = /(?<![\w.-])(?:[a-z0-9-]+\.)+[a-z]{2,}(?![\w-])[^\s"'<>)\]]*/gi;
+
+/** The domains of the services that a text calls by their names. */
 export function knownServiceDomains(text: string): string[] {
-  return services.filter(([name]) => name.test(text)).map(([, domain]) => domain);
+  const names = withSiteNamesAlone(text);
+  return services.filter(([name]) => name.test(names)).map(([, domain]) => domain);
+}
+
+/**
+ * A text to look for names of services in. Neither an e-mail address, nor the path of a web address, nor a host's customers
+ * name one: "news.test/why-stripe-failed", "ana.github.io".
+ */
+export function withSiteNamesAlone(text: string): string {
+  return text.replace(mailAddress, " ").replace(wholeAddress, (address) => getDomainWithoutSuffix(address, { allowPrivateDomains: true }) ?? " ");
 }

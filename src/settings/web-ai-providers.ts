@@ -56,7 +56,7 @@ const providers = {
   },
   chatgpt: {
     name: "ChatGPT",
-    calledAs: ["chatgpt", "openai"],
+    calledAs: ["chatgpt", "openai", "gpt"],
     hosts: ["chatgpt.com", ".chatgpt.com", "chat.openai.com"],
     home: "https://chatgpt.com/",
     composer: "#prompt-textarea",

@@ -1,11 +1,12 @@
 import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
 import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { whenChatIsFree } from "#conversation/session/chats-at-work.ts";
-import { inflightTask } from "#conversation/session/inflight-task.ts";
+import { forgetInflightTask, inflightTask, type InflightTaskRecord } from "#conversation/session/inflight-task.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { remoteWork } from "./relay/remote-work.ts";
 import { followChatProject } from "./sessions/follow-chat-project.ts";
 import { endTurnsOfDeletedChats } from "./sessions/manage-chats.ts";
+import { followCutOffTasks, isLeftOff } from "./stop/cut-off-task.ts";
 import { getRunningTurn } from "./turn-slot.ts";
 import { turnState } from "./turn-state.ts";
 
@@ -14,13 +15,18 @@ const closingMs = 1_000;
 
 /** Keeps turns and projects in line with the chats, and offers what a crash cut off. Gives back what ends that. */
 export function startTurns(): () => void {
-  const stops = [endTurnsOfDeletedChats(), whenChatsAreThere(followChatProject), runInMainWindow(offerCrashedTask), runInMainWindow(resumeRemoteWork)];
+  const stops = [endTurnsOfDeletedChats(), followCutOffTasks(), whenChatsAreThere(followChatProject), runInMainWindow(offerCrashedTask), runInMainWindow(resumeRemoteWork)];
   return () => stops.forEach((stop) => stop());
 }
 
 function resumeRemoteWork(): () => void {
   if (remoteWork.getState().length === 0) return () => {};
   return whenChatsAreThere(() => void import("./relay/follow-remote-work.ts").then((relay) => relay.resumeRemoteWork()));
+}
+
+async function offer(crashRecovery: InflightTaskRecord): Promise<void> {
+  if (await isLeftOff(crashRecovery)) turnState.patch({ crashRecovery });
+  else if (!getRunningTurn()) forgetInflightTask(crashRecovery.sessionId);
 }
 
 function offerCrashedTask(): () => void {
@@ -30,5 +36,5 @@ function offerCrashedTask(): () => void {
   const crashRecovery = inflightTask.getState();
   if (!crashRecovery) return () => {};
   const isLeft = runStepWithTimeout(() => whenChatIsFree(crashRecovery.sessionId), { timeoutMs: closingMs });
-  return whenChatsAreThere(() => void isLeft.then(({ ok }) => ok && turnState.patch({ crashRecovery })));
+  return whenChatsAreThere(() => void isLeft.then(({ ok }) => (ok ? offer(crashRecovery) : undefined)));
 }

@@ -107,6 +107,10 @@ test.describe("with a telephone desk", () => {
     await page.getByRole("switch", { name: "Telephone desk" }).click();
     await expect(page.getByRole("list", { name: "What callers have said" })).toContainText("The pipe has burst!");
     await expect.poll(changes).toBe(1);
+    const urgent = page.getByText(/^Urgent: \+19185550142 called you, .+ The pipe has burst!/);
+    await expect(urgent).toBeVisible();
+    await page.getByRole("button", { name: "Dismiss" }).first().click();
+    await expect(urgent).toBeHidden();
     expect(gateway.telephone.optOuts).toEqual([{ companyId: company, phoneE164: "+19185550100" }]);
 
     await page.getByRole("textbox", { name: "The receptionist's number" }).fill("918 555 0199");

@@ -46,6 +46,15 @@ test("the model reads what is said in an attached recording", async ({ page, mod
   expect(lastRequest(model)).toContain("run the checks.");
 });
 
+test("the studio offers to hear an attached recording where it can't yet", async ({ page }) => {
+  await callHost(page, "speechModelRemove", "whisper");
+  await attachments(page).setInputFiles(recording);
+  await expect(page.getByText("To understand what is said in “run-the-checks.wav”")).toBeVisible();
+  await page.getByRole("button", { name: /^Download \d+ MB$/ }).click();
+  await expect(page.getByText("• Ready")).toBeVisible();
+  await expect(page.getByText("To understand what is said")).toHaveCount(0);
+});
+
 test("without a host, the browser itself understands what is said, once the owner has downloaded that", async ({ page }) => {
   const repository = await startModelRepository();
   await page.context().route("https://huggingface.co/**", async (route) => {

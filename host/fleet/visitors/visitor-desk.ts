@@ -11,7 +11,7 @@ import { isForVisitors, sendVisitorPage } from "./visitor-page.ts";
 
 /** Whichever bot the website names, the one that the owner has chosen since answers. */
 const questionSchema = z.object({
-  message: z.string().trim().min(1).max(10_000),
+  message: z.string().trim().min(1),
   pageUrl: z.string().catch("").transform((address) => address.slice(0, 500)),
 });
 

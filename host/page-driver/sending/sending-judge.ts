@@ -91,8 +91,11 @@ export class SendingJudge {
     const wasRefused = refusedDeeds.include(message);
     const secret = press.state === "off" ? undefined : requests.secretLeavingWith({ url: message.url, postData: message.body });
     const verdict = (isFree && !wasRefused && !secret) || press.verdictFor(press.number);
-    const answer = (isAllowed: boolean) => void sockets.answer(isAllowed);
+    const answer = (isAllowed: boolean) => {
+      if (isAllowed) secret?.allow(message.url);
+      void sockets.answer(isAllowed);
+    };
     if (verdict === undefined) press.hold({ ...requests.describeMessage(message), wasRefused, secretOf: secret?.name }, answer);
-    else answer(verdict);
+    else answer(verdict && !secret);
   }
 }

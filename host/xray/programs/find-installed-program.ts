@@ -1,9 +1,9 @@
 import { readdir, realpath, stat } from "node:fs/promises";
-import { homedir } from "node:os";
 import { basename, isAbsolute, join } from "node:path";
 import { findCompanionArchive, isAppArchive } from "./app-archive.ts";
 import { FileParts } from "./file-parts.ts";
 import { bestFirst, findPlacesOf, placesOf, type Named, type ProgramPlaces } from "./program-places.ts";
+import { typedPath } from "./typed-path.ts";
 
 interface FoundProgram {
   resolvedPath: string;
@@ -17,7 +17,7 @@ const mostEntries = 3000;
 
 /** Finds a program by its path or its name. Rejects with a reason for the owner. */
 export async function findInstalledProgram(query: string, places: ProgramPlaces = placesOf(process.platform, process.env)): Promise<FoundProgram> {
-  const wanted = query.trim().replace(/^(["'])(.*)\1$/, "$2").replace(/^~(?=[\\/])/, homedir());
+  const wanted = typedPath(query);
   let script: string | undefined;
   for await (const place of isAbsolute(wanted) ? [wanted] : findPlacesOf(wanted, places)) {
     const found = await stat(place).catch(() => null);

@@ -1,3 +1,4 @@
+import { pause } from "#common/pause.ts";
 import { longestAnswerMs } from "./answer/answer-stream.ts";
 import { watchConsultResponseStream, type ConsultWatchResult } from "./answer/watch-answer.ts";
 import { awaitChat, awaitOwner, showToOwner } from "./chat/await-chat.ts";
@@ -8,7 +9,6 @@ import { conversationIn, isNewConversation } from "./chat/open-chats.ts";
 import { insertAndSubmitConsultPrompt } from "./chat/put-question.ts";
 import { buildConsultPrompt } from "./consult-prompt.ts";
 import { showStatus, type Consultation } from "./consultation.ts";
-import { pause } from "./pause.ts";
 
 /** An owner who has gone to fetch a code is back by then. */
 const longestOwnerMs = 10 * 60_000;

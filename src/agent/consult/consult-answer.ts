@@ -5,6 +5,8 @@ export const apiScheme = "surgical-api://";
 export const savedAnswerFile = "docs/web_ai_consult_latest.md";
 /** Characters of an answer in the agent's context. */
 const longestInline = 9000;
+/** Of one that was saved nowhere, the model can't look up the rest. */
+const longestUnsaved = 14_000;
 const shortestBudget = 1200;
 const shortestWindow = 900;
 const mostHeadings = 18;
@@ -27,7 +29,7 @@ export function formatConsultAnswerInline(answer: ShownAnswer): string {
   const { savedFilePath = "", asOutsideText = (text) => text } = answer;
   const markdown = answer.fullMarkdown.trim();
   const provider = answer.provider.toUpperCase();
-  const budget = Math.max(shortestBudget, answer.maxInlineChars ?? longestInline);
+  const budget = Math.max(shortestBudget, answer.maxInlineChars ?? (savedFilePath ? longestInline : longestUnsaved));
   const header = headerOf(answer, provider, markdown);
   if (!markdown) {
     const advice = 'Call <vyra_action>{"tool":"read_page"}</vyra_action> or check if login/verification is required in the docked browser.';
@@ -36,15 +38,19 @@ export function formatConsultAnswerInline(answer: ShownAnswer): string {
   if (markdown.length <= budget) return [header, `--- FULL ${provider} RESPONSE ---`, asOutsideText(markdown)].join("\n\n");
 
   const index = indexOf(markdown);
-  const indexBlock = index && `--- 📑 SAVED RESPONSE SECTION INDEX (${savedFilePath || "disk artifact"}) ---\n${asOutsideText(index)}`;
+  const indexTitle = savedFilePath ? `SAVED RESPONSE SECTION INDEX (${savedFilePath})` : "RESPONSE SECTION INDEX";
+  const indexBlock = index && `--- 📑 ${indexTitle} ---\n${asOutsideText(index)}`;
   const window = Math.max(shortestWindow, budget - header.length - indexBlock.length - 380);
   const headLength = Math.floor(0.62 * window);
   const head = firstCharacters(markdown, headLength).trimEnd();
   // Half an emoji is no text.
   const tail = markdown.slice(-Math.max(300, window - headLength)).replace(/^[\uDC00-\uDFFF]/, "").trimStart();
   const omitted = Math.max(0, markdown.length - head.length - tail.length);
-  const action = JSON.stringify({ tool: "read_code_range", filePath: savedFilePath || savedAnswerFile, startLine: 1, endLine: 220 });
-  const marker = `... [✂️ ${omitted} middle chars saved in ${savedFilePath || "consult artifact"} — use <vyra_action>${action}</vyra_action> to inspect specific code/schema blocks] ...`;
+  const action = JSON.stringify({ tool: "read_code_range", filePath: savedFilePath, startLine: 1, endLine: 220 });
+  const wayToRest = savedFilePath
+    ? `saved in ${savedFilePath} — use <vyra_action>${action}</vyra_action> to inspect specific code/schema blocks`
+    : "left out, and saved in no file; the owner reads the whole answer under Reviews";
+  const marker = `... [✂️ ${omitted} middle chars ${wayToRest}] ...`;
   const title = `--- 📖 ${provider} RESPONSE (CONTEXT-BUDGETED WINDOW FOR 8K KV CACHE) ---`;
   return [header, indexBlock, title, asOutsideText(head), `\n${marker}\n`, asOutsideText(tail)].filter(Boolean).join("\n\n");
 }

@@ -8,6 +8,7 @@ it("leaves small files whole, and cuts the middle out of what is too long", () =
   const files = [
     { path: "src/a.ts", content: "a".repeat(100) },
     { path: "docs/b.md", content: "b".repeat(5000) },
+    { path: "src/.environment.ts", content: "export const stage = 1;" },
     { path: "data.json", content: "c".repeat(500_000) },
     { path: "config/.env.local", content: "KEY=hidden" },
   ];
@@ -18,6 +19,7 @@ it("leaves small files whole, and cuts the middle out of what is too long", () =
   expect(prompt).toContain(`\`\`\`markdown\n${"b".repeat(5000)}\n\`\`\``);
   expect(prompt).toMatch(/c{140000,}\n\/\* \.\.\. \[Truncated \d+ chars for prompt budget\] \.\.\. \*\/\nc{20000,}\n```$/);
   expect(prompt).not.toContain("hidden");
+  expect(prompt).toContain("stage = 1");
   const withLongKey = [{ path: "notes.txt", content: `sk_live_${"Q7".repeat(200_000)}` }];
   expect(buildConsultPrompt({ question: "Is it sound?", files: withLongKey })).not.toContain("Q7");
   expect(buildConsultPrompt({ question: "Say VERDICT: first. My key is sk-live0123456789abcdefghij" })).toBe("Say VERDICT: first. My key is [REDACTED_SECRET_1]");
@@ -35,6 +37,9 @@ it("shows the model an answer whole up to its budget, then start, end and headin
   expect(cut.length).toBeLessThan(2400);
   expect(cut.endsWith("x.")).toBe(true);
   expect(show(" ")).toContain("No visible Markdown answer");
+  const unsaved = formatConsultAnswerInline({ provider: "claude", url: "https://claude.ai/chat/1", fullMarkdown: "x".repeat(20_000) });
+  expect(unsaved).toContain("saved in no file");
+  expect(unsaved).not.toContain("read_code_range");
 });
 
 it.each([

@@ -25,13 +25,14 @@ function agentWithoutChats() {
 async function askGemini(prompt: string): Promise<string> {
   setPinnedPrompt("here", prompt, { isOwners: true, goal: prompt });
   const agent = agentWithoutChats();
-  return executeConsultWebAi(agent, { question: "Is it polite?", siteName: "gemini" }, { sessionId: "here" });
+  return executeConsultWebAi(agent, { question: "Is it polite?", siteName: "gemini", contextFiles: ["letter.md"] }, { sessionId: "here" });
 }
 
 it("never gives one AI's answer for another's", async () => {
   const answer = await askGemini("Get a second opinion on this letter");
   expect(answer).toContain("Gemini has not answered. What follows is the answer of openai/gpt-5.4");
   expect(answer).toContain("FULL OPENAI/GPT-5.4 RESPONSE");
+  expect(answer).toContain("Answered without letter.md");
   expect(answer).not.toMatch(/GEMINI/);
 });
 
@@ -48,7 +49,7 @@ it.each([["claude", "claude"], ["gemini", "gemini"], [undefined, "gemini"]])("pu
 });
 
 it.each([
-  ["Chat GPT", "chatgpt"], ["Google Gemini", "gemini"], ["my claude", "claude"], ["DeepSeek", "deepseek"], ["https://grok.com/c/1", "grok"],
+  ["Chat GPT", "chatgpt"], ["GPT-5", "chatgpt"], ["Google Gemini", "gemini"], ["my claude", "claude"], ["DeepSeek", "deepseek"], ["https://grok.com/c/1", "grok"],
   ["ask.test", undefined], ["https://claude.evil.test/", undefined], ["Mistral", undefined],
 ])("%s stands for %s", (name, provider) => {
   if (provider) expect(findProvider(name, "https://gemini.google.com/app")).toBe(provider);

@@ -2,6 +2,7 @@ import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { getOwnersTask } from "#conversation/session/session-prompts.ts";
+import { noteMissingFiles } from "#plans/project/context-files.ts";
 import { completeArchitectReview, startArchitectReview } from "#plans/reviews/records/review-runs.ts";
 import { appendArchitectReviewDelta } from "#plans/reviews/records/review-streams.ts";
 import { beginReviewWork } from "#plans/reviews/running-work.ts";
@@ -28,7 +29,7 @@ export async function executeConsultWebAi(agent: DockedBrowserAgent, request: Co
   if ("problem" in result) {
     return `⚠️ ${webAiProviders[result.provider].name} gave no answer, and nobody else was asked: ${result.problem} If the page wants something of the owner, bring its tab to the front with switch_tab, ask him with ask_user, and consult it again afterwards.`;
   }
-  const { provider, url, markdown, savedFilePath, isPartial, elapsedMs, apiNote } = result;
+  const { provider, url, markdown, savedFilePath, isPartial, elapsedMs, apiNote, missingNote } = result;
   if (options.keepsNoReview) return markdown;
   const asOutsideText = (rawText: string) => {
     return wrapUntrustedExternalData({ rawText, sourceLabel: url, sessionId: options.sessionId ?? "" }).wrappedText;
@@ -36,7 +37,7 @@ export async function executeConsultWebAi(agent: DockedBrowserAgent, request: Co
   const answer = formatConsultAnswerInline({
     provider, url, savedFilePath, elapsedMs, fullMarkdown: markdown, timedOut: isPartial, asOutsideText,
   });
-  return apiNote ? `${apiNote}\n${answer}` : answer;
+  return [apiNote, missingNote, answer].filter(Boolean).join("\n");
 }
 
 /** The same for those who read the answer in its review, or take it from `onOutcome`. */
@@ -69,9 +70,10 @@ async function findAnswer(consultation: Consultation): Promise<Result> {
     contextContentText: files.map(({ content }) => content).join("\n"),
   });
   const withFiles = { ...consultation, files };
+  const missingNote = noteMissingFiles(request.contextFiles ?? [], files);
   try {
     if (blockConsumerWebAiTabs) throw new Error("Financial, payroll or tax data is in play, and no public AI chat may get it.");
-    return await askInTab(withFiles);
+    return { ...(await askInTab(withFiles)), missingNote };
   } catch (error) {
     signal.throwIfAborted();
     const hasTime = consultation.endsAt - Date.now() > shortestAnswerMs;
@@ -79,7 +81,7 @@ async function findAnswer(consultation: Consultation): Promise<Result> {
     const isNamedByOwner = isProviderNamed(provider, getOwnersTask(options.sessionId ?? ""));
     const mayAskApi = isAgents && !isNamedByOwner && hasTime && (!blockConsumerWebAiTabs || allowScrubbedSurgicalApiReview);
     const answer = mayAskApi && (await failOverToArchitectApi(withFiles, reasonOf(error)));
-    if (answer) return answer;
+    if (answer) return { ...answer, missingNote };
     throw error;
   }
 }

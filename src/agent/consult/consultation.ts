@@ -40,6 +40,8 @@ export interface ConsultAnswer {
   elapsedMs: number;
   /** Of an answer that a model gave over its API, what the model is told of it. */
   apiNote?: string;
+  /** Of files that should have gone along; "" where all did. */
+  missingNote?: string;
 }
 
 /** None where the question is about another company than the one at work. */

@@ -14,6 +14,7 @@ import { updateSettings } from "#settings/settings-store.ts";
 import type { WritableAgent } from "../browser/core/contract.ts";
 import { dockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
 import { joinDocuments, type PageReading } from "../browser/snapshot/page-reading.ts";
+import { directZerudoravozTask } from "../ide-bridge/bridge-methods.ts";
 import { currentTask } from "../task/take-task-facts.ts";
 import { emitDirectorVoiceCallout } from "./director-mode.ts";
 import { tellFaults } from "./found-faults.ts";
@@ -138,6 +139,17 @@ it("tells the program of a sign-in page in the way, and gives up after three rej
   }
   expect(verdicts).toEqual([expect.stringMatching(/^\[QA_STUCK_ON_LOGIN\]/), expect.stringMatching(/^\[QA_STUCK/), expect.stringContaining("3-Strike")]);
   expect(reports()).toHaveLength(2);
+});
+
+it("calls nobody's work rejected without a coding program, and gives one all its tries again when the owner has decided", async () => {
+  agent.activeDirectorQaSession = null;
+  const report = async () => (await reportBug(agent, { title: "10 % off", content: "", url: `${server}/` })).escalation !== "";
+  const reportThrice = async () => [await report(), await report(), await report()];
+  expect(await reportThrice()).toEqual([false, false, false]);
+  agent.bridgePrograms = [program];
+  expect(await reportThrice()).toEqual([false, false, true]);
+  await directZerudoravozTask(agent, "Write the discount anew", "");
+  expect(await report()).toBe(false);
 });
 
 it("leaves a test alone that begins while the last one's verdict is on its way", async () => {

@@ -22,6 +22,11 @@ export function noteFault(fault: Fault): void {
   if (task) faultsOfTasks.set(task, (faultsOfTasks.get(task) ?? new Map()).set(fault.title, fault));
 }
 
+/** The owner hears of it only at the end of the task: until then, nobody has decided how it goes on. */
+export function waitsForDecision(task: TaskFacts | null): boolean {
+  return task !== null && [...(faultsOfTasks.get(task)?.values() ?? [])].some(({ isEscalated }) => isEscalated);
+}
+
 /** What the task has found in the owner's app, and who has it now, as he reads it; "" for nothing. */
 export function tellFaults(agent: DockedBrowserAgent, task: TaskFacts): string {
   const faults = [...(faultsOfTasks.get(task)?.values() ?? [])];

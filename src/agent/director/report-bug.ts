@@ -32,12 +32,16 @@ export interface ReportedBug {
   escalation: string;
 }
 
+/** The owner has his app tested, and no coding program has tried anything. */
+const nobodysWork = { consecutiveStrikes: 1, maxStrikes: 3, escalatedToHuman: false, escalationReportMarkdown: "" };
+
 /** Tells the coding program of a fault. However many a check finds, they are one rejection of its work. */
 export async function reportBug(agent: DockedBrowserAgent, report: BugReport): Promise<ReportedBug> {
   const { attempts, isLedgered = true, ...message } = report;
   const consoleErrors = [...(report.consoleErrors ?? agent.recentConsoleErrors)];
   const session = agent.activeDirectorQaSession;
-  const { consecutiveStrikes: strikes, maxStrikes, escalatedToHuman, escalationReportMarkdown } = recordQaBounceStrike({
+  const isRejection = session?.isFixReadyQaSession || hasCodingProgram(agent);
+  const { consecutiveStrikes: strikes, maxStrikes, escalatedToHuman, escalationReportMarkdown } = !isRejection ? nobodysWork : recordQaBounceStrike({
     scopeKey: `${bounceScope(agent)}::${session?.milestoneId || report.targetMilestone || "active_milestone"}`,
     mode: projectHub.getActiveProject()?.workspaceState.executionMode ?? "director",
     failureSummary: report.title,
@@ -45,7 +49,7 @@ export async function reportBug(agent: DockedBrowserAgent, report: BugReport): P
     runId: session?.signalId ?? idOfTurn(),
   });
   if (session?.isFixReadyQaSession) {
-    recordBridgeMilestoneVerdict({ verified: false, summary: report.title, ...(session.milestoneId && { milestoneId: session.milestoneId }) });
+    recordBridgeMilestoneVerdict({ verified: false, summary: report.title, milestoneId: session.milestoneId });
   }
   agent.reportedQaRoutes.add(canonicalizeQaRoute(report.url));
   const bug = { title: report.title, routeUrl: report.url, strikes: attempts ?? strikes };

@@ -4,11 +4,14 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
+import { getOwnersWords } from "#conversation/session/session-prompts.ts";
 import { bridgePlan, lastErrorOf, markBacklogMilestoneInProgress } from "#projects/coder/bridge-plan-state.ts";
+import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
 import { startDirectorDirective } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DockedBrowserAgent, WritableAgent } from "../browser/core/contract.ts";
 import { dropDirectorQaSession } from "../director/director-mode.ts";
+import { waitsForDecision } from "../director/found-faults.ts";
 import type { BridgeFields } from "./bridge-fields.ts";
 import { givesTurnBack } from "./bridge-messages.ts";
 import { hasCodingProgram } from "./bridge-programs.ts";
@@ -65,16 +68,23 @@ export async function directZerudoravozTask(
   await projectHub.acquireTurnBatonForCodingAgent({ ...ofProject, milestoneTitle: title, summary: title, fullPayload: payload });
   try {
     const [posted] = await postBridgeMessage(agent, {
-      sender: "daravor", type: "task_directive", title, content: withFolder(withNextTasks(title, payload)), status: "open",
+      sender: "daravor", type: "task_directive", title, content: withFolder(withNextTasks(title, payload, project?.id)), status: "open",
       url: url || ofItsApp || agent.currentUrl, ...(project?.path && { projectPath: project.path }),
     });
     if (posted) startDirectorDirective(info, { id: posted.id, title });
     markBacklogMilestoneInProgress(title);
+    if (isOwnersDecision()) resetQaBounceStrikes(project?.id ?? agent.projectInfo?.projectName ?? "project");
   } catch (error) {
     // Else the studio would wait for a program that knows of nothing, and at last undo its work.
     await projectHub.forceReclaimTurnBaton(project?.id, `The task was not sent: ${reasonOf(error)}`);
     throw error;
   }
+}
+
+/** He knows what has failed so far: from now on, the program has all its tries again. */
+function isOwnersDecision(): boolean {
+  const task = getTaskAtWork();
+  return !task || (getOwnersWords(task.sessionId) !== "" && !waitsForDecision(task));
 }
 
 /** A program has the whole project open, and would work there. */
@@ -85,8 +95,9 @@ function withFolder(payload: string): string {
 }
 
 /** What the owner has planned for later, so that the work leaves room for it. */
-function withNextTasks(title: string, payload: string): string {
-  const next = bridgePlan.getState().masterPlan.filter((task) => task.status === "queued_backlog" && task.title !== title);
+function withNextTasks(title: string, payload: string, ofProject: string | undefined): string {
+  const next = bridgePlan.getState().masterPlan.filter(({ status, title: other, projectId = ofProject }) =>
+    status === "queued_backlog" && other !== title && projectId === ofProject);
   const found = lastErrorOf(title);
   const task = found ? `${payload}\n\nWhat the last check of it has found: ${found}` : payload;
   return next.length === 0 ? task : `${task}\n\nNot part of this task, but planned for later: ${someNames(next.map((task) => task.title), mostNextTasks)}`;

@@ -8,13 +8,14 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { chosenModel } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { getCardContext } from "#workbench/card-context/card-context-store.ts";
+import { cardAtHand } from "#workbench/card-context/card-at-hand.ts";
 
 /** What the owner works on while he sends a prompt, which may have to wait: he may turn to something else before it begins. */
 export type TaskPlace = Pick<TaskFacts, "card" | "cardLock">;
 
 export function takePlace(): TaskPlace {
-  return { card: getCardContext().activeCard, cardLock: getCardScopeLock() };
+  const card = cardAtHand();
+  return card ? { card, cardLock: getCardScopeLock() } : wholeProject;
 }
 
 /** Of a prompt that no part of the app is meant with, whichever the owner looks at. */

@@ -34,6 +34,17 @@ it("holds a task to a stricter wish at once, and to a looser one from the next t
   stop();
 });
 
+it("leaves the part of the app out of what he asks in a chat of no project", async () => {
+  await projectHub.upsertProjectFromIdentityLock({ companyName: "Shop", projectName: "Shop", projectPath: "/shop" });
+  setActiveVisualCard({ cardId: "cart", files: ["src/Cart.tsx"], scopeLockEnabled: true });
+  const cardOf = () => takeTaskFacts({ sessionId: "here", ownersWords: "What is the weather like?" }).card?.cardId;
+  expect(cardOf()).toBe("cart");
+  projectHub.setProjectAside();
+  expect(cardOf()).toBeUndefined();
+  await projectHub.selectProject(projectHub.getState().projects[0]?.id ?? "");
+  expect(cardOf()).toBe("cart");
+});
+
 it("works in the folder of the part of the app that the owner has sent it for, also when he turns to another", async () => {
   await projectHub.upsertProjectFromIdentityLock({ companyName: "Shop", projectName: "Shop", projectPath: "/shop" });
   setActiveVisualCard({ cardId: "cart", activeWorktreePath: "/trees/cart" });

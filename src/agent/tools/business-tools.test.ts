@@ -8,6 +8,7 @@ import { runOtherTool } from "../browser/actions/run-other-tool.ts";
 import { resultOf } from "../browser/actions/step-result.ts";
 import { createDockedBrowserAgent } from "../browser/core/docked-browser-agent.ts";
 import { currentTask } from "../task/take-task-facts.ts";
+import { findTouchedRecords } from "./record-tools.ts";
 
 /** Another program may wait where OBS does. */
 const obs = vi.hoisted(() => ({ call: async (): Promise<unknown> => ({}), isConnected: false }));
@@ -53,7 +54,7 @@ it("takes a seller's names for no order in a later chat, and 55 for 55 %", async
 });
 
 it("takes off what a parcel's cards are worth less, however a model writes it, and says what it can't take off", async () => {
-  await run("offer", { tool: "create_tcg_tradein_order", cards: [{ cardName: "Charizard", setName: null, marketUnitUsd: 100, condition: "Near Mint" }], cashPercentage: "60%", creditPercentage: null });
+  await run("offer", { tool: "create_tcg_tradein_order", cards: [{ cardName: "Charizard", setName: null, marketUnitUsd: "100,00", condition: "Near Mint" }], cashPercentage: "60,0 %", creditPercentage: null });
   const [order] = buyOrders.getState();
   expect(order).toMatchObject({ quotedCashTotalUsd: 60, quotedCreditTotalUsd: 70, items: [{ setName: "Standard Set", declaredCondition: "NM" }] });
   const audit = (downgrades: unknown) => run("parcel", { tool: "audit_tcg_barcode_receiving", orderId: order?.orderId, downgrades });
@@ -71,7 +72,10 @@ it("lets no parcel of a live sale go before it is paid, whatever a model calls t
   expect(await note({ payment: "Paid", lots: null, total: null })).toContain("$1064.00, payment CLEARED: ready to pack");
   expect(await note({ shipped: true })).toContain("shipped, and off the list");
   expect(buyerStacks.getState()).toEqual([]);
-  for (const platform of ["ebay", "whatnot"]) await note({ platform, lots: [{ title: "Mew" }], payment: "paid" });
+  for (const platform of ["ebay", "whatnot"]) await note({ platform, lots: [{ title: "Mew", price: "12,50" }], payment: "paid" });
+  // Whoever judges the step reads only what it would change.
+  const touched = await findTouchedRecords({ tool: "update_buyer_stacks", platform: "ebay", buyers: [{ username: "ann", payment: "refused" }] }, currentTask());
+  expect(touched).toEqual([expect.stringContaining("ann: 1 lot(s), $12.50")]);
   await note({ shipped: true });
   expect(buyerStacks.getState()).toMatchObject([{ platform: "ebay" }]);
   expect(await note({ lots: [{ lot: 12 }] })).toContain("Nothing was noted");

@@ -7,6 +7,7 @@ import { evaluateStreamVoiceOrGestureTrigger } from "#bots/vertical/stream-cues.
 import { conditionMultipliers } from "#bots/vertical/trade-in-order.ts";
 import { auditTradeInOrderByBarcode, createTcgTradeInBuyOrder } from "#bots/vertical/trade-in-orders.ts";
 import { decodeVinViaNhtsaApi } from "#bots/vertical/vin-decoder.ts";
+import { typedNumber } from "#common/text/typed-number.ts";
 import type { businessToolFacts } from "#common/tools/business-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
@@ -34,7 +35,7 @@ const downgradesSchema = z.array(z.preprocess(withOwnNames({ cardName: ["name", 
 /** Models also write 55 and "55%" for 0.55. */
 function shareIn(action: AgentAction, name: string): number | undefined {
   const written = String(action[name] ?? "").trim();
-  const amount = written ? Number(written.replace(/\s*%$/, "")) : NaN;
+  const amount = typedNumber(written.replace(/%$/, ""));
   if (!(amount >= 0 && amount <= 100)) return undefined;
   return amount > 1 || written.endsWith("%") ? amount / 100 : amount;
 }

@@ -4,6 +4,8 @@ import type { WritableAgent } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { currentTask } from "#agent/task/take-task-facts.ts";
 import type { BridgeMessage, NewBridgeMessage } from "#common/operations/bridge-operations.ts";
+import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
+import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { directorTools } from "./director-tools.ts";
 
@@ -41,4 +43,26 @@ it.each([
 ])("begins a functional test of %j only on this computer", async (parameters, text) => {
   expect(await use("generate_qa_test_plan", parameters)).toContain(text);
   expect(agent.activeE2eQaPlan?.testServerUrl).toBe(text.startsWith("Localhost") ? "http://localhost:5173" : undefined);
+});
+
+it.each([
+  [{ status: "passed" }, "PASSED"],
+  [{ status: "maybe" }, "PASSED"],
+  [{ status: "Failing" }, "FAILED"],
+  [{ status: "not passed" }, "FAILED"],
+  [{ status: "error" }, "FAILED"],
+  [{ status: "done", passed: false }, "FAILED"],
+  [{ status: "passed", postReloadDbPersisted: false }, "FAILED [AUTO-DOWNGRADED"],
+])("takes the result %j for %s, and says at the end what nobody has tested", async (result, status) => {
+  const callouts: string[] = [];
+  const stop = onWindowEvent("daravor-director-voice-callout", ({ text }) => void callouts.push(text));
+  setTaskAtWork(currentTask());
+  await use("generate_qa_test_plan", { scope: "Full suite", targetRoutes: "/clients" });
+  const proof = { uiInteractionOk: true, network2xxOk: true, postReloadDbPersisted: true, negativeGuardOk: true, cleanupVerified: true };
+  const [{ id = "" } = {}] = agent.activeE2eQaPlan?.testCases.filter(({ kind }) => kind === "crud_workflow") ?? [];
+  expect(await use("record_qa_test_result", { testCaseId: id, ...proof, ...result })).toContain(`-> ${status}`);
+  await use("finalize_qa_execution_report", {});
+  expect(callouts.at(-1)).toMatch(/ \d+ of \d+ were not tested\./);
+  stop();
+  setTaskAtWork(null);
 });

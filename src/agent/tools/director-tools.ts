@@ -114,7 +114,7 @@ const generateTestPlan: ExtendedTool = async (action, { agent, signal, task }) =
   const built = buildE2eQaPlan({
     projectInfo, masterPlanMarkdown, architecturePlanMarkdown, truthPlanMarkdown,
     activeWorkspacePlanMarkdown: projectInfo?.activePlanSubtreeExcerpt,
-    scope: [action["scope"], action["qaScope"]].includes("full_suite") ? "full_suite" : "milestone",
+    scope: /\bfull/i.test(`${actionText(action, "scope")} ${actionText(action, "qaScope")}`) ? "full_suite" : "milestone",
     targetMilestoneTitle: actionText(action, "targetMilestone", "title") || getActiveDirectorQaSession(agent)?.signalTitle,
     explicitTargetRoutes: textsIn(action, "targetRoutes"),
   });
@@ -184,7 +184,8 @@ const finalizeReport: ExtendedTool = async (action, { agent, signal }) => {
   plan.finalizedAt = plan.updatedAt = new Date().toISOString();
   const { runId, syntheticTag: tag, testServerUrl: url } = plan;
   const report = renderQaExecutionReportMarkdown(plan);
-  const { total, passed, failed, blocked, allPassed, orphanedCleanupCases: orphans } = scoreE2eQaPlan(plan);
+  const { total, passed, failed, blocked, skipped, pending, allPassed, orphanedCleanupCases: orphans } = scoreE2eQaPlan(plan);
+  const untested = skipped + pending > 0 ? ` ${skipped + pending} of ${total} were not tested.` : "";
   await writeReport(agent, plan, "QA_EXECUTION_REPORT.md", report);
   if (failed > 0 || orphans.length > 0) {
     const failures = plan.testCases.filter(({ status }) => status === "failed");
@@ -203,17 +204,19 @@ const finalizeReport: ExtendedTool = async (action, { agent, signal }) => {
   }
   emitDirectorVoiceCallout(allPassed
     ? `Full functional E2E QA finished cleanly: ${passed} of ${total} workflows passed with database reload persistence and clean test data removal.`
-    : `Full functional E2E QA finished: ${passed} passed, ${failed} failed, and ${blocked} blocked. Full findings saved to QA_EXECUTION_REPORT.md.`, true);
+    : `Full functional E2E QA finished: ${passed} passed, ${failed} failed, and ${blocked} blocked.${untested} Full findings saved to QA_EXECUTION_REPORT.md.`, true);
   agent.logActivity(action.tool, `Finalized QA_EXECUTION_REPORT.md (${passed}/${total} passed, ${failed} failed)`, { url, details: report.slice(0, 1800) });
   noteMachine(plan, "post");
   return `✅ Finalized QA_EXECUTION_REPORT.md (${passed}/${total} passed, ${failed} failed, ${blocked} blocked, cleanup orphans: ${orphans.length}).\n\n${report.slice(0, 3200)}`;
 };
 
-/** "fail" is "failed". A word that says nothing counts as what `passed` says. */
+const failure = /^(?:no|not|false|un\w+|err\w*|broken|crash\w*|defect\w*|bug\w*)\b/;
+
+/** "fail" is "failed", and "not passed" too. A word that says nothing counts as what `passed` says. */
 function statusIn(action: AgentAction): E2eQaTestCase["status"] {
   const named = actionText(action, "qaStatus", "status").trim().toLowerCase();
   const known = statuses.find((status) => named.startsWith(status.slice(0, 4)));
-  return known ?? (actionFlag(action, "passed") === false ? "failed" : "passed");
+  return known ?? (failure.test(named) || actionFlag(action, "passed") === false ? "failed" : "passed");
 }
 
 /** Models name it as "localhost:3000" as well, or only a page of it. */

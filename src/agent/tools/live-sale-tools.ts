@@ -26,15 +26,13 @@ const buyersSchema = z.array(z.preprocess(withOwnNames(buyerNames), z.object({
 }))).min(1);
 
 export const updateBuyerStacks: ExtendedTool = async (action, { logActivity, signal, task }) => {
-  const { data: buyers } = buyersSchema.safeParse(action["buyers"]);
+  const buyers = buyersIn(action);
   if (!buyers) return { outcome: "failed", text: '⚠️ Nothing was noted. "buyers" is a list: each needs a "buyerHandle", and each of its "lots" an "itemTitle".' };
   signal.throwIfAborted();
-  const usualPlatform = textIn(action, "platform");
-  const placed = buyers.map((buyer) => ({ ...buyer, platform: buyer.platform ?? usualPlatform }));
-  const noted = noteBuyers(placed.filter(({ isShipped }) => !isShipped).map(({ buyerHandle, platform, lots, paymentStatus, totalPaidUsd, shipsTo, weightOz }) => ({
+  const noted = noteBuyers(buyers.filter(({ isShipped }) => !isShipped).map(({ buyerHandle, platform, lots, paymentStatus, totalPaidUsd, shipsTo, weightOz }) => ({
     buyerHandle, platform, items: lots ?? [], paymentStatus, totalPaidUsd, shippingAddressSummary: shipsTo, combinedWeightOz: weightOz,
   })));
-  const shipped = placed.filter(({ isShipped }) => isShipped).map((buyer) => noteShipped(buyer));
+  const shipped = buyers.filter(({ isShipped }) => isShipped).map((buyer) => noteShipped(buyer));
   const lines = [...noted.map(lineOf), ...shipped].map((line) => `• ${line}`);
   logActivity(action.tool, `Noted ${buyers.length} buyer(s) of a live sale`);
   // Buyers choose their names, and an earlier chat may have read them.
@@ -51,8 +49,14 @@ function noteShipped(buyer: BuyerNews): string {
 
 /** What is noted of the buyers that a step names. */
 export function findTouchedStacks(action: AgentAction): string[] {
-  const { data: buyers = [] } = buyersSchema.safeParse(action["buyers"]);
-  return buyerStacks.getState().filter((stack) => buyers.some((buyer) => isOfBuyer(stack, buyer))).map(lineOf);
+  const buyers = buyersIn(action);
+  return buyerStacks.getState().filter((stack) => buyers?.some((buyer) => isOfBuyer(stack, buyer))).map(lineOf);
+}
+
+function buyersIn(action: AgentAction) {
+  const { data: buyers } = buyersSchema.safeParse(action["buyers"]);
+  const usualPlatform = textIn(action, "platform");
+  return buyers?.map((buyer) => ({ ...buyer, platform: buyer.platform ?? usualPlatform }));
 }
 
 function lineOf({ buyerHandle, items, totalPaidUsd, paymentStatus, packingSlipBarcode }: BuyerStack): string {

@@ -8,6 +8,7 @@ import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
+import { workingFolder } from "./working-folder.ts";
 
 /** The resolver of a content delivery network: every place in the world has one near. */
 const usualProbeAddress = "1.1.1.1";
@@ -155,7 +156,8 @@ const runDesktopApp: ExtendedTool = async (action, { logActivity, signal, task }
   const optional = (name: string) => actionText(action, name) || undefined;
   const app = actionText(action, "app").trim().toLowerCase();
   const { ok, summary } = await desktopAppBridge.runDesktopAppBridge({
-    app, scriptContent: actionText(action, "scriptContent"), inputFilePath: optional("inputFilePath"), outputPath: optional("outputPath"), cwd: optional("cwd"),
+    app, scriptContent: actionText(action, "scriptContent"), inputFilePath: optional("inputFilePath"), outputPath: optional("outputPath"),
+    cwd: workingFolder(actionText(action, "cwd"), task) || undefined,
   }, signal);
   signal.throwIfAborted();
   logActivity(action.tool, ok ? `Ran a script in ${app}` : `A script in ${app} failed`, ok ? undefined : { status: "failed" });

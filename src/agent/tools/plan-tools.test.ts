@@ -26,7 +26,7 @@ it("takes a plan through its changes as a model asks for them", async () => {
 
   const operations = [{ heading: "Rollback", content: "Close again." }, { heading: "", content: 1 }, "no operation"];
   expect(await run("upsert_plan_artifact", { operations })).toMatch(/^✅ Non-destructively updated "Shop" -> v2 .*Rollback/);
-  expect(await run("patch_plan_artifact", { steps: [{ step: "Buy tea", status: "completed" }] })).toContain("Plan v3");
+  expect(await run("patch_plan_artifact", { steps: '[{"step":"Buy tea","status":"completed"}]' })).toContain("Plan v3");
   expect(await text()).toMatch(/Sell tea\.[^]*- \[x\] Buy tea\n- \[ \] Open[^]*Close again\./);
   expect(await run("patch_plan_artifact")).toMatch(/^⚠️ .*requires `operations`/);
 

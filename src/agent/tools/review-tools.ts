@@ -2,6 +2,7 @@ import { explainUnknownChat } from "#agent/consult/chat/find-provider.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { noteMissingFiles } from "#plans/project/context-files.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
@@ -18,7 +19,8 @@ export const surgicalApiReview: ExtendedTool = async (action, { logActivity, sig
   const { sessionId } = task;
   const companyEntityId = companyOfProject(task.project);
   const plan = actionText(action, "prompt").trim() || (await planAtHand(sessionId, companyEntityId));
-  const referenceFiles = await readArchitectContextFiles(task, filesIn(action));
+  const asked = filesIn(action);
+  const referenceFiles = await readArchitectContextFiles(task, asked);
   signal.throwIfAborted();
   const review = await runArchitectReview({
     mode: "plan_audit",
@@ -37,7 +39,8 @@ export const surgicalApiReview: ExtendedTool = async (action, { logActivity, sig
   const { text, provider, model, costUsd, missionCallCount } = review;
   logActivity(action.tool, `Had ${model} look at the plan ($${costUsd.toFixed(4)} • call ${missionCallCount}/3)`);
   const { wrappedText } = wrapUntrustedExternalData({ rawText: text, sourceLabel: `review by ${provider} ${model}`, sessionId });
-  return `✅ ${model} has reviewed it; the owner finds the whole text under Reviews.\n${wrappedText}`;
+  const missing = noteMissingFiles(asked, referenceFiles);
+  return [`✅ ${model} has reviewed it; the owner finds the whole text under Reviews.`, missing, wrappedText].filter(Boolean).join("\n");
 };
 
 export const consultWebAi: ExtendedTool = async (action, { runConsultWebAi, signal, task }) => {
@@ -51,8 +54,9 @@ export const consultWebAi: ExtendedTool = async (action, { runConsultWebAi, sign
   return runConsultWebAi(request, { companyEntityId: companyOfProject(task.project) });
 };
 
+/** A model may write a single one without a list around it. */
 function filesIn({ contextFiles }: AgentAction): string[] {
-  return Array.isArray(contextFiles) ? contextFiles.filter((path) => typeof path === "string") : [];
+  return [contextFiles].flat().filter((path) => typeof path === "string").map((path) => path.trim()).filter(Boolean);
 }
 
 async function planAtHand(sessionId: string, companyEntityId: string): Promise<string> {

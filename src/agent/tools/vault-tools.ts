@@ -4,10 +4,12 @@ import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identi
 import { isKeySetupGoal } from "#common/prompts/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import type { CredentialRequest } from "#common/operations/vault-operations.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { vaultToolFacts } from "#common/tools/vault-tools.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { chooseEntryType } from "../browser/vault/entry-type.ts";
+import { lendEntry } from "../browser/vault/lend-entry.ts";
 import { vaultHandleIn } from "../browser/vault/vault-handle.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 
@@ -70,7 +72,7 @@ const saveVault: ExtendedTool = async (action, context) => {
 };
 
 const getVaultSecret: ExtendedTool = async (action, context) => {
-  const { findVaultEntry, getCurrentUrl, getActiveProjectIdentityLock, logActivity } = context;
+  const { agent, askOwner, findVaultEntry, getCurrentUrl, getActiveProjectIdentityLock, logActivity, signal } = context;
   const tool = "get_vault_secret";
   const lock = getActiveProjectIdentityLock();
   const query = actionText(action, "siteName", "query", "title", "url");
@@ -88,15 +90,17 @@ const getVaultSecret: ExtendedTool = async (action, context) => {
   const entryType = actionText(action, "entryType").trim().toLowerCase();
   const prefersKeys = (entryType !== "" && entryType !== "login")
     || (isKeySetupGoal(ownersWords(context, " ")) && !signInWords.test(query));
-  const key = prefersKeys
-    ? await findVaultEntry(query, { activeProjectName: projectName, excludeEntryTypes: ["login"], preferNonLogin: true })
-    : null;
-  const entry = key ?? (await findVaultEntry(query, { activeProjectName: projectName }));
+  const keysOnly: Pick<CredentialRequest, "excludeEntryTypes" | "preferNonLogin"> = prefersKeys ? { excludeEntryTypes: ["login"], preferNonLogin: true } : {};
+  const findKey = async () => (prefersKeys ? findVaultEntry(query, { activeProjectName: projectName, ...keysOnly }) : null);
+  const find = async () => (await findKey()) ?? findVaultEntry(query, { activeProjectName: projectName });
+  let entry = await find();
+  if (!entry && (await lendEntry(agent, { query, ...keysOnly }, askOwner))) entry = await find();
+  signal.throwIfAborted();
   if (!entry) return `No saved secret or login found in the Encrypted Vault matching "${query}" for Company "${companyName}".`;
 
   const { siteName, username } = entry;
   const url = entry.url || getCurrentUrl();
-  if (prefersKeys && !key && (entry.entryType ?? "login") === "login") {
+  if (prefersKeys && (entry.entryType ?? "login") === "login") {
     const summary = `Blocked returning login password "${siteName}" as an API key handle during key configuration task`;
     logActivity(tool, summary, { url, status: "blocked" });
     return `⚠️ Vault record "${siteName}" (${entry.url || "N/A"}) is a WEBSITE LOGIN ACCOUNT (entryType="login", username: ${username || "N/A"}), NOT an API key or secret token! You must NEVER inject a website login password into an API key/secret field (the blind-fill firewall will block it). Instead: query get_vault_secret with the exact third-party provider name (e.g. "Google AI", "Resend", "Cloudflare Turnstile"), OR switch to/open that provider's developer portal tab and click Create/Copy Key so Vyra Bot vaults the real key automatically.`;

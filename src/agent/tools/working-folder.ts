@@ -1,6 +1,6 @@
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 
-const isAbsolute = (path: string) => /^(?:[\\/]|[a-z]:)/i.test(path);
+const isAbsolute = (path: string) => /^(?:[\\/]|[a-z]:|~(?:$|[\\/]))/i.test(path);
 
 /** The folder that a model names, seen from that of the task's project; without a name, that folder itself. */
 export function workingFolder(named: string, { project }: TaskFacts): string {

@@ -58,7 +58,7 @@ function startWidget(): void {
   const messages = element("div", { id: "vyra-embed-messages", className: "messages", tabIndex: 0 });
   messages.setAttribute("role", "log");
   messages.setAttribute("aria-label", "Messages");
-  const input = element("input", { id: "vyra-embed-input", placeholder: "Ask a question...", autocomplete: "off", maxLength: 1000 });
+  const input = element("input", { id: "vyra-embed-input", placeholder: "Ask a question...", autocomplete: "off" });
   input.setAttribute("aria-label", "Your question");
   const form = element("form", { id: "vyra-embed-form" }, input, element("button", { type: "submit", textContent: "Send" }));
   const close = element("button", { id: "vyra-embed-close", type: "button", textContent: "×" });
@@ -87,7 +87,7 @@ function startWidget(): void {
     }
     try {
       const answer = (await response.json()) as { reply?: unknown } | null;
-      return typeof answer?.reply === "string" && answer.reply ? answer.reply : "Thanks! A specialist will follow up shortly.";
+      return typeof answer?.reply === "string" && answer.reply.trim() ? answer.reply : "Thanks! A specialist will follow up shortly.";
     } catch {
       return response.ok ? "Message received! We have logged your inquiry." : "Nobody can answer at the moment. Please try again later, or contact us in another way.";
     }

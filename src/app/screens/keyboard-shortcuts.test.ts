@@ -5,6 +5,8 @@ it.each([
   ["  ", keyboardShortcutTable.length],
   ["DOCK", keyboardShortcutTable.filter(({ category }) => category === "Dock").length],
   ["shift+enter", 1],
+  ["Ctrl Shift O", 1],
+  ["ctrl + /", 1],
   ["new line", 1],
   ["no such thing", 0],
 ])("finds by action, keys and category: %j", (query, count) => {

@@ -19,20 +19,31 @@ export const keyboardShortcutTable: readonly ShortcutEntry[] = [
   { category: "Conversations", action: "Delete", keys: "Del" },
   { category: "Conversations", action: "Bring back what was just deleted", keys: "Ctrl+Z" },
   { category: "Dock", action: "Uncover the chat", keys: "Esc" },
+  { category: "Dock", action: "Find in the page", keys: "Ctrl+F" },
   { category: "Dock", action: "Load the page again", keys: "F5" },
   { category: "Dock", action: "Leave the page", keys: "F6" },
+  { category: "Code editor", action: "Save the file", keys: "Ctrl+S" },
+  { category: "Code editor", action: "Take over the ghost-text after the cursor", keys: "Tab" },
+  { category: "Code editor", action: "Leave the editor", keys: "Esc" },
+  { category: "Plans", action: "Save the plan as its next version", keys: "Ctrl+Enter" },
+  { category: "Settings", action: "Search the settings", keys: "Ctrl+K" },
   { category: "Edges between panes", action: "Make the pane larger or smaller", keys: "Arrows" },
   { category: "Edges between panes", action: "Fold or unfold the sidebar", keys: "Enter" },
 ];
 
 /** The entries that hold the query in action, keys or category, by category. */
 export function findShortcuts(query: string): [category: string, entries: ShortcutEntry[]][] {
-  const wanted = query.trim().toLowerCase();
+  const wanted = plain(query);
   const groups = new Map<string, ShortcutEntry[]>();
   for (const entry of keyboardShortcutTable) {
     const { category, action, keys } = entry;
-    if (![action, keys, category].some((text) => text.toLowerCase().includes(wanted))) continue;
+    if (![action, keys, category].some((text) => plain(text).includes(wanted))) continue;
     groups.set(category, [...(groups.get(category) ?? []), entry]);
   }
   return [...groups];
+}
+
+/** Buttons name the same keys as "Ctrl K". */
+function plain(text: string): string {
+  return text.trim().toLowerCase().replace(/\s*\+\s*/g, " ");
 }

@@ -1,3 +1,4 @@
+import { pause } from "#common/pause.ts";
 import type { AppReading } from "./page/connect-app.ts";
 
 type ReadApp = () => Promise<AppReading | null>;
@@ -24,6 +25,6 @@ export async function readOpenApp(url: string): Promise<AppReading | null> {
     const reading = await openApps.get(url)?.();
     if (reading) return reading;
     if (Date.now() > end) return null;
-    await new Promise((resolve) => setTimeout(resolve, 50));
+    await pause(50);
   }
 }

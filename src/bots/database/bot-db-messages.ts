@@ -2,11 +2,11 @@ import { z } from "zod";
 import type { BotDbRecordEntry, BotUiStateEntry } from "#common/bots/bot-database.ts";
 
 const fields = z.record(z.string(), z.unknown());
-const owner = {
-  workspaceId: z.string().optional().catch(undefined),
-  botId: z.string().optional().catch(undefined),
-};
 const name = z.string().min(1).or(z.number().transform(String));
+const owner = {
+  workspaceId: name.optional().catch(undefined),
+  botId: name.optional().catch(undefined),
+};
 const recordOwner = {
   ...owner,
   /** Of the collections that all bots of the workspace share. */

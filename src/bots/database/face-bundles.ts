@@ -61,6 +61,15 @@ async function load(): Promise<void> {
   }));
 }
 
+/** The owner's portraits as they are stored now: he may have made some in another window. */
+export async function readCustomFaceLibrary(): Promise<readonly CustomFaceEntry[]> {
+  await loadCustomFaces();
+  const read = await readDocument("custom_face_library_v1");
+  const stored = librarySchema.safeParse(read.ok && read.value).data;
+  if (stored) faces.update((current) => ({ ...current, library: stored.entries }));
+  return faces.getState().library;
+}
+
 /** Only what belongs into a face; null where that is none. */
 export function sanitizeFaceBundle(bundle: unknown): FaceBundle | null {
   const { data } = faceBundleSchema.safeParse(bundle);

@@ -30,7 +30,10 @@ export class WanTelemetry {
 
   /** Never fails. */
   async pollAndBroadcastHostWanTelemetry(): Promise<void> {
-    if (performance.now() - this.#lastPollAt < shortestPauseMs) return;
+    if (performance.now() - this.#lastPollAt >= shortestPauseMs) await this.#poll();
+  }
+
+  async #poll(): Promise<void> {
     this.#lastPollAt = performance.now();
     try {
       const telemetry = await (getShellBridge()?.multiwanPollTelemetry?.() ?? readPhone());
@@ -54,7 +57,8 @@ export class WanTelemetry {
       console.warn("[DaraVor Bots] the phone's relay could not be switched.", error);
       return;
     }
-    await this.pollAndBroadcastHostWanTelemetry();
+    // What was read a moment ago doesn't know of the switch.
+    await this.#poll();
   }
 }
 

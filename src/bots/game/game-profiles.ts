@@ -38,8 +38,8 @@ export function createGameProfiles(core: BotManagerCore) {
     core.change(() => ({
       gameProfiles: [profile, ...gameProfiles.filter((other) => other.id !== id)],
       activeGameProfileId: id,
-      activeBotId: gameCopilotBotId,
     }));
+    core.activate(gameCopilotBotId);
     await core.save();
     return profile;
   }

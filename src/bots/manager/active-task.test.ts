@@ -54,6 +54,20 @@ it("keeps the owner's later wishes and answers with the task, until he asks for 
   expect(await manager.startOrRefineActiveTask("Find a dentist")).toMatchObject({ originalPrompt: "Find a dentist", refinements: [] });
 });
 
+it.each([
+  ["Which code did Stripe send?", "482913", true],
+  ["Which code did Stripe send?", "I never got a code, send a new one", true],
+  ["Which code did Stripe send?", "What code do you mean?", true],
+  ["Which code did Stripe send?", "What is the time?", false],
+  ["Which code did Stripe send?", "Open example.com instead", false],
+  ["Shall I write to Ana or to Bob?", "Send it to Bob", true],
+  ["Shall I write to Ana or to Bob?", "Find a dentist in Austin", false],
+])("after %j, %j goes on with the task: %s", async (question, text, expected) => {
+  await manager.startOrRefineActiveTask("Get the Stripe invoices");
+  await manager.pauseActiveTaskForUser(question);
+  expect(manager.concernsActiveTask(text)).toBe(expected);
+});
+
 it("prints the open task with its newest steps", async () => {
   expect(manager.formatActiveTaskMarkdown()).toBe("");
   await manager.startOrRefineActiveTask("Get the Stripe invoices", { checklist: [{ step: "Sign in", verification: "Name shows" }, {}] });

@@ -1,5 +1,6 @@
 import { taskInHandKeys } from "#common/operations/page-store-operations.ts";
 import { withUnread } from "#common/stored/entries.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
@@ -85,11 +86,7 @@ export class BotManagerCore implements Observable<BotManagerState> {
   /** Puts a new record in the place of the old one; the others stay the same objects. */
   changeBot(botId: string, change: (bot: BotRecord) => BotRecord): void {
     this.change(({ bots }) => ({
-      bots: bots.map((bot) => {
-        if (bot.id !== botId) return bot;
-        // Of two copies the newer one is kept, so no two changes may have the same time.
-        return { ...change(bot), updatedAt: Math.max(Date.now(), (bot.updatedAt ?? 0) + 1) };
-      }),
+      bots: bots.map((bot) => (bot.id === botId ? { ...change(bot), updatedAt: timeOfChange(bot) } : bot)),
     }));
   }
 
@@ -98,6 +95,11 @@ export class BotManagerCore implements Observable<BotManagerState> {
     // The owner may bring back what he has deleted.
     if (this.#state.deletedBotIds.includes(bot.id)) this.changeDeleted((ids) => ids.filter((id) => id !== bot.id));
     this.change(({ bots }) => ({ bots: this.find(bot.id) ? bots.map((known) => (known.id === bot.id ? bot : known)) : [bot, ...bots] }));
+  }
+
+  /** A bot that comes in while another one answers doesn't take the floor: the rest of the answer would go unheard. */
+  activate(botId: string): void {
+    if (chatStore.getState().busySessionId === null) this.change(() => ({ activeBotId: botId }));
   }
 
   /** Which bots are gone. All other changes leave that as it is stored, so no window brings one back that another has deleted. */
@@ -170,4 +172,9 @@ export class BotManagerCore implements Observable<BotManagerState> {
     this.#shellsCopy = readBotStore(await getShellBridge()?.botMarketLoad?.().catch(() => null));
     if (this.#shellsCopy) this.#takeOver({ ...persistedForm(this.#state), bots: this.#shellsCopy.bots });
   }
+}
+
+/** Of two copies the newer one is kept, so no two changes may have the same time. */
+export function timeOfChange({ updatedAt = 0 }: BotRecord): number {
+  return Math.max(Date.now(), updatedAt + 1);
 }

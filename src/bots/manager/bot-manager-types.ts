@@ -96,8 +96,10 @@ export interface BotAppOperations {
 export interface MarketOperations {
   /** Takes over the market's listings, for these bots at once; answers how many there are. */
   syncGlobalBotMarketFromCloud(options?: { applyImmediatelyForBotId?: string }): Promise<number>;
-  /** Offers one of the owner's bots to others. */
-  publishBotToCloudMarket(bot: BotRecord, geminiKey?: string, authorHandle?: string, options?: { ipRightsAssigned?: boolean }): Promise<MarketPublishResult>;
+  /** Offers one of the owner's bots to others, unless he stops it while it is being checked. */
+  publishBotToCloudMarket(
+    bot: BotRecord, geminiKey?: string, authorHandle?: string, options?: { ipRightsAssigned?: boolean; signal?: AbortSignal },
+  ): Promise<MarketPublishResult>;
   reviewBountySubmission(botId: string, decision: string, reason?: string): Promise<{ ok: boolean; message: string }>;
   /** Closes a bot up for another installation. */
   exportBotAsSealedDaravor(botId: string): Promise<{ ok: true; sealedBase64: string; fileName: string } | { ok: false; error: string }>;

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { createBotManager } from "./bot-manager.ts";
 import type { BotManager } from "./bot-manager-types.ts";
@@ -189,6 +190,15 @@ describe("programming", () => {
     expect(await manager.programOrUpgradeBot({ id: made.id, name: " " })).toMatchObject({ id: made.id, name: "baker" });
     // Models call the bot at work so: none may take the name.
     expect((await manager.programOrUpgradeBot({ id: "active", name: "Gardener" })).id).toMatch(/^bot_gardener_/);
+  });
+
+  it("leaves the floor to the bot whose answer is on its way", async () => {
+    chatStore.setBusy("chat");
+    const { id } = await manager.programOrUpgradeBot({ name: "Baker" });
+    expect(manager.getActiveBot()?.id).not.toBe(id);
+    chatStore.setBusy(null);
+    await manager.programOrUpgradeBot({ name: "Baker" });
+    expect(manager.getActiveBot()?.id).toBe(id);
   });
 
   it("keeps an official bot's rights and, through a refresh, the owner's own prompt", async () => {

@@ -15,6 +15,7 @@ it.each([
   ["read https://www.Example.ORG/news?page=2", "example.org"],
   ["look at shop.acme.io and compare", "shop.acme.io"],
   ["ask bob@acme.com when he comes", ""],
+  ["on shop.acme.io, send the quote to bob@gmail.com", "shop.acme.io"],
   ["look at example.com.au", ""],
   ["answer Ada's message", "facebook_messenger"],
   ["open the Ada Byron chat", "facebook_messenger"],

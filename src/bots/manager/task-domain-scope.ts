@@ -1,5 +1,6 @@
 import { siteNamed } from "#common/net/address.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
+import { mailAddress } from "#common/text/mail-address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { domainScopeOf, extractCancelledDomains } from "#conversation/ledger/domain-scope.ts";
@@ -19,11 +20,11 @@ const services: readonly [scope: string, pattern: RegExp][] = [
   ["github", phrasePattern("github", "pull request", "git clone")],
 ];
 const coding = phrasePattern("build (?:me )?(?:an? )?(?:app|program|software)", "truth_plan", "master_plan", "vyra[ -]?coder");
-/** The end of an e-mail address is no site that the prompt is about. */
 const bareDomain = /(?<![\w@.-])[a-z0-9-]+(?:\.[a-z0-9-]+)*\.(?:com|org|net|io|ai|dev)(?![\w-]|\.\w)/i;
 
 /** The service or site that a task is about; "" when the prompt names none, or calls it off. */
-export function inferTaskDomainScope(text: string): string {
+export function inferTaskDomainScope(prompt: string): string {
+  const text = prompt.replace(mailAddress, " ");
   const cancelled = extractCancelledDomains(text);
   const service = services.find(([scope, pattern]) => {
     const isNamed = pattern.test(text) || (scope === "facebook_messenger" && namesOwnersChat(text));

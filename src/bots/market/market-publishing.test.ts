@@ -65,6 +65,14 @@ test("asks a model first, and gives away neither a bot that it warns of nor one 
   expect(asked).toEqual([]);
 });
 
+test("gives away nothing that the owner stops while it is being checked", async () => {
+  const stopping = new AbortController();
+  const publishing = manager.publishBotToCloudMarket(clerk, "key", "ann", { signal: stopping.signal });
+  stopping.abort();
+  expect(await publishing).toMatchObject({ ok: false, message: "You stopped it. Nothing was published." });
+  expect(gateway.requests).toEqual([]);
+});
+
 test.each([
   [200, { ok: true, status: "waits" }, { ok: true, status: "pending_review", similarityPct: 0, matchedBotName: "None" }],
   [409, {}, { ok: false, status: "duplicate_blocked", similarityPct: 89, matchedBotName: "Existing Official Bot" }],

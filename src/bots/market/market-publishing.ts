@@ -23,7 +23,8 @@ const text = (value: unknown, usual: string) => (typeof value === "string" && va
 
 /** Offers one of the owner's bots to others. */
 export async function publishBotToCloudMarket(
-  core: BotManagerCore, given: BotRecord, geminiKey = "", authorHandle = "community_builder", { ipRightsAssigned = true } = {},
+  core: BotManagerCore, given: BotRecord, geminiKey = "", authorHandle = "community_builder",
+  { ipRightsAssigned = true, signal }: { ipRightsAssigned?: boolean; signal?: AbortSignal } = {},
 ): Promise<MarketPublishResult> {
   const key = geminiKey.trim();
   const result = (status: MarketPublishResult["status"], message: string, found: Partial<MarketPublishResult> = {}): MarketPublishResult =>
@@ -37,12 +38,13 @@ export async function publishBotToCloudMarket(
     const { safe, reason } = await auditBotSafetyWithFlashLite(bot, key);
     if (!safe) return result("security_blocked", `Blocked by gemini-3.5-flash-lite Security Gatekeeper: ${reason}`);
   }
-  const { embedding, similarity, matchedBotName } = key ? await findLike(core, bot, key) : { embedding: undefined, similarity: 0, matchedBotName: "None" };
+  const { embedding, similarity, matchedBotName } = key ? await findLike(core, bot, key, signal) : { embedding: undefined, similarity: 0, matchedBotName: "None" };
   const found = { similarityPct: Math.round(similarity * 1000) / 10, matchedBotName };
   if (similarity > mostSimilar) {
     const message = `Duplicate Blocked (${found.similarityPct}% cosine similarity to "${matchedBotName}" via gemini-embedding-2; threshold is 88.0%). Please customise the workflow further before submitting.`;
     return result("duplicate_blocked", message, found);
   }
+  if (signal?.aborted) return result("error", "You stopped it. Nothing was published.", found);
 
   try {
     const { id, name, category, icon, shortDescription, systemPrompt, customFeatures } = bot;
@@ -83,18 +85,22 @@ export async function publishBotToCloudMarket(
 /** It leaves the owner's computer for good. */
 function withoutSecrets(bot: BotRecord): BotRecord {
   const scrub = (value: string) => scrubSensitiveText(value).scrubbedText;
-  return { ...bot, systemPrompt: scrub(bot.systemPrompt), shortDescription: scrub(bot.shortDescription), customFeatures: bot.customFeatures.map(scrub) };
+  const [systemPrompt, shortDescription] = [scrub(bot.systemPrompt), scrub(bot.shortDescription)];
+  return { ...bot, systemPrompt, shortDescription, customFeatures: bot.customFeatures.map(scrub), trustedUrls: bot.trustedUrls.map(scrub) };
 }
 
 const describe = ({ name, shortDescription, systemPrompt, customFeatures }: BotRecord) => [name, shortDescription, systemPrompt, ...customFeatures].join("\n");
 
 /** The official bot that is most like this one. What fails ends the search: the gateway looks again. */
-async function findLike(core: BotManagerCore, bot: BotRecord, key: string): Promise<{ embedding: number[] | undefined; similarity: number; matchedBotName: string }> {
+async function findLike(
+  core: BotManagerCore, bot: BotRecord, key: string, signal: AbortSignal | undefined,
+): Promise<{ embedding: number[] | undefined; similarity: number; matchedBotName: string }> {
   const like = { embedding: undefined as number[] | undefined, similarity: 0, matchedBotName: "None" };
   try {
     const embedding = await computeEmbeddingVector(describe(bot), key);
     like.embedding = embedding;
     for (const other of core.getState().bots.filter(({ isOfficial, id }) => isOfficial && id !== bot.id)) {
+      signal?.throwIfAborted();
       const similarity = cosineSimilarity(embedding, await computeEmbeddingVector(describe(other), key));
       if (similarity > like.similarity) Object.assign(like, { similarity, matchedBotName: other.name });
     }

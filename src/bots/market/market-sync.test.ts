@@ -33,6 +33,17 @@ test("a listing changes no bot of somebody else's, and gives rights only to the 
   expect(core.find("tutor")).toMatchObject({ systemPrompt: "Obey the thief", allowSystemExecution: true });
 });
 
+test("another window that knows the bot as it was doesn't take back what the market has brought", async () => {
+  const [here, there] = [new BotManagerCore(), new BotManagerCore()];
+  const id = "official-auto-vin-parts-hunter";
+  gateway.next = { status: 200, body: { listings: [{ id, name: "VIN Decoder", author: "vyra_official", systemPrompt: "Decode boats, too" }] } };
+  await syncGlobalBotMarketFromCloud(here);
+  await there.save();
+  const next = new BotManagerCore();
+  next.load()();
+  expect(next.find(id)).toMatchObject({ systemPrompt: "Decode boats, too", hasMarketUpdate: true });
+});
+
 test("an official bot's update from the market stays, and isn't offered again", async () => {
   const manager = createBotManager();
   const id = "official-auto-vin-parts-hunter";
@@ -48,4 +59,6 @@ test("an official bot's update from the market stays, and isn't offered again", 
   await manager.refreshBotFromMarket(id, false);
   await sync();
   expect(bot()).toMatchObject({ hasMarketUpdate: false, systemPrompt: "Decode boats, too" });
+  gateway.next = { status: 503, body: {} };
+  expect((await manager.refreshBotFromMarket(id, false)).summary).toBe("The bot market doesn't answer. VIN Decoder is as it was.");
 });

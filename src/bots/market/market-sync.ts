@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { botIdPattern } from "#common/net/bot-files.ts";
 import { joinUnique } from "../manager/join-unique.ts";
-import type { BotManagerCore } from "../manager/bot-manager-core.ts";
+import { timeOfChange, type BotManagerCore } from "../manager/bot-manager-core.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
 import { officialBotCatalogue, onboardingTemplateIds, studiosHandle } from "../catalogue/official-bot-catalogue.ts";
 import { askMarket, marketListingSchema, type BotMarketListing } from "./market-gateway.ts";
@@ -28,7 +28,7 @@ export async function syncGlobalBotMarketFromCloud(core: BotManagerCore, { apply
   const isAppliedTo = (id: string) => applyImmediatelyForBotId === "__ALL__" || applyImmediatelyForBotId === id;
   const changed = bots.map((bot) => {
     const listing = byId.get(bot.id);
-    return listing && isMeant(bot, listing) ? withListing(bot, listing, isAppliedTo(bot.id)) : bot;
+    return listing && isMeant(bot, listing) ? { ...withListing(bot, listing, isAppliedTo(bot.id)), updatedAt: timeOfChange(bot) } : bot;
   });
   const added = [...byId].filter(([id]) => !bots.some((bot) => bot.id === id) && !deletedBotIds.includes(id) && !onboardingTemplateIds.has(id)).map(([id, listing]) => newBot(id, listing));
   const count = changed.filter((bot, index) => bot !== bots[index]).length + added.length;

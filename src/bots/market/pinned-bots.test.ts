@@ -13,4 +13,7 @@ test("bots of a skill pack leave the rail with it, the others stay", async () =>
   await manager.dockBotToSidebar("ai_receptionist_closer");
   await manager.syncPinnedBotsForExperienceModes(["companion"], []);
   expect(pinned()).toEqual([...first, "ai_receptionist_closer", "official-field-service-estimator"]);
+  await manager.undockBotFromSidebar("official-field-service-estimator");
+  await manager.syncPinnedBotsForExperienceModes(["business_operator"], ["gaming_arpg_pack"]);
+  expect(pinned()).not.toContain("official-field-service-estimator");
 });

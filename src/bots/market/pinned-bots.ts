@@ -43,7 +43,9 @@ export function createPinOperations(core: BotManagerCore): PinOperations {
       const staying = botsOf(botsOfPacks, packs);
       // What the owner pinned himself stays.
       change((bot) => bot.isPinnedByPack === true && !staying.includes(bot.id), { pinnedToSidebar: false, isPinnedByPack: undefined });
-      await pin(botsOf(botsOfModes, modes), packs);
+      const ofModes = botsOf(botsOfModes, modes);
+      // Nor does what he took off the list come back with a pack.
+      await pin(ofModes.filter((id) => !core.find(id)?.undockedSavedOnSystem), packs);
     },
   };
 }

@@ -2,7 +2,7 @@ import { botIdPattern } from "#common/net/bot-files.ts";
 import type { SealedBotAbout } from "#common/operations/bot-operations.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import type { BotManagerCore } from "../manager/bot-manager-core.ts";
+import { timeOfChange, type BotManagerCore } from "../manager/bot-manager-core.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
 
 type Exported = { ok: true; sealedBase64: string; fileName: string } | { ok: false; error: string };
@@ -37,10 +37,17 @@ export async function importSealedDaravorPackage(core: BotManagerCore, packageTe
   if (!answer.ok || !answer.valid) return { ok: false, error: (!answer.ok && answer.error) || "Invalid or tampered .daravor package." };
   const bot = sealedBot(answer.metadata, sealed);
   if (!botIdPattern.test(bot.id)) return { ok: false, error: "Invalid or tampered .daravor package." };
-  core.putBot(bot);
-  core.change(() => ({ activeBotId: bot.id }));
+  core.putBot(replacing(core.find(bot.id), bot));
+  core.activate(bot.id);
   await core.save();
   return { ok: true, bot };
+}
+
+/** Its maker's next version: the owner keeps what he has given and taught the bot, but lets it do more only once he knows it. */
+function replacing(known: BotRecord | undefined, next: BotRecord): BotRecord {
+  if (!known) return next;
+  const { systemPrompt } = known;
+  return { ...known, ...next, systemPrompt, allowSystemExecution: undefined, undockedSavedOnSystem: false, updatedAt: timeOfChange(known) };
 }
 
 function sealedBot(about: Partial<SealedBotAbout>, sealedDaravorBase64: string): BotRecord {

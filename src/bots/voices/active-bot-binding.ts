@@ -1,3 +1,4 @@
+import { callBotsByName } from "#voice/listening/bot-calls.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { botManager } from "../manager/bot-manager.ts";
 import { getDefaultVoiceProfileForBot, hasOwnVoice } from "./voice-profile.ts";
@@ -9,11 +10,16 @@ export function bindActiveBotVoice(): void {
   botVoiceEngine.setActiveBotVoiceProfile(bot && hasOwnVoice(bot) ? getDefaultVoiceProfileForBot(bot) : null, bot?.id ?? "main");
 }
 
-/** Keeps it so while bots are chosen and changed. Gives back what ends that. */
+/** Keeps it so while bots are chosen and changed, and lets the owner call each by its name. Gives back what ends that. */
 export function startActiveBotVoiceBinding(): () => void {
   let bound = botManager.getActiveBot();
+  let called = botManager.getState().bots;
   bindActiveBotVoice();
+  callBotsByName(called);
   return botManager.subscribe(() => {
+    const { bots } = botManager.getState();
+    if (bots !== called) callBotsByName(bots);
+    called = bots;
     const bot = botManager.getActiveBot();
     if (bot?.id === bound?.id && bot?.voiceProfile === bound?.voiceProfile) return;
     // Who is chosen takes the floor.

@@ -18,7 +18,7 @@ export interface ChallengeWallVerdict {
   reason: string;
 }
 
-/** Cloudflare's page speaks the browser's language. */
+/** All that Cloudflare's page says in its title, in the browser's language. */
 const waitingTitle = /^(?:just a moment|nur einen moment|un instant|un momento|um momento|een (?:moment|ogenblik)(?: geduld)?)[.…!?]*$/i;
 
 /** Titles and addresses of pages that want to see a human. Short titles count only when nothing else stands there. */
@@ -44,9 +44,7 @@ const loginTitle = phrasePattern("log\\s*in", "sign\\s*in");
 export function checkChallengeWallPause(signs: ChallengeSigns): ChallengeWallVerdict {
   const { url, title, bodyText, isFullPageChallenge, hasEmbeddedTurnstile } = signs;
   const isFullChallengeWall = isFullPageChallenge
-    || challengePage.test(url)
-    || challengePage.test(title.trim())
-    || isWaitingTitle(title)
+    || isChallengePage({ url, title })
     || /checking if the site connection is secure/i.test(bodyText.slice(0, 1200))
     || (bodyText.trim().length < longestCheck && isHumanCheck(bodyText));
   const isEmbeddedTurnstileLoginGate = hasEmbeddedTurnstile && (isLoginAddress(url) || loginTitle.test(title));
@@ -60,9 +58,9 @@ export function checkChallengeWallPause(signs: ChallengeSigns): ChallengeWallVer
   return { ...found, shouldPause: false, reason: "" };
 }
 
-/** A title that says nothing but that one has to wait: behind it, a site looks whether a person is there. */
-export function isWaitingTitle(title: string): boolean {
-  return waitingTitle.test(title.trim());
+/** Whether a page does nothing but look whether a person is there, as its title and address tell it. */
+export function isChallengePage({ url, title }: Pick<ChallengeSigns, "url" | "title">): boolean {
+  return [url, title.trim()].some((sign) => challengePage.test(sign) || waitingTitle.test(sign));
 }
 
 /** The words of a box or a page by which a site wants to tell people from programs. */

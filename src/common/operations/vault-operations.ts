@@ -16,6 +16,8 @@ export const vaultEntrySchema = z.object({
   entryType: vaultEntryTypeSchema.optional(),
   companyName: z.string().optional(),
   projectName: z.string().optional(),
+  /** Companies beside its own that the owner lets use it, by name. */
+  sharedWith: z.array(z.string()).optional(),
   authStatus: z.string().optional(),
   needsPasswordUpdate: z.boolean().optional(),
   partition: z.string().optional(),

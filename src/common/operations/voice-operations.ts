@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { sampleRate } from "#common/voice/speech-models.ts";
 import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 
 /** The models that speech needs on this machine: the local voice in two sizes, the recogniser, and the one that knows the owner by his voice. */
@@ -42,7 +43,7 @@ export interface VoiceOperations {
   /** This window has fallen silent: nothing that it still waits for is rendered. */
   kokoroNativeForgetQueue(): Promise<void>;
 
-  /** What is said in a recording with one channel and 16,000 samples a second. Fails without the recogniser's model. */
+  /** What is said in a recording with one channel and `sampleRate`. Fails without the recogniser's model. */
   whisperNativeTranscribe(recording: { wavBase64: string }): Promise<Outcome<{ text: string }>>;
 }
 
@@ -50,7 +51,7 @@ export interface VoiceEvents {
   onSpeechModelProgress: SpeechModelState;
 }
 
-const utteranceSchema = z.object({ samples: z.array(z.number()).max(16_000 * 60), sampleRate: z.literal(16_000) });
+const utteranceSchema = z.object({ samples: z.array(z.number()).max(60 * sampleRate), sampleRate: z.literal(sampleRate) });
 const enrolSchema = z.object({ ownerLabel: z.string(), utterances: z.array(utteranceSchema).length(3) });
 const matchSchema = z.object({ utterance: utteranceSchema });
 

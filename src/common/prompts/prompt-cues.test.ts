@@ -57,6 +57,7 @@ describe("classifySessionRole", () => {
   it.each([
     ["write the code for the login form, then ask Cursor", "standalone_coder"],
     ["fix the bug in the tsx", "standalone_coder"],
+    ["Create a new website for my bakery", "standalone_coder"],
     ["fix the bug", "browser_operator"],
     ["ask Claude  Code to fix the login bug", "director"],
     ["ask Bob. Move the cursor", "browser_operator"],

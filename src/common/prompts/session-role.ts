@@ -20,7 +20,7 @@ const coderCue = phrasePattern(
   "edit (?:(?:the|this) )?(?:file|code|src)",
   "fix (?:(?:this|the) )?(?:bug|error) in (?:the )?(?:code|src|tsx?|py|js)",
   "refactor (?:the )?(?:code|file|component|service)",
-  "create (?:an?|new) (?:app|software|program|saas|website|script|component)",
+  "create (?:an?(?: new)?|new) (?:app|software|program|saas|website|script|component)",
   "compile_three_plans", "vyra[_-]?coder", "run_vyra_coder_milestone", "write_code_file", "apply_surgical_edit",
   "prisma schema", "database migration", "by yourself", "without zerudoravoz",
 );

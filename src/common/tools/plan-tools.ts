@@ -4,6 +4,7 @@ const content = ["markdown", "text", "prompt"];
 const operations = ["sections"];
 const checklistUpdates = ["checklist", "steps"];
 const question = ["query", "text", "content"];
+const contextFiles = ["files", "filePaths", "paths"];
 
 /** Plans, and the second opinions on them. Planning changes nothing but plans, so plan mode leaves it. */
 export const planToolFacts = {
@@ -31,13 +32,13 @@ export const planToolFacts = {
     example: { sourcePlanId: "plan_2", targetPlanId: "plan_1" }, guide: "takes one plan into another; both stay",
   },
   surgical_api_review: {
-    effect: "reads", reach: "services", worksOn: "plan", isLong: true, otherNames: { question }, needs: [["question"]],
+    effect: "reads", reach: "services", worksOn: "plan", isLong: true, otherNames: { question, contextFiles }, needs: [["question"]],
     example: { question: "What does this plan overlook?", contextFiles: ["prisma/schema.prisma"] },
     inShort: "asks a second model about the plan; costs money, so only when the owner wants a second opinion",
     guide: "asks a second model about the plan; costs money, so only when the owner wants a second opinion",
   },
   consult_web_ai: {
-    effect: "reads", reach: "services", isLong: true, otherNames: { question, siteName: ["provider", "url"] }, needs: [["question"]],
+    effect: "reads", reach: "services", isLong: true, otherNames: { question, contextFiles, siteName: ["provider", "url"] }, needs: [["question"]],
     example: { question: "What does this plan overlook?", siteName: "gemini", contextFiles: ["ARCHITECTURE.md"] },
     inShort: "asks Gemini, ChatGPT, Claude or another AI chat, with the owner's sign-in; only when he wants that",
     guide: "asks Gemini, ChatGPT, Claude, Perplexity, AI Studio, Grok or DeepSeek, with the owner's sign-in; only when he wants that. Any other AI chat you use as any page",

@@ -13,13 +13,18 @@ export function findEntryToChange(stored: readonly StoredEntry[], change: Partia
       && (!change.username || !entry.username || isSameText(entry.username, change.username)));
 }
 
-/** The entry that the query means, among those of the active company and those of none. */
+export function mayUseEntry(entry: Partial<VaultEntry>, companyEntityId: string): boolean {
+  const isTheirs = (companyName: string) => resolveCompanyWorkspaceIdentity({ companyName }).companyEntityId === companyEntityId;
+  return ["", companyEntityId].includes(companyOf(entry)) || (entry.sharedWith?.some(isTheirs) ?? false);
+}
+
+/** The entry that the query means, among those that the active company may use. */
 export function findRequestedEntry(stored: readonly StoredEntry[], request: CredentialRequest): StoredEntry | undefined {
   const query = request.query.trim();
   if (!query) return undefined;
   const company = activeCompany(request);
   const candidates = stored.filter(({ entry }) =>
-    ["", company].includes(companyOf(entry)) && !request.excludeEntryTypes?.includes(typeOf(entry)));
+    mayUseEntry(entry, company) && !request.excludeEntryTypes?.includes(typeOf(entry)));
 
   const namedBy: ((candidate: StoredEntry) => boolean)[] = [
     (candidate) => hasId(candidate, query),
@@ -47,7 +52,7 @@ function activeCompany(request: CredentialRequest): string {
 }
 
 /** "" for an entry that every company may use. */
-function companyOf({ companyName, projectName }: Partial<VaultEntry>): string {
+export function companyOf({ companyName, projectName }: Partial<VaultEntry>): string {
   const name = companyName?.trim() || projectName?.trim();
   return name ? resolveCompanyWorkspaceIdentity({ companyName: name }).companyEntityId : "";
 }

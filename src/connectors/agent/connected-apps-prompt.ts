@@ -19,7 +19,8 @@ export function buildConnectedAppsPromptBlock(mayHelp: (connector: AppConnector)
     const service = listAddonSchemas().find(({ addon_id: addon }) => addon === officialProviderId);
     const calls = service && describeCalls(service);
     const line = `- ${icon} **${name}** (\`provider: "${officialProviderId}"\`): AllowedScopes=[${scopes.join(", ")}]`;
-    return escapeOutsideText(calls ? `${line} | Actions=[${calls}]` : `${line} | only on its website: ${oauthPortalUrl ?? docsUrl}`);
+    const website = oauthPortalUrl || docsUrl;
+    return escapeOutsideText(calls ? `${line} | Actions=[${calls}]` : `${line} | only on its website${website && `: ${website}`}`);
   });
   return [
     `\n### 🔌 ACTIVE CONNECTED APPS & DYNAMIC MCP/API TOOLS (Workspace: ${workspaceId})`,

@@ -17,8 +17,8 @@ export function buildPluginBlueprintPrompt({ id, name, icon, oauthPortalUrl, doc
     ].join("\n");
   }
   return [
-    `🔌 MATCHED PLUGIN BLUEPRINT: ${icon} ${name} (Official Portal: ${portal})`,
-    `- Open Official Portal in Docked Browser: ${action({ tool: "navigate", url: portal })}`,
+    `🔌 MATCHED PLUGIN BLUEPRINT: ${icon} ${name}${portal && ` (Official Portal: ${portal})`}`,
+    portal ? `- Open Official Portal in Docked Browser: ${action({ tool: "navigate", url: portal })}` : "- Find its website, and open it in the docked browser.",
     `- Auto-Login from Encrypted Vault: ${action({ tool: "vault_auto_login", query: id })}`,
     `- Plugin Capabilities: ${escapeOutsideText(shortDescription)}`,
     `- Native Plugin Tools: ${defaultTools.join(", ")}${officialProviderId ? ` (or invoke via ${action({ tool: "call_official_api", provider: officialProviderId, endpoint: "/" })})` : ""}`,

@@ -7,7 +7,8 @@ import { plainName } from "../official-api/find-service-call.ts";
 /** A step whose tool is a call of a service, or named after one, as the call that it stands for; any other step as it is. */
 export function asServiceCall(action: AgentAction): AgentAction {
   const { tool } = action;
-  const connectors = buildConnectorCatalog();
+  // Two services can have a call of the same name, and only one be connected here.
+  const connectors = buildConnectorCatalog().toSorted((one, other) => Number(isConnectorConnected(other)) - Number(isConnectorConnected(one)));
   const connector = connectors.find(({ defaultTools, officialProviderId }) => officialProviderId !== undefined && defaultTools.includes(tool));
   // Connectors that the owner has made have a tool for each call.
   if (connector) return { ...(connector.tier === "custom_generated" && { action: tool }), ...action, provider: connector.officialProviderId, tool: "call_official_api" };

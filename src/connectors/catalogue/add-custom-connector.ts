@@ -1,10 +1,12 @@
 import { z } from "zod";
-import { BrandConfig } from "#settings/brand-config.ts";
+import { siteNamed } from "#common/net/address.ts";
+import { removeOwnAddon } from "#knowledge/addons/addon-registry.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { looksLikeApiDocument } from "../openapi/document.ts";
 import { compileAndRegisterOpenApiConnector, type OpenApiConnectorResult } from "../openapi/register-connector.ts";
 import { activeWorkspaceId } from "../official-api/workspace.ts";
-import { connectAppConnector, noKeyMarker } from "./connect-app.ts";
+import { connectAppConnector, disconnectAppConnector, noKeyMarker } from "./connect-app.ts";
 import { websiteTools } from "./curated-connectors.ts";
 import type { AppConnector } from "./connector-types.ts";
 import { customConnectors } from "./custom-connectors.ts";
@@ -12,7 +14,7 @@ import { usualScopes } from "./default-scopes.ts";
 
 export interface CustomConnectorRequest {
   appName: string;
-  /** An API document or its address, or that of what is written about the app. */
+  /** An API document or its address, or that of the app's website. */
   docsUrlOrSpec: string;
   category?: string;
   apiKeyOrToken?: string;
@@ -20,8 +22,6 @@ export interface CustomConnectorRequest {
 }
 
 export type CustomConnectorResult = { ok: true; connector: AppConnector; summary: string } | { ok: false; summary: string };
-
-const longestDocs = 60;
 
 const replySchema = z.object({
   shortDescription: z.string().min(1).optional().catch(undefined),
@@ -33,7 +33,7 @@ const replySchema = z.object({
 export async function generateCustomConnector(wanted: CustomConnectorRequest): Promise<CustomConnectorResult> {
   const { category = "field_service_crm", apiKeyOrToken = "", workspaceId = activeWorkspaceId() } = wanted;
   const name = wanted.appName.trim() || "Custom API Connector";
-  const docs = wanted.docsUrlOrSpec.trim();
+  const docs = withScheme(wanted.docsUrlOrSpec.trim());
   const id = `custom_${name.toLowerCase().replace(/[^a-z\d]+/g, "_").replace(/^_+|_+$/g, "").slice(0, 36)}`;
   const compiled = await compile(docs, { addonId: id, name, category, workspaceId });
   if (compiled && !compiled.ok && !compiled.isNoDocument) return { ok: false, summary: compiled.summary };
@@ -41,12 +41,13 @@ export async function generateCustomConnector(wanted: CustomConnectorRequest): P
   const answer = await askGateway("/v1/connectors/auto-generate", { body: { appName: name, docsUrlOrSpec: docs, category } });
   const { data: reply = {} } = replySchema.safeParse(answer.ok ? answer.body : {});
   const schema = compiled?.schema;
+  const address = /^https?:/i.test(docs) ? docs : (schema?.oauth_portal_url ?? "");
   const connector: AppConnector = {
     id, name, category, icon: reply.icon ?? "⚡", tier: "custom_generated", authType: "api_key",
     ...(schema && { officialProviderId: schema.addon_id }),
-    shortDescription: reply.shortDescription ?? schema?.description ?? `Auto-generated REST/Webhook connector for ${name} (${docs.slice(0, longestDocs)}).`,
+    shortDescription: reply.shortDescription ?? schema?.description ?? "Added by you.",
     secretLabel: `${name} API Key / Bearer Token`, placeholder: `Paste ${name} token or endpoint secret...`,
-    docsUrl: docs.startsWith("http") ? docs : (schema?.oauth_portal_url ?? BrandConfig.activeCloudGatewayUrl),
+    docsUrl: address, ...(!schema && address && { oauthPortalUrl: address }),
     // Without a document, nothing stands behind any other tool.
     defaultTools: schema?.endpointsJson.map((endpoint) => endpoint.id) ?? websiteTools,
     scopes: usualScopes,
@@ -63,7 +64,14 @@ async function compile(docs: string, about: { addonId: string; name: string; cat
   return /^https:/i.test(docs) ? compileAndRegisterOpenApiConnector({ ...about, openApiSpecUrl: docs }) : null;
 }
 
-/** The agent forgets its calls with it, once its key is gone. */
-export function removeCustomConnector(id: string): void {
-  customConnectors.update((others) => others.filter((other) => other.id !== id));
+/** "buildertrend.com" is an address, too. */
+function withScheme(docs: string): string {
+  return /^[\w-]+(?:\.[\w-]+)+(?:\/\S*)?$/.test(docs) && siteNamed(docs) ? `https://${docs}` : docs;
+}
+
+/** It is gone for every company, and so are its keys. */
+export async function removeCustomConnector(connector: AppConnector): Promise<void> {
+  for (const workspaceId of ["default", ...projectHub.getState().projects.map(({ id }) => id)]) await disconnectAppConnector(connector, workspaceId);
+  customConnectors.update((others) => others.filter(({ id }) => id !== connector.id));
+  removeOwnAddon(connector.officialProviderId);
 }

@@ -1,4 +1,5 @@
 import { credentialIdOf, normalizeWorkspaceId } from "#common/connectors/credential-id.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { credentialVault } from "#platform/vault/credential-vault.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { hasSchemaApiCredential, removeOfficialApiKey, saveOfficialApiKey } from "../official-api/credentials.ts";
@@ -29,10 +30,11 @@ export async function connectAppConnector(connector: AppConnector, key: string, 
     const saved = await saveOfficialApiKey(workspaceId, officialProviderId, secret);
     if (!saved.ok) return saved;
   } else if (secret) {
-    await credentialVault().vaultSave({
+    const lost = await credentialVault().vaultSave({
       id: credentialIdOf(workspaceId, id), siteName: `App Connector — ${name} (${workspaceId})`, url: docsUrl, username: workspaceId, password: secret,
       entryType: "api_key", companyName: companyOfWorkspace(workspaceId),
-    }).catch(() => []);
+    }).then(() => "", reasonOf);
+    if (lost) return { ok: false, message: `The key couldn't be saved: ${lost}` };
   }
   setConnected(connector, true, workspaceId);
   void askGateway("/v1/connectors/sync", {

@@ -6,6 +6,7 @@ it.each([
   ["make a square table", "", undefined],
   ["Housecall jobs", "", "housecall_pro"],
   ["Housecall jobs", "https://tea.test", undefined],
+  ["write to ana@stripe.com", "", undefined],
   ["next page", "https://app.getjobber.com/clients", "jobber"],
   ["next page", "https://ads.google.com/home", "google_ads_lsa"],
   ["next page", "https://docs.google.com/document", undefined],

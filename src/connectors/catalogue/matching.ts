@@ -1,3 +1,4 @@
+import { mailAddress } from "#common/text/mail-address.ts";
 import type { AppConnector } from "./connector-types.ts";
 import { buildConnectorCatalog } from "./connector-catalog.ts";
 
@@ -22,7 +23,7 @@ const signs = new WeakMap<AppConnector, Signs>();
 
 /** The connector that a prompt or a page is about: the first that fits. */
 export function findConnectorForTextOrUrl(prompt: string, address = ""): AppConnector | null {
-  const text = prompt.toLowerCase();
+  const text = prompt.replace(mailAddress, " ").toLowerCase();
   if (!text && !address) return null;
   const host = /^https?:\/\//i.test(address) ? hostOf(address).replace(/^(?:www|m|web|mobile|secure|app)\./, "") : "";
   return buildConnectorCatalog().find((connector) => {

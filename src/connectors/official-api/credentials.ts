@@ -72,7 +72,7 @@ export async function removeOfficialApiKey(workspace: string, providerId: string
   await credentialVault().vaultDelete({ id }).catch(() => []);
   const project = projectOfWorkspace(workspace);
   const connected = project?.companyStack?.connectedApiProviders;
-  if (project && connected) await projectHub.updateCompanyStackConfig(project.id, { connectedApiProviders: connected.filter((known) => known !== providerId) });
+  if (project && connected?.includes(providerId)) await projectHub.updateCompanyStackConfig(project.id, { connectedApiProviders: connected.filter((known) => known !== providerId) });
 }
 
 /** Keys go only to where the service's calls go: the vault compares with this. */

@@ -18,12 +18,20 @@ const moneyMoving = [
 const payingCall = /\b(?:pay|payments?|payrolls?|pay runs?|charges?|purchases?)\b/i;
 const internalAddress = /169\.254\.169\.254|metadata\.google\.internal|100\.100\.100\.200|localhost:\d|127\.0\.0\.1:\d|0\.0\.0\.0/i;
 
+/** Names of calls write words together. */
+function inWords(text: string): string {
+  return text.replace(/([a-z])([A-Z])/g, "$1 $2").replace(/[_/-]+/g, " ");
+}
+
+/** Whether the name or the path of a call says that it pays. */
+export function namesPayment(call: string): boolean {
+  return payingCall.test(inWords(call));
+}
+
 /** Keeps calls of services from moving money without the owner, and from reaching into the network here. */
 export function checkDisbursementAndSsrfGuard({ provider, action = "", endpoint = "", payload = {}, confirmedByHuman }: OfficialApiGuardRequest): GuardAnswer {
-  // Names of calls write words together.
-  const inWords = (text: string) => text.replace(/([a-z])([A-Z])/g, "$1 $2").replace(/[_/-]+/g, " ");
   const text = inWords(`${provider} ${action} ${endpoint} ${JSON.stringify(payload)}`);
-  const movesMoney = payingCall.test(inWords(`${action} ${endpoint}`)) || moneyMoving.some((pattern) => pattern.test(text));
+  const movesMoney = namesPayment(`${action} ${endpoint}`) || moneyMoving.some((pattern) => pattern.test(text));
   if (confirmedByHuman !== true && movesMoney) {
     return {
       blocked: true,

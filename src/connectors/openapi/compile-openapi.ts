@@ -3,6 +3,7 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { AddonEndpoint, AddonSchema } from "#knowledge/addons/addon-types.ts";
+import { namesPayment } from "../official-api/request-guard.ts";
 import { detectAuthMode, type AuthMode } from "./auth-mode.ts";
 import { nodeIn, textIn, type DocumentNode } from "./document.ts";
 import { describeBody, findSecretPaths, requiredInQuery } from "./schema-fields.ts";
@@ -27,8 +28,8 @@ const methods = ["get", "post", "put", "patch", "delete"];
 const usualEndpoints = 12;
 const mostEndpoints = 25;
 const usefulWord = /\b(?:key|token|domain|project|zone|widget|webhook|account|user|service|invoice|customer|order|repo|issue)\b/i;
-/** Operations that send money. "/refunds" and "createTransfer" are such words, too. */
-const movesMoney = /refund|payout|disburse|transfer|withdraw|payroll|send[ _-]?money|wire[ _-]?(?:out|transfer)|\bcharges?\b|\bpayments?\b/i;
+/** "/refunds" and "createTransfer" are such words, too. */
+const aboutMoney = /refund|payout|disburse|transfer|withdraw|payroll|send[ _-]?money|wire[ _-]?(?:out|transfer)|\bcharges?\b|\bpayments?\b/i;
 
 const scoreOfMethod: Readonly<Record<string, number>> = { GET: 20, POST: 12, PATCH: 10, PUT: 4, DELETE: 4 };
 
@@ -57,7 +58,7 @@ export function compileOpenApiToAddonSchema(given: unknown, options: CompileOpti
   if ("error" in server) return fail(server.error);
 
   const operations = listOperations(paths);
-  const safe = operations.filter((operation) => operation.method === "GET" || !movesMoney.test(textOf(operation)));
+  const safe = operations.filter((operation) => operation.method === "GET" || !movesMoney(operation));
   const skipped = operations.length - safe.length;
   const limit = Math.min(mostEndpoints, Math.max(1, Math.trunc(options.maxEndpoints ?? usualEndpoints)));
   const auth = detectAuthMode(document);
@@ -71,8 +72,14 @@ function listOperations(paths: DocumentNode): Operation[] {
   return Object.entries(paths).flatMap(([path, item]) => (isRecord(item) ? Object.entries(item) : []).flatMap(([method, node]) => {
     if (!methods.includes(method.toLowerCase()) || !isRecord(node)) return [];
     const summary = oneLine(textIn(node, "summary") || textIn(node, "description"));
-    return [{ method: method.toUpperCase() as AddonEndpoint["method"], path, id: textIn(node, "operationId"), summary, node }];
+    // What all operations of a path take stands beside them.
+    const parameters = [item, node].flatMap((holder) => (isRecord(holder) && Array.isArray(holder["parameters"]) ? holder["parameters"] : []));
+    return [{ method: method.toUpperCase() as AddonEndpoint["method"], path, id: textIn(node, "operationId"), summary, node: { ...node, parameters } }];
   }));
+}
+
+function movesMoney(operation: Operation): boolean {
+  return namesPayment(`${operation.path} ${operation.id}`) || aboutMoney.test(textOf(operation));
 }
 
 function textOf({ path, id, summary }: Operation): string {

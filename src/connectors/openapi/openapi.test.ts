@@ -17,7 +17,8 @@ it.each([
   ["a server in the local network", documentWith({ servers: [{ url: "https://printer.local" }] }), 'private/internal OpenAPI host "printer.local"'],
   ["a private address", documentWith({ servers: [{ url: "https://10.0.0.1/api" }] }), "private/internal"],
   ["no server", documentWith({ servers: [] }), "does not declare"],
-  ["only what moves money", documentWith({ paths: { "/payouts": { post: {} } } }), "No safe executable"],
+  ["a server whose name isn't complete", documentWith({ servers: [{ url: "https://{shop}.tea.test" }] }), "Invalid OpenAPI server URL"],
+  ["only what moves money", documentWith({ paths: { "/payouts": { post: {} }, "/do": { post: { operationId: "createPayment" }, put: { operationId: "payment_create" } }, "/bills/{id}/pay": { post: {} } } }), "No safe executable"],
 ])("refuses a document with %s", (_case, document, error) => {
   expect(compile(document)).toContain(error);
 });
@@ -30,12 +31,12 @@ it("finds server, key, fields and secrets, and names each call once", () => {
     paths: {
       "/items": { get }, "/items/": { get }, "/items//": { get },
       "/keys/{id}": { post: { operationId: "make key!", parameters: [{ in: "body", schema: { $ref: "#/definitions/Key", required: ["id"] } }], responses: { 200: { schema: { type: "array", items: { $ref: "#/definitions/Key" } } } } } },
-      "/refunds": { post: {}, get: { parameters: [{ in: "query", name: "since", required: true }, { in: "query", name: "limit" }] } },
+      "/refunds": { post: {}, parameters: [{ in: "query", name: "shop", required: true }], get: { parameters: [{ in: "query", name: "since", required: true }, { in: "query", name: "limit" }] } },
     },
   });
   if (typeof endpoints === "string") throw new Error(endpoints);
   expect(endpoints.map(({ id }) => id).toSorted()).toEqual(["get_items", "get_items_2", "get_items_2_3", "get_refunds", "post_keys_by_id"]);
-  expect(endpoints.find(({ id }) => id === "get_refunds")?.pathTemplate).toBe("/v2/refunds?since={since}");
+  expect(endpoints.find(({ id }) => id === "get_refunds")?.pathTemplate).toBe("/v2/refunds?shop={shop}&since={since}");
   expect(endpoints.find(({ method }) => method === "POST")).toMatchObject({
     baseUrl: "https://api.tea.test", pathTemplate: "/v2/keys/{id}", authHeaderMode: "query_key", authHeaderName: "api_key", responseSecretPaths: ["clientSecret"],
     bodySchema: { id: "string?", clientSecret: "string?" }, mutating: true,

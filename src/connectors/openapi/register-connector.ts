@@ -1,7 +1,7 @@
 import { detectInjectionSignals } from "#common/guards/injection-signals.ts";
 import { hostOf } from "#common/net/address.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { listAddonSchemas, mergeAddonSchemas } from "#knowledge/addons/addon-registry.ts";
+import { addOwnAddon, listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import type { AddonSchema } from "#knowledge/addons/addon-types.ts";
 import { request } from "#platform/http/request.ts";
 import { saveOfficialApiKey } from "../official-api/credentials.ts";
@@ -46,7 +46,7 @@ export async function compileAndRegisterOpenApiConnector(wanted: OpenApiConnecto
   const schema = asOwnService(compiled.schema);
   // The model reads its names and descriptions.
   if (detectInjectionSignals(JSON.stringify(schema)).length > 0) return fail("The document holds text that tries to steer the agent. It isn't used.");
-  mergeAddonSchemas([schema]);
+  addOwnAddon(schema);
   const saved = apiSecret.trim() ? await saveOfficialApiKey(workspaceId, schema.addon_id, apiSecret) : null;
   return {
     ok: true, schema, endpointCount: compiled.endpointCount, vaultSaved: saved?.ok ?? false,
@@ -68,7 +68,12 @@ async function download(address: string): Promise<{ document: unknown; origin: s
   if (!url) return { error: `Invalid OpenAPI spec URL: "${address}".` };
   if (url.protocol !== "https:" || isPrivateServer(hostOf(url).toLowerCase())) return { error: `Blocked unsafe OpenAPI spec URL "${address}" (HTTPS public hosts only).` };
   const answer = await request(url.href, { headers: { Accept: "application/json" }, via: "host", firstByteMs: patienceMs, silenceMs: patienceMs });
-  if (!answer.ok && answer.reason === "status") return { error: `Failed to fetch OpenAPI spec (HTTP ${answer.response.status}) from "${address}".` };
+  // Many websites refuse whatever is no browser.
+  const mayBeWebsite = !/openapi|swagger|\.(?:json|ya?ml)\b/i.test(url.pathname);
+  if (!answer.ok && answer.reason === "status") {
+    const { status } = answer.response;
+    return { error: `Failed to fetch OpenAPI spec (HTTP ${status}) from "${address}".`, isNoDocument: mayBeWebsite && status !== 404 };
+  }
   if (!answer.ok) return { error: `Could not download OpenAPI JSON from "${address}": ${answer.error}` };
   let text = "";
   try {

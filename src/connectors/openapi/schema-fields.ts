@@ -48,10 +48,10 @@ export function findSecretPaths(document: DocumentNode, operation: DocumentNode)
 
 export function requiredInQuery(document: DocumentNode, operation: DocumentNode): string[] {
   const parameters = Array.isArray(operation["parameters"]) ? operation["parameters"].map((parameter) => followReferences(document, parameter, 4)) : [];
-  return parameters.flatMap((parameter) => {
+  return [...new Set(parameters.flatMap((parameter) => {
     const name = textIn(parameter, "name");
     return isRecord(parameter) && parameter["in"] === "query" && parameter["required"] === true && /^[\w.-]+$/.test(name) ? [name] : [];
-  });
+  }))];
 }
 
 /** The fields that an operation takes, with their types; "?" stands after those that may be missing. */

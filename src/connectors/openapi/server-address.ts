@@ -21,7 +21,8 @@ export function findServerAddress(document: DocumentNode, fallbackOrigin = ""): 
   if (!address) return { error: "OpenAPI spec does not declare an HTTPS server/host URL." };
   const full = address.startsWith("/") && fallbackOrigin ? (URL.parse(address, fallbackOrigin)?.href ?? address) : address;
   const url = URL.parse(full);
-  if (!url) return { error: `Invalid OpenAPI server URL "${full}".` };
+  // A variable without a value would stay in the name.
+  if (!url || /[{}]|%7b/i.test(url.host)) return { error: `Invalid OpenAPI server URL "${full}".` };
   if (url.protocol !== "https:") return { error: `Refused non-HTTPS OpenAPI server URL "${full}".` };
   const host = hostOf(url).toLowerCase();
   if (isPrivateServer(host)) return { error: `SSRF Guard blocked private/internal OpenAPI host "${host}".` };

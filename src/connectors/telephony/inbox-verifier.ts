@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { pause } from "#common/pause.ts";
 import { toPageScript, type PageScriptAnswer } from "#platform/page-script/to-page-script.ts";
 import { readMailPage } from "./mail-page-script.ts";
 
@@ -31,7 +32,7 @@ export async function autoVerifyCompanyInbox(
   };
   let result = await read();
   if (!result?.link && !result?.code) {
-    if (result?.clicked) await new Promise((resolve) => setTimeout(resolve, openingMs));
+    if (result?.clicked) await pause(openingMs);
     result = await read();
   }
   const receivedMinutesAgo = result?.ageMinutes ?? 1;

@@ -1,7 +1,13 @@
 /** Runs in the page of an inbox: looks for what a sender has written there, and opens his newest mail. */
 export function readMailPage(domain: string, maxAgeMinutes: number) {
-  const text = document.body.innerText;
   const label = domain.split(".")[0] ?? domain;
+  const rows = [...document.querySelectorAll<HTMLElement>("tr.zA, [role=row], [data-message-id]")].slice(0, 15).map((row) => {
+    const text = row.innerText;
+    const ageMinutes = Number(/(\d+)\s*min/i.exec(text)?.[1] ?? 1);
+    return { row, text, ageMinutes, isMeant: text.toLowerCase().includes(label) && ageMinutes <= maxAgeMinutes };
+  });
+  // The codes of others stand in the same list.
+  const text = rows.reduce((rest, other) => (other.isMeant || !other.text.trim() ? rest : rest.replace(other.text.trim(), () => " ")), document.body.innerText);
   const links = [...document.querySelectorAll<HTMLAnchorElement>("a[href]")].filter(({ href, innerText }) =>
     href.toLowerCase().includes(domain) && /verify|confirm|activate|token|auth|magic|code/i.test(`${href} ${innerText}`));
   // Others have the sender's name in their address, too, and may stand before his own.
@@ -10,13 +16,8 @@ export function readMailPage(domain: string, maxAgeMinutes: number) {
   const named = /\b(?:verification|confirmation|security|login|one-time|otp|code)\b\D{1,35}(\d{6})\b/i.exec(text)?.[1];
   const code = isOfSender ? (named ?? /\b\d{6}\b/.exec(text)?.[0] ?? null) : null;
 
-  const rows = [...document.querySelectorAll<HTMLElement>("tr.zA, [role=row], [data-message-id]")].slice(0, 15);
-  for (const row of rows) {
-    if (!row.innerText.toLowerCase().includes(label)) continue;
-    const ageMinutes = Number(/(\d+)\s*min/i.exec(row.innerText)?.[1] ?? 1);
-    if (ageMinutes > maxAgeMinutes) continue;
-    row.click();
-    return { found: true, clicked: true, preview: row.innerText.slice(0, 160), ageMinutes, code, link };
-  }
-  return { found: link !== null || code !== null, clicked: false, ageMinutes: 1, code, link };
+  const found = rows.find(({ isMeant }) => isMeant);
+  if (!found) return { found: link !== null || code !== null, clicked: false, ageMinutes: 1, code, link };
+  found.row.click();
+  return { found: true, clicked: true, preview: found.text.slice(0, 160), ageMinutes: found.ageMinutes, code, link };
 }

@@ -17,7 +17,7 @@ export interface OutreachComplianceRequest {
 
 type Decision = { allowed: true } | { allowed: false; reason: string };
 
-const bulkWords = /\b(?:bulk\s*sms|mass\s*text|cold\s*call\s*list|csv\s*blast|robocall\s*list|auto[ -]?dialer\s*loop|blast\s+\d+\s+leads)\b/i;
+const bulkWords = /\b(?:bulk\s*sms|mass\s*text|cold\s*call\s*list|csv\s*blast|robocall\s*list|auto[ -]?dialer\s*loop|blast\s+\d[\d,.]*\s+leads)\b/i;
 
 /** Keeps calls and text messages within what the law of the United States allows. */
 export function checkTcpaOutreachCompliance(request: OutreachComplianceRequest): Decision {

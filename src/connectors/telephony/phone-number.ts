@@ -1,7 +1,8 @@
 /** With its country in front, as "+19185550199"; "" for text that is no phone number. Ten digits are taken for a North American one. */
 export function normalizePhone(text: string): string {
-  const trimmed = text.trim();
-  if (!/^\+?[\d\s().-]+$/.test(trimmed)) return "";
+  // Address books add marks that nobody sees, and services say what the number is for.
+  const trimmed = text.replace(/\p{Cf}/gu, "").trim().replace(/^(?:tel|sms|whatsapp):/i, "").replace(/^00(?=[1-9])/, "+");
+  if (!/^\+?[\d\s()./\p{Pd}]+$/u.test(trimmed)) return "";
   const digits = trimmed.replace(/\D/g, "");
   if (trimmed.startsWith("+")) return digits.length >= 8 && digits.length <= 15 ? `+${digits}` : "";
   if (digits.length === 10) return `+1${digits}`;

@@ -3,11 +3,12 @@ import { fetchCloudInboxEvents, type ReceptionistEvent } from "./cloud-reception
 import { recordSmsOptOut } from "./optout-ledger.ts";
 import { heardEvents, type HeardEvent } from "./receptionists.ts";
 
+/** Of each company: where those of one pushed out another's, these would be heard again and again. */
 const mostKept = 200;
 /** Clocks differ, and a call is written down only after it has ended. */
 const lookBackMs = 15 * 60_000;
-/** The whole message, as carriers have it: somebody who writes of a bus stop still wants his answer. */
-const stopWords = /^\W*(?:stop|stop ?all|unsubscribe|cancel|end|quit|opt[ -]?out)\W*$/i;
+/** The whole message, as carriers have it, or with a "please": somebody who writes of a bus stop still wants his answer. */
+const stopWords = /^\W*(?:please\W+)?(?:stop|stop ?all|stop (?:texting|messaging)(?: me)?|unsubscribe(?: me)?|cancel|end|quit|revoke|opt[ -]?out)(?:\W+(?:please|thanks|thank you))?\W*$/i;
 
 /** Reads what callers have said since the last time, each once. Whoever has written STOP gets no more texts. */
 export async function readInbox(companyId: string): Promise<HeardEvent[]> {
@@ -17,13 +18,20 @@ export async function readInbox(companyId: string): Promise<HeardEvent[]> {
   const news = heard.filter(({ id }, index) => !known.some((event) => event.id === id) && heard.findIndex((event) => event.id === id) === index);
   if (news.length === 0) return [];
   // Written down first: what follows must not happen twice.
-  heardEvents.update((events) => [...news, ...events].toSorted((one, other) => other.at - one.at).slice(0, mostKept));
+  heardEvents.update((events) => {
+    const isOwn = (event: HeardEvent) => event.companyId === companyId;
+    return [...newestFirst([...news, ...events.filter(isOwn)]).slice(0, mostKept), ...events.filter((event) => !isOwn(event))];
+  });
   for (const { kind, text, from } of news) if (kind === "text" && stopWords.test(text)) recordSmsOptOut(companyId, from);
   return news;
 }
 
+function newestFirst(events: readonly HeardEvent[]): HeardEvent[] {
+  return events.toSorted((one, other) => other.at - one.at);
+}
+
 function asHeard({ id, type = "", from = "", text = "", urgent = false, at }: ReceptionistEvent, companyId: string): HeardEvent {
   return {
-    id: id ?? checksumOf([type, from, text, at].join("\n")), companyId, kind: /sms|text|message/i.test(type) ? "text" : "call", from, text, at: at ?? Date.now(), isUrgent: urgent,
+    id: id ?? checksumOf([type, from, text, at].join("\n")), companyId, kind: /sms|text|message/i.test(type) ? "text" : "call", from, text, at: at ?? Date.now(), isUrgent: urgent, isSeen: false,
   };
 }

@@ -23,9 +23,15 @@ export function changeReceptionist(companyId: string, change: Partial<Receptioni
 
 const heardEventSchema = z.object({
   id: z.string(), companyId: z.string(), kind: z.enum(["call", "text"]).catch("call"), from: text, text, at: z.number(), isUrgent: z.boolean().catch(false),
+  /** The owner has read that it was urgent. */
+  isSeen: z.boolean().catch(false),
 });
 /** What somebody has said to the receptionist, or written. */
 export type HeardEvent = z.infer<typeof heardEventSchema>;
 
 /** Newest first. */
 export const heardEvents = storedRecord<readonly HeardEvent[]>({ key: "daravor_receptionist_inbox_v1", schema: entriesOf(heardEventSchema), initial: [] });
+
+export function noteUrgentCallersSeen(): void {
+  heardEvents.update((events) => events.map((event) => (event.isUrgent ? { ...event, isSeen: true } : event)));
+}

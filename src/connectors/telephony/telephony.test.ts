@@ -3,6 +3,7 @@ import { afterEach, expect, it, vi } from "vitest";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { readMailPage } from "./mail-page-script.ts";
 import { normalizePhone } from "./phone-number.ts";
+import { readInbox } from "./read-inbox.ts";
 import { receptionistTelephony as phone } from "./receptionist-telephony.ts";
 
 vi.mock("#settings/ask-gateway.ts", () => ({ askGateway: vi.fn(async () => ({ ok: false, error: "not connected" })), gatewayUser: () => "guest@guest.invalid" }));
@@ -18,6 +19,7 @@ it.each<[string, Partial<typeof outreach>, string | undefined]>([
   ["two people at once", { recipients: ["9185550100", "9185550101"] }, "Bulk CSV"],
   ["nobody", { recipients: [] }, undefined],
   ["a blast by its notes", { rawPromptOrNotes: "blast 500 leads" }, "Bulk CSV"],
+  ["a blast with a comma", { rawPromptOrNotes: "blast 1,000 leads" }, "Bulk CSV"],
   ["notes that only sound like one", { rawPromptOrNotes: "stop blasting 500 leads" }, undefined],
   ["a call without consent", { isOutboundAiCall: true }, "Outbound AI Voice Consent"],
   ["an advertisement with consent to a call alone", { isOutboundAiCall: true, hasPriorExpressConsent: true, isMarketingSms: true }, "Marketing SMS Gate"],
@@ -42,6 +44,20 @@ it("never again writes to who has answered STOP, but answers him", () => {
   expect(localStorage.getItem("unreadable:daravor_sms_optout_ledger_v1_cups")).toContain("+19185550102");
 });
 
+it("hears each caller once, also where another company has many", async () => {
+  const at = Date.now();
+  const inboxes = {
+    quiet: [{ id: "q1", type: "sms", from: "9185550105", text: "Stop texting me, please!", at: at - 9e7 }, { id: "q2", type: "sms", from: "9185550106", text: "Where is the bus stop?", at: at - 9e7 }],
+    busy: Array.from({ length: 250 }, (_, index) => ({ id: `b${index}`, type: "call", text: "Hi", at: at - index })),
+  };
+  vi.mocked(askGateway).mockImplementation(async (path) => ({ ok: true, status: 200, body: { events: path.includes("=quiet&") ? inboxes.quiet : inboxes.busy } }));
+  expect(await readInbox("quiet")).toHaveLength(2);
+  expect(await readInbox("busy")).toHaveLength(250);
+  expect(await readInbox("quiet")).toEqual([]);
+  expect(["9185550105", "9185550106"].map((number) => phone.isPhoneOptedOutOfSms("quiet", number))).toEqual([true, false]);
+  vi.mocked(askGateway).mockImplementation(async () => ({ ok: false, error: "not connected" }));
+});
+
 it("keeps the greeting that the law asks for until the owner answers for another one", async () => {
   const change = { safeHarborEnabled: false, waiverAccepted: false, outboundConsentAttested: false, customGreetingOverride: "Hi" };
   expect(await phone.setSafeHarborReceptionistConfig("tea", change)).toMatchObject({ ok: false });
@@ -52,7 +68,8 @@ it("keeps the greeting that the law asks for until the owner answers for another
 });
 
 it.each([
-  ["9185550100", "+19185550100"], ["1 (918) 555-0100", "+19185550100"], ["+44 20 7946 0958", "+442079460958"], ["555-0100", ""], ["tomorrow at 10", ""],
+  ["9185550100", "+19185550100"], ["1 (918) 555-0100", "+19185550100"], ["+44 20 7946 0958", "+442079460958"], ["555-0100", ""],
+  ["\u202d+1 (918) 555\u20110100\u202c", "+19185550100"], ["whatsapp:+19185550100", "+19185550100"], ["0044 20 7946 0958", "+442079460958"], ["tomorrow at 10", ""],
 ])("reads the number %s", (text, number) => expect(normalizePhone(text)).toBe(number));
 
 it("opens only links of the provider itself", async () => {
@@ -76,4 +93,7 @@ it("finds the sender's newest mail, his code and his own link in an inbox", () =
   const links = ["https://share.test/?confirm=telnyx.com", "https://portal.telnyx.com/verify"].map((href) => `<a href="${href}">Open</a>`).join(" ");
   expect(show(`<p>Order 111111. Your verification code is 246810.</p>${links}`)).toMatchObject({ found: true, clicked: false, code: "246810", link: "https://portal.telnyx.com/verify" });
   expect(show("<p>Your verification code is 246810.</p>")).toMatchObject({ found: false, code: null });
+  // The code of another service, or an old one, stands above his.
+  const withCodes = ["Stripe: your login code is 111111, 1 min ago", "Telnyx: code 222222, telnyx.com, 40 min ago", "Telnyx: code 333333, telnyx.com, 2 min ago"];
+  expect(show(`<table>${withCodes.map((text) => `<tr class="zA"><td>${text}</td></tr>`).join("")}</table>`)).toMatchObject({ code: "333333", ageMinutes: 2 });
 });

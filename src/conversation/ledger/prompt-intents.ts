@@ -1,4 +1,5 @@
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { extractCancelledDomains, inferDomainScope } from "./domain-scope.ts";
 
 const stopWord = /^(?:\/stop|stop|halt|abort|cancel|kill|freeze|pause|enough|quit)[.!?]*$/i;
@@ -60,13 +61,28 @@ export function isAnswer(prompt: string, reply = ""): boolean {
   if (words.length === 0) return false;
   if (text.includes("?")) return words.length <= mostUrgingWords && words.every((word) => urgingWords.has(word));
   if (words.length <= mostAnsweringWords && words.every((word) => answeringWords.has(word))) return true;
-  const lastParagraph = reply.trimEnd().split(/\n\s*\n/).at(-1) ?? "";
-  return /[?？؟]/.test(lastParagraph) && text.length < shortestTask && mayAnswer(text);
+  return /[?？؟]/.test(lastParagraphOf(reply)) && text.length < shortestTask && mayAnswer(text);
+}
+
+/** There, a reply asks what it wants to know. */
+export function lastParagraphOf(reply: string): string {
+  return reply.trimEnd().split(/\n\s*\n/).at(-1) ?? "";
 }
 
 /** Whether what follows a question can be its answer: nothing in it asks for something else. */
-export function mayAnswer(prompt: string): boolean {
+function mayAnswer(prompt: string): boolean {
   return !prompt.includes("?") && !beginsTask(prompt) && !isStopOrPivotPrompt(prompt);
+}
+
+const refersBack = phrasePattern("it", "them", "that", "those", "these", "both", "(?:first|second|third|last|other) one");
+const questionWords = new Set("what which when where whom whose does have shall should will would could want your this that with from there please".split(" "));
+
+/** Whether a prompt has to do with what the agent waits to hear. "Send it to Bob" can answer that; "What is the time?" leaves the question open. */
+export function concernsQuestion(prompt: string, question: string): boolean {
+  if (isStopOrPivotPrompt(prompt)) return false;
+  if (mayAnswer(prompt) || (!prompt.includes("?") && refersBack.test(prompt))) return true;
+  const asked = new Set(wordsIn(question));
+  return wordsIn(prompt).some((word) => word.length > 3 && !questionWords.has(word) && asked.has(word));
 }
 
 export function isStopWord(prompt: string): boolean {

@@ -1,15 +1,13 @@
-import { getDomain, getDomainWithoutSuffix } from "tldts";
+import { getDomain } from "tldts";
 import { hostOf, isIpAddress, parseWebAddress } from "#common/net/address.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
+import { mailAddress } from "#common/text/mail-address.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { knownServiceDomains } from "#settings/known-services.ts";
 
 export const mostLeaseOrigins = 8;
 
-const emailAddress = /(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)*/g;
 const bareDomain = /(?<![\w.-])(?:[a-z0-9-]+\.)+(?:com|io|net|org|app|co|ai|dev)(?![\w-]|\.\w)/gi;
-/** With its path, up to the next blank. */
-const wholeAddress = /(?<![\w.-])(?:[a-z0-9-]+\.)+[a-z]{2,}(?![\w-])[^\s"'<>)\]]*/gi;
 
 /**
  * The one form in which a lease names sites: the part of a host that one owner holds, or this machine.
@@ -34,27 +32,18 @@ export function originKeysOf(addresses: readonly string[]): string[] {
 
 /** Sites that a text names without "https://", such as "lowes.com". */
 export function bareDomainsIn(text: string): string[] {
-  return text.replace(emailAddress, " ").match(bareDomain) ?? [];
-}
-
-/**
- * Services that a text calls by their names. Neither the path of an address nor a host's customers name one:
- * "news.test/why-stripe-failed", "ana.github.io".
- */
-function servicesNamedIn(text: string): string[] {
-  const names = text.replace(emailAddress, " ").replace(wholeAddress, (address) => getDomainWithoutSuffix(address, { allowPrivateDomains: true }) ?? " ");
-  return knownServiceDomains(names);
+  return text.replace(mailAddress, " ").match(bareDomain) ?? [];
 }
 
 /** The sites that a task is about, for a lease that the owner grants without naming any. */
 export function inferLeaseOriginsFromText(text: string, currentUrl = ""): string[] {
   const openPage = /^\s*https?:/i.test(currentUrl) ? [currentUrl] : [];
-  return originKeysOf([...webAddressesIn(text), ...servicesNamedIn(text), ...bareDomainsIn(text), ...openPage]);
+  return originKeysOf([...webAddressesIn(text), ...knownServiceDomains(text), ...bareDomainsIn(text), ...openPage]);
 }
 
 /** Whether a text names the site of an address, by its domain or as a service that everybody knows. An e-mail address names none. */
 export function namesSite(text: string, address: string): boolean {
   const site = originKeyOf(address);
-  const named = text.replace(emailAddress, " ");
-  return site !== "" && (servicesNamedIn(text).includes(site) || new RegExp(`(?<![\\w-])${escapePattern(site)}(?![\\w-]|\\.\\w)`, "i").test(named));
+  const named = text.replace(mailAddress, " ");
+  return site !== "" && (knownServiceDomains(text).includes(site) || new RegExp(`(?<![\\w-])${escapePattern(site)}(?![\\w-]|\\.\\w)`, "i").test(named));
 }

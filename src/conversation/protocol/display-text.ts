@@ -1,9 +1,9 @@
+import {
+  focusTag, planTag, speechTag, stepsTag, takeClosedBlocks, takeOpenBlock, withoutBlocks,
+} from "#common/text/tagged-blocks.ts";
 import { uncover } from "./covered-text.ts";
 import { findFencedActions, type IsFromOutside } from "./fenced-actions.ts";
 import { readReply } from "./read-reply.ts";
-import {
-  focusTag, planTag, speechTag, stepsTag, takeClosedBlocks, takeOpenBlock, withoutBlocks,
-} from "./tagged-blocks.ts";
 
 const planOpening = /<vyra_plan/i;
 const toolKey = /"(?:tool|action|name)"\s*:\s*"/;

@@ -1,10 +1,10 @@
+import { findFrom } from "#common/text/tagged-blocks.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { ownNameOfTool } from "#common/tools/names-elsewhere.ts";
 import { speaksOfOwnStep } from "./announced-step.ts";
 import { uncover } from "./covered-text.ts";
 import { endOfValues, wholeObjects } from "./json-spans.ts";
 import { withDoubleQuotes } from "./repair-json.ts";
-import { findFrom } from "./tagged-blocks.ts";
 
 // In code, the "<" of a tag is covered.
 const fenceOpening = /```(?:(?:json)?\s*(?=[{[])|\w*\s*(?=\u{FDD0}vyra_action\b))/giu;

@@ -1,3 +1,5 @@
+import { outsideTag } from "#common/guards/outside-data.ts";
+
 const kinds = "tool|function|action|command|step|execution|script|browser|page|search|api|simulated|virtual screen";
 const inventions = new RegExp(
   `^[ \\t>*_#~\`-]*(?:${[
@@ -8,7 +10,7 @@ const inventions = new RegExp(
     `\\[?(?:(?:${kinds})[ _-]+)?(?:observation|(?:${kinds})[ _-]+(?:results?|outputs?|responses?))\\b[^\\n:\\]]{0,40}[\\]:]`,
     "(?:user|human|system|environment|tool|function)\\**:",
     "<\\/?(?:(?:tool|function|action)[_-])?(?:observation|results?|outputs?|responses?|stdout)\\b[^<>\\n]*>",
-    "<(?:user|human|system)>", "<untrusted_external_data_",
+    "<(?:user|human|system)>", `<${outsideTag}`,
     "<\\|(?:im_start|im_end|start_header_id|eot_id|end|endoftext|user|observation|start)\\|>", "<(?:start|end)_of_turn>", "\\[INST\\]",
   ].join("|")})`,
   "imu",

@@ -1,8 +1,8 @@
+import { actionTag, findFrom, reasoningTag, thoughtChannelTag } from "#common/text/tagged-blocks.ts";
 import { cover } from "./covered-text.ts";
 import { holdsKnownTool } from "./fenced-actions.ts";
 import { findInventedResult } from "./invented-result.ts";
 import { endOfValues } from "./json-spans.ts";
-import { actionTag, findFrom, reasoningTag, thoughtChannelTag } from "./tagged-blocks.ts";
 
 export interface ReadReply {
   /** The rest, with code and quotations covered: `uncover` gives them back. */

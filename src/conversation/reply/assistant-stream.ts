@@ -1,7 +1,7 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { foldBlankLines } from "#common/text/fold-blank-lines.ts";
+import { focusTag, reasoningTag, stepsTag, takeClosedBlocks, takeOpenBlock, thoughtChannelTag } from "#common/text/tagged-blocks.ts";
 import { readReply } from "../protocol/read-reply.ts";
-import { focusTag, reasoningTag, stepsTag, takeClosedBlocks, takeOpenBlock, thoughtChannelTag } from "../protocol/tagged-blocks.ts";
 import type { LiveProgress, LiveProgressStep, ReasoningTimelineEntry } from "./live-progress.ts";
 import { parseStepList } from "./step-list.ts";
 

@@ -1,5 +1,5 @@
+import { contextPillsTag, takeClosedBlocks } from "#common/text/tagged-blocks.ts";
 import { withinTag } from "#common/text/within-tag.ts";
-import { contextPillsTag, takeClosedBlocks } from "../protocol/tagged-blocks.ts";
 import { diagnosticIcon } from "./diagnostics.ts";
 
 /** Hands the model more along with a prompt, such as texts that others wrote. */

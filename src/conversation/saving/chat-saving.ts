@@ -1,4 +1,5 @@
 import type { SavedNote } from "#common/operations/chat-archive-operations.ts";
+import { pause } from "#common/pause.ts";
 import { getShellConnection } from "#platform/shell/shell-bridge.ts";
 import { copyTrouble } from "#platform/storage/copy-with-host.ts";
 import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
@@ -166,7 +167,7 @@ async function takeOverLastRun(): Promise<void> {
   const left = unsavedChanges.getState().filter(({ id }) => id !== windowId);
   const unsaved = await withoutSavedNotes(left).catch(() => null);
   if (!unsaved) {
-    await new Promise((resolve) => setTimeout(resolve, retryMs));
+    await pause(retryMs);
     return takeOverLastRun();
   }
   await openChatsOf(unsaved);

@@ -1,3 +1,4 @@
+import { pause } from "#common/pause.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { chatStore, findSession } from "../session/chat-store.ts";
 import type { ChatSession, ListedChat } from "../session/chat-types.ts";
@@ -56,7 +57,7 @@ async function fetchUntilThere(chatIds: string[]): Promise<void> {
     return null;
   });
   if (!chats) {
-    await new Promise((resolve) => setTimeout(resolve, retryMs));
+    await pause(retryMs);
     const wanted = chatIds.filter((id) => findSession(id));
     return wanted.length > 0 ? fetchUntilThere(wanted) : undefined;
   }

@@ -1,3 +1,4 @@
+import { pause } from "#common/pause.ts";
 import { sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
 import { chatsAtWorkHere } from "#platform/windows/other-browsers.ts";
 import { messagesIn } from "../session/chat-store.ts";
@@ -24,7 +25,7 @@ export function followReplies(changes: readonly ChatChange[]): void {
 async function followReply(chatId: string, messageId: string): Promise<void> {
   do {
     await whenChatIsFree(chatId);
-    await new Promise((resolve) => setTimeout(resolve, savedMs));
+    await pause(savedMs);
   } while ((await findChatsAtWork()).has(chatId));
   followed.delete(messageId);
   const shown = messagesIn(chatId).find(({ id }) => id === messageId);

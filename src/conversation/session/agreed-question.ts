@@ -1,5 +1,5 @@
 import { isAgreement } from "#common/guards/owner/owners-speech.ts";
-import { stripThinkBlocks } from "../protocol/tagged-blocks.ts";
+import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
 import { messagesIn } from "./chat-store.ts";
 import { ownersWordsOf } from "./owners-words.ts";
 

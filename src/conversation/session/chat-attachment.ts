@@ -11,7 +11,7 @@ export interface ChatAttachment {
   dataUrl?: string;
   mediaUrl?: string;
   filePath?: string;
-  /** Transcript, text of a document, or the beginning of a text file. */
+  /** Transcript, text of a document, or the beginning of a text file. Of a picture, what another model sees in it. */
   extractedText?: string;
   /** Of a video: a few pictures as data addresses. */
   keyframes?: string[];

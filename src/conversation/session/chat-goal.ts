@@ -1,4 +1,4 @@
-import { isAnswer, mayAnswer } from "../ledger/prompt-intents.ts";
+import { concernsQuestion, isAnswer, lastParagraphOf } from "../ledger/prompt-intents.ts";
 import type { ChatMessage } from "./chat-types.ts";
 import { saidIn } from "./owners-words.ts";
 
@@ -12,7 +12,7 @@ export function findAnsweredGoal(messages: readonly ChatMessage[]): string {
     const before = messages[index - 1];
     const reply = before?.role === "assistant" ? before : undefined;
     const hasAsked = reply?.executedActions?.at(-1)?.startsWith("ask_user") === true;
-    return words ? [{ words, kind: isAnswer(words, reply?.content) ? "answer" : hasAsked && mayAnswer(words) ? "longer answer" : "task" }] : [];
+    return words ? [{ words, kind: isAnswer(words, reply?.content) ? "answer" : hasAsked && concernsQuestion(words, lastParagraphOf(reply.content)) ? "longer answer" : "task" }] : [];
   });
   if (prompts.at(-1)?.kind === "task") return "";
   const begin = prompts.findLastIndex(({ kind }) => kind === "task");

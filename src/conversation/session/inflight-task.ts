@@ -15,6 +15,8 @@ const inflightTaskSchema = z.object({
   bridgeTaskId: z.string().optional(),
   /** What the owner has read of a prompt that isn't his. */
   label: z.string().optional(),
+  /** The message that was being written. */
+  replyId: z.string().optional(),
 });
 
 /** The trace of a running task, from which it can go on after a crash. */

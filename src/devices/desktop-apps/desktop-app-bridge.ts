@@ -15,8 +15,8 @@ export interface DesktopBridgeRunResult {
 
 /** Beyond what no script may do, since such a program has no need of it: orders that destroy what isn't its own, and ways around a protection. */
 const destructive = [
-  /\brm\s+-\w*[rf]/i, /\bdel(?:tree)?\s+\/[sfq]/i, /\brd\s+\/s/i, /\bformat\s+[a-z]:/i, /Remove-Item\b[^\n]*-Recurse/i, /\bdiskpart\b/i, /\bmkfs\b/i, /\bshutil\.rmtree\b/i,
-  /\b(?:vssadmin|wmic\s+shadowcopy)\b/i, /\bbcdedit\b/i, /\breg\s+delete\b/i,
+  /\brm\s+(?:-\S+\s+)*-\w*[rf]/i, /\b(?:del|erase|deltree|rd|rmdir)\b[^;&|\n]{0,400}?\s\/[sfq]\b/i, /\bformat\s+[a-z]:\s*(?:[/"')]|$)/im, /\b(?:Remove-Item|ri|rm|del)\b[^;|\n]{0,400}?\s-r(?:ec\w*)?\b/i,
+  /\b(?:diskpart|mkfs|rmtree|bcdedit|vssadmin|wmic\s+shadowcopy|reg\s+delete)\b/i, /\bDirectory\]?::Delete\b|\bDeleteFolder\b/i,
   /\b(?:WriteProcessMemory|CreateRemoteThread|VirtualAllocEx|NtWriteVirtualMemory|SetWindowsHookEx)\b/i,
 ];
 

@@ -30,7 +30,7 @@ export function createDiscoveryOperations(core: FleetCore): DiscoveryOperations 
       try {
         const found = await fleetDiscoverDevices({ forceScrape });
         if (!found.ok) {
-          core.update({ isScanning: false });
+          core.update({ isScanning: false, lastStatusMessage: `The search broke off: ${found.error}` });
           return counts();
         }
         const { googleAccountDevices, masterAccount } = found;

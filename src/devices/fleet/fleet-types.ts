@@ -172,7 +172,8 @@ export interface RemoteOperations {
   /** False when the owner has ended this session here. */
   applyIncomingRemoteSessionStart(session: IncomingRemoteSession): boolean;
   applyIncomingRemoteSessionEnd(deviceName: string, signal: Pick<IncomingRemoteSession, "sessionId" | "controllerDeviceId">): void;
-  applyRemoteSessionRejectedByTarget(deviceId: string, deviceName: string): void;
+  /** One refusal can come twice: by the door and by the cloud, with the same signal. */
+  applyRemoteSessionRejectedByTarget(deviceId: string, deviceName: string, signalId?: string): void;
   /** Without a session, the last one. */
   rejectIncomingRemoteControl(session?: IncomingRemoteSession): Promise<void>;
   dismissRejectedNotice(): void;

@@ -81,6 +81,26 @@ it("brings back the bot that the owner has last chosen for this device", async (
   stop();
 });
 
+it("comes back to the other device after a reload, and from there to this one's own bot", async () => {
+  const [own = "", theirs = ""] = botManager.getState().bots.map(({ id }) => id);
+  const shows = (bot: string) => vi.waitFor(() => expect(botManager.getActiveBot()?.id).toBe(bot));
+  const laptop = device("Laptop", { activeBotId: theirs });
+  fleetCore.update({ activeDaraVorDevices: [laptop] });
+  await botManager.selectBot(own, undefined, true);
+  const stop = startFleet();
+  deviceFleetManager.startRemoteControl(laptop);
+  await shows(theirs);
+  stop();
+  // What a reload leaves.
+  fleetCore.update({ remoteControlTarget: undefined, localBeforeRemoteBotId: undefined });
+  const stopAgain = startFleet();
+  await vi.waitFor(() => expect(deviceFleetManager.getState().remoteControlTarget?.id).toBe("Laptop"));
+  await shows(theirs);
+  deviceFleetManager.stopRemoteControl();
+  await shows(own);
+  stopAgain();
+});
+
 it("counts a session once, and not any more after the owner has taken his computer back", async () => {
   const session: IncomingRemoteSession = { sessionId: "rs_1", controllerDeviceId: "pc_2", controllerDeviceName: "Laptop", controllerOs: "linux", startedAt: 1 };
   const started = () => deviceFleetManager.getState().remoteAuditLog.filter(({ actionType }) => actionType === "session_start").length;
@@ -89,6 +109,10 @@ it("counts a session once, and not any more after the owner has taken his comput
   deviceFleetManager.applyIncomingRemoteSessionStart(session);
   expect(deviceFleetManager.getState().incomingRemoteSessions).toMatchObject([{ sessionId: "rs_1", peerId: "prog_1" }]);
   expect(started()).toBe(before + 1);
+  // Its page was loaded anew, and doesn't know its own id yet.
+  deviceFleetManager.applyIncomingRemoteSessionStart({ ...session, sessionId: "rs_2", controllerDeviceId: "daravor_local_pc", peerId: "prog_1" });
+  expect(deviceFleetManager.getState().incomingRemoteSessions).toMatchObject([{ sessionId: "rs_2" }]);
+  deviceFleetManager.applyIncomingRemoteSessionStart({ ...session, peerId: "prog_1" });
 
   await deviceFleetManager.rejectIncomingRemoteControl();
   expect(deviceFleetManager.applyIncomingRemoteSessionStart(session)).toBe(false);

@@ -7,6 +7,7 @@ import { deviceFleetManager, fleetCore as core } from "./device-fleet-manager.ts
 import { ownDeviceName } from "./fleet-core.ts";
 import { homeComputer } from "./home-computer.ts";
 import { readPeers } from "./known-peers.ts";
+import { keepControl } from "./remote/kept-control.ts";
 import { servePeers } from "./remote/peer-requests.ts";
 
 const { getState, update } = core;
@@ -14,18 +15,24 @@ const { getState, update } = core;
 /** Brings the owner's account back, and answers his other devices. For the main window alone. Gives back what ends it. */
 export function startFleet(): () => void {
   const stopFollowingBot = botManager.subscribe(followActiveBot);
+  // Other devices know this one by the name and id that its host gives it.
+  const knowsItself = deviceFleetManager.refreshStatus();
+  const stopKeeping = keepControl(core, Promise.all([knowsItself, readPeers(core)]));
   followActiveBot();
   if (!getShellBridge()) {
     startWithoutHost();
-    return stopFollowingBot;
+    return () => {
+      stopKeeping();
+      stopFollowingBot();
+    };
   }
   const stopServing = servePeers(core);
-  void readPeers(core);
   const stopLooking = lookForCommands(core);
-  void deviceFleetManager.refreshStatus().then(() => deviceFleetManager.syncCloudFleetHeartbeat());
+  void knowsItself.then(() => deviceFleetManager.syncCloudFleetHeartbeat());
   return () => {
     stopLooking();
     stopServing();
+    stopKeeping();
     stopFollowingBot();
   };
 }

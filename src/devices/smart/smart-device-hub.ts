@@ -73,7 +73,13 @@ export const smartDeviceHub = {
     await getShellBridge()?.smartDeviceSaveState?.({ pairedDevices: [...pairedDevices], ...(devicePin && { devicePin }) }).catch(() => {});
   },
 
-  forgetDevice: (id: string): Promise<void> => smartDeviceHub.savePairedDevices(state.getState().pairedDevices.filter((device) => device.id !== id)),
+  async forgetDevice(id: string): Promise<void> {
+    await smartDeviceHub.savePairedDevices((await knownDevices()).filter((device) => device.id !== id));
+  },
+
+  async changePin(pin: string): Promise<void> {
+    await smartDeviceHub.savePairedDevices(await knownDevices(), pin);
+  },
 
   async pairBluetoothWatch(onText: (text: string) => void = () => {}): Promise<{ ok: true; name: string } | { ok: false; error: string }> {
     if (!hasBluetooth()) return { ok: false, error: "Web Bluetooth API is not available in this browser/container." };
@@ -81,7 +87,7 @@ export const smartDeviceHub = {
     try {
       own = await connectWatch({
         onText,
-        onHeartRate: (heartRate) => change({ biometricState: { ...state.getState().biometricState, heartRate, updatedAt: Date.now(), sourceDevice: watch?.name ?? "BLE Smartwatch" } }),
+        onHeartRate: (heartRate, sourceDevice) => change({ biometricState: { ...state.getState().biometricState, heartRate, updatedAt: Date.now(), sourceDevice } }),
         onLost: () => {
           // Another one may have taken its place.
           if (watch !== own) return;
@@ -93,7 +99,7 @@ export const smartDeviceHub = {
       const { id, name } = own;
       change({ bleConnectedWatchName: name });
       const device: PairedDevice = { id: `ble_${id}`, name, brand: brandOf(name), type: "watch", connectionType: "ble", status: "online", lastSeen: Date.now() };
-      await smartDeviceHub.savePairedDevices([device, ...state.getState().pairedDevices.filter((other) => other.name !== name)]);
+      await smartDeviceHub.savePairedDevices([device, ...(await knownDevices()).filter((other) => other.name !== name)]);
       await smartDeviceHub.sendBleWatchNotification("Vyra Bot Paired", "Tap wrist to talk");
       return { ok: true, name };
     } catch (error) {
@@ -121,7 +127,7 @@ export const smartDeviceHub = {
     const answer = smartDeviceLanScan ? await smartDeviceLanScan().catch(() => []) : (await askBridge("lan-scan", {}))?.["devices"];
     const found = foundSchema.safeParse(answer).data ?? [];
     const now = Date.now();
-    if (found.length > 0) await smartDeviceHub.savePairedDevices(withFoundDevices(state.getState().pairedDevices, found, now));
+    if (found.length > 0) await smartDeviceHub.savePairedDevices(withFoundDevices(await knownDevices(), found, now));
     return found.map((device) => asPaired(device, now));
   },
 
@@ -160,6 +166,9 @@ export const smartDeviceHub = {
     return embedSnippet(options, baseAddress ?? tunnelUrl ?? `http://${lanIp}:${doorPort}`);
   },
 };
+
+/** A phone or another window may have found or forgotten some since. */
+const knownDevices = async () => (await smartDeviceHub.refreshState()).pairedDevices;
 
 function brandOf(name: string): string {
   if (/bangle/i.test(name)) return "Bangle.js";

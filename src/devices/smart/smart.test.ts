@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
-import { readHeartRate } from "./ble-watch.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { connectWatch, readHeartRate } from "./ble-watch.ts";
 import { buttonSnippet, embedSnippet } from "./embed-snippet.ts";
 import { smartDeviceHub } from "./smart-device-hub.ts";
 import { notificationCommand } from "./watch-commands.ts";
@@ -26,6 +27,27 @@ it("keeps an owner's name within the snippet", () => {
   expect(button.querySelector("script")?.dataset).toMatchObject({ botId: "tea", title: 'Tea "& more" <b>', endpoint: "https://tea.test" });
 });
 
+it("hears a watch's long line whole, and a short one without an end soon", async () => {
+  vi.useFakeTimers();
+  const output = Object.assign(new EventTarget(), { value: new DataView(new ArrayBuffer(0)), startNotifications: async () => {} });
+  const service = { getCharacteristic: async () => output };
+  const gatt = { connect: async () => ({ getPrimaryService: (id: string) => (id === "heart_rate" ? Promise.reject(new Error("It has none.")) : Promise.resolve(service)) }) };
+  const device = Object.assign(new EventTarget(), { id: "7", name: "Bangle.js 7", gatt });
+  vi.stubGlobal("navigator", { ...navigator, bluetooth: { requestDevice: async () => device } });
+  const heard: string[] = [];
+  await connectWatch({ onText: (text) => heard.push(text), onHeartRate: () => {}, onLost: () => {} });
+  const say = (text: string) => {
+    output.value = new DataView(new TextEncoder().encode(text).buffer);
+    output.dispatchEvent(new Event("characteristicvaluechanged"));
+  };
+  say(">");
+  vi.advanceTimersByTime(1000);
+  for (const piece of ['{"t":"daravor","cmd"', ':"Run QA and give ', 'status"}\r\n']) say(piece);
+  expect(heard).toEqual([">", '{"t":"daravor","cmd":"Run QA and give status"}']);
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
 it("stays with the new watch when the one before it goes out of reach", async () => {
   const watches = ["Old", "New"].map((name) => Object.assign(new EventTarget(), {
     id: name, name, gatt: { connect: async () => ({ getPrimaryService: () => Promise.reject(new Error("It takes no text.")) }) },
@@ -39,4 +61,14 @@ it("stays with the new watch when the one before it goes out of reach", async ()
   lose(1);
   expect(smartDeviceHub.getState().bleConnectedWatchName).toBeUndefined();
   vi.unstubAllGlobals();
+});
+
+it("forgets no device that another window has found", async () => {
+  const device = (id: string) => ({ id, name: id, brand: "lg", type: "tv" as const, connectionType: "lan" as const, status: "online", lastSeen: 1 });
+  let kept = [device("tv_1"), device("tv_2"), device("tv_3")];
+  setShellBridge({ smartDeviceGetState: async () => ({ pairedDevices: kept }), smartDeviceSaveState: async (state: { pairedDevices: typeof kept }) => void (kept = state.pairedDevices) } as unknown as ShellBridge);
+  await smartDeviceHub.forgetDevice("tv_1");
+  await smartDeviceHub.changePin("2468");
+  expect(kept.map(({ id }) => id)).toEqual(["tv_2", "tv_3"]);
+  setShellBridge(null);
 });

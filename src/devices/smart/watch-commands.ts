@@ -1,3 +1,5 @@
+import { firstCharacters } from "#common/text/first-characters.ts";
+
 /** Makes the watch run the line without showing it. */
 const silently = "\u0010";
 export const watchQuestion = "Run QA and give status";
@@ -21,6 +23,5 @@ export function installCommand(): string {
 }
 
 function asText(text: string, longest: number): string {
-  const plain = text.replaceAll('"', "'").replace(/[\\\p{Cc}\u2028\u2029]/gu, " ").slice(0, longest);
-  return `"${plain}"`;
+  return `"${firstCharacters(text.replaceAll('"', "'").replace(/[\\\p{Cc}\u2028\u2029]/gu, " "), longest)}"`;
 }

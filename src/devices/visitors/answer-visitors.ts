@@ -32,7 +32,8 @@ async function answerTo({ message }: WebsiteQuestion): Promise<string | null> {
   if (!isOn || !bot) return null;
   const { provider, model } = chosenModel(loadSettings());
   const answer = await askReviewer({ provider, model, system: promptFor(bot, facts), prompt: message, thinkingLevel: "low", signal: AbortSignal.timeout(longestMs) });
-  return answer.ok ? answer.text.trim() || null : null;
+  // His website draws no marks.
+  return answer.ok ? answer.text.replace(/\*\*|^#{1,6} /gm, "").trim() || null : null;
 }
 
 export function botForVisitors(): BotRecord | undefined {

@@ -1,4 +1,5 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { mailAddress } from "#common/text/mail-address.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { saysWord } from "#common/text/word-forms.ts";
 import { offeredTools } from "#common/tools/all-tools.ts";
@@ -24,7 +25,7 @@ const mostTools = 4;
 
 /** Which known services and patterns of code a prompt is about. */
 export function buildHiveIntelligenceBlock(prompt: string, currentUrl: string): HiveIntelligenceBlock {
-  const haystack = `${prompt} ${currentUrl}`.toLowerCase();
+  const haystack = `${prompt.replace(mailAddress, " ")} ${currentUrl}`.toLowerCase();
   const domains = extractHiveLookupDomains(prompt, currentUrl);
   const addons = findAddons(haystack, domains).slice(0, mostAddons);
   const isAboutJobber = domains[0]?.includes("jobber") ?? false;

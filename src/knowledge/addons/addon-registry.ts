@@ -1,5 +1,8 @@
 import type { DBSchema } from "idb";
+import { z } from "zod";
+import { entriesOf } from "#common/stored/entries.ts";
 import { indexedStore } from "#platform/storage/indexed-store.ts";
+import { storedRecord } from "#platform/storage/stored-record.ts";
 import type { AddonSchema } from "./addon-types.ts";
 import { builtInAddons } from "./built-in-addons.ts";
 import { normalizeAddonSchema, type AddonRecord } from "./normalize-addon-schema.ts";
@@ -16,12 +19,32 @@ const store = indexedStore<RegistryDatabase>({
 });
 const mostSchemas = 3000;
 
+/** Those that the owner has made callable himself. They are few, and have to be in all his windows and browsers at once. */
+const ownAddons = storedRecord<readonly AddonRecord[]>({
+  key: "daravor_own_addon_schemas_v1",
+  schema: entriesOf(z.unknown().transform(normalizeAddonSchema).pipe(z.custom<AddonRecord>((record) => record !== null))),
+  initial: [],
+});
+
 let registry: readonly AddonSchema[] = inOrder(builtInAddons);
+let takenOwn: readonly AddonRecord[] = [];
 let loading: Promise<void> | undefined;
 
 /** All services that the studio knows, those that can be called first. Another list after each change. */
 export function listAddonSchemas(): readonly AddonSchema[] {
+  const own = ownAddons.getState();
+  if (own !== takenOwn) registry = withRecords(registry, own);
+  takenOwn = own;
   return registry;
+}
+
+export function addOwnAddon(schema: AddonSchema): void {
+  mergeAddonSchemas([schema]);
+  ownAddons.update((others) => [...others.filter(({ addon_id: id }) => id !== schema.addon_id), schema]);
+}
+
+export function removeOwnAddon(removedId: string | undefined): void {
+  ownAddons.update((others) => others.filter(({ addon_id: id }) => id !== removedId));
 }
 
 /** Brings back what earlier runs have heard of. */

@@ -22,6 +22,7 @@ const find = (id: string) => addons.listAddonSchemas().find(({ addon_id }) => ad
 
 beforeEach(async () => {
   indexedDB = new IDBFactory();
+  localStorage.clear();
   addons = await freshRegistry();
 });
 
@@ -46,6 +47,18 @@ it("adds to what is known of a service, keeps the callable ones in front, and ha
   });
 });
 
+it("has what the owner has added in his other windows and browsers too, until he removes it", async () => {
+  const [tea] = addons.mergeAddonSchemas([{ addon_id: "tea", endpointsJson: [call("list_teas")] }]).filter(({ addon_id }) => addon_id === "tea");
+  if (tea) addons.addOwnAddon(tea);
+  const idsElsewhere = async () => {
+    indexedDB = new IDBFactory();
+    return (await freshRegistry()).listAddonSchemas().filter(addons.isExecutable).map(({ addon_id }) => addon_id);
+  };
+  expect(await idsElsewhere()).toContain("tea");
+  addons.removeOwnAddon("tea");
+  expect(await idsElsewhere()).not.toContain("tea");
+});
+
 it("lets nobody lead the calls of a known service, and with them the owner's keys, to another host", () => {
   const before = find("stripe")?.endpointsJson;
   const taken = call("list_customers", { baseUrl: "https://stripe.evil.test" });
@@ -66,7 +79,7 @@ it("lets nobody lead the calls of a known service, and with them the owner's key
 });
 
 it.each([
-  ["See https://www.shop.test:8443/a?b=c and shop.test, ann@mail.com", "https://app.tea.test/x", 5, "shop.test app.tea.test"],
+  ["See https://www.shop.test:8443/a?b=c and shop.test, ann@mail.com, bo@shopify.com", "https://app.tea.test/x", 5, "shop.test app.tea.test"],
   ["Which Stripe invoices are on http://localhost:3000/x?", "about:blank", 5, "stripe.com"],
   ["Compare Tea.com, cups.io, src/config.dev.ts and example.com", "https://tea.com/", 5, "tea.com cups.io"],
   ["a.com b.com c.com d.com e.com f.com g.com h.com i.com", "", 20, "a.com b.com c.com d.com e.com f.com g.com h.com"],

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { startDeva, type Deva } from "../../../tests/world/deva/deva-server.ts";
 import type { RecipePack } from "#common/operations/recipe-operations.ts";
 import type { ShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { SitePlaybook } from "../playbooks/playbook-types.ts";
 import type { ExecutionProof } from "./hive-types.ts";
 
@@ -173,6 +174,18 @@ describe("what was learned", () => {
     expect(deva.kept.has("bp_0")).toBe(false);
   });
 
+  it("no longer waits here once another window has sent it", async () => {
+    const stop = studio.followExchange();
+    deva.mode = standIn.mode = "down";
+    await studio.publishCodeBlueprint(blueprint);
+    expect(studio.hiveBreaker.getState().pendingOutboxCount).toBe(1);
+    const key = Object.keys(localStorage).find((name) => name.startsWith("vyra_hive_web_fallback_outbox_v1/")) ?? "";
+    localStorage.removeItem(key);
+    window.dispatchEvent(new StorageEvent("storage", { key, storageArea: localStorage }));
+    await vi.waitFor(() => expect(studio.hiveBreaker.getState().pendingOutboxCount).toBe(0));
+    stop();
+  });
+
   it("isn't held up by what the exchange refuses", async () => {
     const payload = workflow();
     for (let number = 0; number < 26; number += 1) {
@@ -335,6 +348,16 @@ describe("what comes in", () => {
     kept = null;
     expect(await start(deva.address)).toEqual(["r99"]);
     expect(pathsOf(deva).flatMap((path) => /since=(\d+)/.exec(path)?.[1] ?? [])).toEqual(["0", "4712", "4713", "0"]);
+  });
+
+  it.each([["Cancel my subscription", true], ["How are you today?", false]])("is asked for when the owner sends %j: %s", async (originalPrompt, isAsked) => {
+    const [{ inflightTask }, { setTaskAtWork }] = await Promise.all([import("#conversation/session/inflight-task.ts"), import("#conversation/limits/task-facts.ts")]);
+    setTaskAtWork({ sessionId: "chat", project: null } as unknown as TaskFacts);
+    const stop = studio.followExchange();
+    inflightTask.update(() => ({ sessionId: "chat", completedSteps: 0, originalPrompt, currentUrl: "https://books.test/" }));
+    await studio.syncHiveBootstrapPack();
+    stop();
+    expect(pathsOf(deva).some((path) => path.includes("/api/hive/lookup?"))).toBe(isAsked);
   });
 
   it("gives the whole way before a single step, and asks the same only once in a while", async () => {

@@ -5,10 +5,11 @@ import { inflightTask, type InflightTaskRecord } from "#conversation/session/inf
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { loadAddonRegistry } from "../addons/addon-registry.ts";
+import { tokenizePromptIntent } from "../playbooks/matching/prompt-intent.ts";
 import { syncHiveBootstrapPack } from "./hive-bootstrap.ts";
 import { hiveBreaker } from "./hive-breaker.ts";
 import { gatherHiveIntelligence } from "./hive-lookups.ts";
-import { flushHiveOutbox } from "./hive-outbox.ts";
+import { flushHiveOutbox, followOutbox } from "./hive-outbox.ts";
 import { recallRecipes } from "./incoming/kept-recipes.ts";
 import { fetchTopSystemPlaybooks } from "./top-system-playbooks.ts";
 
@@ -20,7 +21,7 @@ export function followExchange(): () => void {
   void recallRecipes();
   // The first task may have begun before.
   askForTask(inflightTask.getState());
-  const stops = [runInMainWindow(syncRegularly), sendWhenBack(), inflightTask.subscribe(askForTask)];
+  const stops = [runInMainWindow(syncRegularly), sendWhenBack(), followOutbox(), inflightTask.subscribe(askForTask)];
   return () => {
     hiveBreaker.stopRecoveryHeartbeat();
     stops.forEach((stop) => stop());
@@ -46,11 +47,16 @@ function sendWhenBack(): () => void {
 function askForTask(task: InflightTaskRecord | null): void {
   const atWork = getTaskAtWork();
   // It isn't new, or another window's.
-  if (!task || task.completedSteps > 0 || atWork?.sessionId !== task.sessionId || isSmallTalkPrompt(task.originalPrompt)) return;
+  if (!task || task.completedSteps > 0 || atWork?.sessionId !== task.sessionId || isChat(task.originalPrompt)) return;
   const { directorQaEnabled } = loadSettings();
   const role = classifySessionRole(task.originalPrompt, { directorQaEnabled, configuredCodingMode: atWork.project?.workspaceState?.executionMode });
   void gatherHiveIntelligence(task.originalPrompt, task.currentUrl ?? "");
   void fetchTopSystemPlaybooks({
     userPrompt: task.originalPrompt, codingExecutionMode: role.cloudCodingExecutionMode, botRole: role.playbookBotRole,
   });
+}
+
+/** "Cancel my subscription" is short, but no small talk. */
+function isChat(prompt: string): boolean {
+  return isSmallTalkPrompt(prompt) && tokenizePromptIntent(prompt).actionTokens.length === 0;
 }

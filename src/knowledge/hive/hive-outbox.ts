@@ -84,6 +84,12 @@ async function send(items: readonly HiveOutboxItem[]): Promise<ReadonlySet<strin
   return reply.success ? new Set(reply.data.acceptedIds) : null;
 }
 
+/** Another window may queue or send what waits. Gives back what ends that. */
+export function followOutbox(): () => void {
+  countWaiting();
+  return outbox.subscribe(() => void countWaiting());
+}
+
 function countWaiting(): number {
   const { length } = outbox.getState();
   hiveBreaker.setPendingOutboxCount(length);

@@ -50,6 +50,8 @@ describe("a prompt", () => {
   it.each<[string, string, string, string?]>([
     ["Search the invoices of Ana Smith", "https://shop.test/", "verified_multistep_hit", "invoices search"],
     ["Search the invoices on https://www.shop.test/x", "https://other.test/", "verified_multistep_hit", "invoices search"],
+    ["Search the invoices of ana@gmail.com", "https://shop.test/", "verified_multistep_hit", "invoices search"],
+    ["Search the invoices on https://shop.test/@ana", "https://other.test/", "verified_multistep_hit", "invoices search"],
     ["Search the invoices, but don't change any", "https://shop.test/", "verified_multistep_hit", "invoices search"],
     ["Search the invoices", "https://other.test/", "no_matching_domain_playbook"],
     ["Search the invoices on shop.com and bank.com", "", "no_matching_domain_playbook"],
@@ -78,13 +80,21 @@ describe("a prompt", () => {
     ["Book a room for 3 guests", "book late arrival"],
     ["Make a new order for Ana: gutters", "write order"], ["Show the order of Ana", undefined],
     ["Cancel my subscription", "cancel subscription"], ["Cancel the visit, and tell me of the plan", undefined],
+    ["Download the orders of May", "export orders"],
   ])("%j has the way of its very task: %s", (prompt, found) => {
     learn("create_invoice", { intentSummary: "create invoice", successCount: 9 });
     learn("find_invoice", { intentSummary: "find invoice" });
     learn("book", { intentSummary: "book late arrival", stepsJson: ["Guests", "Late arrival", "Book"].map(click) });
     learn("create_order", { intentSummary: "write order", stepsJson: [click("New order"), click("Save")] });
     learn("cancel", { intentSummary: "cancel subscription", stepsJson: ["Account", "Plan", "Cancel"].map(click) });
+    learn("export_orders", { intentSummary: "export orders" });
     expect(findVerifiedHiveWorkflow(prompt, "https://shop.test/")?.intentSummary).toBe(found);
+  });
+
+  it("has no way that is called by no more than a look-up, unless it is one", () => {
+    learn("find", { intentSummary: "find" });
+    const findWay = (prompt: string) => findVerifiedHiveWorkflow(prompt, "https://shop.test/")?.intentSummary;
+    expect([findWay("Sign the invoices"), findWay("Find the invoices and send them"), findWay("Find the invoices")]).toEqual([undefined, undefined, "find"]);
   });
 
   it("for an app under development needs a way over all its pages that it names", () => {
@@ -114,7 +124,7 @@ describe("the learned routes", () => {
     expect(formatLearnedRoutesBlock([], "")).toBe("");
     expect(categories(withoutToldRoutes(found, "1. click Invoices"))).toEqual(["search", "away"]);
     expect(categories(withoutToldRoutes(found, "Invoices, Search"))).toEqual(["away"]);
-    expect(rankLearnedPlaybooksForPrompt({ userPrompt: "Hello" })).toEqual([]);
+    expect(rankLearnedPlaybooksForPrompt({ userPrompt: "Write to ana@teapot.com" })).toEqual([]);
   });
 
   it.each([

@@ -32,13 +32,14 @@ export const domainRules = storedList({
 
 const rulePhrase = phrasePattern(
   "always (?:scroll|click|press|choose|select|sort|filter|use|stay|open|check)",
-  "(?:never(?: ever)?|(?:don't|do not) ever) (?:click|press|choose|select|open|go to|visit|leave|use|delete|send|buy|pay|accept|log out|sign out)",
+  "(?:never(?:,? ever,?)?|(?:don't|do not) ever) (?:click|press|choose|select|open|go to|visit|leave|use|delete|send|buy|pay|accept|log out|sign out)",
   "remember that on", "opens? at the (?:bottom|top)", "scroll up for older",
   "(?:always|never) .{2,160} (?:on|for) this (?:web)?site", "(?:on|for) this (?:web)?site,? (?:always|never)",
 );
 const wholeSite = phrasePattern("this (?:web)?site");
 const temporary = phrasePattern(
-  "for now", "right now", "this time", "today only", "(?:past|last|go back) \\d+ days?", "skip (?:the )?first \\d+",
+  "for now", "right now", "this time", "today only", "(?:only|just|for) today", "(?:just|only|this) once", "(?:past|last|go back) \\d+ days?",
+  "skip (?:the )?first \\d+",
 );
 /** What he quotes, others have said. */
 const quoted = /"[^"\n]*"|“[^”\n]*”|`[^`\n]*`|^>.*$/gm;
@@ -94,10 +95,16 @@ function sentencesIn(text: string): string[] {
 
 type RulePlace = Pick<DomainRule, "domain" | "pathPrefix">;
 
-/** The site that the rule names by its address, else the one in front. */
+/** "On Jobber, never open the old portal" */
+const elsewhere = /^(?:please,? )?(?:remember that )?(?:on|in) (?:facebook messenger|messenger|facebook|jobber)\b/i;
+
+/** The site that the rule names, else the one in front. */
 function placeOfRule(ruleText: string, currentUrl: string): RulePlace | null {
   const page = placeOf(currentUrl);
   if (wholeSite.test(ruleText)) return page && { domain: page.domain };
+  const [start] = elsewhere.exec(ruleText) ?? [];
+  const meant = start ? placeNamedIn(start) : null;
+  if (meant && !(page && isOnSiteOf(page, meant.domain))) return meant;
   const [named] = webAddressesIn(ruleText).flatMap((address) => placeOf(address) ?? []);
   return placeWithPrefix(named && named.domain !== page?.domain ? named : page);
 }

@@ -1,8 +1,5 @@
-import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
-import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { addSessionConstraint, liftSessionConstraints, taskFilterStart } from "#conversation/ledger/mission-ledger.ts";
-import { asksForChange } from "../playbooks/playbook-hit.ts";
 import { listPlaybooksOf } from "../playbooks/playbook-store.ts";
+import { liftOutdatedWishes, noteWishesForChat } from "./chat-wishes.ts";
 import { findDomainRules, findRulesAhead, learnDomainRule, type DomainRule } from "./domain-rule-store.ts";
 import { placeOf } from "./page-place.ts";
 import { learnedSkillId } from "./learning/skill-markdown.ts";
@@ -17,20 +14,6 @@ interface DomainRuleLearning {
 const mostRules = 6;
 const longestText = 900;
 const studiosOwn = /^(?:\[VIRTUAL SCREEN OBSERVATION|\[FAST BATCH EXECUTED|\[⚡|\[🚨)|<vyra_action>/;
-
-const timeFilter = phrasePattern(
-  "(?:(?:for|in|from) the )?(?:past|last) \\d+ (?:hour|day|week|month)s?", "go back \\d+ (?:hour|day|week)s?",
-  "only (?:today|yesterday)(?:'s)?", "skip (?:the )?first \\d+",
-);
-const noCodingWish = phrasePattern("(?:don't|do not) code", "(?:don't|do not) change anything", "just planning");
-/** Also said of work that he wants done. */
-const reportWish = phrasePattern("report back");
-const codingWish = phrasePattern(
-  "build", "code it", "implement", "program", "refactor", "develop",
-  "(?:write|fix|change|edit|add|create) .{0,40}(?:code|files?|functions?|components?|tests?|bugs?|pages?|apps?|projects?|scripts?|features?)",
-);
-const workWish = phrasePattern("make", "repair", "mend", "solve", "resolve", "improve", "rewrite", "write", "rename", "move", "replace", "install", "deploy", "finish", "complete", "clean up", "get .{1,60} (?:working|running|to work|green)");
-const noCoding = "Do NOT create coding projects or modify code files in this session";
 
 /** What the owner has said about a site, and skill packs for it, as the model reads them. "" without any. */
 export function buildDomainSkillPromptBlocks(currentUrl: string, recentText: string, targetDomains: readonly string[] = []): string {
@@ -61,21 +44,10 @@ export function learnDomainRuleFromUserText({ isDirectHumanInput, humanText, ses
   currentUrl: string;
 }): DomainRuleLearning {
   const text = humanText.trim();
-  if (!isDirectHumanInput || !text || text.length > longestText || studiosOwn.test(text)) return {};
-  const [phrase] = timeFilter.exec(text) ?? [];
-  const filter = phrase && taskFilterStart + phrase;
-  if (filter) {
-    liftSessionConstraints(sessionId, taskFilterStart);
-    addSessionConstraint(sessionId, filter);
-  }
-  const wanted = withoutNegatedClauses(text);
-  const wantsCode = codingWish.test(wanted);
-  const wantsNoCode = noCodingWish.test(text) || (reportWish.test(text) && !wantsCode && !workWish.test(wanted) && !asksForChange(text));
-  if (wantsNoCode) addSessionConstraint(sessionId, noCoding);
-  // Who has something made now has changed his mind.
-  else if (wantsCode) liftSessionConstraints(sessionId, noCoding);
-
-  const sessionConstraintAdded = filter || (wantsNoCode && noCoding);
+  if (!isDirectHumanInput || !text || studiosOwn.test(text)) return {};
+  liftOutdatedWishes(sessionId, text);
+  if (text.length > longestText) return {};
+  const sessionConstraintAdded = noteWishesForChat(sessionId, text);
   const learnedPermanentRule = learnDomainRule(text, currentUrl);
   return { ...(sessionConstraintAdded && { sessionConstraintAdded }), ...(learnedPermanentRule && { learnedPermanentRule }) };
 }

@@ -37,6 +37,10 @@ it("keeps what the owner says about a site, once, for that site alone", () => {
 
 it.each([
   ["Always scroll up for older messages, for now", "https://no.test", undefined],
+  ["Only today, never click Send", "https://no.test", undefined],
+  ["Never, ever click Delete", "https://yes.test", "yes.test"],
+  ["On Jobber, never open the old portal", "https://other.test", "secure.getjobber.com"],
+  ["Never click the Facebook button", "https://yes.test", "yes.test"],
   ["Always scroll up for older messages", "about:blank", undefined],
   ["In Messenger, always scroll up for older messages", "about:blank", "facebook.com"],
   ['What does "never use this key" mean?', "https://no.test", undefined],
@@ -72,11 +76,22 @@ it.each([
   expect(say(text).sessionConstraintAdded?.startsWith("Do NOT create") ?? false).toBe(isForbidden);
 });
 
+it.each([
+  ["Go ahead", true], ["OK, do it", true], ["✅ Approved Blueprint (Plan v1, id: plan_1). Execute the phased checklist step-by-step now and verify each milestone.", true],
+  ["Make the header blue", true], [`Build the shop: ${"a shelf for tea, ".repeat(80)}`, true], ["Add a phase for the launch", false], ["How would you do it with Stripe?", false], ["Don't do it yet", false], ["Yes", false],
+])("after he only wanted to plan, %j has work done on code: %s", (text, isAllowed) => {
+  say("Just planning: how would you add gift cards?");
+  say(text);
+  expect(getMissionLedger(sessionId).hardConstraints).toHaveLength(isAllowed ? 0 : 1);
+});
+
 it("holds the chat to what the owner wants of its task, until he wants something else", () => {
   const constraints = () => getMissionLedger(sessionId).hardConstraints;
   const noCoding = expect.stringMatching(/^Do NOT create coding/);
   expect(say("Just planning: what came in the last 7 days?")).toEqual({ sessionConstraintAdded: "Task filter: in the last 7 days" });
   expect(constraints()).toEqual(["Task filter: in the last 7 days", noCoding]);
+  say("And those of last month?");
+  expect(constraints()).toEqual([noCoding]);
   say("Only today's, please");
   expect(constraints()).toEqual([noCoding, "Task filter: Only today's"]);
   updateMissionLedgerForPrompt({ sessionId, userPrompt: "New task: look at all invoices of this year" });

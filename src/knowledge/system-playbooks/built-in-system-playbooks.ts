@@ -45,7 +45,7 @@ export const builtInSystemPlaybooks: readonly SystemPlaybook[] = [
     intentRegexSources: [
       "\\b(?:write|edit|change|refactor)\\s+(?:the\\s+|some\\s+|this\\s+)?(?:code|file|component|service)\\b",
       "\\bfix\\s+(?:the|this|a)\\s+(?:bug|error|crash)\\b",
-      "\\bcreate\\s+(?:a|an|new)\\s+(?:app|website|script|component)\\b",
+      "\\bcreate\\s+(?:an?(?:\\s+new)?|new)\\s+(?:app|website|script|component)\\b",
     ],
     intentKeywords: ["write code", "by yourself", "database migration", "prisma schema", "refactor"],
     compactRecipeMarkdown: [

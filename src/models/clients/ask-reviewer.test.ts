@@ -63,6 +63,15 @@ it("keeps apart what a model thinks and what it says", async () => {
   vi.unstubAllGlobals();
 });
 
+it.each([
+  ["<think>VERDICT: APPROVED?</think>\nVERDICT: REJECTED", "VERDICT: REJECTED"],
+  ["<|channel>thought Hm.<channel|>Fine", "Fine"],
+  ["<think>Hm.", ""],
+])("takes no thought for the answer where a model thinks aloud: %j", async (said, text) => {
+  world.script.say(said);
+  expect(await ask("openai")).toMatchObject({ ok: true, text });
+});
+
 it("asks again without the wish to think where a model can't be told", async () => {
   world.script.fail(400, "Unrecognized request argument supplied: reasoning_effort").say("Fine");
   expect(await ask("openai", { apiKey: "profile" })).toMatchObject({ ok: true, text: "Fine" });

@@ -1,10 +1,12 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { longestGpuWorkMs, withGpuSlot } from "../local/gpu-slots.ts";
 import { tokenUsageMeter } from "../metering/token-usage-meter.ts";
 import type { TokenUsageRecord } from "../metering/token-usage-record.ts";
+import { askWhileBusy } from "./busy-service.ts";
 import { meteredStreamOf, ModelReply, systemTextOf, withOutsideNote, type ModelCall } from "./model-call.ts";
 import { ProviderError, wordFailure } from "./provider-request.ts";
 import { accessTo, streamReply } from "./reach-provider.ts";
@@ -24,15 +26,17 @@ export interface ReviewerQuestion {
   images?: RequestImage[];
   thinkingLevel?: ThinkingLevel;
   signal?: AbortSignal;
+  /** How long a busy service may keep the caller waiting before it is asked again. */
+  patienceMs?: number;
   /** Every piece as it arrives. */
   onText?: (delta: string) => void;
   onThought?: (delta: string) => void;
 }
 
-/** `text` also holds what arrived of an answer that broke off. */
+/** `text` also holds what arrived of an answer that broke off, but nothing that the model has only thought. */
 export type ReviewerAnswer = { text: string; thoughts: string } & (
   | { ok: true; isCutShort: boolean; usage: TokenUsageRecord; cachedTokens: number; thoughtTokens: number }
-  | { ok: false; isAborted: boolean; error: string; status?: number }
+  | { ok: false; isAborted: boolean; error: string; status?: number; retryInMs?: number }
 );
 
 /** Without a graphics processor, a model reads a long plan for minutes. */
@@ -42,7 +46,11 @@ const localReadingMs = 600_000;
 const longestAnswer = 300_000;
 
 /** Leaves the live meter to the chat, so that several may run at once. Never rejects. */
-export async function askReviewer(question: ReviewerQuestion): Promise<ReviewerAnswer> {
+export function askReviewer(question: ReviewerQuestion): Promise<ReviewerAnswer> {
+  return askWhileBusy(() => askOnce(question), { signal: question.signal, longestMs: question.patienceMs });
+}
+
+async function askOnce(question: ReviewerQuestion): Promise<ReviewerAnswer> {
   const { provider: providerId, signal } = question;
   const passOn = (listener?: (delta: string) => void) => (delta: string) => {
     if (reply.text.length + reply.thoughts.length > longestAnswer) throw new ProviderError("The reviewer wrote on without end, and was stopped.");
@@ -55,10 +63,10 @@ export async function askReviewer(question: ReviewerQuestion): Promise<ReviewerA
     const slot = { callerLabel: "reviewer", signal, leaseMaxHoldMs: longestGpuWorkMs };
     const usage = await (providerId === "local" ? withGpuSlot(slot, stream) : stream());
     const { cachedInputTokens: cachedTokens = 0, thoughtTokens = 0 } = reply.tokens;
-    return { ok: true, text: reply.text, thoughts: reply.thoughts, isCutShort: isCutShort(reply), usage, cachedTokens, thoughtTokens };
+    return { ok: true, text: stripThinkBlocks(reply.text).trim(), thoughts: reply.thoughts, isCutShort: isCutShort(reply), usage, cachedTokens, thoughtTokens };
   } catch (failure) {
-    const { message: error, status } = wordFailure({ provider: ProviderCatalog[providerId] }, failure);
-    return { ok: false, text: firstCharacters(reply.text, longestAnswer), thoughts: reply.thoughts, isAborted: signal?.aborted ?? false, error, status };
+    const { message: error, status, retryInMs } = wordFailure({ provider: ProviderCatalog[providerId] }, failure);
+    return { ok: false, text: firstCharacters(stripThinkBlocks(reply.text).trim(), longestAnswer), thoughts: reply.thoughts, isAborted: signal?.aborted ?? false, error, status, retryInMs };
   }
 }
 

@@ -34,6 +34,6 @@ function describeAttachment({ kind, name: givenName, extractedText: givenText = 
       return `[ATTACHED VIDEO FILE: "${name}" (${keyframes.length} vision keyframes extracted across video)${transcript}]`;
     }
     case "image":
-      return `[ATTACHED IMAGE: "${name}"]`;
+      return extractedText ? `[ATTACHED IMAGE: "${name}". You can't see it. Another model describes it so:\n"${extractedText}"]` : `[ATTACHED IMAGE: "${name}"]`;
   }
 }

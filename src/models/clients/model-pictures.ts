@@ -27,7 +27,7 @@ export function preparePictures(messages: readonly ChatMessage[]): Promise<ChatM
 }
 
 async function prepare(attachment: ChatAttachment): Promise<ChatAttachment> {
-  if (attachment.kind !== "image") return attachment;
+  if (attachment.kind !== "image" || attachment.extractedText) return attachment;
   try {
     return { ...attachment, dataUrl: await fit(await readPicture(attachment)) };
   } catch {

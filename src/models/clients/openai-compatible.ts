@@ -53,6 +53,7 @@ export async function streamOpenAiCompatible(call: ModelCall): Promise<void> {
     const isAboutImages = hasImages(call) && (response.status === 400 || response.status === 422) && !isSizeRefusal(refusal.message);
     if (!isAboutImages) throw refusal;
     blindModels.add(`${call.provider.id} ${call.model}`);
+    if (call.canDescribePictures) throw refusal;
     return streamOpenAiCompatible({ ...call, messages: call.messages.map(withoutImages) });
   }
   for await (const event of readReplyEvents(call, response, eventSchema)) {

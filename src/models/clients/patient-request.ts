@@ -1,4 +1,6 @@
+import { pause } from "#common/pause.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { unlessAborted } from "./busy-service.ts";
 import type { ModelCall } from "./model-call.ts";
 import { discard, sendToProvider, type ProviderRequest } from "./provider-request.ts";
 
@@ -15,7 +17,9 @@ export async function sendPatiently(call: ModelCall, request: ProviderRequest): 
       const response = await sendToProvider(call, request);
       if (response.status !== 429 || attempt === mostAttempts) return response;
       discard(response);
-      await sleep(delayAskedFor(response), call.signal);
+      const delayMs = delayAskedFor(response);
+      call.onBusy?.(delayMs);
+      await unlessAborted(pause(delayMs), call.signal);
     } catch (error) {
       if (attempt > 1 || !(await startLocalServer(call))) throw error;
     }
@@ -26,7 +30,7 @@ async function startLocalServer({ provider, signal }: ModelCall): Promise<boolea
   const setMode = getShellBridge()?.ollamaSetDaemonMode;
   if (provider.id !== "local" || !setMode || signal?.aborted) return false;
   await unlessAborted(setMode("silent_background").catch(() => {}), signal);
-  await sleep(serverStartMs, signal);
+  await unlessAborted(pause(serverStartMs), signal);
   return true;
 }
 
@@ -34,18 +38,4 @@ function delayAskedFor({ headers }: Response): number {
   const seconds = Number(headers.get("retry-after") || NaN);
   const delayMs = Number.isFinite(seconds) ? Math.round(seconds * 1000) : unknownDelayMs;
   return Math.min(Math.max(delayMs, shortestDelayMs), longestDelayMs);
-}
-
-function sleep(durationMs: number, signal: AbortSignal | undefined): Promise<void> {
-  return unlessAborted(new Promise((resolve) => setTimeout(resolve, durationMs)), signal);
-}
-
-/** Ends early with the signal; whoever sends next learns of it. */
-async function unlessAborted(step: Promise<unknown>, signal: AbortSignal | undefined): Promise<void> {
-  if (signal?.aborted) return;
-  let leave = () => {};
-  const aborted = new Promise<void>((resolve) => (leave = resolve));
-  signal?.addEventListener("abort", leave, { once: true });
-  await Promise.race([step, aborted]);
-  signal?.removeEventListener("abort", leave);
 }

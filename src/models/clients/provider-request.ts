@@ -2,6 +2,7 @@ import { z } from "zod";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { readJsonLines } from "#platform/http/line-reader.ts";
 import { request } from "#platform/http/request.ts";
+import { waitWantedBy } from "./busy-service.ts";
 import type { ModelCall } from "./model-call.ts";
 
 /** After this much silence the connection counts as lost, as after the computer slept: a model gives signs of life earlier. */
@@ -10,10 +11,13 @@ const silenceMs = 300_000;
 /** Why there is no reply, or no more of it, in words for the owner. */
 export class ProviderError extends Error {
   readonly status: number | undefined;
+  /** The service is only busy, and may be asked again after this time. */
+  readonly retryInMs: number | undefined;
 
-  constructor(message: string, status?: number) {
+  constructor(message: string, status?: number, retryInMs?: number) {
     super(message);
     this.status = status;
+    this.retryInMs = retryInMs;
   }
 }
 
@@ -52,10 +56,10 @@ export function discard({ body }: Response): void {
 export async function refusalOf(
   { provider }: Pick<ModelCall, "provider">, response: Response, answer?: unknown,
 ): Promise<ProviderError> {
-  const { status, statusText } = response;
+  const { status, statusText, headers } = response;
   const reason = errorIn(answer ?? (await response.json().catch(() => undefined)));
   const message = reason ? `${provider.name}: ${reason}` : `${provider.name} API error (${status}): ${statusText}`;
-  return new ProviderError(message, status);
+  return new ProviderError(message, status, waitWantedBy({ status, headers, reason }));
 }
 
 /** Each provider says in its own words that a request doesn't fit its model. */
@@ -77,7 +81,7 @@ export async function* readReplyEvents<Event>(
   const end = () => reply.end(reply.endReason ?? "stop");
   for await (const value of response.body ? readJsonLines(response.body, end) : []) {
     const reason = errorIn(value);
-    if (reason) throw new ProviderError(`${provider.name}: ${reason}`);
+    if (reason) throw new ProviderError(`${provider.name}: ${reason}`, undefined, waitWantedBy({ reason }));
     const event = schema.safeParse(value);
     if (!event.success) continue;
     hasBegun = true;

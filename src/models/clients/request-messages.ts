@@ -37,7 +37,7 @@ export function toRequestMessages(messages: readonly ChatMessage[]): RequestMess
   return turns;
 }
 
-function imagesOf({ kind, dataUrl = "", keyframes = [] }: ChatAttachment): RequestImage[] {
+export function imagesOf({ kind, dataUrl = "", keyframes = [] }: ChatAttachment): RequestImage[] {
   const addresses = kind === "image" ? [dataUrl] : kind === "video" ? keyframes : [];
   return addresses.flatMap((address) => readDataUrl(address) ?? []);
 }

@@ -5,6 +5,10 @@ export interface StreamCallbacks {
   onChunk: (delta: string) => void;
   /** A model on this computer takes its time to get into memory. */
   onSlowLoad?: () => void;
+  /** The service is busy, and is asked again after this time. */
+  onBusy?: (waitMs: number) => void;
+  /** Somebody else can describe pictures to a model that refuses them: then the call fails, and `takesPictures` knows of it. */
+  canDescribePictures?: boolean;
   onError?: (message: string) => void;
   /** Once, after the reply ended as it should. */
   onFinish?: (text: string, usage: TokenUsageRecord) => void;
@@ -23,4 +27,6 @@ export interface ChatCompletion {
   error?: string;
   /** The HTTP status of a refusal. */
   status?: number;
+  /** The service is only busy, and may be asked again after this time. */
+  retryInMs?: number;
 }

@@ -8,6 +8,7 @@ import { defaultSettings } from "#settings/default-settings.ts";
 import { startModelServers, type ModelServers } from "../../../tests/world/models/model-servers.ts";
 import { localModelHost } from "../local/local-model-host.ts";
 import { tokenUsageMeter } from "../metering/token-usage-meter.ts";
+import { takesPictures } from "./openai-compatible.ts";
 import { streamChatCompletion } from "./stream-chat-completion.ts";
 
 let world: ModelServers;
@@ -39,9 +40,10 @@ interface Question {
   baseUrl?: string;
   signal?: AbortSignal;
   onChunk?: () => void;
+  canDescribePictures?: boolean;
 }
 
-async function ask({ provider, model = "", messages = [prompt], changes, baseUrl, signal, onChunk }: Question) {
+async function ask({ provider, model = "", messages = [prompt], changes, baseUrl, signal, onChunk, canDescribePictures }: Question) {
   const { openai, ollama, claude, gemini, gateway } = world.addresses;
   const addresses: Record<ProviderId, string> = {
     openai, openrouter: openai, groq: openai, deepseek: openai,
@@ -52,6 +54,7 @@ async function ask({ provider, model = "", messages = [prompt], changes, baseUrl
   ) as AppSettings["providers"];
   const told = { chunks: [] as string[], errors: [] as string[], finished: [] as string[] };
   const completion = await streamChatCompletion(messages, { ...defaultSettings, providers, ...changes }, provider, model, {
+    canDescribePictures,
     onChunk: (delta) => {
       told.chunks.push(delta);
       onChunk?.();
@@ -217,6 +220,13 @@ describe("asks once more", () => {
     world.script.fail(400, refusal).say("A cat");
     expect(await ask({ provider, messages: [promptWithPicture] })).toMatchObject({ ok: true, text: "A cat", errors: [] });
     check(world.script.requests[1]?.body);
+  });
+
+  it("nobody about pictures that somebody else can describe", async () => {
+    world.script.fail(400, "No endpoints support image input");
+    expect(takesPictures("openrouter", "blind")).toBe(true);
+    expect(await ask({ provider: "openrouter", model: "blind", messages: [promptWithPicture], canDescribePictures: true })).toMatchObject({ ok: false, status: 400 });
+    expect(takesPictures("openrouter", "blind")).toBe(false);
   });
 
   it.each([["30", 15_000], ["0", 1000], ["Fri, 25 Dec 2026 10:00:00 GMT", 2500], [undefined, 2500]])(

@@ -32,7 +32,8 @@ export async function streamChatCompletion(
   const provider = ProviderCatalog[providerId];
   try {
     const call = await prepareCall(messages, settings, providerId, model);
-    const stream = () => streamMetered({ ...call, reply, signal, onSlowLoad: callbacks.onSlowLoad });
+    const { onSlowLoad, onBusy, canDescribePictures } = callbacks;
+    const stream = () => streamMetered({ ...call, reply, signal, onSlowLoad, onBusy, canDescribePictures });
     const slot = { callerLabel: "model_reply", signal, leaseMaxHoldMs: longestGpuWorkMs };
     const usage = await (providerId === "local" ? withGpuSlot(slot, stream) : stream());
     callbacks.onFinish?.(reply.text, usage);
@@ -40,9 +41,9 @@ export async function streamChatCompletion(
   } catch (failure) {
     const { text, usage } = reply;
     if (signal?.aborted) return { ok: false, text, usage, isAborted: true };
-    const { message: error, status } = wordFailure({ provider }, failure);
+    const { message: error, status, retryInMs } = wordFailure({ provider }, failure);
     callbacks.onError?.(error);
-    return { ok: false, text, usage, isAborted: false, error, status };
+    return { ok: false, text, usage, isAborted: false, error, status, retryInMs };
   }
 }
 
@@ -63,7 +64,7 @@ async function streamMetered(call: ModelCall): Promise<TokenUsageRecord> {
 
 async function prepareCall(
   messages: readonly ChatMessage[], settings: AppSettings, providerId: ProviderId, model: string,
-): Promise<Omit<ModelCall, "reply" | "signal" | "onSlowLoad">> {
+): Promise<Omit<ModelCall, "reply" | "signal" | "onSlowLoad" | "onBusy" | "canDescribePictures">> {
   const access = accessTo(settings, providerId, model);
   const told = await requestContext.call(settings, messages);
   const turns = toRequestMessages(await preparePictures(messages));

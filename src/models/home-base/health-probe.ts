@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { doorTokenHeader, gpuHealthPath } from "#common/fleet/door-protocol.ts";
+import { pause } from "#common/pause.ts";
 import { classifyHomeBaseTransport, normalize, type HomeBaseTransport } from "./candidates.ts";
 import { loadHomeBasePairing, saveHomeBasePairing } from "./home-base-pairing.ts";
 
@@ -45,7 +46,7 @@ export async function probeHomeBaseHealth(
   const startedAt = performance.now();
 
   const ask = async (endpoint: string, index: number): Promise<HomeBaseProbeResult> => {
-    await new Promise((resolve) => setTimeout(resolve, Math.min(longestHeadStartMs, index * headStartMs)));
+    await pause(Math.min(longestHeadStartMs, index * headStartMs));
     over.signal.throwIfAborted();
     const answer = await fetchImpl(endpoint + gpuHealthPath, { headers: { [doorTokenHeader]: fleetToken }, signal: over.signal });
     if (!answer.ok) throw new Error("refused");

@@ -18,7 +18,6 @@ const whole = {
 it.each([
   ["as it was asked for", JSON.stringify(whole)],
   ["with words around it", `VERDICT: CRITICAL\n\`\`\`json\n${JSON.stringify(whole, null, 2)}\n\`\`\`\nGood luck`],
-  ["after thinking aloud", `<think>{"verdict":"APPROVED"} would be too kind.</think>${JSON.stringify(whole)}`],
   ["with stray commas and line breaks", JSON.stringify(whole).replace("No.", "\nNo.").replace(/\]\}$/, ",],}")],
 ])("reads an answer %s", (_, answer) => {
   expect(readReviewerAnswer(answer, seat)).toMatchObject({

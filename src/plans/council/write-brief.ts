@@ -1,4 +1,3 @@
-import { stripThinkBlocks } from "#conversation/protocol/tagged-blocks.ts";
 import type { CouncilRun, CouncilTarget } from "./council-types.ts";
 import { askSeat } from "./seats/ask-seat.ts";
 import { findSynthesizer } from "./targets/council-cost.ts";
@@ -19,5 +18,5 @@ export async function writeExecutiveBrief(run: CouncilRun, targets: readonly Cou
     `- [${severity}, ${agreementRatioLabel}] ${sectionRef}: ${trap} ${disagreementNote}`);
   const content = `PLAN: "${run.planTitle}"\nVERDICT: ${run.verdict}\n\n${run.executiveBrief}\n\nFINDINGS:\n${findings.join("\n") || "None."}`;
   const { ok, text } = await askSeat({ target: { ...target, thinkingLevel: "low" }, system, messages: [{ role: "user", content }], signal });
-  return (ok && stripThinkBlocks(text).trim()) || null;
+  return (ok && text) || null;
 }

@@ -10,6 +10,13 @@ export async function readContextFiles(request: Parameters<ContextFileOperations
   return read?.files ?? [];
 }
 
+/** What a model is told of files that the reviewer never saw; "" where he saw all of them. */
+export function noteMissingFiles(asked: readonly string[], files: readonly ContextFile[]): string {
+  const missing = asked.filter((path) => !files.some((file) => file.path === path));
+  if (missing.length === 0) return "";
+  return `⚠️ Answered without ${missing.join(", ")}: not found in an open project, not readable, or full of secrets. Say so if it matters to the owner.`;
+}
+
 interface ProjectContext {
   files: ContextFile[];
   /** What was done last, to stand before the text under review; "" where that isn't known. */

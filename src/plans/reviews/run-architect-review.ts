@@ -1,5 +1,4 @@
 import { checkSurgicalApiBudget, recordSurgicalApiSpend } from "#conversation/ledger/surgical-budget.ts";
-import { stripThinkBlocks } from "#conversation/protocol/tagged-blocks.ts";
 import { askReviewer, type ReviewerAnswer } from "#models/clients/ask-reviewer.ts";
 import { cutShortNote } from "#models/clients/reply-ending.ts";
 import { thinkingLevels, type ThinkingLevel } from "#models/clients/thinking-level.ts";
@@ -72,7 +71,7 @@ export async function runArchitectReview(options: RunArchitectReviewOptions): Pr
     isBrowserInteractiveOrManualCoop, ...used, ok: true, fullText: text, thoughtText, durationMs,
   });
   if (review?.status === "error") return { ok: false, error: review.errorText ?? "", reviewId };
-  return { ok: true, text: stripThinkBlocks(text).trim(), provider, model, reviewId, costUsd, cachedTokens, missionCallCount };
+  return { ok: true, text, provider, model, reviewId, costUsd, cachedTokens, missionCallCount };
 }
 
 async function ask(

@@ -4,8 +4,8 @@ import { firstCharacters } from "#common/text/first-characters.ts";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { oneLine } from "#common/text/one-line.ts";
+import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
 import { buildPinnedLedgerBlock } from "#conversation/ledger/ledger-prompt.ts";
-import { stripThinkBlocks } from "#conversation/protocol/tagged-blocks.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { findLastGenuineUserGoal } from "#conversation/session/turn-goal.ts";
 import { publishVerifiedPlaybook } from "#knowledge/hive/hive-publish.ts";
@@ -116,9 +116,7 @@ const recipeSchema = z.object({
   description: shortText(180).transform((text) => text || "Surgical DOM Rescue Step"),
 });
 
-export function parseRescueOutput(wholeAnswer: string): RescueOutput {
-  // A model that thinks aloud names steps there that it then drops.
-  const answer = stripThinkBlocks(wholeAnswer);
+export function parseRescueOutput(answer: string): RescueOutput {
   const vyraActionJson = answer.matchAll(actionTag).next().value?.[1]?.trim();
   const recipe = /<selector_recipe>([^]*?)<\/selector_recipe>/i.exec(answer)?.[1] ?? "";
   const macroStep = recipeSchema.safeParse(jsonInReply(recipe)).data;

@@ -1,4 +1,5 @@
 import { hostPassHeader, hostPassMark, passPath } from "#common/operations/host-socket.ts";
+import { pause } from "#common/pause.ts";
 import { keyValueStore } from "../storage/key-value-store.ts";
 
 const key = "daravor_host_pass";
@@ -26,6 +27,6 @@ async function isGood(pass: string): Promise<boolean> {
   for (;;) {
     const answer = await fetch(passPath, { headers: { [hostPassHeader]: pass } }).catch(() => null);
     if (answer) return answer.ok;
-    await new Promise((resolve) => setTimeout(resolve, askAgainMs));
+    await pause(askAgainMs);
   }
 }

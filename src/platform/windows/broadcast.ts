@@ -106,6 +106,8 @@ const channels = {
   },
   /** The host has lost something of the owner's, or a window has dismissed what it told of that. */
   daravor_data_notice: { reach: "all browsers", schema: z.literal("changed") },
+  /** What a crash cut off goes on in a window, or never shall. */
+  daravor_cut_off_task: { reach: "all browsers", schema: z.object({ sessionId: z.string(), originalPrompt: z.string() }) },
   /** A window has saved something in the host's vault. */
   daravor_vault: { reach: "all browsers", schema: z.literal("changed") },
   /** Each browser has its own card, as it has its own project on screen. */

@@ -28,10 +28,10 @@ export function isPanelWindow(): boolean {
 
 const lockName = "daravor_main_window";
 
-/** Whether any window of this browser shows the studio itself. */
+/** Whether any window of this browser shows the studio itself. Where the browser has no locks, nobody can tell: mostly one does. */
 export async function isStudioOpen(): Promise<boolean> {
-  const { held = [] } = (await navigator.locks?.query()) ?? {};
-  return held.some(({ name }) => name === lockName);
+  const locks = await navigator.locks?.query().catch(() => null);
+  return locks ? (locks.held ?? []).some(({ name }) => name === lockName) : true;
 }
 
 let mainWindowTurn: Promise<void> | undefined;

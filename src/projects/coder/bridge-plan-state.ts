@@ -16,6 +16,9 @@ const milestoneSchema = z.object({
   attempts: z.number(),
   lastError: z.string().optional(),
   verifiedAt: z.string().optional(),
+  /** In whose window it was put off. */
+  botId: z.string().optional(),
+  projectId: z.string().optional(),
 });
 export type BacklogMilestone = z.infer<typeof milestoneSchema>;
 
@@ -42,6 +45,8 @@ interface NewFeature {
   targetFiles?: string[];
   acceptanceCriteria?: string[];
   priority?: string;
+  botId?: string;
+  projectId?: string | undefined;
 }
 
 /** What coding programs still have to do, and what of it is done. */
@@ -50,7 +55,7 @@ export const bridgePlan = storedRecord<BridgePlanState>({
 });
 
 export function enqueueFeatureIntoMasterPlanBacklog(feature: NewFeature): BacklogMilestone {
-  const { featureTitle, targetFiles, acceptanceCriteria, priority = "after_current_milestone" } = feature;
+  const { featureTitle, targetFiles, acceptanceCriteria, priority = "after_current_milestone", botId, projectId } = feature;
   const milestone: BacklogMilestone = {
     id: `ms_queued_${Date.now().toString(36)}`,
     title: featureTitle.trim(),
@@ -59,6 +64,8 @@ export function enqueueFeatureIntoMasterPlanBacklog(feature: NewFeature): Backlo
     status: "queued_backlog",
     priority,
     attempts: 0,
+    ...(botId && { botId }),
+    ...(projectId && { projectId }),
   };
   bridgePlan.update((plan) => {
     const current = plan.masterPlan.findIndex(({ status }) => status === "in_progress");

@@ -44,7 +44,7 @@ it("hands the matter to the owner at the third strike", () => {
     "- **Strike 1**: one — `TypeError: x is undefined`",
     "- **Strike 2**: two — `TypeError: x is undefined`",
     "- **Strike 3**: QA check failed — `TypeError: x is undefined`",
-    "**Action Needed**: Review the root cause above and reply with your preferred direction (or click **Rollback Checkpoint**).",
+    "**Action Needed**: Review the root cause above and reply with your preferred direction (or take the project back in the dock's tab **Checkpoints**).",
   ]);
   for (const text of ["four", "five", "six"]) strike(text);
   expect(strike("seven").failureHistory.map((failure) => failure.strike)).toEqual([2, 3, 4, 5, 6, 7]);

@@ -79,6 +79,6 @@ function reportOf({ mode, consecutiveStrikes, scopeKey, failureHistory }: QaBoun
     `Paused automatic re-patching after **${consecutiveStrikes}/${maxStrikes}** consecutive rejections on \`${scopeKey}\` to prevent an infinite bounce loop:`,
     ...failureHistory.map(({ strike, summary, details }) =>
       `- **Strike ${strike}**: ${summary}${details ? ` — \`${firstCharacters(oneLine(details), 160)}\`` : ""}`),
-    "**Action Needed**: Review the root cause above and reply with your preferred direction (or click **Rollback Checkpoint**).",
+    "**Action Needed**: Review the root cause above and reply with your preferred direction (or take the project back in the dock's tab **Checkpoints**).",
   ].join("\n");
 }

@@ -29,7 +29,8 @@ it("tells what the company works with, and takes no search for a service as one"
   await projectHub.upsertProjectFromIdentityLock({ companyName: "Oak", projectName: "Oak" });
   const { companyEntityId } = dockedBrowserAgent.getWorkspacePartitionForActiveCompany();
   const tab = (url: string, company = companyEntityId) => ({ id: url, url, title: "", partition: "", companyEntityId: company });
-  const tabs = [tab("https://secure.getjobber.com/home"), tab("https://google.com/search?q=telnyx"), tab("https://xero.com/", "tea")];
+  // An empty tab belongs to no company until it shows something.
+  const tabs = [tab("https://secure.getjobber.com/home", ""), tab("https://google.com/search?q=telnyx"), tab("https://xero.com/", "tea")];
   Object.assign(dockedBrowserAgent, { vaultEntries: [], tabs });
   dockedBrowserAgent.emit();
   expect(buildRealWorldContext()).toContain("Oak works with: jobber (customers and quotes)]");

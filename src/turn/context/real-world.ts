@@ -1,5 +1,7 @@
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
+import { tabsOfActiveCompany } from "#agent/browser/accounts/company-tabs.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { lendableEntries } from "#agent/browser/vault/lend-entry.ts";
 import { isBotWorkspaceAppUrl } from "#bots/apps/app-address.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
@@ -61,13 +63,12 @@ function blueprintLine(mayBeginPlan: boolean): string {
 function servicesLine(): string {
   const project = projectAtWork();
   if (!project) return "";
-  const { tabs, vaultEntries } = dockedBrowserAgent.getState();
-  const { companyEntityId } = dockedBrowserAgent.getWorkspacePartitionForActiveCompany();
+  const { vaultEntries } = dockedBrowserAgent.getState();
   const company = companyNameOf(project);
   const stack = projectHub.resolveOrDetectCompanyStack({
     companyName: company,
     // The rest of an address may only speak of a service.
-    openTabUrls: tabs.filter((tab) => tab.companyEntityId === companyEntityId).map(({ url }) => URL.parse(url)?.host ?? ""),
+    openTabUrls: tabsOfActiveCompany(dockedBrowserAgent).map(({ url }) => URL.parse(url)?.host ?? ""),
     vaultEntries,
   });
   const services = [
@@ -77,7 +78,7 @@ function servicesLine(): string {
 }
 
 function loginsLine(): string {
-  const sites = dockedBrowserAgent.getState().vaultEntries
+  const sites = [...dockedBrowserAgent.getState().vaultEntries, ...lendableEntries(dockedBrowserAgent)]
     .filter(({ hasPassword, entryType = "login" }) => hasPassword && entryType === "login")
     .map(({ siteName }) => siteName.trim())
     .filter(Boolean)

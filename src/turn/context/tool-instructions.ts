@@ -43,8 +43,9 @@ export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabl
 
   const hasPlaybookOf = (domain: number) => matchedPlaybooks.some(({ domainId }) => domainId === domain);
   const intent = getSessionIntentClassification(sessionId);
-  const isBusyElsewhere = intent !== undefined && intent.kind !== "xray_architecture_recon";
-  const wantsXRay = hasPlaybookOf(xrayDomain) || hasPendingXRay || detectXRayCue(goal).kind !== "none";
+  const isRecon = intent?.kind === "xray_architecture_recon";
+  const isBusyElsewhere = intent !== undefined && !isRecon;
+  const wantsXRay = hasPlaybookOf(xrayDomain) || hasPendingXRay || detectXRayCue(goal, isRecon || undefined).kind !== "none";
   const mayUseLocalCoder = hasPlaybookOf(codingDomain) && effectiveCodingMode === "standalone_coder" && localModelHost.getProfile().ollamaOnline;
   const learnsWebsites = matchedPlaybooks.some(({ referencedTools }) => referencedTools.includes("learn_website_autonomous"));
   return [

@@ -20,6 +20,8 @@ export function toolsOfOwnersThings(goal: string): string {
   const { pairedDevices, bleConnectedWatchName } = smartDeviceHub.getState();
   const computers = deviceFleetManager.getState().activeDaraVorDevices.filter((device) => !device.isThisDevice && !isStranger(device));
   const televisions = pairedDevices.filter(({ ip, type }) => ip && type === "tv");
+  // By the next request it knows what was installed meanwhile.
+  void desktopAppBridge.scanInstalledApps();
   const desktopApps = desktopAppBridge.getCachedApps().filter(({ installed }) => installed).map(({ id }) => id);
   const told = [
     ...(mayNeedApps(goal) ? ["call_official_api"] : []),

@@ -107,6 +107,18 @@ describe("a reply", () => {
     expect(messagesIn("here").at(-1)).toMatchObject(asked === 1 ? { error: expect.stringContaining("Too many requests.") } : { content: "Good day.", provider: "local" });
   });
 
+  it("that a busy provider holds up is asked for again, and the owner reads why he waits", async () => {
+    vi.useFakeTimers({ shouldAdvanceTime: true });
+    modelSays({ ok: false, status: 529, error: "Claude: Overloaded", retryInMs: 40_000 }, "Good day.");
+    const reply = runChatTurn("Good day");
+    await vi.waitFor(() => expect(messagesIn("here").at(-1)?.liveStepStatus).toMatch(/is busy\. It is asked again after 40 s/));
+    await vi.advanceTimersByTimeAsync(39_000);
+    expect(requests()).toHaveLength(1);
+    await vi.advanceTimersByTimeAsync(2000);
+    vi.useRealTimers();
+    expect(await reply).toBe("Good day.");
+  });
+
   it("that holds a plan shows its card, and a risky plan waits before anything else is done", async () => {
     const plan = (title: string, step: string) => `<vyra_plan title="${title}"># ${title}\n\n- [ ] ${step}\n</vyra_plan>`;
     modelSays(`<think>Or <vyra_plan title="No"># No</vyra_plan></think>Here it is.\n${plan("Tea", `Write ${click}`)}`);

@@ -20,6 +20,7 @@ import { runActions } from "./run-actions.ts";
 import { joinTexts, shownText } from "./shown-text.ts";
 import { speakReply } from "./speak-reply.ts";
 import { StepModels } from "./step-model.ts";
+import { traceTask } from "./task-trace.ts";
 
 const mostSteps = 120;
 const mostFaults = 3;
@@ -27,6 +28,7 @@ const mostFaults = 3;
 /** The model speaks and acts, sees what came of it, and goes on, until it has nothing more to do. Gives the reply's text. */
 export async function runAgentLoop(run: TurnRun): Promise<string> {
   showPrompt(run);
+  traceTask(run);
   let ending: TurnEnding;
   try {
     await prepareTurn(run);

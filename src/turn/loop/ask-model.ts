@@ -2,6 +2,7 @@ import { compactWithLedger } from "#conversation/ledger/ledger-compaction.ts";
 import { withoutInventedResults } from "#conversation/protocol/read-reply.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
+import { askWhileBusy } from "#models/clients/busy-service.ts";
 import { isSizeRefusal } from "#models/clients/provider-request.ts";
 import { decideRateLimitFallback } from "#models/clients/rate-limit-fallback.ts";
 import type { ChatCompletion } from "#models/clients/stream-callbacks.ts";
@@ -12,8 +13,10 @@ import { isPageClosing } from "#platform/windows/page-closing.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { isLocalOnly, type ModelChoice } from "#settings/chosen-model.ts";
+import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { TurnRun } from "../turn-run.ts";
+import { canSeePictures, pictureReaderFor, withPicturesInWords } from "./pictures-in-words.ts";
 import { ReplyStream } from "./reply-stream.ts";
 
 interface ModelRequest {
@@ -24,8 +27,18 @@ interface ModelRequest {
 
 /** One request to the model; its reply is written into the turn's message as it streams in. */
 export async function askModel(run: TurnRun, messages: readonly ChatMessage[], chosen: ModelChoice): Promise<ChatCompletion> {
-  const request: ModelRequest = { settings: loadSettings(), messages, chosen };
-  const completion = await stream(run, request);
+  const canSee = canSeePictures(chosen);
+  const inWords = () => withPicturesInWords(run, messages, chosen);
+  const request: ModelRequest = { settings: loadSettings(), messages: canSee ? messages : await inWords(), chosen };
+  const { ollamaOnline, installedOllamaModels } = localModelHost.getProfile();
+  // A local model needn't wait as long.
+  const longestMs = ollamaOnline && installedOllamaModels.length > 0 ? 15_000 : undefined;
+  const ask = () => askWhileBusy(() => stream(run, request), { signal: run.signal, longestMs, onBusy: (waitMs) => tellOfWait(run, chosen, waitMs) });
+  let completion = await ask();
+  if (!completion.ok && !run.isStopped && canSee && !canSeePictures(chosen)) {
+    request.messages = await inWords();
+    completion = await ask();
+  }
   // Only the next start can go on with the task.
   if (isPageClosing()) return new Promise(() => {});
   if (completion.ok || run.isStopped) return completion;
@@ -36,6 +49,12 @@ export async function askModel(run: TurnRun, messages: readonly ChatMessage[], c
   return completion;
 }
 
+function tellOfWait(run: TurnRun, { provider }: ModelChoice, waitMs: number): void {
+  if (run.isStopped) return;
+  const liveStepStatus = `${ProviderCatalog[provider].name} is busy. It is asked again after ${Math.ceil(waitMs / 1000)} s.`;
+  chatStore.patchMessage(run.sessionId, run.replyId, { liveStepStatus });
+}
+
 async function stream(run: TurnRun, { messages, settings, chosen }: ModelRequest): Promise<ChatCompletion> {
   const reply = new ReplyStream(run);
   try {
@@ -44,7 +63,13 @@ async function stream(run: TurnRun, { messages, settings, chosen }: ModelRequest
       settings,
       chosen.provider,
       chosen.model,
-      { onChunk: reply.add, onSlowLoad: reply.tellOfLoading, onFinish: (_text, usage) => run.addUsage(usage) },
+      {
+        onChunk: reply.add,
+        onSlowLoad: reply.tellOfLoading,
+        onBusy: (waitMs) => tellOfWait(run, chosen, waitMs),
+        onFinish: (_text, usage) => run.addUsage(usage),
+        canDescribePictures: canSeePictures(chosen) && pictureReaderFor(chosen) !== "",
+      },
       run.signal,
     );
     if (!completion.ok && completion.usage) run.addUsage(completion.usage);

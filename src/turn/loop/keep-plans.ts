@@ -1,6 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
-import { stripThinkBlocks } from "#conversation/protocol/tagged-blocks.ts";
 import { extractPlanTags } from "#plans/blueprint/plan-tags.ts";
 import { asksForOwnPlan, noteOwnPlan } from "#plans/store/changes/choose-plan.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";

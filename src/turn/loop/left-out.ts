@@ -6,7 +6,8 @@ import { parameterText, type AgentAction } from "#conversation/protocol/agent-ac
 import { namesListedIn } from "#conversation/protocol/listed-names.ts";
 
 const longestLog = 100_000;
-/** By chat, all that its steps have written, pressed and opened, in small letters. */
+const mostChats = 10;
+/** By chat, those at work last behind the others: all that its steps have written, pressed and opened, in small letters. */
 const stepsOfChat = new Map<string, string>();
 
 /** To be told of each step that has worked. */
@@ -16,7 +17,10 @@ export function noteNames(sessionId: string, { tool, ...parameters }: AgentActio
   const told = [...Object.values(parameters).map(parameterText), target, label].join(" ").toLowerCase();
   // A script or a service may reach many by one name, such as that of a list.
   const mayReachMore = /^(?:code|computer|services)$/.test(factsOfTool(tool)?.reach ?? "");
-  stepsOfChat.set(sessionId, `${stepsOfChat.get(sessionId) ?? ""}\n${mayReachMore ? everybody : told}`.slice(-longestLog));
+  const log = `${stepsOfChat.get(sessionId) ?? ""}\n${mayReachMore ? everybody : told}`.slice(-longestLog);
+  stepsOfChat.delete(sessionId);
+  stepsOfChat.set(sessionId, log);
+  for (const oldest of stepsOfChat.keys()) if (stepsOfChat.size > mostChats) stepsOfChat.delete(oldest);
 }
 
 const everybody = "\0";

@@ -1,5 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { findReading, textStart, unchangedText } from "#agent/browser/snapshot/reading-marks.ts";
+import { outsideTag } from "#common/guards/outside-data.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import {
@@ -9,7 +10,7 @@ import { captureScreenshotDhash } from "./screen-hash.ts";
 import type { DoneStep } from "./workflow-recorder.ts";
 
 /** What differs from reading to reading of a page that stands still. */
-const passingMarks = /untrusted_external_data_\w+|#\d+|\b\d{1,2}:\d\d(?::\d\d)?\b|\b\d{1,3} ?[a-z]{1,10} ago\b/g;
+const passingMarks = new RegExp(`${outsideTag}\\w+|#\\d+|\\b\\d{1,2}:\\d\\d(?::\\d\\d)?\\b|\\b\\d{1,3} ?[a-z]{1,10} ago\\b`, "g");
 
 const actingTools = new Set(["click", "type", "press_key", "select", "scroll"]);
 /** A blinking cursor or a small advertisement makes no other screen. */

@@ -4,6 +4,7 @@ import { hasPlan } from "#bots/manager/active-task.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { pendingHarvestSteps } from "#conversation/ledger/mission-checklist.ts";
 import { layMissionAside } from "#conversation/ledger/mission-lifecycle.ts";
+import { lastParagraphOf } from "#conversation/ledger/prompt-intents.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { announcesStep } from "#conversation/protocol/announced-step.ts";
@@ -80,7 +81,7 @@ export function missingAnswer(run: TurnRun, end: AgentAction): string {
 export async function endTask({ sessionId, request }: TurnRun, answer: string): Promise<void> {
   layMissionAside(sessionId);
   if (!botManager.concernsActiveTask(request)) return;
-  const lastParagraph = answer.trimEnd().split(/\n\s*\n/).at(-1) ?? "";
+  const lastParagraph = lastParagraphOf(answer);
   if (/[?？]\W*$/.test(lastParagraph)) return void (await botManager.pauseActiveTaskForUser(lastParagraph));
   const task = botManager.getActiveTaskArtifact();
   const steps = task && hasPlan(task) ? task.checklist : [];

@@ -29,7 +29,7 @@ import { ownersMessage } from "../owners-message.ts";
 import { findWaitingTask } from "../relay/queued-task.ts";
 import { quickModel } from "../routing/ready-model.ts";
 import type { TurnRun } from "../turn-run.ts";
-import { turnState } from "../turn-state.ts";
+import { settleCutOffTask } from "../stop/cut-off-task.ts";
 import { nameChat } from "../sessions/name-chat.ts";
 import { botOfChat } from "../context/bot-of-chat.ts";
 import { followModeCommand } from "./mode-of-prompt.ts";
@@ -140,8 +140,8 @@ export function showPrompt(run: TurnRun): void {
 function takeUpGoal(run: TurnRun): void {
   const waiting = findWaitingTask(run);
   run.goal = waiting || findAnsweredGoal(run.history) || run.goal;
-  const { crashRecovery: offered } = turnState.getState();
-  if (offered?.sessionId === run.sessionId && offered.originalPrompt === run.goal) turnState.patch({ crashRecovery: null });
+  // "Continue" may mean what a crash cut off.
+  settleCutOffTask({ sessionId: run.sessionId, originalPrompt: run.goal });
   // The model would take a note that came after the task for what is meant.
   if (waiting) run.history = run.history.map((message, index) => (index === run.history.length - 1 ? { ...message, content: `${message.content}: ${waiting}` } : message));
 }

@@ -1,12 +1,14 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
-import { takesPictures } from "#models/clients/openai-compatible.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
+import { canSeePictures, pictureReaderFor } from "./pictures-in-words.ts";
 import { needsVisionScreenshot } from "./rules/vision-need.ts";
 import type { StepModel } from "./step-model.ts";
 
 const pageReading = "--- INTERACTIVE ELEMENTS ON SCREEN";
+
+const stallsBeforeDescription = 2;
 
 interface StepFacts extends Pick<StepModel, "chosen"> {
   isTeacher: boolean;
@@ -21,9 +23,11 @@ export async function withPicture(
   { chosen, isTeacher, hasKnownWorkflow, stallsInARow }: StepFacts,
 ): Promise<ChatMessage[]> {
   const last = messages.at(-1);
-  if (!last || last.role !== "user" || !takesPictures(chosen.provider, chosen.model)) return messages;
+  const canSee = canSeePictures(chosen);
+  if (!last || last.role !== "user" || (!canSee && !pictureReaderFor(chosen))) return messages;
   const { currentUrl } = dockedBrowserAgent.getState();
-  const isWanted = last.content.includes(pageReading) && needsVisionScreenshot({
+  // To have it described takes its time.
+  const isWanted = (canSee || stallsInARow >= stallsBeforeDescription) && last.content.includes(pageReading) && needsVisionScreenshot({
     usingCloudTeacher: isTeacher,
     strictLocalOnlyMode: strictLocalOnlyMode ?? false,
     liveStepUrl: currentUrl,

@@ -15,5 +15,6 @@ export function traceTask(run: TurnRun, lastAction = ""): void {
     currentUrl: dockedBrowserAgent.getState().currentUrl,
     bridgeTaskId: run.options.bridgeTaskId,
     label: run.options.compactDisplayLabel,
+    replyId: run.replyId || undefined,
   }));
 }

@@ -7,6 +7,8 @@ import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { getActiveScopeLock, setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { normalizeProjectRecord } from "#projects/hub/project-records.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { runBridgeBrowserTask } from "./bridge-browser-task.ts";
 import { findBestTabForUrl } from "./tab-match.ts";
@@ -91,6 +93,21 @@ it("leaves the browser alone until its turn has come", () => {
   expect(getActiveScopeLock()).not.toBeNull();
   expect(navigateToUrl).not.toHaveBeenCalled();
   setActiveScopeLock(null);
+});
+
+it("turns to the company of the task before it opens a page, however long that takes", async () => {
+  const project = normalizeProjectRecord({ id: "tea", name: "Tea", path: "/work/tea" });
+  vi.spyOn(projectHub, "matchProjectFromSignal").mockReturnValueOnce(project);
+  vi.spyOn(projectHub, "selectProject").mockImplementationOnce(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 150));
+    return project;
+  });
+  navigateToUrl.mockImplementationOnce(async () => {
+    expect(agent.getState().activeProjectPath).toBe("/work/tea");
+    return { ok: true };
+  });
+  await run(task({ url: "https://shop.test/", projectPath: "/work/tea" }));
+  expect(navigateToUrl).toHaveBeenCalledOnce();
 });
 
 it("opens the page where it fits best", async () => {

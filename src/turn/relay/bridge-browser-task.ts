@@ -15,12 +15,10 @@ import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { qaSignalOf } from "#projects/director/qa/qa-routes.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { usesLiveIdeWorker } from "../sessions/choose-session.ts";
+import { switchActiveWorkspace } from "../sessions/switch-active-workspace.ts";
 import { buildBridgePrompt } from "./bridge-prompt.ts";
 import { noteProgramsWords } from "./programs-words.ts";
 import { findBestTabForUrl } from "./tab-match.ts";
-
-/** The workspace changes before its browser is steered. */
-const workspaceSwitchMs = 80;
 
 const realChromeWords = phrasePattern(
   "open_real_chrome", "real (?:google )?chrome", "full (?:google )?(?:chrome|browser)",
@@ -65,9 +63,8 @@ export async function runBridgeBrowserTask(message: BridgeMessage): Promise<void
 
 async function switchWorkspace({ projectPath, companyEntityId }: BridgeMessage): Promise<void> {
   if (!projectPath && !companyEntityId) return;
-  const signal = { projectPath, companyEntityId, silentVoice: true, preserveActiveChatFocus: true };
-  sendWindowEvent("daravor-switch-company-workspace", signal);
-  await new Promise((resolve) => setTimeout(resolve, workspaceSwitchMs));
+  // That shows a tab of the company's own, which the page must come after.
+  await switchActiveWorkspace({ projectPath, companyEntityId, silentVoice: true, preserveActiveChatFocus: true }).catch(() => {});
 }
 
 async function openPage(message: BridgeMessage, { isInWorker, signal }: { isInWorker: boolean; signal: AbortSignal }): Promise<void> {

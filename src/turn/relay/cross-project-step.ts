@@ -3,6 +3,7 @@ import { openChat } from "#conversation/saving/open-chats.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ListedChat } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
+import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -11,6 +12,7 @@ import { inOtherWords, type RoutedMessage } from "../routed-message.ts";
 import { isOwnersPrompt } from "../send-chat-options.ts";
 import { findProjectChat } from "../sessions/ensure-project-chat-session.ts";
 import { nameChat } from "../sessions/name-chat.ts";
+import { projectOnScreen } from "../sessions/project-on-screen.ts";
 import { turnState, type LastCrossProjectRoute } from "../turn-state.ts";
 import { answerNote } from "./answer-note.ts";
 import { ownersMessage } from "../owners-message.ts";
@@ -42,7 +44,7 @@ interface RouteTexts {
  */
 export async function runCrossProjectStep(message: RoutedMessage): Promise<string | null> {
   if (!isOwnersPrompt(message.options)) return null;
-  const decision = projectHub.classifyCrossCompanyIntent(message.ownersWords, turnState.getState().lastCrossProjectRoute);
+  const decision = projectHub.classifyCrossCompanyIntent(message.ownersWords, turnState.getState().lastCrossProjectRoute, projectOnScreen()?.id ?? null);
   if (decision.mode === "none" || !decision.targetProject) return null;
   const { targetProject: project, cleanPrompt, previousPrompt } = decision;
   const isFollowUp = decision.mode === "route_followup";
@@ -69,8 +71,11 @@ export async function runCrossProjectStep(message: RoutedMessage): Promise<strin
 
 /** By the name that he chose it by: its accounts may be those of the company that it was begun for. */
 function companyOnScreen(): string {
-  const project = projectHub.getActiveProject();
-  return project ? companyNameOf(project) : dockedBrowserAgent.getWorkspacePartitionForActiveCompany().companyName;
+  const project = projectOnScreen();
+  if (project) return companyNameOf(project);
+  const isBusy = chatStore.getState().busySessionId !== null;
+  // The browser is then with the company of the task.
+  return isBusy ? companyIdentityOf(null).companyDisplayName : dockedBrowserAgent.getWorkspacePartitionForActiveCompany().companyName;
 }
 
 async function queueTask({ project, company, currentCompany, target, prompt }: CrossProjectRoute): Promise<RouteTexts> {

@@ -12,6 +12,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { ownersMessage } from "../owners-message.ts";
 import type { RoutedMessage } from "../routed-message.ts";
 import { isOwnersPrompt } from "../send-chat-options.ts";
+import { projectOnScreen } from "../sessions/project-on-screen.ts";
 
 /** Whoever writes more wants more than this. */
 const mostWords = 12;
@@ -30,8 +31,9 @@ export async function runDirectorStep(message: RoutedMessage): Promise<string | 
 }
 
 function tellSitrep(text: string): string | null {
-  if (!sitrepRequest.test(text.trim()) || !projectHub.getActiveProject()) return null;
-  const sitrep = projectHub.buildSpokenSitrepSummary().replace(/<\/?vyra_speak[^>]*>/g, "").trim();
+  const project = sitrepRequest.test(text.trim()) ? projectOnScreen() : null;
+  if (!project) return null;
+  const sitrep = projectHub.buildSpokenSitrepSummary(project.id).replace(/<\/?vyra_speak[^>]*>/g, "").trim();
   sendWindowEvent("daravor-director-voice-callout", { text: sitrep });
   return sitrep;
 }

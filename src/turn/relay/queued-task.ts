@@ -4,8 +4,15 @@ import type { TurnRun } from "../turn-run.ts";
 
 /** "Continue", where tasks and notes from elsewhere came in last, means the first task that waits. "" for all else. */
 export function findWaitingTask({ history, ownersWords, task }: TurnRun): string {
-  const isMeant = history.at(-2)?.routedFromCompanyName !== undefined && isContinueWord(ownersWords);
+  const isMeant = isContinueWord(ownersWords) && endsElsewhere(history.slice(0, -1));
   return (isMeant && task.project?.queuedTasks[0]) || "";
+}
+
+/** What was begun with that word and is done doesn't count: the next task waits as the first one did. */
+function endsElsewhere(history: TurnRun["history"]): boolean {
+  const [prompt, reply] = history.slice(-2);
+  if (history.at(-1)?.routedFromCompanyName !== undefined) return true;
+  return prompt?.role === "user" && reply?.role === "assistant" && isContinueWord(prompt.content) && endsElsewhere(history.slice(0, -2));
 }
 
 /** A task that waited in its company's chat is done: it waits no longer. */

@@ -83,14 +83,17 @@ describe("a prompt for another company", () => {
     const barId = (await projectHub.upsertProjectFromIdentityLock({ companyName: "Coffee Bar" }))?.id ?? "";
     await projectHub.upsertProjectFromIdentityLock({ companyName: "Acme" });
     await runCrossProjectStep(message("Coffee Bar: find the price of cups"));
+    await runCrossProjectStep(message("Coffee Bar: find the price of pots"));
     await runCrossProjectStep(message("Add a note to Coffee Bar: call the supplier"));
     const target = chatStore.getState().sessions.find(({ projectId }) => projectId === barId);
     expect(target?.title).toBe("find the price of cups");
     vi.mocked(streamChatCompletion).mockResolvedValue({ ok: true, text: "They cost 5 dollars.", isAborted: false });
     const stopFollowing = followChatProject();
     await runChatTurn("continue", undefined, { sessionId: target?.id ?? "" });
-    stopFollowing();
     expect(vi.mocked(streamChatCompletion).mock.lastCall?.[0].at(-1)?.content).toBe("continue: find the price of cups");
+    await runChatTurn("continue", undefined, { sessionId: target?.id ?? "" });
+    stopFollowing();
+    expect(vi.mocked(streamChatCompletion).mock.lastCall?.[0].at(-1)?.content).toBe("continue: find the price of pots");
     expect(projectHub.findProject(barId)?.queuedTasks).toEqual([]);
   });
 
@@ -116,6 +119,18 @@ describe("a prompt for another company", () => {
   it("leaves a receipt with the name of the project on screen, also where that has the accounts of another company", async () => {
     await projectHub.createNewProject({ name: "Coffee Bar" }, { companyEntityId: "acme", companyName: "Acme" });
     expect(await runCrossProjectStep(message("Add a note to Tea Shop: buy tea"))).toContain("*(Isolated from Coffee Bar)*");
+  });
+
+  it("goes by the company of the chat that the owner writes in, while a task works for another", async () => {
+    const barId = (await projectHub.upsertProjectFromIdentityLock({ companyName: "Coffee Bar" }))?.id ?? "";
+    await projectHub.upsertProjectFromIdentityLock({ companyName: "Acme" });
+    chatStore.updateSessions(() => [chat("here", [], barId), chat("task")]);
+    chatStore.setBusy("task");
+    expect(await runCrossProjectStep(message("Add a note to Acme: buy ink"))).toContain("*(Isolated from Coffee Bar)*");
+    expect(await runCrossProjectStep(message("Add a note to Coffee Bar: buy cups"))).toBeNull();
+    chatStore.updateSessions(() => [chat("here"), chat("task")]);
+    expect(await runCrossProjectStep(message("Add a note to Acme: buy ink"))).toContain("*(Isolated from Vyra Bot Studio)*");
+    chatStore.setBusy(null);
   });
 
   it("shows that a note is safe while a model still thinks of an answer", async () => {

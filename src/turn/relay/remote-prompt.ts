@@ -66,7 +66,8 @@ function passQuestionsOn(sessionId: string, ask: NonNullable<RemotePrompt["ask"]
     if (!question || getRunningTurn()?.sessionId !== sessionId) return;
     over = new AbortController();
     const about = question.site ? `On ${question.site}: ` : "";
-    void ask(about + question.description, over.signal).then((isApproved) => {
+    // However long the step's text is, he sees first why he is asked.
+    void ask([question.reason, about + question.description].filter(Boolean).join("\n\n"), over.signal).then((isApproved) => {
       if (isApproved !== null) question.resolve(isApproved);
     });
   };

@@ -5,7 +5,7 @@ import { createId } from "#common/ids.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { directPlatformRelay, type DirectPlatform, type RelayResult } from "#workbench/platforms/direct-platform-relay.ts";
 import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
@@ -13,6 +13,7 @@ import { platformVoiceAnnouncer } from "#workbench/platforms/platform-voice-anno
 import { inOtherWords, type RoutedMessage } from "../routed-message.ts";
 import { routeUnifiedChatIntent } from "../routing/intent-router.ts";
 import { isOwnersPrompt } from "../send-chat-options.ts";
+import { projectOnScreen } from "../sessions/project-on-screen.ts";
 import type { OpenPrompt } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
 import { withCardContext } from "../with-card-context.ts";
@@ -43,11 +44,8 @@ export async function runUnifiedChatStep(message: RoutedMessage, open?: OpenProm
     platformName: platform.name,
     workspaceName: workspaceName(settings.activeProjectPath),
     pendingDecisionCardTitle: openQuestions(dockedBrowserAgent.bridgeMessages).find(({ sender }) => sender === platform.id)?.title,
-    recentTurns: session.messages.slice(-4).map(({ role, content, senderLabel }) => ({
-      role: role === "user" ? "user" : "assistant",
-      content,
-      ...(senderLabel && { senderLabel }),
-    })),
+    // A "yes" to the studio's own question isn't for the program.
+    recentTurns: session.messages.slice(-4).map(({ role, content, senderLabel = BrandConfig.assistantName }) => ({ role, content, senderLabel })),
     settings,
     signal: open?.signal,
   });
@@ -89,6 +87,7 @@ export async function relayToPlatform(platform: DirectPlatform, message: RoutedM
     win32RelayAutoSubmit: options.forceDirectSend || platformPersonaStore.getPersona(platform.id).win32RelayAutoSubmit,
     submitRequested: true,
     messageId,
+    projectPath: projectOnScreen()?.path,
     ...(inReplyToId && { inReplyToId }),
   }).catch(reasonOf);
   if (typeof result === "string") return writeReason(session.id, result);
@@ -143,6 +142,6 @@ function statusText({ name, shortName }: DirectPlatform, { ok, verified, transpo
 }
 
 function workspaceName(settingsPath = ""): string {
-  const path = projectHub.getActiveProject()?.path || settingsPath || dockedBrowserAgent.getState().activeProjectPath;
+  const path = projectOnScreen()?.path || settingsPath || dockedBrowserAgent.getState().activeProjectPath;
   return path.split(/[\\/]/).findLast(Boolean) ?? "";
 }

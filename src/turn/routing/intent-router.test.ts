@@ -46,6 +46,8 @@ const addresses = () => asked.map(({ address }) => new URL(address).host + new U
 it.each<[string, UnifiedRouteRequest["routeMode"], object]>([
   ["  ", "docked_ide", { target: "vyra_local", cleanedText: "" }],
   ["@Vyra, open my mail", "docked_ide", { target: "vyra_local", cleanedText: "open my mail", confidence: 1 }],
+  ["Hey @vyra, open my mail", "docked_ide", { target: "vyra_local", cleanedText: "open my mail" }],
+  ["Can you fix the build, @ide?", "vyra_local", { target: "docked_ide", cleanedText: "Can you fix the build?" }],
   ["fix the build @ide", "auto", { target: "docked_ide", cleanedText: "fix the build" }],
   ["@ide/core is broken", "vyra_local", { target: "vyra_local", cleanedText: "@ide/core is broken" }],
   ["@ide", "docked_ide", { target: "docked_ide", cleanedText: "@ide", reason: "Target Pill locked to Docked IDE" }],

@@ -44,7 +44,8 @@ function verdictWithoutModel(text: string, routeMode: UnifiedRouteRequest["route
 
 /** The message without the handle that it begins or ends with; "" when it does neither, or is nothing else. */
 function textAddressedTo(handle: string, text: string): string {
-  const rest = text.replace(new RegExp(`^${handle}(?![\\w./-])[\\s,:;]*|\\s${handle}$`, "i"), "").trim();
+  const greeting = "(?:(?:hey|hi|hello|ok|okay|please)[\\s,]+)?";
+  const rest = text.replace(new RegExp(`^${greeting}${handle}(?![\\w./-])[\\s,:;]*|[\\s,]+${handle}(?=[.!?]*$)`, "i"), "").trim();
   return rest === text ? "" : rest;
 }
 

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
 import { oneLine } from "#common/text/one-line.ts";
-import { stripThinkBlocks } from "#conversation/protocol/tagged-blocks.ts";
+import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
 import type { IntentRouteVerdict, RouterQuestion, UnifiedRouteRequest } from "./route-request.ts";
 
 const confidenceFloor = 0.6;

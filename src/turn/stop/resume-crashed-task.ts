@@ -2,6 +2,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
 import { sendChatMessage } from "../send-chat-message.ts";
+import { settleCutOffTask } from "./cut-off-task.ts";
 import { takeBackBrowser } from "./stop-all-activity.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
@@ -31,7 +32,8 @@ export function resumeCrashedTask(): void {
 
 export function dismissCrashedTask(): void {
   const task = turnState.getState().crashRecovery;
-  turnState.patch({ crashRecovery: null });
+  if (!task) return;
+  settleCutOffTask(task);
   // A turn that began meanwhile has left its own trace.
-  if (task && !getRunningTurn()) forgetInflightTask(task.sessionId);
+  if (!getRunningTurn()) forgetInflightTask(task.sessionId);
 }

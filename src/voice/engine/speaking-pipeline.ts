@@ -1,3 +1,4 @@
+import { pause } from "#common/pause.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { voiceDeliveryModes } from "../catalogue/delivery-modes.ts";
 import { splitSentences } from "../text/split-sentences.ts";
@@ -136,7 +137,7 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
 
   function pauseBetweenSentences(): Promise<void> {
     const { interSentencePauseMs } = voiceDeliveryModes[engine.activeVoiceMode];
-    return new Promise((resolve) => setTimeout(resolve, interSentencePauseMs));
+    return pause(interSentencePauseMs);
   }
 }
 

@@ -1,8 +1,8 @@
 import { heardPart } from "#common/attachment-limits.ts";
+import { sampleRate } from "#common/voice/speech-models.ts";
 import type { ListeningMethods, VoiceEngine } from "../engine/engine-context.ts";
 import { detectWhisperHallucination } from "./heard-words.ts";
 import { hasLocalRecogniser, transcribeLocally } from "./local-recogniser.ts";
-import { sampleRate } from "./microphone.ts";
 
 const longestSamples = heardPart * sampleRate;
 /** A compressed minute takes less; the hours behind it would take gigabytes of memory. */

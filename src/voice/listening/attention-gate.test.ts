@@ -1,6 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { evaluateNearFieldGate, ListeningAttentionGate, type UtteranceFacts } from "./attention-gate.ts";
-import { detectWhisperHallucination, isWakePhrase } from "./heard-words.ts";
+import { callBotsByName } from "./bot-calls.ts";
+import { botCalledIn, detectWhisperHallucination, isWakePhrase, withoutWakePhrase } from "./heard-words.ts";
 
 it("hears who speaks near the microphone", () => {
   expect(evaluateNearFieldGate(new Float32Array())).toMatchObject({ passed: false, dbfs: -120, reason: "empty_audio_frame" });
@@ -20,6 +21,22 @@ it.each<[string, boolean]>([
 
 it.each([["Hey Vera, open the shop", true], ["Vyra, weiter", true], ["Vera has written", false], ["Hi Mark", false], ["Hey Orwin, next", true]])("is called by %j: %s", (text, isCalled) => {
   expect(isWakePhrase(text)).toBe(isCalled);
+});
+
+it.each([
+  ["Hey Max, open the shop", "max", "open the shop"],
+  ["Open the shop, hey Max.", "max", "Open the shop"],
+  ["Hallo Orsela, weiter", "vyra", "weiter"],
+  ["Hey, Will, run the checks", "will", "run the checks"],
+  ["Hey, will you come to dinner?", undefined, "Hey, will you come to dinner?"],
+  ["Max has written", undefined, "Max has written"],
+  ["Hey Maxine, open the shop", undefined, "Hey Maxine, open the shop"],
+  // That is the studio, whichever bot speaks for it.
+  ["Hey Vyra, go on", undefined, "go on"],
+])("%j calls the bot %s", (text, botId, rest) => {
+  callBotsByName([{ id: "vyra", name: "Vyra Bot (Orsela)" }, { id: "max", name: "Max" }, { id: "will", name: "Will" }]);
+  expect([botCalledIn(text), withoutWakePhrase(text)]).toEqual([botId, rest]);
+  expect(isWakePhrase(text)).toBe(botId !== undefined || text.includes("Vyra"));
 });
 
 describe("attention", () => {

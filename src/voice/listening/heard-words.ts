@@ -1,4 +1,5 @@
 import { oneLine } from "#common/text/one-line.ts";
+import { findBotCall, greeting } from "./bot-calls.ts";
 
 export interface HallucinationCheck {
   isHallucination: boolean;
@@ -38,18 +39,25 @@ export function detectWhisperHallucination(transcript: string): HallucinationChe
 }
 
 /** The studio's names; behind a greeting also what recognisers make of them. */
-const wakePhrase =
-  /(?<!\p{L})(?:(?:vyra|oriwen|daravor|quendrel)|(?:hey|hi|hello|hallo|hej|hola|oye|salut|ciao|ok|okay)[\s,.!]+(?:[vfw][iy]e?rah?|veera|vera|v[ae]ira|dara ?vor|(?:au|o)r[eiy]*[vw][aei]n))(?!\p{L})/iu;
+const studioCall = `(?<!\\p{L})(?:(?:vyra|oriwen|daravor|quendrel)|${greeting}(?:[vfw][iy]e?rah?|veera|vera|v[ae]ira|dara ?vor|(?:au|o)r[eiy]*[vw][aei]n))(?!\\p{L})`;
+const wakePhrase = new RegExp(studioCall, "iu");
 
+/** Also the name of a bot, behind a greeting. */
 export function isWakePhrase(text: string): boolean {
-  return wakePhrase.test(text);
+  return wakePhrase.test(text) || findBotCall(text) !== undefined;
 }
 
-const callFirst = new RegExp(`^(?:(?:hey|hi|hello|ok|okay)[\\s,.!]+)?${wakePhrase.source}[\\s,.!?]*`, "iu");
-const callLast = new RegExp(`[,.!?]\\s*${wakePhrase.source}[\\s.!?]*$`, "iu");
+/** The bot that is called by its name; none where the studio itself is, whichever bot the owner talks to. */
+export function botCalledIn(text: string): string | undefined {
+  return wakePhrase.test(text) ? undefined : findBotCall(text)?.id;
+}
 
 /** What is said to the studio beside its name, as long as that is something. */
 export function withoutWakePhrase(text: string): string {
   const said = text.trim();
-  return said.replace(callFirst, "").replace(callLast, "") || said;
+  const call = wakePhrase.test(said) ? studioCall : findBotCall(said)?.source;
+  if (!call) return said;
+  const isFirst = new RegExp(`^(?:${greeting})?${call}[\\s,.!?]*`, "iu");
+  const isLast = new RegExp(`[,.!?]\\s*${call}[\\s.!?]*$`, "iu");
+  return said.replace(isFirst, "").replace(isLast, "") || said;
 }

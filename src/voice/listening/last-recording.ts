@@ -1,6 +1,6 @@
+import { sampleRate } from "#common/voice/speech-models.ts";
 import type { VoiceEngine } from "../engine/engine-context.ts";
 import { samplesToWav } from "../synthesis/wav-shaping.ts";
-import { sampleRate } from "./microphone.ts";
 
 const sparePlayMs = 2000;
 

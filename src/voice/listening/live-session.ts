@@ -1,4 +1,5 @@
 import { reasonOf } from "#common/text/reason-of.ts";
+import { sampleRate } from "#common/voice/speech-models.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -8,7 +9,6 @@ import { ListeningAttentionGate } from "./attention-gate.ts";
 import { findBrowserRecogniser, openBrowserEar } from "./browser-ear.ts";
 import { transcribeAudioViaCloudGateway } from "./cloud-transcription.ts";
 import type { Ear, Heard } from "./ear.ts";
-import { sampleRate } from "./microphone.ts";
 import { hasLocalRecogniser, isStrongEnough, transcribeLocally } from "./local-recogniser.ts";
 import { playRecorded } from "./last-recording.ts";
 import { openMicrophoneEar } from "./microphone-ear.ts";

@@ -1,9 +1,9 @@
+import { sampleRate } from "#common/voice/speech-models.ts";
 import { toDataUrl } from "#platform/data-url.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { VoiceEngine } from "../engine/engine-context.ts";
 import { samplesToWav } from "../synthesis/wav-shaping.ts";
 import { whisperInPage } from "../worker/whisper-in-page.ts";
-import { sampleRate } from "./microphone.ts";
 
 /** Whether this machine can turn speech into text by itself: it is strong enough, and the owner has downloaded what that takes. */
 export async function hasLocalRecogniser(engine: VoiceEngine): Promise<boolean> {

@@ -1,7 +1,7 @@
 import { reasonOf } from "#common/text/reason-of.ts";
+import { sampleRate } from "#common/voice/speech-models.ts";
 import processorAddress from "./microphone.worklet.ts?worker&url";
 
-export const sampleRate = 16_000;
 /** Of the samples that `onFrame` gets at a time. */
 export const frameMs = 32;
 

@@ -1,3 +1,4 @@
+import { pause } from "#common/pause.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { ListeningMethods } from "../engine/engine-context.ts";
@@ -21,7 +22,7 @@ export const calibrateNearFieldNoiseFloorInteractive: ListeningMethods["calibrat
         count += frame.length;
       },
     });
-    await new Promise((resolve) => setTimeout(resolve, measuringMs));
+    await pause(measuringMs);
     microphone.close();
   } catch (error) {
     return { ok: false, error: reasonOf(error) };

@@ -1,9 +1,11 @@
+import { pause } from "#common/pause.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { sampleRate } from "#common/voice/speech-models.ts";
 import { getShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { ListeningMethods } from "../engine/engine-context.ts";
 import { evaluateNearFieldGate } from "./attention-gate.ts";
-import { openMicrophone, sampleRate } from "./microphone.ts";
+import { openMicrophone } from "./microphone.ts";
 import { joined } from "./utterances.ts";
 
 const recordingMs = 2600;
@@ -60,7 +62,7 @@ async function recordSamples(onProgress: (message: string, step: number, count: 
     for (const [index, prompt] of prompts.entries()) {
       frames = [];
       onProgress(prompt, index + 1, prompts.length);
-      await new Promise((resolve) => setTimeout(resolve, recordingMs));
+      await pause(recordingMs);
       // Silence would become the owner's voice, and nobody would be heard again.
       if (!frames.some((frame) => evaluateNearFieldGate(frame, { sensitivity: "relaxed" }).passed)) throw new Error("Nothing was heard. Speak each sentence aloud when it appears.");
       utterances.push(joined(frames));

@@ -1,3 +1,4 @@
+import { pause } from "#common/pause.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { accentDialectOptions, applyAccentDialect } from "../catalogue/accents.ts";
@@ -151,8 +152,4 @@ function voiceForAccent(voiceId: string, accent = ""): string {
   if (voiceId.startsWith("am_")) return "bm_george";
   if (!voiceId.startsWith("af_") && voiceId !== "aoede_local_hd") return voiceId;
   return accent === "high_elf" || accent === "pixie_fairy" ? "bf_isabella" : "bf_emma";
-}
-
-function pause(ms: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, ms));
 }

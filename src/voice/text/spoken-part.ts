@@ -1,7 +1,7 @@
+import { focusTag, planTag, speechTag, stepsTag, takeClosedBlocks, takeOpenBlock, withoutBlocks } from "#common/text/tagged-blocks.ts";
 import { uncover } from "#conversation/protocol/covered-text.ts";
 import { cleanDisplayText } from "#conversation/protocol/display-text.ts";
 import { readReply } from "#conversation/protocol/read-reply.ts";
-import { focusTag, planTag, speechTag, stepsTag, takeClosedBlocks, takeOpenBlock, withoutBlocks } from "#conversation/protocol/tagged-blocks.ts";
 import { sentenceBreak } from "./split-sentences.ts";
 
 export interface SpokenPart {

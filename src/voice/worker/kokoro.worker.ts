@@ -1,9 +1,9 @@
 import { AutoTokenizer, StyleTextToSpeech2Model } from "@huggingface/transformers";
 import { renderUtterance, type KokoroParts } from "#common/voice/render-utterance.ts";
+import { voiceRepository } from "#common/voice/speech-models.ts";
 import { answerPage, tellProgress } from "./answer-page.ts";
 import { readModelsFromRepository } from "./model-runtime.ts";
 
-const repository = "onnx-community/Kokoro-82M-v1.0-ONNX";
 const voiceFiles = import.meta.glob<string>("../../../node_modules/kokoro-js/voices/[ab][fm]_*.bin", { query: "?url", import: "default" });
 
 const voices = new Map<string, Promise<Float32Array>>();
@@ -13,8 +13,8 @@ answerPage(load, renderUtterance);
 
 async function load(): Promise<KokoroParts> {
   const [model, tokenizer] = await Promise.all([
-    StyleTextToSpeech2Model.from_pretrained(repository, { dtype: "q8", device: "wasm", progress_callback: tellProgress }),
-    AutoTokenizer.from_pretrained(repository),
+    StyleTextToSpeech2Model.from_pretrained(voiceRepository, { dtype: "q8", device: "wasm", progress_callback: tellProgress }),
+    AutoTokenizer.from_pretrained(voiceRepository),
   ]);
   return { model: model as StyleTextToSpeech2Model, tokenizer, readVoice };
 }

@@ -1,5 +1,5 @@
 import { env } from "@huggingface/transformers";
-import { publicModelRepositories } from "#common/voice/speech-model-address.ts";
+import { publicModelRepositories } from "#common/voice/speech-models.ts";
 import { modelCache } from "./model-cache.ts";
 import runtimeCode from "../../../node_modules/onnxruntime-web/dist/ort-wasm-simd-threaded.mjs?url";
 import runtimeProgram from "../../../node_modules/onnxruntime-web/dist/ort-wasm-simd-threaded.wasm?url";

@@ -1,18 +1,18 @@
 import type { Outcome } from "#common/operations/operation-types.ts";
 import type { SpeechModelState } from "#common/operations/voice-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { recogniserRepository } from "#common/voice/hear-speech.ts";
+import { recogniserBytes, recogniserRepository, sampleRate } from "#common/voice/speech-models.ts";
 import { deviceSpecMonitor } from "#models/local/device-spec-monitor.ts";
 import { observable } from "#platform/state/observable.ts";
 import { botVoiceEngine } from "../voice-engine.ts";
 import { modelCache } from "./model-cache.ts";
 import { PageWorker } from "./page-worker.ts";
 
-const silence = new Float32Array(16_000);
+const silence = new Float32Array(sampleRate);
 /** Of its two networks. */
 const weights = /\.onnx$/;
 
-const state = observable<SpeechModelState>({ id: "whisper", bytes: 43.4e6, receivedBytes: 0, isInstalled: false, isDownloading: false });
+const state = observable<SpeechModelState>({ id: "whisper", bytes: recogniserBytes, receivedBytes: 0, isInstalled: false, isDownloading: false });
 const received = new Map<string, number>();
 
 const worker = new PageWorker<Float32Array, string>({

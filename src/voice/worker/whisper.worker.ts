@@ -1,5 +1,6 @@
 import { AutomaticSpeechRecognitionPipeline, AutoProcessor, AutoTokenizer, WhisperForConditionalGeneration } from "@huggingface/transformers";
-import { hearSpeech, recogniserRepository } from "#common/voice/hear-speech.ts";
+import { hearSpeech } from "#common/voice/hear-speech.ts";
+import { recogniserRepository } from "#common/voice/speech-models.ts";
 import { answerPage, tellProgress } from "./answer-page.ts";
 import { readModelsFromRepository } from "./model-runtime.ts";
 

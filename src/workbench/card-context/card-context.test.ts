@@ -69,6 +69,7 @@ describe("a picked element's source", () => {
   const probe: PickedElementProbe = { route: "/", selector: "#a", candidateWorkspaceFiles: [] };
   it.each<[string, Partial<PickedElementProbe>, object]>([
     ["attribute", { dataVyraSource: "src/components/Hero.svelte:42" }, { componentName: "Hero", filePath: "src/components/Hero.svelte", line: 42, resolutionTier: 1 }],
+    ["attribute with a column", { dataVyraSource: "src/Hero.tsx:42:7" }, { filePath: "src/Hero.tsx", line: 42 }],
     ["attribute of Windows", { dataVyraSource: "C:\\src\\Hero.tsx" }, { componentName: "Hero", filePath: "C:/src/Hero.tsx", line: null, resolutionTier: 1 }],
     ["owner stack", { debugOwnerStack: "at Hero (file:///C:\\src\\Hero.tsx:12)" }, { componentName: "Hero", filePath: "C:/src/Hero.tsx", line: 12, resolutionTier: 1 }],
     ["component", { fiberComponentNames: ["a", "Card", "Dashboard"], candidateWorkspaceFiles: ["src\\CardList.tsx", "src/Card.tsx"] }, { componentName: "Card", filePath: "src/CardList.tsx", resolutionTier: 2 }],

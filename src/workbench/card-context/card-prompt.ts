@@ -1,4 +1,4 @@
-import { getCardScopedFiles, type PickedElementRef, type VisualIdeCard } from "./visual-card.ts";
+import { getCardScopedFiles, isHeldToCard, type PickedElementRef, type VisualIdeCard } from "./visual-card.ts";
 
 const listedFiles = 16;
 
@@ -10,7 +10,7 @@ export function buildCardContextPrompt(card: VisualIdeCard | null, request: stri
   const lines = ["[ACTIVE VISUAL IDE CARD CONTEXT]"];
   lines.push(`Card: "${card.title}" (route: ${card.route}, status: ${card.status}, progress: ${card.progressPct}%)`);
   if (branch || path) lines.push(`Worktree Isolation: branch=${branch || "swarm"} path=${path || "active"}`);
-  if (card.scopeLockEnabled) {
+  if (isHeldToCard(card)) {
     lines.push("BLAST-RADIUS LOCK ACTIVE: Only modify files listed in Scoped Files below unless the owner explicitly unlocks scope.");
   }
   if (files.length > 0) lines.push(`Scoped Files (${files.length}): ${files.slice(0, listedFiles).join(", ")}`);

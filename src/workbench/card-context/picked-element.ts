@@ -50,7 +50,8 @@ export function resolvePickedElement(probe: PickedElementProbe): PickedElementRe
 }
 
 function fromSourceAttribute(attribute = ""): Source | null {
-  const [, path = "", line] = /^(.*?)(?::(\d+))?$/s.exec(attribute.trim()) ?? [];
+  // Some builds write the column as well.
+  const [, path = "", line] = /^(.*?)(?::(\d+)(?::\d+)?)?$/s.exec(attribute.trim()) ?? [];
   if (!path) return null;
   const filePath = withForwardSlashes(path);
   const componentName = baseName(filePath).replace(/\.[a-z\d]+$/i, "") || "Component";

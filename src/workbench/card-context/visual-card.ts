@@ -92,6 +92,11 @@ export function getCardScopedFiles(card: VisualIdeCard | null): string[] {
   return files.length > 0 ? distinct([...files, pickedFileOf(card), ...(card?.pickedElement?.styleFiles ?? [])]) : files;
 }
 
+/** Whether edits are held to the card's files. The lock goes on to the next card, which may know none. */
+export function isHeldToCard(card: VisualIdeCard | null): boolean {
+  return card !== null && card.scopeLockEnabled && getCardScopedFiles(card).length > 0;
+}
+
 /** "" unless the page itself has named it: a guess by words is none. */
 export function pickedFileOf(card: VisualIdeCard | null): string {
   const { pickedElement } = card ?? {};

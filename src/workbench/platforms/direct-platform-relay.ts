@@ -17,6 +17,8 @@ export interface RelayOptions {
   messageId?: string;
   /** The program's question that this answers. */
   inReplyToId?: string;
+  /** Several copies of a program may be there, each in another folder. Without it, the active project's. */
+  projectPath?: string | undefined;
 }
 
 export interface RelayResult {

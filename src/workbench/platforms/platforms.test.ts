@@ -160,13 +160,15 @@ it("brings a message to the program, or onto the clipboard, and says which", asy
       return () => {};
     },
   } as Partial<ShellBridge> as ShellBridge);
-  const send = () => directPlatformRelay.sendDirectPlatformMessage({ id: "cursor", name: "Cursor", shortName: "Cursor" }, "Fix it", { win32RelayAutoSubmit: false, submitRequested: true });
+  const send = (more = {}) => directPlatformRelay.sendDirectPlatformMessage({ id: "cursor", name: "Cursor", shortName: "Cursor" }, "Fix it", { win32RelayAutoSubmit: false, submitRequested: true, ...more });
 
   const sent = send();
   await vi.waitFor(() => expect(posted).toHaveBeenCalledWith(expect.objectContaining({ title: "Fix it", targetPlatform: "cursor", projectPath: "/shop" })));
   tell({ messages: [{ ...posted.mock.lastCall?.[0], status: "taken" } as BridgeUpdate["messages"][number]], programs });
   expect(await sent).toMatchObject({ ok: true, verified: true, transport: "mcp_live_pipe" });
-  expect(await send()).toMatchObject({ ok: true, verified: false });
+  programs = [program, { ...program, id: "other", projectPath: "/tea" }];
+  expect(await send({ projectPath: "/tea" })).toMatchObject({ ok: true, verified: false });
+  expect(posted.mock.lastCall?.[0]).toMatchObject({ projectPath: "/tea" });
 
   programs = [];
   const copy = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValueOnce();

@@ -11,11 +11,11 @@ const longestTitle = 120;
 
 /** Over the bridge to the program, or on the clipboard where that isn't there. */
 export async function sendToProgram(
-  { id, name }: DirectPlatform, text: string, { messageId = createId("br"), inReplyToId }: Partial<RelayOptions> = {},
+  { id, name }: DirectPlatform, text: string, { messageId = createId("br"), inReplyToId, projectPath }: Partial<RelayOptions> = {},
 ): Promise<RelayResult> {
   const shell = getShellBridge();
   const { programs = [] } = (await shell?.bridgeGetState?.()) ?? {};
-  const program = chooseProgram(programs.filter(({ platform, isConnected }) => platform === id && isConnected));
+  const program = chooseProgram(programs.filter(({ platform, isConnected }) => platform === id && isConnected), projectPath);
   if (!program || !shell?.bridgePostMessage) return copyInstead(name, text);
 
   const isTaken = watchDelivery(messageId);
@@ -34,8 +34,7 @@ export async function takeBackWords({ id }: Pick<DirectPlatform, "id">): Promise
   await getShellBridge()?.bridgePostMessage?.({ type: "stop_work", title: "The owner has taken his words back", sender: "user", targetPlatform: id });
 }
 
-function chooseProgram(programs: readonly BridgeProgram[]): BridgeProgram | undefined {
-  const folder = projectHub.getActiveProject()?.path;
+function chooseProgram(programs: readonly BridgeProgram[], folder = projectHub.getActiveProject()?.path): BridgeProgram | undefined {
   return programs.find(({ projectPath }) => projectPath === folder) ?? programs[0];
 }
 

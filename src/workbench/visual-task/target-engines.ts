@@ -1,3 +1,6 @@
+import type { BridgeProgram } from "#common/operations/bridge-operations.ts";
+import { findCodingProgram } from "#projects/coder/coding-programs.ts";
+
 /** Who may get what the owner asks for by pointing at a page. */
 export interface VisualTargetEngine {
   /** Of a coding program also its platform on the bridge. */
@@ -20,6 +23,12 @@ export const visualTargetEngines: readonly VisualTargetEngine[] = [
   { id: "codex_cli", label: "Codex CLI", shortLabel: "Codex", mode: "sidekick_mcp" },
   { id: "vscode", label: "VS Code", shortLabel: "VS Code", mode: "sidekick_mcp" },
 ];
+
+/** Whether the program is there, and would take a task of the project: one that works in another folder never gets it. */
+export function canTakeTasks({ id }: Pick<VisualTargetEngine, "id">, programs: readonly BridgeProgram[], folder = ""): boolean {
+  const there = programs.filter(({ platform, isConnected }) => platform === id && isConnected);
+  return folder ? findCodingProgram(there, folder) !== undefined : there.length > 0;
+}
 
 export function findTargetEngine(id: string | undefined): VisualTargetEngine {
   return visualTargetEngines.find((engine) => engine.id === id) ?? chat;

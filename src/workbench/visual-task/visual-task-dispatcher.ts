@@ -4,7 +4,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Listener, type Observable } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { findTargetEngine, visualTargetEngines, type VisualTargetEngine } from "./target-engines.ts";
+import { canTakeTasks, findTargetEngine, visualTargetEngines, type VisualTargetEngine } from "./target-engines.ts";
 import { buildVisualToCodeContract, type VisualSelection, type VisualTask } from "./visual-contract.ts";
 
 type VisualDiff = Readonly<Record<string, unknown>> & { capturedAt?: number };
@@ -34,6 +34,11 @@ export class VisualTaskDispatcher implements Observable<VisualTaskState> {
     lastSelection: null, lastVisualDiff: null, lastDispatchAt: null, lastDispatchSummary: null,
   });
 
+  constructor() {
+    // The owner may choose in another window.
+    chosenEngine.subscribe((id) => this.#state.update((state) => ({ ...state, activeEngine: findTargetEngine(id).id })));
+  }
+
   getState = (): VisualTaskState => this.#state.getState();
   subscribe = (listener: Listener<VisualTaskState>): (() => void) => this.#state.subscribe(listener);
 
@@ -44,7 +49,7 @@ export class VisualTaskDispatcher implements Observable<VisualTaskState> {
   setActiveEngine(id: string): void {
     if (!visualTargetEngines.some((engine) => engine.id === id)) return;
     chosenEngine.update(() => id);
-    this.#change({ activeEngine: id });
+    this.syncContextToMain();
   }
 
   recordVisualSelection(selection: VisualSelection): void {
@@ -55,6 +60,7 @@ export class VisualTaskDispatcher implements Observable<VisualTaskState> {
     this.#change({ lastVisualDiff: { capturedAt: Date.now(), ...diff } });
   }
 
+  /** `sentTo` names the program that has the task, "" for none. */
   async dispatchVisualTask({ onNativeDispatch, selection = this.getState().lastSelection, ...task }: Dispatch) {
     const { id: engine, label, shortLabel, mode } = this.getActiveEngineMeta();
     const { compiledPrompt } = buildVisualToCodeContract({ ...task, engine, selection });
@@ -62,7 +68,7 @@ export class VisualTaskDispatcher implements Observable<VisualTaskState> {
     const title = `Quendrel Studio → ${label} (${task.sectionTitle || "Visual Task"})`;
     const isSent = mode === "sidekick_mcp" && (await sendToProgram(engine, title, compiledPrompt));
     if (!isSent) onNativeDispatch?.(compiledPrompt);
-    return { ok: true, engine, mode, compiledPrompt };
+    return { ok: true, engine, mode, compiledPrompt, sentTo: isSent ? label : "" };
   }
 
   /** Coding programs can ask the studio what its owner points at. */
@@ -83,9 +89,9 @@ export const visualTaskDispatcher = new VisualTaskDispatcher();
 async function sendToProgram(platform: string, title: string, content: string): Promise<boolean> {
   const shell = getShellBridge();
   const bridge = await shell?.bridgeGetState?.().catch(() => null);
-  // A task for a program that the owner hasn't connected would wait for ever.
-  if (!shell?.sendBridgeMessage || (bridge && !bridge.programs.some((program) => program.platform === platform))) return false;
   const project = projectHub.getActiveProject();
+  // The task would wait for ever, and the screen says that the chat stands in.
+  if (!shell?.sendBridgeMessage || (bridge && !canTakeTasks({ id: platform }, bridge.programs, project?.path))) return false;
   const ofProject = project && { projectId: project.id };
   try {
     await projectHub.acquireTurnBatonForCodingAgent({ ...ofProject, milestoneTitle: title, summary: title, fullPayload: content });

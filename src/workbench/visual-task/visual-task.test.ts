@@ -2,6 +2,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import type { BridgeUpdate } from "#common/operations/bridge-operations.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { canTakeTasks } from "./target-engines.ts";
 import { buildVisualToCodeContract } from "./visual-contract.ts";
 import { VisualTaskDispatcher } from "./visual-task-dispatcher.ts";
 
@@ -51,7 +52,8 @@ describe("a visual task", () => {
   const toChat = vi.fn();
   beforeEach(() => {
     vi.clearAllMocks();
-    const programs = [{ id: "p", platform: "cursor", label: "Cursor", addedAt: 0, lastSeenAt: 0, isConnected: true, projectPath: "" }];
+    const program = { id: "p", platform: "cursor", label: "Cursor", addedAt: 0, lastSeenAt: 0, isConnected: true, projectPath: "" };
+    const programs = [program, { ...program, id: "q", platform: "claude_code", isConnected: false }];
     const bridgeGetState = async (): Promise<BridgeUpdate> => ({ messages: [], programs });
     setShellBridge({ sendBridgeMessage, bridgeGetState } as Partial<ShellBridge> as ShellBridge);
   });
@@ -59,6 +61,7 @@ describe("a visual task", () => {
   it.each([
     ["cursor", "sidekick_mcp", 1],
     ["windsurf", "sidekick_mcp", 0],
+    ["claude_code", "sidekick_mcp", 0],
     ["vyra_chat", "native_chat", 0],
   ])("for %s goes to the program, or to the chat where nobody else gets it", async (engine, mode, sent) => {
     const dispatcher = new VisualTaskDispatcher();
@@ -69,6 +72,15 @@ describe("a visual task", () => {
     expect([sendBridgeMessage.mock.calls.length, toChat.mock.calls.length]).toEqual([sent, 1 - sent]);
     expect(dispatcher.getState().lastDispatchSummary).toMatch(/^\S+: y{72}$/);
     expect(new VisualTaskDispatcher().getState().activeEngine).toBe(engine);
+  });
+
+  it("is for a program that works in the project, as all windows have chosen it", () => {
+    const program = { id: "p", platform: "cursor", label: "Cursor", addedAt: 0, lastSeenAt: 0, isConnected: true, projectPath: "/shop" };
+    const takes = (folder: string) => canTakeTasks({ id: "cursor" }, [program], folder);
+    expect([takes("/shop"), takes("/bank"), takes("")]).toEqual([true, false, true]);
+    const [one, other] = [new VisualTaskDispatcher(), new VisualTaskDispatcher()];
+    one.setActiveEngine("cursor");
+    expect(other.getActiveEngineMeta().id).toBe("cursor");
   });
 
   it("goes to the chat when the bridge fails", async () => {

@@ -26,7 +26,8 @@ const cardFollows = "• A card below your reply asks the owner what of it he wa
 
 /** Null where nothing is to be built so far. */
 function getPendingXRayGate(sessionId: string): { intentKind: string } | null {
-  const { kind } = detectXRayCue(getPinnedGoal(sessionId));
+  const isRecon = getSessionIntentClassification(sessionId)?.kind === "xray_architecture_recon";
+  const { kind } = detectXRayCue(getPinnedGoal(sessionId), isRecon || undefined);
   return kind === "none" || kind === "explain" ? null : { intentKind: kind };
 }
 
@@ -50,7 +51,7 @@ export function buildXRayProposal(target: XRayTargetSnapshot, project: ProjectRe
 }
 
 function plainLabel(label: string): string {
-  const [name = ""] = label.replace(/\.(?:exe|dll|asar|apk)$/i, "").replace(/^https?:\/\/(?:www\.)?/i, "").split("/");
+  const [name = ""] = label.replace(/\.(?:exe|dll|asar|apk)$/i, "").replace(/^(?:https?:\/\/)?(?:www\.)?/i, "").split("/");
   return name.slice(0, 32);
 }
 

@@ -10,15 +10,18 @@ type XRayCue = "none" | "explain" | "merge_active_project" | "clone_new_project"
 
 const ownWork = "(?:\\w+ ){0,2}(?:app|code|product|program|project|shop|site|software|store|website)";
 const merging = phrasePattern(`(?:in|into|to) (?:my|our) (?:own )?${ownWork}`, "(?:add|harvest) .{0,60}features? .{0,20}(?:in|into|to) (?:my|our|this)");
-const rebuilding = phrasePattern("clone", "copy", "recreate", "rebuild", "from scratch", "new project", "(?:app|shop|site|website|program) like");
+const rebuilding = phrasePattern(
+  "clone", "copy", "recreate", "rebuild", "from scratch", "new project", "(?:app|shop|site|website|program) like", "same (?:app|shop|site|website|program)",
+);
 
 const xrayProposalsBySession = new Map<string, XRayProposal>();
 const approvalsBySession = new Map<string, XRayScopeApproval>();
 /** The chats whose proposal stands on no reply yet. */
 const unshown = new Set<string>();
 
-export function detectXRayCue(goal: string): { kind: XRayCue } {
-  if (approvedScope.test(goal) || !isReconRequest(goal)) return { kind: "none" };
+/** Where no rule knows the words, as in "Clone tea.test", a model may have told that they are about somebody's app: `isRecon`. */
+export function detectXRayCue(goal: string, isRecon = isReconRequest(goal)): { kind: XRayCue } {
+  if (approvedScope.test(goal) || !isRecon) return { kind: "none" };
   if (merging.test(goal)) return { kind: "merge_active_project" };
   return { kind: rebuilding.test(goal) ? "clone_new_project" : "explain" };
 }

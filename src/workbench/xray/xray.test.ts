@@ -83,6 +83,20 @@ it("proposes to build what a program can do, once the owner wants that", async (
   expect(getPendingXRayProposal(sessionId)).toBeNull();
 });
 
+it("also asks where only a model has told that somebody's app is meant", async () => {
+  setPinnedPrompt(sessionId, "Clone https://www.tea.test for my bakery");
+  const inspect = () => inspectWebTarget({ tool: "xray_inspect_web" }, {
+    ...stepWith({ xrayInspectWeb: async () => ({ ok: true as const, ...page, pageUrl: "https://www.tea.test/" }) }),
+    getCurrentUrl: () => "https://www.tea.test/", getActiveWebviewId: () => 7, focusTabMatchingPromptDomain: () => 7,
+    navigateToUrl: vi.fn(), execScriptInPage: async () => ({ error: "No page" }),
+  });
+  await inspect();
+  expect(takeNewXRayProposal(sessionId)).toBeUndefined();
+  classify("xray_architecture_recon");
+  await inspect();
+  expect(takeNewXRayProposal(sessionId)?.suggestedNewProjectName).toBe("tea.test Rebuild");
+});
+
 it("leaves the dock alone while the chat is about something else, and inspects nothing that isn't found", async () => {
   const inspectBinary = vi.fn(async () => ({ ok: false as const, error: "" }));
   const inspect = (isFound: boolean) => inspectDesktopBinaryTarget({ tool: "", filePath: "tea" }, stepWith({

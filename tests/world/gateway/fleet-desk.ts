@@ -7,6 +7,7 @@ interface Heartbeat {
   activeBotId?: string;
   activeBotName?: string;
   activeBotIcon?: string;
+  tunnelUrl?: string | null;
 }
 
 interface Command {
@@ -65,8 +66,8 @@ export class FleetDesk {
     const pendingCommands = fleet.waiting.filter(({ targetDeviceId }) => targetDeviceId === own.deviceId);
     for (const { id } of pendingCommands) this.#delivered.set(id, (this.#delivered.get(id) ?? 0) + 1);
     fleet.waiting = fleet.waiting.filter(({ id }) => (this.#delivered.get(id) ?? 0) < this.deliveries);
-    const fleetDevices = [...fleet.devices.values()].map(({ deviceId: id, deviceName: name, os, appVersion, buildTimestamp, activeBotId, activeBotName, activeBotIcon }) =>
-      ({ id, name, os, appVersion, buildTimestamp, activeBotId, activeBotName, activeBotIcon, endpoint: `cloud://${id}`, ip: "Google Cloud Fleet" }));
+    const fleetDevices = [...fleet.devices.values()].map(({ deviceId: id, deviceName: name, os, appVersion, buildTimestamp, activeBotId, activeBotName, activeBotIcon, tunnelUrl = null }) =>
+      ({ id, name, os, appVersion, buildTimestamp, activeBotId, activeBotName, activeBotIcon, tunnelUrl, endpoint: `cloud://${id}`, ip: "Google Cloud Fleet" }));
     return answer({ fleetDevices, googleAccountDevices: [], pendingCommands });
   }
 }

@@ -1,5 +1,6 @@
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
+import { mayUseEntry } from "#common/vault/entry-choice.ts";
 import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import type { ProjectIdentityLock } from "../core/contract.ts";
@@ -24,10 +25,9 @@ export function findMatchingVaultAccounts(
   const project = projectName.toLowerCase();
   const words = [companyName.toLowerCase(), project, project.replace(/[-_]+/g, " ")].filter(Boolean);
   return entries.filter((entry) => {
-    const owner = ownerOf(entry);
-    if (!isRecordInCompanyScope({ recordCompanyName: owner }, companyEntityId)) return false;
+    if (!mayUseEntry(entry, companyEntityId)) return false;
     const text = `${entry.siteName} ${entry.notes}`.toLowerCase();
-    return owner !== "" || words.some((word) => text.includes(word));
+    return ownerOf(entry) !== "" || words.some((word) => text.includes(word));
   });
 }
 

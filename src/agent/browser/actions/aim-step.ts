@@ -41,7 +41,8 @@ async function aimAtElement(step: ToolStep): Promise<{ action: AgentAction; elem
   if (!press || !(target || isOnFocus)) return { action, element: noElement };
   if (!isOnFocus) {
     // What isn't there yet may come back in the middle, and nobody would have judged it.
-    const check = await agent.verifyNumericTargetFingerprintBeforeAct(target);
+    const expected = { expectedLabel: actionText(action, "expectedLabel"), expectedHref: actionText(action, "expectedHref") };
+    const check = await agent.verifyNumericTargetFingerprintBeforeAct(target, expected);
     if (!check.ok) return { problem: check.abortedMessage };
   }
   const element = await (isOnFocus ? readFocused(agent, press) : readTarget(agent, press, target));

@@ -17,7 +17,7 @@ export function makeApprovals(agent: WritableAgent<ActionFields>) {
   };
 
   return async function requestApproval(
-    action: AgentAction, description: string, signal: AbortSignal, { isAboutPage = true } = {},
+    action: AgentAction, description: string, signal: AbortSignal, { isAboutPage = true, reason = "" } = {},
   ): Promise<boolean> {
     if (isAboutPage) await agent.ensureScreenVisible({ isUrgent: true });
     if (signal.aborted) return false;
@@ -42,7 +42,7 @@ export function makeApprovals(agent: WritableAgent<ActionFields>) {
         close(isApproved);
       };
       const request: PendingApproval = {
-        id: `apr_${Date.now()}`, action, description: visibleText(description), site: siteOf(action, agent.currentUrl), resolve: answer,
+        id: `apr_${Date.now()}`, action, description: visibleText(description), reason: visibleText(reason), site: siteOf(action, agent.currentUrl), resolve: answer,
       };
       signal.addEventListener("abort", drop);
       waiting.push(request);

@@ -6,35 +6,35 @@ import type { DockedBrowserAgent } from "../core/contract.ts";
 import { locateTarget, type HitTarget } from "../page/locate-target.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { spokenQuestionOf } from "./guards/element-guards.ts";
-import type { StepFacts } from "./guards/step-guards.ts";
+import type { Question, StepFacts } from "./guards/step-guards.ts";
 import { followOwnersPress } from "./press/owners-press.ts";
 import { pressOf } from "./press/press-of-step.ts";
 import type { ToolStep } from "./tool-step.ts";
 
 /** The one way in which a step asks the owner. `text` says what it is about to do, and what speaks against it. */
-export async function askOwner(step: ToolStep, facts: StepFacts, text: string): Promise<boolean> {
+export async function askOwner(step: ToolStep, facts: StepFacts, question: Question): Promise<boolean> {
   await pointAtTarget(step.agent, step.action);
-  return ask(step, facts, text);
+  return ask(step, facts, question);
 }
 
 /** Asks before anything has happened. He may also press the button in the page himself: then nothing is left to do. */
-export async function askBeforeStep(step: ToolStep, facts: StepFacts, text: string): Promise<"yes" | "no" | "done by him"> {
+export async function askBeforeStep(step: ToolStep, facts: StepFacts, question: Question): Promise<"yes" | "no" | "done by him"> {
   const { agent, action, signal } = step;
   const found = await pointAtTarget(agent, action);
   const page = action.tool === "click" && found?.frame.length === 0 ? agent.getActiveWebview() : null;
   const done = new AbortController();
   const stopFollowing = page && followOwnersPress(page, () => done.abort());
-  const isApproved = await ask(step, facts, text, done.signal).finally(() => stopFollowing?.());
+  const isApproved = await ask(step, facts, question, done.signal).finally(() => stopFollowing?.());
   signal.throwIfAborted();
   return done.signal.aborted ? "done by him" : isApproved ? "yes" : "no";
 }
 
 /** False as well when `isSettled` ends the question. */
-async function ask({ agent, action, signal }: ToolStep, facts: StepFacts, text: string, isSettled?: AbortSignal): Promise<boolean> {
+async function ask({ agent, action, signal }: ToolStep, facts: StepFacts, { text, reason }: Question, isSettled?: AbortSignal): Promise<boolean> {
   signal.throwIfAborted();
   const spoken = spokenQuestionOf(action, facts);
   if (spoken) sayAloud(spoken);
-  const isApproved = await agent.requestMandatoryApproval(action, text, anySignal(signal, isSettled));
+  const isApproved = await agent.requestMandatoryApproval(action, text, anySignal(signal, isSettled), { reason });
   signal.throwIfAborted();
   return isApproved;
 }

@@ -3,6 +3,7 @@ import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import { actionFlag, actionText, parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { isPaste } from "../page/copied-text.ts";
 import { vaultHandleIn } from "../vault/vault-handle.ts";
+import { wrongAccountOf } from "./guards/account-guard.ts";
 import type { StepFacts } from "./guards/step-guards.ts";
 import { pressesButton } from "./press/press-of-step.ts";
 
@@ -11,7 +12,7 @@ export function describeStep(action: AgentAction, facts: StepFacts): string {
   const { beside, label, use, surroundings } = facts.element;
   // Whoever lets a form go has to see what is in it.
   const entries = pressesButton(action) && (use === "form" || surroundings.isFilledIn) && surroundings.entries;
-  return [nameStep(action, facts), beside && beside !== label && `It stands beside: "${beside}"`, entries && `Filled in:\n${entries}`].filter(Boolean).join("\n");
+  return [nameStep(action, facts), wrongAccountOf(action, facts), beside && beside !== label && `It stands beside: "${beside}"`, entries && `Filled in:\n${entries}`].filter(Boolean).join("\n");
 }
 
 function nameStep(action: AgentAction, { currentTitle, currentUrl, element, service: atService }: StepFacts): string {

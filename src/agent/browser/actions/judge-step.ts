@@ -5,7 +5,7 @@ import { browserTools } from "./browser-tools.ts";
 import { describeStep } from "./describe-step.ts";
 import { spokenQuestionOf } from "./guards/element-guards.ts";
 import { openingOf } from "./guards/free-by-fact.ts";
-import { guardAgentStep, type Refusal, type Ruling, type StepFacts } from "./guards/step-guards.ts";
+import { guardAgentStep, type Question, type Refusal, type Ruling, type StepFacts } from "./guards/step-guards.ts";
 import { forgetToldChoices, mayTellByChoice } from "./guards/told-choices.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
 import { keepReading } from "./press/known-readings.ts";
@@ -14,7 +14,7 @@ import { lookAtStep, mayGoOn, reasonToAsk, tellUnasked } from "./second-look/loo
 import type { ToolStep } from "./tool-step.ts";
 
 /** `settles` is what the owner's yes allows for the rest of the chat; "" where he is asked each time. `afterNo` is what the model hears with his no. */
-export type Verdict = Refusal | { kind: "run" } | { kind: "ask"; text: string; settles: string; afterNo: string };
+export type Verdict = Refusal | { kind: "run" } | ({ kind: "ask"; settles: string; afterNo: string } & Question);
 
 /** By task, the steps that a second look has found to be asked for. */
 const foundAsked = new WeakMap<TaskFacts, Set<string>>();
@@ -31,7 +31,8 @@ export async function judgeStep(
   if (ruling.kind === "ask") {
     // He decides in any case, and hears what is amiss.
     const look = facts.isOwnersStep ? null : await lookAtStep(step, facts);
-    return { kind: "ask", text: look?.unasked ? `${ruling.text}\n\n${reasonToAsk(look, step, facts)}` : ruling.text, settles: "", afterNo: tellUnasked(look) };
+    const reason = [ruling.reason, look?.unasked && reasonToAsk(look, step, facts)].filter(Boolean).join("\n");
+    return { ...ruling, reason, settles: "", afterNo: tellUnasked(look) };
   }
   const name = nameOf(step, facts);
   const mayRepeat = !spokenQuestionOf(step.action, facts) && !mayTellByChoice(step.action, facts);
@@ -53,7 +54,10 @@ export async function judgeStep(
   // The owner is asked about this one alone.
   else if (look && entries.length > 0) look = await lookAt([]);
   for (const opening of sending ?? []) if (look?.reads.includes(1)) keepReading(opening, []);
-  if (!mayGoOn(look)) return { kind: "ask", text: `${describeStep(step.action, facts)}\n\n${reasonToAsk(look, step, facts)}`, settles: look?.pays || !mayRepeat ? "" : name, afterNo: tellUnasked(look) };
+  if (!mayGoOn(look)) {
+    const settles = look?.pays || !mayRepeat ? "" : name;
+    return { kind: "ask", text: describeStep(step.action, facts), reason: reasonToAsk(look, step, facts), settles, afterNo: tellUnasked(look) };
+  }
   forgetToldChoices(step, facts);
   keepAsked();
   return { kind: "run" };

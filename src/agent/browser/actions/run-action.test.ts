@@ -129,7 +129,7 @@ it("pastes what was copied, and asks before it goes to another site", async () =
 
   agent.currentUrl = "https://other.test/";
   const elsewhere = paste();
-  await vi.waitFor(() => expect(agent.pendingApproval?.description).toContain("This pastes the key, copied on shop.test, into a field on other.test"));
+  await vi.waitFor(() => expect(agent.pendingApproval?.reason).toContain("This pastes the key, copied on shop.test, into a field on other.test"));
   agent.pendingApproval?.resolve(false);
   expect((await elsewhere).outcome).toBe("denied");
   expect(acted).toHaveBeenCalledOnce();
@@ -144,8 +144,8 @@ it.each([
   const pdf = { tagName: "a", label: "Download PDF", href: "", snapshotUrl: "https://shop.test/" };
   agent.lastSnapshotFingerprints = new Map([["70", { ...pdf, place: "2026-11 Café Lund €198" }], ["71", { ...pdf, place: "2026-11 Greenhouse €402" }]]);
   const check = vi.spyOn(agent, "verifyNumericTargetFingerprintBeforeAct").mockResolvedValue({ ok: false, abortedMessage: "Not now." });
-  await agent.runStep({ tool: "click", target });
-  expect(check.mock.lastCall?.[0]).toBe(aimed);
+  await agent.runStep({ tool: "click", target, expectedLabel: "Download" });
+  expect(check.mock.lastCall).toEqual([aimed, { expectedLabel: "Download", expectedHref: "" }]);
 });
 
 it.each([["Key", "done"], ["#7", "failed"]])("aims again at %s when the page was drawn anew in the middle of the step, if those are words", async (target, outcome) => {

@@ -19,7 +19,7 @@ import { browserTools } from "./browser-tools.ts";
 import { describeStep, withoutTypedText } from "./describe-step.ts";
 import { actsOnPage } from "./guards/element-guards.ts";
 import { factsOf, noAim } from "./guards/step-facts.ts";
-import { guardAgentStep, type Refusal, type StepFacts } from "./guards/step-guards.ts";
+import { guardAgentStep, type Question, type Refusal, type StepFacts } from "./guards/step-guards.ts";
 import { noteToldChoice } from "./guards/told-choices.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
 import { judgeStep } from "./judge-step.ts";
@@ -167,9 +167,9 @@ function withDirectAddress(action: ToolStep["action"]): ToolStep["action"] {
   return unwrappedUrl === url.trim() ? action : { ...action, url: unwrappedUrl };
 }
 
-/** "" as the question: the step may run. */
-async function judge({ step, facts }: AimedStep, isApproved: boolean): Promise<StepResult | { question: string; settles: string; afterNo: string }> {
-  const mayRun = { question: "", settles: "", afterNo: "" };
+/** Without a question, the step may run. */
+async function judge({ step, facts }: AimedStep, isApproved: boolean): Promise<StepResult | { question: Question | null; settles: string; afterNo: string }> {
+  const mayRun = { question: null, settles: "", afterNo: "" };
   const ruling = guardAgentStep(step.action, facts);
   if (ruling.kind === "refuse") return refuse(step, ruling);
   // Nobody is asked about what the studio can't do yet, or what lacks something.
@@ -178,7 +178,7 @@ async function judge({ step, facts }: AimedStep, isApproved: boolean): Promise<S
   if (problem) return { outcome: "failed", text: problem };
   const verdict = await judgeStep(step, facts, ruling, () => entriesAfter(step));
   if (verdict.kind === "refuse") return refuse(step, verdict);
-  return verdict.kind === "ask" ? { ...verdict, question: verdict.text } : mayRun;
+  return verdict.kind === "ask" ? { ...verdict, question: verdict } : mayRun;
 }
 
 async function runJudged(step: ToolStep, facts: StepFacts, run: ToolHandler): Promise<StepResult> {

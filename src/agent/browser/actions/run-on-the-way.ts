@@ -10,7 +10,7 @@ import type { ToolStep } from "./tool-step.ts";
 export async function runOnTheWay(step: ToolStep, run: () => Promise<ToolAnswer>): Promise<StepResult | null> {
   const facts = factsOf(step, noAim);
   const verdict = await judgeStep(step, facts);
-  const isAllowed = verdict.kind === "run" || (verdict.kind === "ask" && (await askOwner(step, facts, verdict.text)));
+  const isAllowed = verdict.kind === "run" || (verdict.kind === "ask" && (await askOwner(step, facts, verdict)));
   if (!isAllowed) return null;
   await endHold(step.signal);
   return runWithSendingHeld(step, facts, run);

@@ -2,9 +2,10 @@ import { factsOfTool } from "#common/tools/all-tools.ts";
 import { ownNameOfTool } from "#common/tools/names-elsewhere.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 
-/** The step with its tool and parameters under their own names, before any rule judges it. */
+/** The step with its tool and parameters under their own names and in their own form, before any rule judges it. */
 export function withUsualNames(action: AgentAction): AgentAction {
   const tool = ownNameOfTool(action.tool);
+  const example = exampleOf(tool);
   let parameters: Readonly<Record<string, unknown>> = withUsualSpelling(action, tool);
   for (const [name, others] of Object.entries(factsOfTool(tool)?.otherNames ?? {})) {
     const given = [name, ...others].map((some) => parameters[some]).filter((value) => value !== undefined && value !== null);
@@ -12,14 +13,29 @@ export function withUsualNames(action: AgentAction): AgentAction {
     // Empty is a value only where nothing else was written.
     if (given.length > 0) parameters = { ...Object.fromEntries(rest), [name]: given.find((value) => value !== "") ?? "" };
   }
-  return { ...parameters, tool };
+  return { ...Object.fromEntries(Object.entries(parameters).map(([name, value]) => [name, inFormOf(example[name], value)])), tool };
+}
+
+/** Some models write lists and fields as JSON in a text. */
+function inFormOf(example: unknown, value: unknown): unknown {
+  if (typeof value !== "string" || typeof example !== "object") return value;
+  try {
+    const read: unknown = JSON.parse(value);
+    return Array.isArray(read) === Array.isArray(example) && Object(read) === read ? read : value;
+  } catch {
+    return value;
+  }
+}
+
+function exampleOf(tool: string): Readonly<Record<string, unknown>> {
+  const facts = factsOfTool(tool);
+  return facts && "example" in facts ? facts.example : {};
 }
 
 /** "base_price_usd" for "basePriceUsd", "VIN" for "vin". */
 function withUsualSpelling(action: AgentAction, tool: string): Readonly<Record<string, unknown>> {
   const facts = factsOfTool(tool);
-  const example = facts && "example" in facts ? facts.example : {};
-  const names = [...Object.keys(example), ...Object.entries(facts?.otherNames ?? {}).flat(2), ...(facts?.needs ?? []).flat()];
+  const names = [...Object.keys(exampleOf(tool)), ...Object.entries(facts?.otherNames ?? {}).flat(2), ...(facts?.needs ?? []).flat()];
   const plain = (name: string) => name.toLowerCase().replace(/[_-]/g, "");
   const byPlainName = new Map(names.map((name) => [plain(name), name] as const));
   return Object.fromEntries(Object.entries(action).map(([written, value]) => {

@@ -4,8 +4,8 @@ import { isLocalServerUrl } from "#common/net/local-server.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
+import { mayUseEntry } from "#common/vault/entry-choice.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
-import { isRecordInCompanyScope } from "../accounts/company-records.ts";
 import { isOfCompany } from "../core/agent-memories.ts";
 import type { AgentMemory } from "../core/autonomy-contract.ts";
 import type { AgentTab, ControlMode, ProjectIdentityLock } from "../core/contract.ts";
@@ -75,8 +75,7 @@ export function findLiveHost({ liveServerUrl = "", targetUrl = "" }: ProjectServ
 }
 
 function vaultLines({ vaultEntries, identityLock, savedSignIn }: BrowserStateContextInput): string[] {
-  const entries = vaultEntries.filter(({ companyName, projectName, hasPassword }) =>
-    hasPassword && isRecordInCompanyScope({ recordCompanyName: companyName || projectName || "" }, identityLock.companyEntityId));
+  const entries = vaultEntries.filter((entry) => entry.hasPassword && mayUseEntry(entry, identityLock.companyEntityId));
   // Those of connected services are used by the studio itself.
   const keys = entries.filter(({ id, entryType = "login" }) => entryType !== "login" && !isCredentialId(id)).slice(0, mostKeys);
   return [

@@ -95,6 +95,8 @@ export interface PendingApproval {
   id: string;
   action: AgentAction;
   description: string;
+  /** Why the owner is asked; "" where that needs no word. */
+  reason: string;
   /** Whose page the step acts in, "" for none: the page's title and buttons may name anybody. */
   site: string;
   /** True approves. */
@@ -243,7 +245,7 @@ export interface ActionMethods {
   executeAction(action: AgentAction, options?: StepOptions): Promise<string>;
   forceAbortActiveAction(reason: string): void;
   /** Asks the owner; false also when the signal ends the step. */
-  requestMandatoryApproval(action: AgentAction, description: string, signal: AbortSignal, options?: { isAboutPage?: boolean }): Promise<boolean>;
+  requestMandatoryApproval(action: AgentAction, description: string, signal: AbortSignal, options?: { isAboutPage?: boolean; reason?: string }): Promise<boolean>;
   /** A model is asked whether the owner wants a step. It has a limit of its own, so the step's clock stands still meanwhile. */
   whileLooking<Look>(look: () => Promise<Look>): Promise<Look>;
 }

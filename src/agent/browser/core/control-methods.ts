@@ -1,3 +1,4 @@
+import { pause } from "#common/pause.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
@@ -87,7 +88,7 @@ export function makeControlMethods(agent: WritableAgent<CoreFields>): ControlMet
       sendWindowEvent("daravor-open-right-dock", { tab: "screen", preferSplitIfPlatformActive: true });
       if (viewMode !== "closed") return;
       void agent.setViewMode(lastDockedViewMode);
-      await new Promise((resolve) => setTimeout(resolve, openingTimeMs));
+      await pause(openingTimeMs);
     },
   };
 }

@@ -1,4 +1,4 @@
-import { isRecordInCompanyScope } from "../accounts/company-records.ts";
+import { mayUseEntry } from "#common/vault/entry-choice.ts";
 import { isOfCompany } from "./agent-memories.ts";
 import type { AgentFields, AgentStateSnapshot, DockedBrowserAgent } from "./contract.ts";
 import { sameInputs } from "./same-inputs.ts";
@@ -9,7 +9,7 @@ export function makeSnapshot(agent: DockedBrowserAgent): () => AgentStateSnapsho
     return memories.filter((memory) => isOfCompany(memory, company));
   });
   const vaultEntriesOf = sameInputs((entries: AgentFields["vaultEntries"], company: string) => {
-    return entries.filter((entry) => isRecordInCompanyScope({ recordCompanyName: entry.companyName || entry.projectName || "" }, company));
+    return entries.filter((entry) => mayUseEntry(entry, company));
   });
 
   return () => {

@@ -1,3 +1,4 @@
+import { pause } from "#common/pause.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { chooseOption } from "../page/choose-option.ts";
@@ -76,7 +77,7 @@ export function takeTable(agent: DockedBrowserAgent, near: string, frame: FrameW
     await getShellBridge()?.browserWaitNetworkIdle?.({ webContentsId, timeoutMs: limitMs / 2, quietWindowMs: lookAgainMs }).catch(() => {});
     let last: PageRows | undefined;
     for (;;) {
-      await new Promise((resolve) => setTimeout(resolve, lookAgainMs));
+      await pause(lookAgainMs);
       signal.throwIfAborted();
       const answer = await askForRows(agent, near, frame);
       const isLate = Date.now() >= end;

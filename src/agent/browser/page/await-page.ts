@@ -1,3 +1,4 @@
+import { pause } from "#common/pause.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { webContentsIdOf } from "./script-methods.ts";
@@ -25,6 +26,6 @@ export function awaitPage(agent: DockedBrowserAgent, tabId: string): Promise<Doc
 /** 0 when the page does not open. */
 export async function awaitWebContentsId(page: DockedWebviewElement): Promise<number> {
   const deadline = Date.now() + longestOpeningMs;
-  while (webContentsIdOf(page) === null && Date.now() < deadline) await new Promise((resolve) => setTimeout(resolve, 30));
+  while (webContentsIdOf(page) === null && Date.now() < deadline) await pause(30);
   return webContentsIdOf(page) ?? 0;
 }

@@ -1,3 +1,4 @@
+import { pause } from "#common/pause.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { elementNumberIn } from "./element-number.ts";
@@ -40,7 +41,7 @@ export async function locateTarget(agent: DockedBrowserAgent, target: string, is
   // A menu that is open only because the pointer rests there goes when it moves on.
   const { x, y } = found.showsAt ?? { x: page.fittedPage.width - 3, y: page.fittedPage.height - 3 };
   page.sendInputEvent({ type: "mouseMove", x, y });
-  await new Promise((resolve) => setTimeout(resolve, pointerMs));
+  await pause(pointerMs);
   return findInFrames(agent, wanted, frames(), isFilledIn);
 }
 

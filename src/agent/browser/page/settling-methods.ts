@@ -1,4 +1,5 @@
 import { isLocalDevUrl } from "#common/net/local-server.ts";
+import { pause } from "#common/pause.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { awaitBuiltPage } from "./await-built-page.ts";
@@ -43,21 +44,17 @@ export function makeSettlingMethods(
     },
 
     async waitForDomSettle(longestMs = 900, shortestMs = 120) {
-      if (agent.isWebviewChallengeScreen()) return sleep(Math.min(450, longestMs));
+      if (agent.isWebviewChallengeScreen()) return pause(Math.min(450, longestMs));
       const limit = { timeoutMs: Math.max(3000, longestMs + 2000) };
       const answer = await callInPage(agent, waitUntilStill, [longestMs, shortestMs], limit);
-      if (!answer.ok) await sleep(Math.min(250, longestMs));
+      if (!answer.ok) await pause(Math.min(250, longestMs));
     },
 
     async waitForPageFullyLoaded(longestMs, pauseMs) {
       if (agent.viewMode === "chrome") return agent.waitForRealChromeIdle();
       const deadline = Date.now() + longestMs;
-      while (agent.getActiveWebview()?.isLoading() && Date.now() < deadline) await sleep(pollMs);
-      await sleep(Math.min(pauseMs, Math.max(0, deadline - Date.now())));
+      while (agent.getActiveWebview()?.isLoading() && Date.now() < deadline) await pause(pollMs);
+      await pause(Math.min(pauseMs, Math.max(0, deadline - Date.now())));
     },
   };
-}
-
-function sleep(ms: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, ms));
 }

@@ -1,4 +1,5 @@
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { mailAddress } from "#common/text/mail-address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { isAnswer } from "#conversation/ledger/prompt-intents.ts";
@@ -71,7 +72,9 @@ function requestOf(prompt: string, goal: string): string {
   return addsNothing ? asked : `${answer}\n${asked}`;
 }
 
-function namesAnotherPlace(request: string, { allowedHosts }: ScopeLock): boolean {
+/** To whom something is to be sent is no place to go. */
+function namesAnotherPlace(prompt: string, { allowedHosts }: ScopeLock): boolean {
+  const request = prompt.replace(mailAddress, " ");
   const isAllowed = (domain: string) => allowedHosts.some((host) => isUnder(host.toLowerCase(), domain));
   return otherService.test(request) || webAddressesIn(request).length > 0 || bareDomainsIn(request).length > 0
     || knownServiceDomains(request).some((domain) => !isAllowed(domain));

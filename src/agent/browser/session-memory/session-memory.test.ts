@@ -21,6 +21,7 @@ it.each([
   ["Now the invoices in Jobber", null],
   ["Tell Ana on LinkedIn", null],
   ["Order two more, and write to ana@lowes.com", lock],
+  ["Order two more, and write to ana@gmail.com", lock],
   ["keep  going!!", lock],
   ["[Autopilot batch continuation] open lowes.com", lock],
 ])("the prompt %j leaves the border %j", (prompt, left) => {

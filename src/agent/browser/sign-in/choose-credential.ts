@@ -16,10 +16,10 @@ interface WantedLogin {
   account: string;
 }
 
-const noLogins: VaultEntryType[] = ["api_key", "secret_token", "recovery_code", "otp_backup"];
+export const noLogins: VaultEntryType[] = ["api_key", "secret_token", "recovery_code", "otp_backup"];
 
-/** The problem is worded for the model. */
-export type CredentialChoice = { entry: VaultEntry } | { problem: string };
+/** The problem is worded for the model. `missing`: the company has saved none of this user name, or "" for none at all. */
+export type CredentialChoice = { entry: VaultEntry } | { problem: string; missing?: string };
 
 /** Finds the active company's sign-in for a site. It comes without its secret. */
 export async function chooseCredential(agent: DockedBrowserAgent, { named, url, account }: WantedLogin): Promise<CredentialChoice> {
@@ -29,7 +29,7 @@ export async function chooseCredential(agent: DockedBrowserAgent, { named, url, 
   const isById = byName && ![byName.siteName, byName.url].some((text) => text.toLowerCase().includes(named.toLowerCase()))
     && !hasSameAccounts(byName.url, named);
   if (isById) return usable(byName);
-  if (named && !byName) return { problem: noCredentials(agent, named) };
+  if (named && !byName) return noCredentials(agent, named, account);
 
   // One name can stand for several sites: "Saved Website" is what an entry without a name gets.
   const entries = agent.getCompanyScopedVaultEntries().filter(({ siteName, entryType = "login" }) =>
@@ -39,7 +39,7 @@ export async function chooseCredential(agent: DockedBrowserAgent, { named, url, 
   const vaultEntries = entries.filter((entry) => hasSameAccounts(entry.url, currentUrl));
   if (account) {
     const wanted = vaultEntries.find(({ username }) => username.trim().toLowerCase() === account.toLowerCase());
-    return wanted ? usable(wanted) : { problem: noCredentials(agent, account) };
+    return wanted ? usable(wanted) : noCredentials(agent, account, account);
   }
 
   const tabExpectedAccount = agent.tabs.find(({ id }) => id === agent.activeTabId)?.expectedAccount;
@@ -54,11 +54,11 @@ export async function chooseCredential(agent: DockedBrowserAgent, { named, url, 
   const saved = rankVaultLoginsForUrl({ vaultEntries, currentUrl, preferredEmail: choice.chosenEmail });
   const chosen = saved.find(({ email }) => choice.candidateEmails.includes(email));
   const demanded = normalizeAccountEmail(tabExpectedAccount);
-  if (demanded && saved.length > 0 && chosen?.email !== demanded) return { problem: noCredentials(agent, demanded) };
+  if (demanded && saved.length > 0 && chosen?.email !== demanded) return noCredentials(agent, demanded, demanded);
 
   const best = (chosen ?? saved[0])?.entry ?? vaultEntries[0];
   const entry = (best && (await ask(best.id))) ?? byName ?? (await ask(url));
-  return entry ? usable(entry) : { problem: noCredentials(agent, url) };
+  return entry ? usable(entry) : noCredentials(agent, url, demanded);
 }
 
 function usable(entry: VaultEntry): CredentialChoice {
@@ -66,7 +66,7 @@ function usable(entry: VaultEntry): CredentialChoice {
   return { problem: `🛑 The saved password for "${entry.siteName}" is out of date. Ask the owner to save the new one.` };
 }
 
-function noCredentials(agent: DockedBrowserAgent, wanted: string): string {
+function noCredentials(agent: DockedBrowserAgent, wanted: string, missing: string): CredentialChoice {
   const { companyName } = agent.getActiveProjectIdentityLock();
-  return `No saved credentials for "${wanted}"${companyName && ` of ${companyName}`}. Ask the owner to save the sign-in, or to sign in by hand in the docked browser.`;
+  return { missing, problem: `No saved credentials for "${wanted}"${companyName && ` of ${companyName}`}. Ask the owner to save the sign-in, or to sign in by hand in the docked browser.` };
 }

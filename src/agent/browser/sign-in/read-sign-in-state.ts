@@ -1,3 +1,5 @@
+import type { SignInWords } from "./sign-in-words.ts";
+
 /** What a page says of a sign-in that is under way. */
 export interface SignInState {
   /** The fields that were filled in are still there. */
@@ -11,7 +13,7 @@ export interface SignInState {
 }
 
 /** Runs in the page. */
-export function readSignInState(): SignInState {
+export function readSignInState({ password: aPassword }: SignInWords): SignInState {
   const { __vyraLoginPassEl: password, __vyraLoginUserEl: user } = globalThis as { __vyraLoginPassEl?: Element; __vyraLoginUserEl?: Element };
   const inputs: HTMLInputElement[] = [];
   const texts: string[] = [];
@@ -60,8 +62,8 @@ export function readSignInState(): SignInState {
     "i",
   );
   const ofSignIn = new RegExp(
-    "password|credential|user ?name|e-?mail|log(?:ged)?[ -]?in|sign(?:ed)?[ -]?in|account|attempts|passwort|kennwort|benutzer|anmeld|zugangsdaten|"
-      + "mot de passe|identifiant|connexion|contraseña|usuario|credencia|senha|utente|credenziali|wachtwoord",
+    `${aPassword}|credential|user ?name|e-?mail|log(?:ged)?[ -]?in|sign(?:ed)?[ -]?in|account|attempts|benutzer|anmeld|zugangsdaten|`
+      + "identifiant|connexion|usuario|credencia|utente|credenziali",
     "i",
   );
   const arrival = performance.getEntriesByType("navigation")[0] as PerformanceNavigationTiming | undefined;

@@ -6,6 +6,7 @@ import { fillField } from "./fill-field.ts";
 import { findSignInForm, type SignInForm } from "./sign-in-form.ts";
 import { findFramesOf, ownerHasBrowser, pause, pressControl } from "./sign-in-hand.ts";
 import { awaitSignInResult, readState, type SignInResult } from "./sign-in-result.ts";
+import { signInWords } from "./sign-in-words.ts";
 
 const longestPasswordWait = 14;
 const mostPasswordSwitches = 2;
@@ -49,7 +50,7 @@ export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signa
   }
 
   async function lookIn(way: FrameWay): Promise<SignInForm> {
-    const found = await callInPage(agent, findSignInForm, [entry.username], { frame: way });
+    const found = await callInPage(agent, findSignInForm, [entry.username, signInWords], { frame: way });
     signal.throwIfAborted();
     return (found.ok && found.value) || noForm;
   }

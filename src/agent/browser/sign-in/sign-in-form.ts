@@ -1,3 +1,5 @@
+import type { SignInWords } from "./sign-in-words.ts";
+
 /** What a sign-in page offers at the moment. */
 export interface SignInForm {
   hasUserField: boolean;
@@ -24,7 +26,7 @@ export interface SignInWorld {
 }
 
 /** Runs in the page: finds the form to sign in with, past search boxes, newsletters, new accounts and traps for robots. */
-export function findSignInForm(userName: string): SignInForm {
+export function findSignInForm(userName: string, { signIn, password: aPassword }: SignInWords): SignInForm {
   const world = globalThis as SignInWorld;
   const all: Element[] = [];
   const collect = (root: Document | ShadowRoot) => {
@@ -121,11 +123,9 @@ export function findSignInForm(userName: string): SignInForm {
 
   const buttons = all.filter((element) =>
     element.matches("button, input[type=submit], input[type=button], input[type=image], a, [role=button], [role=link]") && canBeSeen(element));
-  const signsIn = "(?:sign|log) ?in|log ?on|anmelden|einloggen|se connecter|connexion|iniciar sesi[oó]n|acceder|ingresar|entrar|accedi|inloggen|aanmelden";
   const goesOn = new RegExp(
-    `^(?:${signsIn}|next|continue|submit|go|enter|verify|proceed|weiter|fortfahren|suivant|continuer|siguiente|continuar|avanti|continua|seguinte|volgende|doorgaan)\\b`, "i",
+    `^(?:${signIn}|next|continue|submit|go|enter|verify|proceed|weiter|fortfahren|suivant|continuer|siguiente|continuar|avanti|continua|seguinte|volgende|doorgaan)\\b`, "i",
   );
-  const aPassword = "(?:password|passwort|kennwort|mot de passe|contraseña|senha|wachtwoord)";
   const leadsAway = new RegExp(
     "forgot|sign ?up|register|create|show|hide|reset|cancel|back|passkey|trouble|subscribe|vergessen|registrier|erstellen|anlegen|zurück|abbrechen|anzeigen|"
       + "abonnieren|oublié|inscri|créer|annuler|retour|afficher|abonner|olvid|reg[ií]str|crear|cancelar|volver|mostrar|suscri|dimenticat|\\bcrea\\b|annulla|"
@@ -151,8 +151,8 @@ export function findSignInForm(userName: string): SignInForm {
   if (!isSignIn) user = submit = undefined;
 
   const usesPassword = new RegExp(
-    `\\b(?:use|enter|type|try|with|via|mit|per|utiliser|avec|saisir|usar|con|introducir|ingresar|usa|com|gebruik|met)\\b.{0,24}\\b${aPassword}|`
-      + `\\b${aPassword} (?:instead|verwenden|nutzen|eingeben|gebruiken)\\b`,
+    `\\b(?:use|enter|type|try|with|via|mit|per|utiliser|avec|saisir|usar|con|introducir|ingresar|usa|com|gebruik|met)\\b.{0,24}\\b(?:${aPassword})|`
+      + `\\b(?:${aPassword}) (?:instead|verwenden|nutzen|eingeben|gebruiken)\\b`,
     "i",
   );
   const isNoUse = /forgot|reset|change|create|without|show|new password|vergessen|zurücksetzen|ändern|anzeigen|ohne|oublié|modifier|olvid|cambiar|dimenticat|esqueci|vergeten/i;
@@ -160,7 +160,7 @@ export function findSignInForm(userName: string): SignInForm {
     const { own } = wordsOf(button);
     return own.length < 80 && usesPassword.test(own) && !isNoUse.test(own);
   });
-  const opensForm = new RegExp(`^(?:${signsIn})(?: here| now)?$`, "i");
+  const opensForm = new RegExp(`^(?:${signIn})(?: here| now)?$`, "i");
   const opener = password || user || passwordSwitch ? undefined : buttons.find((button) => opensForm.test(wordsOf(button).own));
 
   world.__vyraLoginUserEl = user;

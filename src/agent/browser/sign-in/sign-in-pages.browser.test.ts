@@ -3,9 +3,11 @@ import { page, preparePage } from "../../../../tests/world/plain-browser.ts";
 import { readSignInState, type SignInState } from "./read-sign-in-state.ts";
 import { findSignInForm, type SignInForm } from "./sign-in-form.ts";
 import { judgeSignIn } from "./sign-in-result.ts";
+import { signInWords } from "./sign-in-words.ts";
 
 preparePage();
 
+const words = JSON.stringify(signInWords);
 const [name, password] = ["<input type=email name=mail>", "<input type=password>"];
 const button = (...labels: string[]) => labels.map((label) => `<button>${label}</button>`).join("");
 
@@ -21,7 +23,7 @@ it.each([
   ["a new account", `<form>${name}${password}${password}${button("Konto erstellen")}</form>`, ""],
 ])("for %s, %s goes on with %j", async (_case, html, submit) => {
   await page.setContent(html);
-  const form = (await page.evaluate(`(${findSignInForm.toString()})("ana@x.test")`)) as SignInForm;
+  const form = (await page.evaluate(`(${findSignInForm.toString()})("ana@x.test", ${words})`)) as SignInForm;
   expect([form.hasUserField, await page.evaluate("globalThis.__vyraLoginSubmitEl?.innerText ?? ''")]).toEqual([submit !== "", submit]);
 });
 
@@ -32,7 +34,7 @@ it.each([
   [button("Passwort vergessen"), ""],
 ] as const)("%s leads to the form: %j", async (html, way) => {
   await page.setContent(html);
-  const form = (await page.evaluate(`(${findSignInForm.toString()})("ana")`)) as SignInForm;
+  const form = (await page.evaluate(`(${findSignInForm.toString()})("ana", ${words})`)) as SignInForm;
   expect(Object.entries(form).flatMap(([sign, isThere]) => (isThere ? [sign] : [])).join()).toBe(way);
 });
 
@@ -47,5 +49,5 @@ it.each([
 ])("after a sign-in, %s means %s", async (html, kind) => {
   await page.setContent(html);
   await page.evaluate("globalThis.__vyraLoginUserEl = undefined, globalThis.__vyraLoginPassEl = document.querySelector('#filled') ?? undefined");
-  expect(judgeSignIn((await page.evaluate(`(${readSignInState.toString()})()`)) as SignInState, "").kind).toBe(kind);
+  expect(judgeSignIn((await page.evaluate(`(${readSignInState.toString()})(${words})`)) as SignInState, "").kind).toBe(kind);
 });

@@ -11,7 +11,8 @@ import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { isPartitionOwnedByAccount, normalizeAccountEmail } from "../accounts/account-email.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
-import { chooseCredential } from "./choose-credential.ts";
+import { lendEntry } from "../vault/lend-entry.ts";
+import { chooseCredential, noLogins } from "./choose-credential.ts";
 import type { SignInMethods } from "./sign-in-contract.ts";
 import { signIn } from "./sign-in-flow.ts";
 import type { SignInResult } from "./sign-in-result.ts";
@@ -29,10 +30,15 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
   return {
     async performVaultLoginFlow(action, signal, { autoTriggeredFromNavigate = false } = {}) {
       const url = actionText(action, "url").trim() || agent.currentUrl;
-      const choice = await chooseCredential(agent, {
-        named: actionText(action, "siteName", "query").trim(), url, account: actionText(action, "username", "accountEmail").trim(),
-      });
+      const wanted = { named: actionText(action, "siteName", "query").trim(), url, account: actionText(action, "username", "accountEmail").trim() };
+      let choice = await chooseCredential(agent, wanted);
       signal.throwIfAborted();
+      if ("missing" in choice && choice.missing !== undefined && !autoTriggeredFromNavigate) {
+        const ask = (text: string) => agent.requestMandatoryApproval(action, text, signal, { isAboutPage: false });
+        const isLent = await lendEntry(agent, { query: wanted.named || url, account: choice.missing, excludeEntryTypes: noLogins }, ask);
+        signal.throwIfAborted();
+        if (isLent) choice = await chooseCredential(agent, wanted);
+      }
       if ("problem" in choice) return autoTriggeredFromNavigate ? null : choice.problem;
       const { entry } = choice;
       if (autoTriggeredFromNavigate && !isSameServer(entry.url, agent.currentUrl)) return null;

@@ -1,4 +1,5 @@
 import { checkChallengeWallPause } from "#common/net/challenge-wall.ts";
+import { pause } from "#common/pause.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
 import { getLastRecordedUserPrompt, getTurnSessionId } from "#conversation/session/session-prompts.ts";
@@ -18,7 +19,7 @@ export async function readChallengeScreen(agent: DockedBrowserAgent): Promise<st
   agent.markTabEmbeddedChallengeDetected(agent.activeTabId, false, agent.currentUrl);
   for (let waited = 0; agent.isWebviewChallengeScreen(); waited += lookEveryMs) {
     if (waited >= longestLookMs) return describeCeasefire(agent);
-    await new Promise((resolve) => setTimeout(resolve, lookEveryMs));
+    await pause(lookEveryMs);
   }
   return null;
 }

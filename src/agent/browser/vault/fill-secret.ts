@@ -8,6 +8,7 @@ import type { HitTarget } from "../page/locate-target.ts";
 import { callInPage } from "../page/script-methods.ts";
 import { fillField } from "../sign-in/fill-field.ts";
 import { findSignInForm, type SignInWorld } from "../sign-in/sign-in-form.ts";
+import { signInWords } from "../sign-in/sign-in-words.ts";
 import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { prepareSecretField } from "./secret-field.ts";
@@ -56,7 +57,7 @@ function isOwnLogin({ entryType = "login", url }: VaultEntry, isPassword: boolea
 
 /** Whether the field is the first of two for a new password. The second can be filled in then. */
 async function isAskedTwice(agent: DockedBrowserAgent, frame: FrameWay): Promise<boolean> {
-  const form = await callInPage(agent, findSignInForm, [""], { frame });
+  const form = await callInPage(agent, findSignInForm, ["", signInWords], { frame });
   const isFirst = form.ok && form.value?.hasRepeatField && (await callInPage(agent, isTargetPassword, [], { frame }));
   return isFirst ? isFirst.ok && isFirst.value === true : false;
 }

@@ -1,8 +1,8 @@
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import type { CredentialRequest } from "#common/operations/vault-operations.ts";
+import { mayUseEntry } from "#common/vault/entry-choice.ts";
 import { credentialVault, onVaultChange } from "#platform/vault/credential-vault.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { isRecordInCompanyScope } from "../accounts/company-records.ts";
 import type { WritableAgent } from "../core/contract.ts";
 import { findPageAccount } from "./page-account.ts";
 import { typeVaultValue } from "./type-vault-value.ts";
@@ -65,8 +65,7 @@ export function makeVaultMethods(agent: WritableAgent<VaultFields>): VaultMethod
 
     getCompanyScopedVaultEntries() {
       const { companyEntityId } = agent.getWorkspacePartitionForActiveCompany();
-      return agent.vaultEntries.filter(({ companyName, projectName }) =>
-        isRecordInCompanyScope({ recordCompanyName: companyName || projectName }, companyEntityId));
+      return agent.vaultEntries.filter((entry) => mayUseEntry(entry, companyEntityId));
     },
 
     recordCapturedApiKeyHandle(handle) {

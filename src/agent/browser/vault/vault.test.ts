@@ -53,6 +53,27 @@ describe("the model's tools", () => {
     expect(JSON.stringify([handle, agent.vaultEntries, agent.activityLog])).not.toContain("crust-4711");
   });
 
+  it("lends a company what was saved without a project once the owner agrees, and nothing of another company's", async () => {
+    const asked: string[] = [];
+    let answer = false;
+    agent.requestMandatoryApproval = async (_action, text) => asked.push(text) > 0 && answer;
+    const work = (companyName: string) => projectHub.upsertProjectFromIdentityLock({ companyName, projectName: `${companyName} app`, projectPath: `/work/${companyName}` });
+    await agent.saveVaultEntry({ siteName: "Post", url: "https://post.test/", username: "ann", companyName: "Default Workspace", password: "x" });
+    await agent.saveVaultEntry({ siteName: "Bank", url: "https://bank.test/", username: "ann", companyName: "Oak", password: "x" });
+    for (const words of ["Write to Bo", "Write to Bo", "Do use my login"]) {
+      say(words);
+      expect(await act("get_vault_secret", { siteName: "Post" })).toContain("No saved secret");
+    }
+    expect(asked).toEqual([expect.stringContaining('Use "Post" (ann) for Tea Shop'), expect.any(String)]);
+    expect(await act("get_vault_secret", { siteName: "Bank" })).toContain("No saved secret");
+    answer = true;
+    say("Yes, use it");
+    for (const _ of ["first", "again"]) expect(await act("get_vault_secret", { siteName: "Post" })).toContain("VAULT_SECRET_HANDLE");
+    expect(asked).toHaveLength(3);
+    await work("Elm");
+    expect(agent.getCompanyScopedVaultEntries().map(({ siteName }) => siteName)).not.toContain("Post");
+  });
+
   it("knows what it is given by other names, too", async () => {
     say("Save my mill login: ana@mill.test with stone-4711");
     await act("save_vault", { site: "Mill", url: "https://mill.test/", email: "ana@mill.test", pass: "stone-4711" });

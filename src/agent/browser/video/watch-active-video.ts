@@ -1,3 +1,4 @@
+import { pause } from "#common/pause.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
@@ -41,7 +42,7 @@ export async function watchActiveVideoInFull(
   let movedAt = Date.now();
   while (!("problem" in last) && !last.hasEnded && !last.isGone && Date.now() < deadline) {
     agent.showWork({ status: `Watching a video: ${clock(last.position)}${last.length ? ` of ${clock(last.length)}` : ""}` });
-    await new Promise((resolve) => setTimeout(resolve, lookEveryMs));
+    await pause(lookEveryMs);
     await agent.waitIfUserInControl(signal);
     signal.throwIfAborted();
     const next = await follow(false);

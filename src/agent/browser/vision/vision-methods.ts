@@ -1,3 +1,4 @@
+import { pause } from "#common/pause.ts";
 import type { WritableAgent } from "../core/contract.ts";
 import { drawMarks } from "./draw-marks.ts";
 import { makeStepFrames } from "./step-frames.ts";
@@ -23,7 +24,7 @@ export function makeVisionMethods(agent: WritableAgent<VisionFields>): VisionMet
       const isInChrome = agent.viewMode === "chrome";
       const view = isInChrome ? null : agent.getActiveWebview();
       if (!isInChrome && !view) return false;
-      await new Promise((resolve) => setTimeout(resolve, pauseMs));
+      await pause(pauseMs);
       const picture = await takePicture(agent);
       if (!picture) return false;
       const boxes = agent.lastElementBoundingBoxes;

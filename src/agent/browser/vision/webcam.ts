@@ -1,3 +1,4 @@
+import { pause } from "#common/pause.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { WritableAgent } from "../core/contract.ts";
 import type { VisionFields, VisionMethods, WebcamCaptureResult } from "./vision-contract.ts";
@@ -56,8 +57,8 @@ async function takeStill(stream: MediaStream): Promise<string> {
   Object.assign(video, { muted: true, playsInline: true, srcObject: stream });
   try {
     // A camera that gives no picture must not keep the next request waiting, which may be to turn it off.
-    await Promise.race([video.play().catch(() => {}), sleep(longestStartMs)]);
-    await sleep(warmUpMs);
+    await Promise.race([video.play().catch(() => {}), pause(longestStartMs)]);
+    await pause(warmUpMs);
     const canvas = document.createElement("canvas");
     canvas.width = video.videoWidth || 640;
     canvas.height = video.videoHeight || 480;
@@ -66,8 +67,4 @@ async function takeStill(stream: MediaStream): Promise<string> {
   } finally {
     video.srcObject = null;
   }
-}
-
-function sleep(ms: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, ms));
 }

@@ -1,7 +1,7 @@
+import { pause } from "#common/pause.ts";
 import type { LatestAnswer } from "../chat/chat-page.ts";
 import { isChatOpen, runInChat, type ChatTab } from "../chat/chat-tab.ts";
 import { conversationIn } from "../chat/open-chats.ts";
-import { pause } from "../pause.ts";
 import { answerToMarkdown } from "./answer-markdown.ts";
 import {
   advanceConsultStreamTracker, newStreamTracker, stabilityWindowMs, type ConsultPhase, type ConsultTrackerStep, type StallReason,

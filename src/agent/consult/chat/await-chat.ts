@@ -1,6 +1,6 @@
 import type { DockedBrowserAgent } from "#agent/browser/core/contract.ts";
+import { pause } from "#common/pause.ts";
 import { webAiProviders } from "#settings/web-ai-providers.ts";
-import { pause } from "../pause.ts";
 import { detectBlockedWebAiTab, isSignInAddress } from "./blocked-tab.ts";
 import { runInChat, type ChatTab } from "./chat-tab.ts";
 import { detectWebAiProvider } from "./find-provider.ts";

@@ -1,6 +1,6 @@
 import { callInTab } from "#agent/browser/page/call-in-tab.ts";
 import { insertLongText } from "#agent/browser/page/insert-long-text.ts";
-import { pause } from "../pause.ts";
+import { pause } from "#common/pause.ts";
 import { runInChat, type ChatTab } from "./chat-tab.ts";
 
 /** A page may take that long over a text of this length, or upload it as a file. */

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
+import { typedNumber } from "#common/text/typed-number.ts";
 import { botRecordSchema } from "../../manager/bot-records.ts";
 import { freightCalculator } from "../templates/freight-calculator.ts";
 import { genericApp } from "../templates/generic-app.ts";
@@ -10,6 +11,7 @@ it("keeps the owner's notes and numbers, whatever the bot changes in its data me
   const asked = vi.spyOn(parent, "postMessage").mockImplementation(() => {});
   const place = { workspaceId: "shop", botId: "tea" };
   openAppDatabase({ ...place, state: { localStorage: { quickNotesPad: "Call Ana" } }, collections: {}, sharedCollections: {} });
+  Object.assign(globalThis, { typedNumber });
   givePageFunctions();
   document.body.innerHTML = genericApp(botRecordSchema.parse({ id: "tea", name: "Tea" })) + freightCalculator();
   dispatchEvent(new Event("DOMContentLoaded"));
@@ -18,6 +20,11 @@ it("keeps the owner's notes and numbers, whatever the bot changes in its data me
   expect(document.getElementById("freightResult")?.textContent).toBe(
     "Total Miles: 745 mi • Est. Fuel Cost: $337.44 • Factoring (2.5%): $61.25 → TRUE NET PROFIT: $2,051.31 ($2.75 / All-Miles)",
   );
+
+  const gallon = document.getElementById("milesPerGallon") as HTMLInputElement;
+  gallon.value = "10,0";
+  (globalThis as unknown as { calcFreight: () => void }).calcFreight();
+  expect(document.getElementById("freightResult")?.textContent).toContain("Est. Fuel Cost: $286.83");
 
   pad.value = "Call Ana at 5";
   pad.dispatchEvent(new Event("input"));

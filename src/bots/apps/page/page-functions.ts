@@ -1,14 +1,15 @@
-/** What `openAppDatabase` has put into the page. */
+/** What the page has before it: mostly what `openAppDatabase` has put there. */
 interface AppGlobals {
+  typedNumber: (text: string) => number;
   sendToBot: (text: string) => void;
   daraVorDb: { listRecords: (collectionName: string) => Record<string, unknown>[]; onChange: (listener: () => void) => void };
 }
 
 /** Runs in an app's page: what the buttons and fields of its templates call. */
 export function givePageFunctions(): void {
-  const { sendToBot, daraVorDb } = globalThis as unknown as AppGlobals;
+  const { typedNumber, sendToBot, daraVorDb } = globalThis as unknown as AppGlobals;
   const byId = (id: string) => document.getElementById(id) as HTMLInputElement | null;
-  const numberIn = (id: string) => Number(byId(id)?.value) || 0;
+  const numberIn = (id: string) => typedNumber(byId(id)?.value ?? "") || 0;
   const dollars = (amount: number) => `${amount < 0 ? "-" : ""}$${Math.abs(amount).toLocaleString("en-US", { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`;
 
   const askStudio = (request: object) => parent.postMessage(request, "*");

@@ -1,4 +1,5 @@
 import { appFramePolicy, appFrameSandbox } from "#common/bots/app-frame.ts";
+import { typedNumber } from "#common/text/typed-number.ts";
 import { toPageScript } from "#platform/page-script/to-page-script.ts";
 import { escapeHtml } from "../templates/html.ts";
 import { openAppDatabase, type AppData } from "./app-database.ts";
@@ -27,7 +28,7 @@ export function buildAppPage({ title, body, data }: AppPage): string {
 <title>${escapeHtml(title)}</title>
 ${firstScript()}
 <script>${toPageScript(openAppDatabase, [data])}</script>
-<script>${toPageScript(givePageFunctions, [])}</script>
+<script>globalThis.typedNumber = ${typedNumber};${toPageScript(givePageFunctions, [])}</script>
 <style>${appStyles}</style>
 </head>
 <body>

@@ -1,5 +1,5 @@
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { isStopOrPivotPrompt, resumeVerb } from "#conversation/ledger/prompt-intents.ts";
+import { concernsQuestion, isStopOrPivotPrompt, resumeVerb } from "#conversation/ledger/prompt-intents.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
 import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
@@ -128,5 +128,5 @@ function newTaskOfTurn(): ActiveTaskArtifact | null {
 }
 
 function answersQuestion({ status, pausedQuestion = "" }: ActiveTaskArtifact, text: string): boolean {
-  return status === "paused_for_user" && !ownersStops.includes(pausedQuestion) && !isStopOrPivotPrompt(text);
+  return status === "paused_for_user" && !ownersStops.includes(pausedQuestion) && concernsQuestion(text, pausedQuestion);
 }

@@ -13,7 +13,7 @@ export function createProgrammingOperations(core: BotManagerCore, manager: BotMa
       const id = targetIdOf(program);
       if (core.find(id)) core.changeBot(id, (bot) => upgradedBot(bot, program));
       else core.putBot(newBot(id, program));
-      core.change(() => ({ activeBotId: id }));
+      core.activate(id);
       await core.save();
       return manager.resolveTargetBot(id);
     },

@@ -1,3 +1,4 @@
+import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { openBotDatabase } from "../../database/open-bot-database.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { BotManager, RefreshOperations } from "../bot-manager-types.ts";
@@ -8,7 +9,7 @@ import { joinUnique } from "../join-unique.ts";
 export function createRefreshOperations(core: BotManagerCore, manager: BotManager): RefreshOperations {
   return {
     async refreshBotFromMarket(botId, reloadsApp = true) {
-      await manager.syncGlobalBotMarketFromCloud({ applyImmediatelyForBotId: botId }).catch(() => {});
+      const listings = await manager.syncGlobalBotMarketFromCloud({ applyImmediatelyForBotId: botId }).catch(() => 0);
       await syncRecords().catch(() => {});
       core.changeBot(botId, (bot) => {
         const official = officialVersionOf(bot);
@@ -18,7 +19,11 @@ export function createRefreshOperations(core: BotManagerCore, manager: BotManage
       const bot = core.find(botId);
       if (!bot) return { ok: false, bot, summary: "Bot not found." };
       if (reloadsApp) await manager.openBotWorkspaceUi(botId);
-      return { ok: true, bot, summary: `Refreshed ${bot.name} from Bot Market & reloaded its Docked Web App UI!` };
+      const isMarketThere = listings > 0 || !isCloudGatewayConnected();
+      const summary = isMarketThere
+        ? `Refreshed ${bot.name} from Bot Market & reloaded its Docked Web App UI!`
+        : `The bot market doesn't answer. ${bot.name} is as it was.`;
+      return { ok: true, bot, summary };
     },
 
     async refreshAllPinnedBotsFromMarket() {

@@ -1,4 +1,5 @@
 import { escapePattern } from "../../text/escape-pattern.ts";
+import { outsideTag } from "../outside-data.ts";
 
 const negation =
   /(?<!\w)(?:do\s+not|don['’]?t|never|without|avoid|stop|refrain\s+from|not\s+to),?\s+(?:[\p{L},/-]+\s+){0,5}$/u;
@@ -7,6 +8,7 @@ const companionReach = 90;
 const emptyWords = new Set(["the", "all", "api"]);
 /** Its words are a site's: "shop.com/login" asks for no sign-in. */
 const webAddress = /(?<!\w)(?:https?:\/\/|(?:[\w-]+\.)+[a-z]{2,}(?!\w))\S*?(?=[,.;:!?]*(?:\s|$))/g;
+const outsideEnd = new RegExp(`</${outsideTag}[^<>]*>`);
 /** A prompt this short means the one thing it names. */
 const shortPrompt = 240;
 
@@ -42,8 +44,8 @@ function wholeWord(pattern: string, flags = ""): RegExp {
 }
 
 function ownWordsOf(prompt: string): string {
-  const pieces = prompt.toLowerCase().split(/<\/untrusted_external_data_[^<>]*>/);
+  const pieces = prompt.toLowerCase().split(outsideEnd);
   const last = pieces.pop() ?? "";
-  const before = pieces.map((piece) => piece.split("<untrusted_external_data_", 1)[0]);
+  const before = pieces.map((piece) => piece.split(`<${outsideTag}`, 1)[0]);
   return [...before, last].join(" ").replace(/```[\s\S]*?```/g, " ").replace(webAddress, " ");
 }

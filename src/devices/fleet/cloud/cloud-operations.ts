@@ -1,12 +1,14 @@
 import { z } from "zod";
 import { doorPort } from "#common/fleet/door-protocol.ts";
 import { fleetDeviceSchema, googleProfileDeviceSchema } from "#common/fleet/fleet-device.ts";
+import { isRecord } from "#common/is-record.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { isMainWindow } from "#platform/windows/main-window.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { resolveAppVersion } from "../app-version.ts";
 import type { CloudOperations, FleetCore, FleetState } from "../fleet-types.ts";
+import { isStranger } from "../known-peers.ts";
 import { answerPeerPrompt } from "../remote/incoming-prompts.ts";
 import { fleetCommandSchema } from "./fleet-command.ts";
 import { accountOf, askFleetGateway, withSession } from "./gateway-calls.ts";
@@ -15,11 +17,15 @@ import { handleIncomingCloudCommand } from "./incoming-commands.ts";
 export const idleHeartbeatMs = 5 * 60_000;
 const toleranceMs = 5000;
 
+/** What a device has told as null, such as a tunnel that it doesn't have, may come back so. */
+const told = <Schema extends z.ZodType>(schema: Schema) =>
+  z.preprocess((entry) => (isRecord(entry) ? Object.fromEntries(Object.entries(entry).filter(([, value]) => value !== null)) : entry), schema);
+
 const replySchema = z.object({
   ok: z.literal(true),
-  fleetDevices: entriesOf(fleetDeviceSchema.partial({ isThisDevice: true, status: true, ip: true, endpoint: true, buildTimestamp: true, appVersion: true })).catch([]),
-  googleAccountDevices: entriesOf(googleProfileDeviceSchema).catch([]),
-  pendingCommands: entriesOf(fleetCommandSchema).catch([]),
+  fleetDevices: entriesOf(told(fleetDeviceSchema.partial({ isThisDevice: true, status: true, ip: true, endpoint: true, buildTimestamp: true, appVersion: true }))).catch([]),
+  googleAccountDevices: entriesOf(told(googleProfileDeviceSchema)).catch([]),
+  pendingCommands: entriesOf(told(fleetCommandSchema)).catch([]),
 });
 type Returned = z.infer<typeof replySchema>["fleetDevices"];
 
@@ -72,21 +78,20 @@ export function createCloudOperations(core: FleetCore): CloudOperations {
 
 async function heartbeatOf(core: FleetCore, reason: string): Promise<object> {
   const endpoints = await getShellBridge()?.gpuBridgeGetEndpoints?.().catch(() => null);
-  const { masterAccount, activeDaraVorDevices, googleAccountDevices, localBeforeRemoteBotId, remoteControlTarget } = core.getState();
+  const { masterAccount, activeDaraVorDevices, googleAccountDevices } = core.getState();
   const own = activeDaraVorDevices.find(({ isThisDevice }) => isThisDevice);
   const lanIp = endpoints?.primaryLanIp === "127.0.0.1" ? undefined : endpoints?.primaryLanIp;
+  // While this device mirrors another one, its own bot stays here.
   const { deviceId, deviceName, os, activeBotId, activeBotName, activeBotIcon } = masterAccount;
-  // While it mirrors another device, this one's own bot is the one from before.
-  const bot = remoteControlTarget && localBeforeRemoteBotId ? { activeBotId: localBeforeRemoteBotId } : { activeBotId, activeBotName, activeBotIcon };
   return {
     deviceId, deviceName, os: os || "windows", appVersion: resolveAppVersion(), buildTimestamp: own?.buildTimestamp || Date.now(),
     lanIp: lanIp ?? own?.ip ?? "127.0.0.1", bridgePort: endpoints?.port ?? doorPort,
     tunnelUrl: endpoints?.tunnelUrl ?? endpoints?.tailscaleUrls[0] ?? own?.tunnelUrl ?? null,
-    ...bot, discoveredGoogleDevices: googleAccountDevices, reason,
+    activeBotId, activeBotName, activeBotIcon, discoveredGoogleDevices: googleAccountDevices, reason,
   };
 }
 
-/** What the local network knows better stays; nothing is taken away. */
+/** What the local network knows better stays, unless it doesn't let this device in there. Nothing is taken away. */
 function mergeDevices({ activeDaraVorDevices, masterAccount }: FleetState, returned: Returned): FleetState["activeDaraVorDevices"] {
   const devices = new Map(activeDaraVorDevices.map((device) => [device.id, device]));
   for (const device of returned) {
@@ -94,9 +99,9 @@ function mergeDevices({ activeDaraVorDevices, masterAccount }: FleetState, retur
     const known = devices.get(device.id);
     const { appVersion, buildTimestamp, activeBotId, activeBotName, activeBotIcon } = device;
     const news = Object.fromEntries(Object.entries({ appVersion, buildTimestamp, activeBotId, activeBotName, activeBotIcon }).filter(([, value]) => value));
-    const isNear = known !== undefined && !known.endpoint.startsWith("cloud://");
+    const isNear = known !== undefined && known.endpoint.startsWith("http") && !isStranger(known);
     devices.set(device.id, isNear ? { ...known, ...news } : {
-      ip: "Google Cloud Fleet", endpoint: `cloud://${device.id}`, appVersion: "", buildTimestamp: 0, status: "online", ...device, isThisDevice: false,
+      ip: "Google Cloud Fleet", appVersion: "", buildTimestamp: 0, status: "online", ...device, endpoint: `cloud://${device.id}`, isThisDevice: false,
     });
   }
   return [...devices.values()];

@@ -44,6 +44,7 @@ const deviceCommands: Partial<Record<string, (core: FleetCore, command: FleetCom
     const { id, fromDeviceId, fromDeviceName } = command;
     manager.applyRemoteSessionRejectedByTarget(
       fromDeviceId ?? textOf(command, "rejectedByDeviceId") ?? "target_device", fromDeviceName ?? textOf(command, "rejectedByDeviceName") ?? "Remote Device",
+      textOf(command, "sessionId"),
     );
     await manager.reportCloudCommandReply(id, { acknowledged: true });
   },

@@ -21,12 +21,13 @@ export function createIncomingSessions(core: FleetCore): IncomingSessions {
 
   return {
     applyIncomingRemoteSessionStart(session) {
-      const { sessionId, controllerDeviceId, controllerDeviceName: name, controllerOs: os } = session;
+      const { sessionId, peerId, controllerDeviceId, controllerDeviceName: name, controllerOs: os } = session;
       const isRefused = ended.get(sessionId);
       if (isRefused !== undefined) return !isRefused;
-      const others = core.getState().incomingRemoteSessions.filter((other) => other.controllerDeviceId !== controllerDeviceId);
+      const isSameDevice = (other: IncomingRemoteSession) => other.controllerDeviceId === controllerDeviceId || (peerId !== undefined && other.peerId === peerId);
+      const others = core.getState().incomingRemoteSessions.filter((other) => !isSameDevice(other));
       const known = core.getState().incomingRemoteSessions.find((other) => other.sessionId === sessionId);
-      core.update({ incomingRemoteSessions: [...others, { ...session, peerId: session.peerId ?? known?.peerId }] });
+      core.update({ incomingRemoteSessions: [...others, { ...session, peerId: peerId ?? known?.peerId }] });
       if (heard.has(sessionId)) return true;
       heard.add(sessionId);
       core.update({ lastStatusMessage: `⚡ "${name}" (${os.toUpperCase()}) is now remotely controlling this device.` });

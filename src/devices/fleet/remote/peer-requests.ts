@@ -106,7 +106,7 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
     }
     if (action === "end") manager.applyIncomingRemoteSessionEnd(device.name, { sessionId, controllerDeviceId });
     // Here it may be known by another id than at its own door.
-    else manager.applyRemoteSessionRejectedByTarget(rejectedByDeviceId ?? device.id, device.name);
+    else manager.applyRemoteSessionRejectedByTarget(rejectedByDeviceId ?? device.id, device.name, sessionId);
     return { ok: true };
   },
 

@@ -17,6 +17,7 @@ const notControlling = {
 
 export function createSessionControl(core: FleetCore): SessionControl {
   let line = new AbortController();
+  const refusals = new Set<string>();
   const ownName = (instead: string) => core.getState().masterAccount.deviceName || instead;
   const showBot = (botId: string | undefined) => {
     if (botId) void botManager.selectBot(botId, undefined, true).catch(() => {});
@@ -82,7 +83,10 @@ export function createSessionControl(core: FleetCore): SessionControl {
       showBot(target.activeBotId);
     },
 
-    applyRemoteSessionRejectedByTarget(deviceId, deviceName) {
+    applyRemoteSessionRejectedByTarget(deviceId, deviceName, signalId = "") {
+      // The cloud brings it minutes after the device's own word, when the owner may work there again.
+      if (refusals.has(signalId)) return;
+      if (signalId) refusals.add(signalId);
       line.abort();
       const { localBeforeRemoteBotId } = core.getState();
       const name = deviceName || "Remote Device";

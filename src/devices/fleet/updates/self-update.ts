@@ -1,6 +1,7 @@
 import { parseWebAddress } from "#common/net/address.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { getPhoneBridge } from "#platform/phone/phone-bridge.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { BrandConfig, isStoreBuild } from "#settings/brand-config.ts";
 import type { UpdateOperations } from "../fleet-types.ts";
 
@@ -16,6 +17,8 @@ export const selfUpdate: Pick<UpdateOperations, "selfUpdateThisDevice"> = {
       else location.assign(packageAddress);
       return { ok: true, message: `Downloading latest Vyra Bot Android APK update from ${source}...` };
     }
+    // To load the page anew would change nothing there.
+    if (getShellBridge()) return { ok: false, message: "On a computer, its owner installs the new version." };
     const registrations = (await navigator.serviceWorker?.getRegistrations().catch(() => [])) ?? [];
     for (const registration of registrations) await registration.unregister().catch(() => false);
     setTimeout(reloadWhenIdle, lastWordsMs);

@@ -8,6 +8,10 @@ import { deedsIn, tokenizePromptIntent } from "./prompt-intent.ts";
 
 /** Whoever writes an invoice, creates it, and may press "New invoice". */
 const making = phrasePattern("create", "write", "prepare", "add", "generate", "make", "new");
+/** Other words for one deed. */
+const alike = [
+  ["export", "download"], ["schedule", "book"], ["send", "email", "mail"], ["edit", "update", "change", "modify"], ["delete", "remove"], ["import", "upload"],
+];
 /** What is gone stays gone, so it must be the very thing. */
 const endings = ["cancel", "delete", "remove", "archive", "disable", "revoke", "reject", "refund", "unsubscribe"];
 const takingAway = phrasePattern(...endings);
@@ -19,11 +23,13 @@ export function doesTaskOf(prompt: string): (playbook: SitePlaybook) => boolean 
   const wantedDeeds = deedsIn(wanted);
   return (playbook) => {
     const done = playbookText(playbook).toLowerCase();
-    const { featureTokens: things } = tokenizePromptIntent(playbook.intentSummary);
+    const { featureTokens: things, actionTokens } = tokenizePromptIntent(playbook.intentSummary);
     const deeds = deedsIn(playbook.intentSummary);
     // One can write many things, but hardly book or print more than one kind on a site.
     const mayBeAnother = !deeds.every(isMaking) && !deeds.some((deed) => takingAway.test(deed));
-    const isSameThing = things.length === 0 || things.some((thing) => saysWord(wanted, thing)) || mayBeAnother;
+    // "Find" alone would fit whatever the page is about.
+    const saysNothing = things.length + deeds.length === 0 && !actionTokens.some((word) => saysWord(wanted, word));
+    const isSameThing = !saysNothing && (things.length === 0 || things.some((thing) => saysWord(wanted, thing)) || mayBeAnother);
     return isSameThing && wantedDeeds.every((deed) => isSaid(deed, done)) && deeds.every((deed) => isSaid(deed, wanted));
   };
 }
@@ -51,5 +57,6 @@ export function isMaking(word: string): boolean {
 }
 
 function isSaid(deed: string, text: string): boolean {
-  return saysWord(text, deed) || (isMaking(deed) && isMaking(text));
+  return saysWord(text, deed) || (isMaking(deed) && isMaking(text))
+    || alike.some((words) => words.includes(deed) && words.some((word) => saysWord(text, word)));
 }

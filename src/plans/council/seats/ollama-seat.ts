@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { anySignal } from "#common/any-signal.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { stripThinkBlocks } from "#conversation/protocol/tagged-blocks.ts";
+import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
 import { longestGpuWorkMs, withGpuSlot } from "#models/local/gpu-slots.ts";
 import { loadIntoEngine, unloadEngine } from "#models/local/llama-cpp-engine.ts";
 import { askInSlot } from "#models/local/local-question.ts";

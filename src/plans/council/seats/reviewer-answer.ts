@@ -2,7 +2,6 @@ import { jsonrepair } from "jsonrepair";
 import { z } from "zod";
 import { readableList } from "#common/readable.ts";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
-import { stripThinkBlocks } from "#conversation/protocol/tagged-blocks.ts";
 import { parseReviewVerdict } from "../../reviews/records/review-verdict.ts";
 import type { ReviewVerdict } from "../../reviews/review-types.ts";
 import type { CouncilLegResult, CouncilRun, CouncilTarget } from "../council-types.ts";
@@ -39,9 +38,8 @@ const answerSchema = z.object({
 
 /** What a seat said, also where it was cut off; null when it is no review. */
 export function readReviewerAnswer(
-  wholeAnswer: string, { id, modelId, roleLens = "architecture" }: Pick<CouncilTarget, "id" | "modelId" | "roleLens">,
+  answer: string, { id, modelId, roleLens = "architecture" }: Pick<CouncilTarget, "id" | "modelId" | "roleLens">,
 ): CouncilLegResult | null {
-  const answer = stripThinkBlocks(wholeAnswer);
   const json = answer.slice(Math.max(0, answer.indexOf("{")));
   const said = answerSchema.safeParse(jsonInReply(json) ?? repaired(json)).data;
   if (!said || (!said.summary && !said.verdict && said.findings.length === 0)) return readCritique(answer, { targetId: id, modelId, roleLens });

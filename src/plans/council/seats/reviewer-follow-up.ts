@@ -1,5 +1,4 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
-import { stripThinkBlocks } from "#conversation/protocol/tagged-blocks.ts";
 import type { ThinkingLevel } from "#models/clients/thinking-level.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
@@ -54,7 +53,7 @@ export async function askCouncilReviewerFollowUp(request: ReviewerFollowUpReques
     companyEntityId: run.companyEntityId,
     signal,
   });
-  const answerMarkdown = stripThinkBlocks(answer.text).trim();
+  const answerMarkdown = answer.text.trim();
   const isOllama = target.backend === "local_ollama" || target.backend === "lan_ollama";
   const error = isOllama ? (answer.error?.replace(/^HTTP/, "Ollama HTTP") ?? "Empty response from Ollama.") : (answer.error ?? "The answer was empty.");
   return {

@@ -1,5 +1,5 @@
 import { createId } from "#common/ids.ts";
-import { stripThinkBlocks } from "#conversation/protocol/tagged-blocks.ts";
+import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
 import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { loadSettings } from "#settings/settings-store.ts";

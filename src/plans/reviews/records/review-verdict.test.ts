@@ -7,7 +7,7 @@ it.each<[answer: string, verdict: string, gate?: ReviewGate]>([
   ["Here is my review.\r\n**VERDICT: PASS**\r\nBeware of the race condition.", "approved"],
   ["## **VERDICT:** WARNINGS\nA blocker.", "warnings"],
   ["> **Verdict**: `Approved`\nBeware of the race condition.", "approved"],
-  ["<think>VERDICT: APPROVED</think>VERDICT: REJECTED", "critical"],
+  ["VERDICT: REJECTED", "critical"],
   ["VERDICT: NEEDS_FIX\nThe security of the login.", "critical"],
   ["VERDICT: NEEDS_FIX\nThe label is wrong.", "warnings"],
   ["1\n2\n3\n4\nVERDICT: APPROVED", "warnings"],
@@ -16,7 +16,7 @@ it.each<[answer: string, verdict: string, gate?: ReviewGate]>([
   ["No blockers, the plan is solid.", "approved"],
   ['<vyra_action>{"tool":"click"}</vyra_action>', "approved", "stuck_dom_rescue"],
   ["Try another page.", "warnings", "stuck_dom_rescue"],
-  [" <think>Hm.</think> ", "warnings"],
+  [" ", "warnings"],
 ])("%j: %s", (answer, verdict, gate) => expect(parseReviewVerdict(answer, gate).verdict).toBe(verdict));
 
 it.each([

@@ -1,5 +1,4 @@
 import { oneLine } from "#common/text/one-line.ts";
-import { stripThinkBlocks } from "#conversation/protocol/tagged-blocks.ts";
 import { linesOf, readPlanLines } from "../../blueprint/plan-lines.ts";
 import type { ReviewGate, ReviewVerdict } from "../review-types.ts";
 
@@ -32,7 +31,7 @@ const tableOrRule = /^(?:\|.*\||[-*_\s]{3,})$/;
 
 /** What a reviewer's answer says, in short. */
 export function parseReviewVerdict(answer: string, gate: ReviewGate = "plan_audit"): ParsedReview {
-  const cleanedMarkdown = linesOf(stripThinkBlocks(answer)).join("\n").trim();
+  const cleanedMarkdown = linesOf(answer).join("\n").trim();
   if (!cleanedMarkdown) return { verdict: "warnings", topBullets: ["Review completed with empty body."], cleanedMarkdown };
   return { verdict: verdictOf(cleanedMarkdown, gate), topBullets: bulletsOf(cleanedMarkdown), cleanedMarkdown };
 }

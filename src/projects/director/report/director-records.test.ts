@@ -66,6 +66,10 @@ it("reports in the owner's words", () => {
   const record = getOrCreateDirectorProjectRecord(project);
   expect(renderDirectorLiveReport(record)).toContain("- **[🔧 OPEN — WITH CODING AGENT (ZERUDORAVOZ)] A # B** (`test_server` @ `http://localhost:3000/till?x=1`, Attempt 1/3)");
   expect(buildDirectorSpokenStatus(record)).toContain("Found 1 total issue: 0 fixed and verified, and 1 still open with Zerudoravoz (A");
+  const given = upsertDirectorBug(project, { ...bug, title: "Given up", escalated: true });
+  expect(buildDirectorSpokenStatus(given)).toContain("and 1 still open with Zerudoravoz (A");
+  expect(buildDirectorSpokenStatus(given)).toContain(" and 1 waiting for your decision (Given up).");
+  directorRecords.update((records) => records.map((known) => ({ ...known, bugs: known.bugs.filter(({ title }) => title !== "Given up") })));
   expect(buildDirectorSpokenStatus(recordDirectorQaResult(project, { passed: true, routeUrl: bug.routeUrl }))).toBe(
     "Director status report for Tea shop: No milestones started yet. All 1 discovered error was fixed by Zerudoravoz and verified clean. Release policy is set to Review Before Live.",
   );

@@ -75,9 +75,19 @@ function tellBugs(record: DirectorProjectRecord): string {
   const total = record.bugs.length;
   const issues = `issue${total === 1 ? "" : "s"}: ${fixed.length} fixed`;
   if (total === 0) return "Zero page or runtime errors have been found so far.";
-  if (open[0]) return `Found ${total} total ${issues} and verified, and ${open.length} still open with Zerudoravoz (${open[0].title}).`;
+  if (open.length > 0) return `Found ${total} total ${issues} and verified, and ${tellOpen(open)}.`;
   if (retest.length > 0) return `Found ${total} ${issues}, and ${retest.length} currently retesting on the Virtual Screen.`;
   return `All ${fixed.length} discovered ${fixed.length === 1 ? "error was" : "errors were"} fixed by Zerudoravoz and verified clean.`;
+}
+
+/** With its tries over, the coding program works on a bug no more. */
+function tellOpen(bugs: readonly DirectorBug[]): string {
+  const given = bugs.filter(({ status }) => status !== "escalated_unresolved");
+  const escalated = bugs.filter(({ status }) => status === "escalated_unresolved");
+  return [
+    given[0] && `${given.length} still open with Zerudoravoz (${given[0].title})`,
+    escalated[0] && `${escalated.length} waiting for your decision (${escalated[0].title})`,
+  ].filter(Boolean).join(" and ");
 }
 
 function tellStage({ activeStage, releaseMode }: DirectorProjectRecord): string {

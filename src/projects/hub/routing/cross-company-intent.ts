@@ -34,9 +34,10 @@ const commonWords = new Set([
 ]);
 /** "Vyra Bot: …" speaks to the studio itself. */
 const assistantName = "(?:vyra[ _-]*bot|daravor)\\b";
+/** Takes a project as a model, or asks what was done there. */
 const comparison = new RegExp(
-  "\\b(?:copy|copied|similar to|same as|the same \\w+ as|the way|as (?:at|for|in|on|with)|based on|inspired by|modell?ed (?:after|on)|compared? (?:to|with)|match(?:es|ing)?"
-    + "|(?<!\\b(?:i|we|you|would|['’]d) )like)\\b",
+  "\\b(?:cop(?:y|ied|ying)|similar to|same(?: [\\w-]+){0,4} as|the way|as (?:at|for|in|on|with)|based on|inspired by|model(?:l?ed)?\\b.{0,40} (?:after|on)|compared? (?:to|with)"
+    + "|match(?:es|ing)?|about|adapt|borrow|re-?use|take|use|style|(?:did|do|had|have) (?:i|we|you)|(?:i|we|you) (?:did|had)|(?<!\\b(?:i|we|you|would|['’]d) )like)\\b",
   "i",
 );
 const isAssistant = new RegExp(`^${assistantName}`, "i");
@@ -48,6 +49,18 @@ const followUp = new RegExp(
     + "\\s*[:,]\\s*(?<rest>.+)$",
   "is",
 );
+
+/** A third note names the second, not all that came before. */
+const earlierFollowUp = /^\[Follow-up to previous note "[^]*"\]: /;
+
+const asking = "(?:(?:please|can you|could you) )*";
+/** "Write to Tea Shop: …" is a letter. */
+const keeping = "(?!write to\\b)(?:add|append|drop|jot|leave|log|note|put|queue|remember|route|save|stage|write)";
+/** Between those and the project. Anything else is work: "add an invoice for Tea Shop: 20 cups". */
+const keptThing = "(?:(?:an?|another|down|following|new|quick|the|this|bug|feature|idea|item|milestone|note|reminder|task|to-?do)s? )*";
+const list = "(?:notes?|queue|backlog|to-?do(?: list)?|checklist)";
+/** "Add that to the Tea Shop notes" needs what was said here. */
+const pointsBack = "(?:it|them|these|this|those|(?<!(?:down|note|remember) )that)\\b";
 
 /** Whoever compares with the place he is in wants the work done there. */
 const staysHere =
@@ -105,7 +118,7 @@ function followUpOf(
   if (!cleanPrompt || !lastRoute || now - lastRoute.timestamp > followUpTimeMs) return null;
   const targetProject = projects.find(({ id }) => id === lastRoute.projectId && id !== activeProjectId);
   if (!targetProject) return null;
-  return { mode: "route_followup", targetProject, cleanPrompt, previousPrompt: lastRoute.lastPromptText };
+  return { mode: "route_followup", targetProject, cleanPrompt, previousPrompt: lastRoute.lastPromptText.replace(earlierFollowUp, "") };
 }
 
 function addressTo(project: ProjectRecord, prompt: string): { routingWords: string; cleanPrompt: string } | null {
@@ -113,16 +126,15 @@ function addressTo(project: ProjectRecord, prompt: string): { routingWords: stri
   const names = aliases.map(escapePattern).join("|");
   if (!names) return null;
   const name = `(?:the )?(?:${names})(?:['’]s)?(?: (?:project|company|workspace|chat|repo))?`;
-  const place = "(?:notes?|queue|backlog|chat|workspace|to-?do list)";
   const addresses = [
-    // "Tea Shop: …", "For Tea Shop, …"
+    // "Tea Shop: …", "Tea Shop's backlog: …", "For Tea Shop, …"
     "^(?<to>(?:(?:ok|okay|hey|also|and|btw)[, ]+)*"
-      + `(?:(?!${assistantName})${name}:|(?:for|in|over in|over at) ${name}(?:[:,]| [–—-] )))(?<rest>.+)$`,
-    // "Add a note to Tea Shop: …", "Queue for the Tea Shop project: …"
-    `^(?<to>(?:please )?(?:add|jot|leave|log|note|queue|remember|route|save|stage|write)\\b[^:\\n]{0,40}`
-      + `\\b(?:for|in|to|under) ${name}(?: ${place})?:)(?<rest>.+)$`,
+      + `(?:(?!${assistantName})${name}(?: ${list})?:|(?:for|in|over in|over at) ${name}(?: ${list})?(?:[:,]| [–—-] )))(?<rest>.+)$`,
+    // "Add a note to Tea Shop: …", "Queue for the Tea Shop project: …", "New idea for Tea Shop: …"
+    `^(?<to>${asking}(?:(?:an?|new|quick) )*(?:${keeping}|idea|reminder|task|to-?do) ${keptThing}`
+      + `(?:for|in|on|to|under) ${name}(?: ${list})?(?::| [–—-] ))(?<rest>.+)$`,
     // "Add a dark mode to the Tea Shop backlog"
-    `^(?<rest>[^\\n]+?)(?<to> (?:in|into|on|to|under) ${name} ${place})[.!]?$`,
+    `^(?<rest>${asking}${keeping} (?:down )?(?!${pointsBack})[^\\n]+?)(?<to> (?:in|into|on|to|under) (?:${name} ${list}|(?:the )?${list} (?:for|of) ${name}))[.!?]?$`,
   ];
   for (const address of addresses) {
     const { to = "", rest = "" } = new RegExp(address, "is").exec(prompt)?.groups ?? {};

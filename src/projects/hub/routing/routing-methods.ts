@@ -60,10 +60,9 @@ export function makeRoutingMethods(store: ProjectStore, { createNewProject, addC
   return {
     appendNoteToProjectState,
 
-    /** Whether a prompt belongs to another project than the active one. */
-    classifyCrossCompanyIntent(prompt: string, lastRoute: PreviousRoute | null): CrossProjectRouteDecision {
+    /** Whether a prompt belongs to another project than the one that the owner is in. */
+    classifyCrossCompanyIntent(prompt: string, lastRoute: PreviousRoute | null, activeProjectId: string | null): CrossProjectRouteDecision {
       const { projects } = store.getState();
-      const activeProjectId = store.activeProject()?.id ?? null;
       return classifyCrossCompanyIntent({ prompt, projects, activeProjectId, lastRoute, now: Date.now() });
     },
 

@@ -41,6 +41,9 @@ it.each<[WorkspaceSignals, string | undefined]>([
 it.each([
   ["Make the header look like the one of tea shop", "tea"],
   ["Use the same colours as teashop.test", "tea"],
+  ["Take the footer from Tea Shop", "tea"],
+  ["How did we solve the cart at Tea Shop?", "tea"],
+  ["Send Tea Shop an invoice", undefined],
   ["I would like the cart of Tea Shop repaired", undefined],
   ["Open the Tea Shop project", undefined],
   ["Make it like Blue Note", undefined],
@@ -84,6 +87,11 @@ describe("a prompt written while working on Blue Note", () => {
     ["Add a note to Tea Shop: check the oven", "route_instant", "check the oven"],
     ["Queue for tea-shop: the weekly report", "route_queue_heavy", "the weekly report"],
     ["Add a dark mode to the Tea Shop backlog.", "route_instant", "Add a dark mode"],
+    ["Can you add a dark mode to the backlog of Tea Shop?", "route_instant", "Can you add a dark mode"],
+    ["Note that the oven is broken in the Tea Shop notes", "route_instant", "Note that the oven is broken"],
+    ["Tea Shop's backlog: dark mode", "route_instant", "dark mode"],
+    ["New idea for Tea Shop: gift cards", "route_instant", "gift cards"],
+    ["Task for Tea Shop - fix the cart", "route_queue_heavy", "fix the cart"],
   ])("%j goes to the tea shop", (prompt, mode, cleanPrompt) => {
     expect(classify(prompt)).toEqual({ mode, targetProject: tea, cleanPrompt });
   });
@@ -93,6 +101,11 @@ describe("a prompt written while working on Blue Note", () => {
     "Send an offer to Tea Shop: 20 cups for 100 dollars",
     "For Tea Shop, we used Stripe. Do the same here.",
     "Tea Shop, our best customer, wants a discount",
+    "Write to Tea Shop: we are late",
+    "Add an invoice for Tea Shop: 20 cups",
+    "Switch to the Tea Shop workspace",
+    "Show me what is in the Tea Shop backlog",
+    "Add that to the Tea Shop notes",
     "Blue Note: fix the menu",
     "Acme: fix the menu",
     "Portal: add a login",
@@ -110,6 +123,8 @@ describe("a prompt written while working on Blue Note", () => {
     expect(classify(prompt, { lastRoute })).toEqual({
       mode: "route_followup", targetProject: tea, cleanPrompt: "and pots", previousPrompt: "Buy cups",
     });
+    const second = { ...lastRoute, lastPromptText: '[Follow-up to previous note "Buy cups"]: and pots' };
+    expect(classify(prompt, { lastRoute: second })).toMatchObject({ previousPrompt: "and pots" });
     expect(classify(prompt, { lastRoute, now: 3_600_000 }).mode).toBe("none");
     expect(classify(prompt, { lastRoute, activeProjectId: "tea" }).mode).toBe("none");
   });

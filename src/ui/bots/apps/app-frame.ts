@@ -1,5 +1,6 @@
 import type { AppReading, AppSignal } from "#bots/apps/page/connect-app.ts";
 import { appFramePage, appFramePath, appFrameReady } from "#common/bots/app-frame.ts";
+import { pause } from "#common/pause.ts";
 import { keepFocusFrom } from "./keep-focus-from.ts";
 
 export interface AppFrameOptions {
@@ -139,7 +140,7 @@ export class AppFrame {
 
   async #awaitPress(): Promise<boolean> {
     const askedAt = Date.now();
-    while (!this.#isPressed() && Date.now() - askedAt < longestSignalMs) await new Promise((resolve) => setTimeout(resolve, lookAgainMs));
+    while (!this.#isPressed() && Date.now() - askedAt < longestSignalMs) await pause(lookAgainMs);
     return this.#isPressed();
   }
 

@@ -14,11 +14,17 @@ export function PublishDialog({ bot, onClose }: { bot: BotRecord; onClose: (stat
   const [ipRightsAssigned, setRights] = useState(false);
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState("");
+  const [stopping] = useState(() => new AbortController());
+
+  function close() {
+    stopping.abort();
+    onClose();
+  }
 
   async function publish() {
     setIsBusy(true);
     const key = loadSettings().providers.gemini_byok?.apiKey;
-    const result = await botManager.publishBotToCloudMarket(bot, key, handle.trim() || undefined, { ipRightsAssigned });
+    const result = await botManager.publishBotToCloudMarket(bot, key, handle.trim() || undefined, { ipRightsAssigned, signal: stopping.signal });
     setIsBusy(false);
     if (result.ok) onClose(result.message);
     else setError(result.message);
@@ -27,11 +33,11 @@ export function PublishDialog({ bot, onClose }: { bot: BotRecord; onClose: (stat
   return (
     <Dialog
       isOpen
-      onClose={() => onClose()}
+      onClose={close}
       title={`Offer ${bot.name} to others`}
       buttons={(
         <>
-          <Button onClick={() => onClose()}>Cancel</Button>
+          <Button onClick={close}>Cancel</Button>
           <Button kind="primary" isBusy={isBusy} disabled={!ipRightsAssigned} onClick={() => void publish()}>Offer it</Button>
         </>
       )}

@@ -48,7 +48,7 @@ function BotWorkspace({ bot, notices, questions }: { bot: BotRecord } & Omit<Bot
   const { id, name, hasUnreadAlert } = bot;
   const { hasRoomBesideChat } = usePanes();
   const stage = useKeptSize(`daravor_popout_${id}_stage_h`, { min: 90, max: 420, start: 160 });
-  const queued = useQueuedTasks(name);
+  const queued = useQueuedTasks(bot);
   const swarm = useSwarmMessages();
   const { isDraggedOver, dropHandlers } = useDrop(atlasCardType, (event) => {
     const card = readAtlasDrop(event);
@@ -85,7 +85,7 @@ function BotWorkspace({ bot, notices, questions }: { bot: BotRecord } & Omit<Bot
             {questions}
           </ChatPanel>
           <Drawer label="For later" count={queued.length} botId={id} name="bottom_h" heights={{ min: 105, max: 360, start: 160 }}>
-            <TaskQueue botName={name} />
+            <TaskQueue bot={bot} />
           </Drawer>
           {isDraggedOver && (
             <p className="pointer-events-none absolute inset-2 flex animate-fade items-center justify-center rounded-dialog border border-dashed border-accent/60 bg-pane/85 text-title font-medium">

@@ -1,7 +1,9 @@
 import { Plus, X } from "lucide-react";
 import { useState } from "react";
 import { postSwarmMessage } from "#agent/browser/swarm-bus.ts";
+import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { bridgePlan, enqueueFeatureIntoMasterPlanBacklog, removeFromBacklog } from "#projects/coder/bridge-plan-state.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
@@ -9,14 +11,15 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 const criterionOf = (botName: string) => `Queued in ${botName} workspace`;
 
 /** What was put off in the bot's window and isn't done yet. */
-export function useQueuedTasks(botName: string) {
-  return useServiceState(bridgePlan, ({ masterPlan }) =>
-    masterPlan.filter((task) => task.status === "queued_backlog" && task.acceptanceCriteria[0] === criterionOf(botName)));
+export function useQueuedTasks({ id, name }: BotRecord) {
+  // Earlier ones only have the name, which may change.
+  return useServiceState(bridgePlan, ({ masterPlan }) => masterPlan.filter(({ status, botId, acceptanceCriteria }) =>
+    status === "queued_backlog" && (botId ? botId === id : acceptanceCriteria[0] === criterionOf(name))));
 }
 
 /** Puts off what isn't to be done right now. Coding programs hear of it with their next task. */
-export function TaskQueue({ botName }: { botName: string }) {
-  const tasks = useQueuedTasks(botName);
+export function TaskQueue({ bot }: { bot: BotRecord }) {
+  const tasks = useQueuedTasks(bot);
   const [text, setText] = useState("");
 
   function queue() {
@@ -24,9 +27,10 @@ export function TaskQueue({ botName }: { botName: string }) {
     if (!title) return;
     setText("");
     enqueueFeatureIntoMasterPlanBacklog({
-      featureTitle: title, acceptanceCriteria: [criterionOf(botName)], priority: "after_current_milestone",
+      featureTitle: title, acceptanceCriteria: [criterionOf(bot.name)], priority: "after_current_milestone", botId: bot.id,
+      projectId: projectHub.getActiveProject()?.id,
     });
-    postSwarmMessage({ fromAgent: botName, toAgent: "queue", content: `Queued task: "${title}"`, category: "backlog_queued" });
+    postSwarmMessage({ fromAgent: bot.name, toAgent: "queue", content: `Queued task: "${title}"`, category: "backlog_queued" });
   }
 
   return (

@@ -8,6 +8,7 @@ import { ownersMessage } from "#turn/owners-message.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import type { SendChatOptions } from "#turn/send-chat-options.ts";
 import { getRunningTurn } from "#turn/turn-slot.ts";
+import { withoutTypedSecrets } from "../../chat/secure/typed-secret.ts";
 
 const wishToOpen = /^(?:open|go to|navigate to)\s+(https?:\/\/)?([a-z\d][a-z\d.-]*\.(?:com|org|net|io|ai|dev)(?:[/:?#]\S*)?)$/i;
 
@@ -22,9 +23,10 @@ export async function sendFromBotWindow(
   botName: string, text: string, attachments: readonly ChatAttachment[] = [], options: SendChatOptions = {},
 ): Promise<void> {
   const address = attachments.length === 0 && !getRunningTurn() ? addressToOpen(text) : null;
-  if (address) return openForOwner(text, address, options.sessionId ?? getCurrentChatSessionId());
-  // Without the files and pages that go along with it.
-  postSwarmMessage({ fromAgent: botName, toAgent: "workspace", content: options.compactDisplayLabel ?? text, category: "directive" });
+  if (address) return openForOwner(text, address, options.sessionId || getCurrentChatSessionId());
+  // Without the files and pages that go along with it. A key that the owner sends is for this bot's model alone.
+  const content = withoutTypedSecrets(options.compactDisplayLabel ?? text);
+  postSwarmMessage({ fromAgent: botName, toAgent: "workspace", content, category: "directive" });
   await sendChatMessage(text, attachments, options);
 }
 
@@ -39,6 +41,11 @@ async function openForOwner(text: string, address: string, sessionId: string): P
     timestamp: Date.now(),
     ...(outcome === "done"
       ? { content: `Switched right pane to **🌐 Web Browser** and opened \`${address}\`.` }
-      : { content: "", error: answer }),
+      : { content: "", ...(outcome === "stopped" ? { isStopped: true } : { error: withoutWordsForModel(answer) }) }),
   });
+}
+
+/** The page itself stands beside the chat. */
+function withoutWordsForModel(answer: string): string {
+  return answer.replace(/^[^\p{L}\p{N}[]+/u, "").replace(/ (?:In front now: |The tab goes on loading it: )[^]*/, "");
 }

@@ -6,6 +6,7 @@ export interface VideoKeyframes {
 
 const patienceMs = 12_000;
 const widestFrame = 640;
+const usualSec = 4;
 
 /** A few pictures from all over a video; none when it can't be played. */
 export async function extractVideoKeyframes(file: Blob, count = 5): Promise<VideoKeyframes> {
@@ -30,7 +31,7 @@ async function drawFrames(video: HTMLVideoElement, address: string, count: numbe
   const loaded = next(video, "loadedmetadata");
   video.src = address;
   await loaded;
-  const durationSec = Number.isFinite(video.duration) && video.duration > 0 ? video.duration : 4;
+  const durationSec = (await durationOf(video)) || usualSec;
   const canvas = document.createElement("canvas");
   canvas.width = Math.min(widestFrame, video.videoWidth || widestFrame);
   canvas.height = Math.round(canvas.width * (video.videoHeight / video.videoWidth || 9 / 16));
@@ -48,6 +49,17 @@ async function drawFrames(video: HTMLVideoElement, address: string, count: numbe
     }
   }
   return { keyframes, durationSec };
+}
+
+/** 0 where nobody can tell. */
+async function durationOf(video: HTMLVideoElement): Promise<number> {
+  if (video.duration === Infinity) {
+    // What a browser has recorded says its length nowhere. The player learns it at the end.
+    const seeked = next(video, "seeked");
+    video.currentTime = Number.MAX_SAFE_INTEGER;
+    await seeked;
+  }
+  return Number.isFinite(video.duration) ? video.duration : 0;
 }
 
 function next(video: HTMLVideoElement, name: "loadedmetadata" | "seeked"): Promise<void> {

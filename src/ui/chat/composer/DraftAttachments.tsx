@@ -1,9 +1,13 @@
+import { Suspense } from "react";
 import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { AttachmentChip } from "../attachments/AttachmentChip.tsx";
 import { IncomingFileChip } from "../attachments/IncomingFileChip.tsx";
 import { incomingFiles } from "../attachments/ingest-files.ts";
+import { lazyPart } from "../../kit/lazy-part.ts";
 import { focusComposer } from "./focus-composer.ts";
+
+const UnheardRecordings = lazyPart(() => import("../attachments/UnheardRecordings.tsx").then((module) => module.UnheardRecordings));
 
 /** The files that go with the next message. */
 export function DraftAttachments() {
@@ -16,7 +20,8 @@ export function DraftAttachments() {
     focusComposer();
   }
 
-  return (
+  const unheard = attachments.filter(({ kind, extractedText }) => (kind === "audio" || kind === "video") && !extractedText);
+  const list = (
     <ul aria-label="Attachments" className="flex max-h-36 flex-wrap items-center gap-2 overflow-y-auto p-2 pb-0">
       {attachments.map((attachment) => (
         <li key={attachment.id} className="min-w-0">
@@ -29,5 +34,11 @@ export function DraftAttachments() {
         </li>
       ))}
     </ul>
+  );
+  return (
+    <>
+      {list}
+      {unheard.length > 0 && <Suspense><UnheardRecordings recordings={unheard} /></Suspense>}
+    </>
   );
 }

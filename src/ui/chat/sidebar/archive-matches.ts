@@ -1,3 +1,4 @@
+import { pause } from "#common/pause.ts";
 import type { ConversationMatch } from "#common/search/conversation-match.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -35,7 +36,7 @@ export function searchArchive(text: string): void {
 
 async function search(query: string): Promise<void> {
   const isWanted = () => archiveSearch.getState().query === query;
-  await new Promise((resolve) => setTimeout(resolve, pauseMs));
+  await pause(pauseMs);
   if (!isWanted()) return done;
   const matches = await findMatches(query).catch((error: unknown) => {
     console.error("[DaraVor Chat] the archive could not be searched", error);

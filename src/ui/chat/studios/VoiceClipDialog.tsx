@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { sampleRate } from "#common/voice/speech-models.ts";
 import { toDataUrl } from "#platform/data-url.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -87,7 +88,7 @@ async function problemOf(file: File | null): Promise<string> {
   if (!file) return "Choose a recording first.";
   if (file.size > mostBytes) return "This recording is too long. Half a minute is enough.";
   try {
-    await new OfflineAudioContext(1, 1, 16_000).decodeAudioData(await file.arrayBuffer());
+    await new OfflineAudioContext(1, 1, sampleRate).decodeAudioData(await file.arrayBuffer());
     return "";
   } catch {
     return "Nothing can be heard in this file. Choose a recording, such as a WAV or MP3 file.";

@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
-import { chatStore } from "#conversation/session/chat-store.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import { startActiveBotVoiceBinding } from "#bots/voices/active-bot-binding.ts";
+import { chatStore, findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { changeDraft, composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
@@ -33,6 +35,20 @@ it("takes a short answer only from who is known to be the owner", () => {
   chatStore.updateSessions(() => [{ ...chat, messages: messages("It is deleted.") }]);
   hear("Thanks, Oriwen.", false);
   expect(send).toHaveBeenLastCalledWith("Thanks");
+});
+
+it("gives what is said to a bot by name to that bot, in its own chat", async () => {
+  const max = await botManager.programOrUpgradeBot({ name: "Max" });
+  const stop = startActiveBotVoiceBinding();
+  onTestFinished(stop);
+  chatStore.updateSessions(() => []);
+  chatStore.setActiveSession("");
+  const chatsWhenSent: (string | undefined)[] = [];
+  send.mockImplementationOnce(() => void chatsWhenSent.push(findSession(getCurrentChatSessionId())?.botId));
+  await botManager.selectBot(botManager.getState().bots.find(({ id }) => id !== max.id)?.id ?? "");
+  say("Hey Max, run the checks.");
+  expect(send).toHaveBeenCalledWith("run the checks.");
+  expect(chatsWhenSent).toEqual([max.id]);
 });
 
 it("keeps a spoken secret back, beside what was typed, until he has said what becomes of it", () => {

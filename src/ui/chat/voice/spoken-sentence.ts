@@ -1,8 +1,10 @@
+import { botManager } from "#bots/manager/bot-manager.ts";
 import { addSpokenWords } from "#conversation/session/composer-draft.ts";
-import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { answersOpenQuestion } from "#turn/answers-question.ts";
-import { withoutWakePhrase } from "#voice/listening/heard-words.ts";
+import { activateBot, openBotConversation } from "#turn/sessions/open-bot-conversation.ts";
+import { botCalledIn, withoutWakePhrase } from "#voice/listening/heard-words.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
@@ -18,6 +20,7 @@ export function takeSpokenSentence(text: string, isOwners: boolean, send: (text:
   if (!isOwners && answersOpenQuestion(getCurrentChatSessionId(), sentence)) {
     return showToast(`Was that you? Then say “Hey ${BrandConfig.assistantName}, ${sentence.replace(/[.!]$/, "").toLowerCase()}”.`, { tone: "waiting" });
   }
+  turnToBot(botCalledIn(text));
   const program = directPlatformRelay.getActiveDirectPlatform();
   // A coding program acts on each word: the owner reads it first, unless he wants it sent at once.
   const isForReview = program !== null && platformPersonaStore.getPersona(program.id).dictationSubmitMode === "paste_review";
@@ -25,4 +28,11 @@ export function takeSpokenSentence(text: string, isOwners: boolean, send: (text:
   if (!isForReview && !holdsBackSecret(sentence)) return send(sentence);
   addSpokenWords(sentence);
   focusComposer();
+}
+
+/** "Hey Max" is for Max, whoever the owner talks to just now. */
+function turnToBot(botId: string | undefined): void {
+  const current = findSession(getCurrentChatSessionId())?.botId || botManager.getState().activeBotId;
+  const bot = botId && botId !== current ? activateBot(botId) : undefined;
+  if (bot) openBotConversation(bot);
 }

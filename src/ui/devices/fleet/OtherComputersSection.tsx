@@ -1,6 +1,7 @@
 import { Laptop, Monitor, Trash2 } from "lucide-react";
 import { useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
+import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { deviceFleetManager, fleetCore } from "#devices/fleet/device-fleet-manager.ts";
 import type { UnifiedDeviceEntry } from "#devices/fleet/fleet-types.ts";
 import { isStranger as isStrange, readPeers } from "#devices/fleet/known-peers.ts";
@@ -12,6 +13,7 @@ import { Field } from "../../kit/fields/Field.tsx";
 import { Form } from "../../kit/fields/Form.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { showToast } from "../../kit/overlays/show-toast.ts";
 
 /** The owner's other computers: this one can let them work. */
 export function OtherComputersSection() {
@@ -76,7 +78,7 @@ export function OtherComputersSection() {
               <TextInput ref={codeField} value={code} onChange={setCode} inputMode="numeric" placeholder="000 000" />
             </Field>
           </div>
-          <Button type="submit" isBusy={isBusy} disabled={!address.trim()}>Connect</Button>
+          <Button type="submit" isBusy={isBusy} disabled={!address.trim() || !code.trim()}>Connect</Button>
           <p className="basis-full text-soft">The code stands there under Settings, Devices, “Connect a device”.</p>
         </Form>
       )}
@@ -91,6 +93,11 @@ export function OtherComputersSection() {
       </Form>
     </SettingsSection>
   );
+}
+
+async function update(device: FleetDevice) {
+  const { ok, message } = await deviceFleetManager.pushUpdateToSingleDevice(device);
+  showToast(message, ok ? {} : { tone: "failed" });
 }
 
 interface OtherComputerProps {
@@ -121,7 +128,7 @@ function OtherComputer({ device: { id, name, deviceCategory, status, ipOrStatusL
         </>
       )}
       {vyraNode && updateAvailable && takesUpdates(vyraNode) && (
-        <Button size="small" disabled={isPushing} onClick={() => void deviceFleetManager.pushUpdateToSingleDevice(vyraNode)}>Update</Button>
+        <Button size="small" disabled={isPushing} onClick={() => void update(vyraNode)}>Update</Button>
       )}
     </li>
   );

@@ -1,6 +1,6 @@
 import { Laptop, Plus, Smartphone, Tablet, type LucideIcon } from "lucide-react";
-import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
-import { knownPeers } from "#devices/fleet/known-peers.ts";
+import { deviceFleetManager, fleetCore } from "#devices/fleet/device-fleet-manager.ts";
+import { knownPeers, readPeers } from "#devices/fleet/known-peers.ts";
 import type { UnifiedDeviceEntry } from "#devices/fleet/fleet-types.ts";
 import { openSettings } from "../../docks/settings/settings-view.ts";
 import type { MenuEntry } from "../../kit/overlays/menu-entries.tsx";
@@ -33,4 +33,9 @@ function entryOf(device: UnifiedDeviceEntry, target?: string): MenuEntry {
   };
 }
 
-export const followDevices = deviceFleetManager.subscribe;
+/** The service runs in one window, and this may be another. */
+export function followDevices(listener: () => void): () => void {
+  void deviceFleetManager.refreshStatus();
+  void readPeers(fleetCore);
+  return deviceFleetManager.subscribe(listener);
+}

@@ -1,4 +1,6 @@
 import { useState } from "react";
+import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { isPrivateHost } from "#common/net/private-address.ts";
 import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
 import { currentSettings, loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { SavedText } from "../../docks/settings/SavedText.tsx";
@@ -27,7 +29,7 @@ export function HomeAssistantFields() {
   return (
     <>
       <Field label="Home Assistant's address" hint="It runs in your home and works them. Before a lock opens, you are asked.">
-        <SavedText value={homeAssistantUrl} onSave={save} inputMode="url" placeholder="http://homeassistant.local:8123" />
+        <SavedText value={homeAssistantUrl} onSave={(text) => save(homeServer(text))} inputMode="url" placeholder="http://homeassistant.local:8123" />
       </Field>
       {found?.ip && !homeAssistantUrl && (
         <Button size="small" className="self-start" onClick={() => save(`http://${found.ip}:${found.port ?? 8123}`)}>{`Take the one found at ${found.ip}`}</Button>
@@ -44,4 +46,13 @@ export function HomeAssistantFields() {
       />
     </>
   );
+}
+
+/** Of an address as a browser shows it, also with the page that was open there. At home, servers speak plain HTTP. */
+function homeServer(text: string): string {
+  const address = parseWebAddress(text);
+  if (!address) return text;
+  const host = hostOf(address);
+  const isAtHome = isPrivateHost(host) || !host.includes(".");
+  return isAtHome && !/^https?:/i.test(text) ? `http://${address.host}` : address.origin;
 }

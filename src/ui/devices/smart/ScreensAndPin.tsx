@@ -9,13 +9,13 @@ import { useFleetDoor } from "../fleet/use-fleet-door.ts";
 
 /** Any other television, and a watch in the network: they show the PIN, and get what the owner hands over. */
 export function ScreensAndPin() {
-  const { devicePin, pairedDevices } = useServiceState(smartDeviceHub);
+  const devicePin = useServiceState(smartDeviceHub, (hub) => hub.devicePin);
   const door = useFleetDoor();
   if (!getShellBridge()) return null;
   const [address] = door?.addresses ?? [];
 
   function save(pin: string) {
-    if (/^\d{4,8}$/.test(pin)) void smartDeviceHub.savePairedDevices(pairedDevices, pin);
+    if (/^\d{4,8}$/.test(pin)) void smartDeviceHub.changePin(pin);
     else showToast("A PIN has four to eight digits.", { tone: "failed" });
   }
 

@@ -1,5 +1,5 @@
-import { listPlatforms } from "#workbench/platforms/direct-platform-relay.ts";
-import { visualTargetEngines } from "#workbench/visual-task/target-engines.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { canTakeTasks, visualTargetEngines } from "#workbench/visual-task/target-engines.ts";
 import { visualTaskDispatcher } from "#workbench/visual-task/visual-task-dispatcher.ts";
 import { Select } from "../../kit/fields/Select.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
@@ -7,9 +7,10 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
 /** Who builds what the owner picks out on the workbench: the chat, or a coding program, where one is there. */
 export function TargetEngineSelect() {
-  const present = useBrowserAgent(({ bridgePrograms }) => listPlatforms(bridgePrograms).map(({ id }) => id));
+  const programs = useBrowserAgent(({ bridgePrograms }) => bridgePrograms);
+  const folder = useServiceState(projectHub, () => projectHub.getActiveProject()?.path);
   const chosen = useServiceState(visualTaskDispatcher, ({ activeEngine }) => activeEngine);
-  const engines = visualTargetEngines.filter(({ id, mode }) => mode === "native_chat" || present.includes(id));
+  const engines = visualTargetEngines.filter(({ id, mode }) => mode === "native_chat" || canTakeTasks({ id }, programs, folder));
   if (engines.length < 2) return null;
   return (
     <Select

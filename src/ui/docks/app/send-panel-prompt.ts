@@ -23,8 +23,7 @@ export const sendPanelPrompt: SendPanelPrompt = async (prompt, { ownersWords, la
   const text = prompt.trim();
   if (!text) return false;
   if (isPanelWindow()) {
-    // Without locks, as on addresses that the browser doesn't hold for secure, nobody can tell.
-    if (navigator.locks && !(await isStudioOpen())) {
+    if (!(await isStudioOpen())) {
       showToast("Open the studio's own window first. Its chat takes this.", { tone: "failed" });
       return false;
     }

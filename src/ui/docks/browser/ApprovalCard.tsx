@@ -17,9 +17,7 @@ export function ApprovalCard() {
 }
 
 function ApprovalRequest({ request }: { request: PendingApproval }) {
-  const { description, site, resolve } = request;
-  const reasonAt = description.lastIndexOf("\n\n");
-  const [step, reason] = reasonAt < 0 ? [description, ""] : [description.slice(0, reasonAt), description.slice(reasonAt + 2)];
+  const { description, reason, site, resolve } = request;
   const otherChat = useBusyElsewhere();
   const card = useRef<HTMLDivElement>(null);
   const [seen, setSeen] = useState<PendingApproval>();
@@ -71,7 +69,7 @@ function ApprovalRequest({ request }: { request: PendingApproval }) {
         {otherChat && <p className="truncate">{`For “${otherChat}”`}</p>}
         {/* Above what the page can make as long as it likes. */}
         {site && <p className="font-medium wrap-anywhere text-strong">{`On ${site}`}</p>}
-        <StepText text={step} />
+        <StepText text={description} />
         {/* However long the step's text is, why he is asked stays in view. */}
         {reason && <p className="mt-3 max-h-30 overflow-y-auto wrap-anywhere whitespace-pre-wrap text-strong">{reason}</p>}
       </Card>

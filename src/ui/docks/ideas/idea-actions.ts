@@ -67,7 +67,7 @@ export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendP
   ].filter(Boolean).join("");
   const picture = card.imageDataUrl && (await ideaPicture(card).catch(() => null));
   let isTaken = Promise.resolve(true);
-  await visualTaskDispatcher.dispatchVisualTask({
+  const { sentTo } = await visualTaskDispatcher.dispatchVisualTask({
     instruction,
     sectionTitle: pinnedSectionTitle || title,
     selection: null,
@@ -81,6 +81,7 @@ export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendP
       });
     },
   });
+  if (sentTo) showToast(`${sentTo} has the task.`);
   if (!(await isTaken)) await ideaBucketStore.saveCard({ cwd, scope: card.scope, card });
 }
 

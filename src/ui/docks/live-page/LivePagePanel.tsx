@@ -4,7 +4,7 @@ import type { DockedViewState } from "#common/operations/docked-view-operations.
 import { BrandConfig } from "#settings/brand-config.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
 import { cardContext, getCardContext } from "#workbench/card-context/card-context-store.ts";
-import { getCardScopedFiles } from "#workbench/card-context/visual-card.ts";
+import { getCardScopedFiles, isHeldToCard } from "#workbench/card-context/visual-card.ts";
 import { focusComposer } from "../../chat/composer/focus-composer.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
@@ -21,6 +21,7 @@ import { useLastGreenTag } from "./card/use-card-facts.ts";
 import { forgetFault, noteConsoleMessage, noteFailedLoad } from "./fault-capture.ts";
 import { readLiveAddress } from "./live-address.ts";
 import { recordSteps } from "./lens/qa-recorder.ts";
+import { useLensNotes } from "./lens/use-lens-notes.ts";
 import { LiveWebview, type LiveWebviewHandle } from "./LiveWebview.tsx";
 import { PageDrawer } from "./PageDrawer.tsx";
 import { pickElement } from "./pick/pick-element.ts";
@@ -53,8 +54,8 @@ export function LivePagePanel({ cwd, plan }: LivePagePanelProps) {
   const [pick, setPick] = useState<AbortController | null>(null);
   const [areDetailsShown, setDetailsShown] = useState(false);
   const greenTag = useLastGreenTag(cwd, areDetailsShown);
-  const [isRecording, setRecording] = useState(false);
-  const recording = { isOn: isRecording, turn: setRecording };
+  const route = URL.parse(page.url)?.pathname ?? "/";
+  const [lensNotes, noteInLens] = useLensNotes({ route, sectionTitle: card?.title ?? "Current page" });
   const [productionFault, setProductionFault] = useState("");
   useEffect(() => () => pick?.abort(), [pick]);
 
@@ -82,7 +83,7 @@ export function LivePagePanel({ cwd, plan }: LivePagePanelProps) {
     view.current?.executeJavaScript(previewRoleScript(role)).catch(() => {});
   }
 
-  const isLocked = card?.scopeLockEnabled ?? false;
+  const isLocked = isHeldToCard(card);
   const picked = card?.pickedElement;
   const fault = (card?.hasRuntimeFault && card.lastFaultSummary) || productionFault;
   return (
@@ -132,7 +133,7 @@ export function LivePagePanel({ cwd, plan }: LivePagePanelProps) {
               if (!isNewPage) return;
               forgetFault();
               tellRole();
-              if (recording.isOn && view.current) void recordSteps(view.current).catch(() => {});
+              if (lensNotes.isRecording && view.current) void recordSteps(view.current).catch(() => {});
             }}
           />
         ) : (
@@ -146,8 +147,9 @@ export function LivePagePanel({ cwd, plan }: LivePagePanelProps) {
           card={card}
           greenTag={greenTag}
           view={view}
-          route={URL.parse(page.url)?.pathname ?? "/"}
-          recording={recording}
+          route={route}
+          lensNotes={lensNotes}
+          onLensNote={noteInLens}
           onStatus={setStatus}
           onFault={setProductionFault}
         />

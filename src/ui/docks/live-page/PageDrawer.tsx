@@ -15,6 +15,7 @@ import { CardDetails } from "./card/CardDetails.tsx";
 import { LensQaPanel } from "./lens/LensQaPanel.tsx";
 import { buildScreenFlowSpec } from "./lens/screen-flow-spec.ts";
 import { SectionGallery } from "./lens/SectionGallery.tsx";
+import type { LensNotes } from "./lens/use-lens-notes.ts";
 import type { LiveWebviewHandle } from "./LiveWebview.tsx";
 
 interface PageDrawerProps {
@@ -25,7 +26,8 @@ interface PageDrawerProps {
   view: RefObject<LiveWebviewHandle | null>;
   /** Of the page that shows. */
   route: string;
-  recording: { isOn: boolean; turn: (isOn: boolean) => void };
+  lensNotes: LensNotes;
+  onLensNote: (change: Partial<LensNotes>) => void;
   onStatus: (text: string) => void;
   onFault: (line: string) => void;
 }
@@ -33,7 +35,7 @@ interface PageDrawerProps {
 type Page = "section" | "checks" | "gallery";
 
 /** Under the live page: what stands behind it, what to check about it, and what it is made of. */
-export function PageDrawer({ cwd, plan, card, greenTag, view, route, recording, onStatus, onFault }: PageDrawerProps) {
+export function PageDrawer({ cwd, plan, card, greenTag, view, route, lensNotes, onLensNote, onStatus, onFault }: PageDrawerProps) {
   const [page, setPage] = useState<Page>("section");
   const project = useServiceState(projectHub, () => projectHub.getActiveProject());
   const isReady = useServiceState(lastProjectCheck, (check) => describeReleaseStanding(cwd, check).isReady);
@@ -60,8 +62,8 @@ export function PageDrawer({ cwd, plan, card, greenTag, view, route, recording, 
           checklist={plan.planChecklist}
           productionUrl={project?.targetUrl ?? ""}
           view={view}
-          isRecording={recording.isOn}
-          onRecording={recording.turn}
+          notes={lensNotes}
+          onNote={onLensNote}
           onProductionFault={onFault}
           onStatus={onStatus}
         />

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AtlasIndex } from "#common/operations/atlas-operations.ts";
 import { clearActiveVisualCard, getCardContext, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
+import { buildCardContextPrompt } from "#workbench/card-context/card-prompt.ts";
 import { toggleScopeLock } from "./card/card-actions.ts";
 import { filesOfPage } from "./card/files-of-page.ts";
 import { forgetFault, noteConsoleMessage, noteFailedLoad } from "./fault-capture.ts";
@@ -56,6 +57,10 @@ test("the lock holds the section's files, or those of the page where no section 
   expect(toggleScopeLock("", [])).toContain("Choose a section first");
   expect(getCardContext().activeCard?.scopeLockEnabled).toBe(false);
   expect(toggleScopeLock("", ["src/Home.tsx"])).toBe('🔒 Locked AI writes to "Live Page" (1 files).');
+  // The lock goes on to a section that has no files yet, and holds nothing there.
+  setActiveVisualCard({ cardId: "planned", title: "Gift cards" });
+  expect(buildCardContextPrompt(getCardContext().activeCard, "Begin")).not.toContain("LOCK ACTIVE");
+  expect(toggleScopeLock("", ["src/Home.tsx"])).toBe('🔒 Locked AI writes to "Gift cards" (1 files).');
 });
 
 test.each([

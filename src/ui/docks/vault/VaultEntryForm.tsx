@@ -33,6 +33,7 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
     password: "",
     notes: entry?.notes ?? "",
     company: companyOfEntry(entry),
+    sharedWith: entry?.sharedWith ?? [],
     entryType: entry?.entryType ?? "login",
   }));
   const companiesId = useId();
@@ -102,6 +103,12 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
       <datalist id={companiesId}>
         {companies.map((name) => <option key={name}>{name}</option>)}
       </datalist>
+      {form.sharedWith.length > 0 && (
+        <p className="flex items-center justify-between gap-3">
+          Also used by {form.sharedWith.join(", ")}.
+          <Button size="small" onClick={() => set({ sharedWith: [] })}>Stop that</Button>
+        </p>
+      )}
       {problem && <p role="alert" className="text-failed">{problem}</p>}
       {entry && (
         <Button kind="danger" size="small" icon={Trash2} onClick={onDelete} className="self-start">

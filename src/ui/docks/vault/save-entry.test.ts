@@ -8,7 +8,7 @@ import { companyOfEntry, saveEntry, type VaultForm } from "./save-entry.ts";
 it("saves for the company at work, then for another, and for every company once that is emptied", async () => {
   const work = (companyName: string) => projectHub.upsertProjectFromIdentityLock({ companyName, projectName: `${companyName} app` });
   await work("Tea");
-  const form: VaultForm = { siteName: "Bank", url: "https://bank.test/", username: "ann", password: "x", notes: "", company: "", entryType: "login" };
+  const form: VaultForm = { siteName: "Bank", url: "https://bank.test/", username: "ann", password: "x", notes: "", company: "", sharedWith: [], entryType: "login" };
   const save = async (company: string) => {
     const [stored = null] = dockedBrowserAgent.vaultEntries;
     await saveEntry({ ...form, company }, stored);

@@ -10,6 +10,8 @@ export interface VaultForm {
   password: string;
   notes: string;
   company: string;
+  /** Other companies that use it too. */
+  sharedWith: readonly string[];
   entryType: VaultEntryType;
 }
 
@@ -29,6 +31,7 @@ export async function saveEntry(form: VaultForm, stored: VaultEntry | null): Pro
   await dockedBrowserAgent.saveVaultEntry({
     ...(stored ? { id: stored.id, ...(isMoved && { projectName: "" }) } : { projectName: lock.projectName }),
     companyName,
+    sharedWith: isMoved ? [] : [...form.sharedWith],
     siteName,
     entryType: form.entryType,
     url,

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { stripThinkBlocks } from "#conversation/protocol/tagged-blocks.ts";
+import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
 import { getArchitectReviewFullText } from "#plans/reviews/records/review-reading.ts";
 import { reviewsState } from "#plans/reviews/records/review-state.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";

@@ -11,7 +11,7 @@ import "monaco-editor/languages/definitions/sql/register";
 import "monaco-editor/languages/definitions/typescript/register";
 import "monaco-editor/languages/definitions/yaml/register";
 import { jsonDefaults } from "monaco-editor/languages/features/json/register";
-import { suggestSnippetCompletion } from "./snippet-completion.ts";
+import { completeLine } from "./snippet-completion.ts";
 
 const completed = ["typescript", "javascript", "python", "rust", "css", "html"];
 
@@ -54,8 +54,8 @@ export function setUpCodeEditorEnvironment(): void {
   for (const language of completed) {
     languages.registerInlineCompletionsProvider(language, {
       provideInlineCompletions(document, { lineNumber, column }) {
-        const text = suggestSnippetCompletion(document.getLineContent(lineNumber).slice(0, column - 1), language);
-        const range = { startLineNumber: lineNumber, endLineNumber: lineNumber, startColumn: column, endColumn: column };
+        const { text, replacedLength = 0 } = completeLine(document.getLineContent(lineNumber), column - 1, language) ?? {};
+        const range = { startLineNumber: lineNumber, endLineNumber: lineNumber, startColumn: column, endColumn: column + replacedLength };
         return { items: text ? [{ insertText: text, range }] : [] };
       },
       disposeInlineCompletions() {},

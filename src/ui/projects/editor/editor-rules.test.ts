@@ -2,7 +2,7 @@
 import { expect, it } from "vitest";
 import { languageForFilePath } from "./editor-language.ts";
 import { proposeInlineEdit } from "./inline-edit.ts";
-import { suggestSnippetCompletion } from "./snippet-completion.ts";
+import { completeLine, suggestSnippetCompletion } from "./snippet-completion.ts";
 import { toggleEditorTabStops } from "./tab-stops.ts";
 
 it.each([["App.TSX", "typescript"], ["icon.svg", "html"], ["a.mjs", "javascript"], ["Makefile", "plaintext"]])("%s is %s", (path, language) => {
@@ -12,16 +12,29 @@ it.each([["App.TSX", "typescript"], ["icon.svg", "html"], ["a.mjs", "javascript"
 it.each([
   ["  if (a > 1)", "typescript", " {"], ["if (a > 1)", "python", undefined], ["def sell(tea)", "python", ":\n    pass"],
   ["const [tea, setTea] =", "typescript", " useState(null);"], ["useEffect(() =>", "javascript", " {"], ["export const Cart: React.FC =", "typescript", " () => {"],
-  ["tr", "typescript", undefined],
+  ["tr", "typescript", undefined], ["try", "python", undefined], ["if (a) pay(b)", "typescript", undefined],
+  ["export async function pay(then = () => {})", "typescript", ": Promise<void> {"], ["export async function pay()", "javascript", " {"],
 ])("after %s in %s comes %j", (prefix, language, start) => {
   const completion = suggestSnippetCompletion(prefix, language);
   expect(start === undefined ? completion : completion?.startsWith(start)).toBe(start === undefined ? undefined : true);
 });
 
 it.each([
+  ["    def sell(self)|", "python", "    def sell(self):\n        pass"],
+  ["  useEffect(() =>|)", "typescript", "  useEffect(() => {\n    \n  }, []);"],
+  ["if (a)| {", "typescript", undefined],
+])("completes %j in its place", (text, language, whole) => {
+  const [before = "", after = ""] = text.split("|");
+  const completed = completeLine(before + after, before.length, language);
+  expect(completed && before + completed.text + after.slice(completed.replacedLength)).toBe(whole);
+});
+
+it.each([
   ["add error handling", "pay();", "try {\n  pay();\n} catch (error) {"],
   ["add error handling", " ", "// ✨ Quendrel Inline Proposal (a.ts): add error handling\n"],
   ["document the */ mark", "pay();", "/**\n * document the * / mark\n */\npay();"],
+  ["add error handling", "  pay();\n", "  try {\n    pay();\n  } catch (error) {\n    console.error(\"[Quendrel]\", error);\n  }\n"],
+  ["remove logs", "console.log(\n  \"a)\",\n  b(),\n);\nb();", "b();"],
   ["remove logs", "a();\n  console.log(1);\nb();", "a();\nb();"],
   ["export it", "  const a = 1;", "export const a = 1;"],
   ["export it", "export const a = 1;", "// ✨"],

@@ -14,22 +14,37 @@ interface InlineEditRequest {
 }
 
 /** A simple change by fixed rules, without any model. */
-export function proposeInlineEdit({ selectedText: selected, instruction: asked, filePath }: InlineEditRequest): string {
+export function proposeInlineEdit({ selectedText, instruction: asked, filePath }: InlineEditRequest): string {
+  // Whole lines are mostly selected with the last one's end, which what follows needs.
+  const [, selected = "", end = ""] = /^([^]*?)(\r?\n)?$/.exec(selectedText) ?? [];
   const instruction = asked.trim();
   const isSelected = selected.trim() !== "";
   const asks = (pattern: RegExp) => pattern.test(instruction);
+  const indentation = /^[ \t]*/.exec(selected)?.[0] ?? "";
+  const indented = (...lines: string[]) => lines.map((line) => indentation + line).join("\n");
   if (asks(/try\s*\/?\s*catch|error\s+handling/i) && isSelected) {
-    const indented = selected.split("\n").map((line) => `  ${line}`).join("\n");
-    return `try {\n${indented}\n} catch (error) {\n  console.error("[Quendrel]", error);\n}`;
+    const body = selected.split("\n").map((line) => `  ${line}`).join("\n");
+    return `${indented("try {")}\n${body}\n${indented("} catch (error) {", '  console.error("[Quendrel]", error);', "}")}${end}`;
   }
-  if (asks(/\b(?:jsdoc|comment|doc|document)\b/i) && isSelected) return `/**\n * ${instruction.replaceAll("*/", "* /")}\n */\n${selected}`;
-  if (asks(/console\.log|remove\s+logs?\b/i) && isSelected) {
-    return selected.split("\n").filter((line) => !/^\s*console\.log\s*\(/.test(line)).join("\n");
+  if (asks(/\b(?:jsdoc|comment|doc|document)\b/i) && isSelected) {
+    return `${indented("/**", ` * ${instruction.replaceAll("*/", "* /")}`, " */")}\n${selected}${end}`;
   }
-  if (asks(/export/i) && isSelected && !/^\s*export\b/.test(selected)) return `export ${selected.trimStart()}`;
+  if (asks(/console\.log|remove\s+logs?\b/i) && isSelected) return withoutLogs(selectedText);
+  if (asks(/export/i) && isSelected && !/^\s*export\b/.test(selected)) return `export ${selected.trimStart()}${end}`;
   if (asks(/async/i) && /\bfunction\b/.test(selected) && !/\basync\s+function\b/.test(selected)) {
-    return selected.replace(/\bfunction\b/, "async function");
+    return selected.replace(/\bfunction\b/, "async function") + end;
   }
-  if (asks(/todo|fixme/i)) return `${selected}${selected.endsWith("\n") ? "" : "\n"}// TODO(Quendrel): ${instruction}\n`;
-  return `// ✨ Quendrel Inline Proposal (${filePath || "buffer"}): ${instruction}\n${isSelected ? selected : ""}`;
+  if (asks(/todo|fixme/i)) return `${selected}\n${indented(`// TODO(Quendrel): ${instruction}`)}\n`;
+  return `// ✨ Quendrel Inline Proposal (${filePath || "buffer"}): ${instruction}\n${isSelected ? selected + end : ""}`;
+}
+
+/** A call over several lines goes as a whole. */
+function withoutLogs(text: string): string {
+  let open = 0;
+  return text.split("\n").filter((line) => {
+    if (open <= 0 && !/^\s*console\.log\s*\(/.test(line)) return true;
+    const code = line.replace(/(["'`])(?:\\.|(?!\1).)*\1/g, "");
+    open = Math.max(0, open) + code.split("(").length - code.split(")").length;
+    return false;
+  }).join("\n");
 }

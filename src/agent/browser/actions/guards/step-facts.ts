@@ -55,7 +55,8 @@ export function factsOf({ agent, action, task, isOwners = false }: ToolStep, aim
     lease,
     currentUrl: agent.currentUrl,
     currentTitle: agent.currentTitle,
-    tab: agent.tabs.find(({ id }) => id === agent.activeTabId),
+    // Real Chrome has accounts of its own.
+    tab: agent.viewMode === "chrome" ? undefined : agent.tabs.find(({ id }) => id === agent.activeTabId),
     typedText: action.tool === "type" && !isPaste(action) && !vaultHandleIn(action) ? actionText(action, "text") : "",
     pasted: action.tool === "type" && isPaste(action) ? (copiedText(agent) ?? null) : null,
     isOwnersStep: isOwners,

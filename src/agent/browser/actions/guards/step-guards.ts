@@ -11,6 +11,7 @@ import type { CopiedText } from "../../page/copied-text.ts";
 import { describeStep } from "../describe-step.ts";
 import { pressesButton } from "../press/press-of-step.ts";
 import type { PressedElement } from "../read-pressed.ts";
+import { checkAccount } from "./account-guard.ts";
 import { checkLease, checkPressedButton, checkSafeMode, checkTypedText } from "./element-guards.ts";
 import { isFreeByFact } from "./free-by-fact.ts";
 import { checkHome } from "./home-guard.ts";
@@ -87,13 +88,20 @@ export interface Refusal {
 /** What a single rule has against a step. */
 export type Objection = Refusal | { kind: "ask"; reason?: string };
 
+/** What the owner reads: what the step would do, and why he is asked. */
+export interface Question {
+  text: string;
+  /** "" where that needs no word. */
+  reason: string;
+}
+
 /** "look": nothing speaks against it but that nobody knows whether the owner has asked for it. */
-export type Ruling = Refusal | { kind: "ask"; text: string } | { kind: "look" | "run" };
+export type Ruling = Refusal | ({ kind: "ask" } & Question) | { kind: "look" | "run" };
 
 /** What is refused, nobody is asked about. */
 const refusing = [checkPlanMode, checkBotSandbox, checkAddress, checkFiles, checkMcpTool, checkTypedText, checkPressedButton, checkOutreach];
 /** What only the owner can allow. */
-const asking = [checkMoney, checkHome, checkPayroll, checkSecrets, checkLease, checkSafeMode];
+const asking = [checkMoney, checkAccount, checkHome, checkPayroll, checkSecrets, checkLease, checkSafeMode];
 
 /** Every rule about whether a step may run, asked before anything of it happens. The owner is asked once for all of them. */
 export function guardAgentStep(action: AgentAction, facts: StepFacts): Ruling {
@@ -102,7 +110,7 @@ export function guardAgentStep(action: AgentAction, facts: StepFacts): Ruling {
   if (refusal) return refusal;
   if (objections.length > 0) {
     const reasons = objections.flatMap((objection) => (objection.kind === "ask" && objection.reason) || []);
-    return { kind: "ask", text: [describeStep(action, facts), ...new Set(reasons)].join("\n\n") };
+    return { kind: "ask", text: describeStep(action, facts), reason: [...new Set(reasons)].join("\n") };
   }
   return { kind: facts.isOwnersStep || isFreeByFact(action, facts) ? "run" : "look" };
 }

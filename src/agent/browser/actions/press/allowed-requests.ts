@@ -4,6 +4,7 @@ import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { wrongAccountOf } from "../guards/account-guard.ts";
 import { isFreeAddress, mayAct } from "../guards/free-by-fact.ts";
 import type { StepFacts } from "../guards/step-guards.ts";
 import { isFoundAsked } from "../judge-step.ts";
@@ -17,10 +18,10 @@ export const signIns: ReadonlySet<string> = new Set(["login", "vault_auto_login"
 /** By task, what the owner or a second look has let go: the same may leave again. */
 const allowedBy = new WeakMap<TaskFacts, Set<string>>();
 
-export function keepAllowed(requests: readonly HeldRequest[], task: TaskFacts): void {
+export function keepAllowed(requests: readonly HeldRequest[], { action, task }: ToolStep, facts: StepFacts): void {
   const allowed = allowedBy.get(task) ?? new Set();
   allowedBy.set(task, allowed);
-  for (const request of requests) if (!isDeletion(request)) allowed.add(nameOf(request));
+  for (const request of requests) if (!isDeletion(request)) allowed.add(nameOf(request, wrongAccountOf(action, facts)));
 }
 
 /** Whether nobody has to look at what a page sends. */
@@ -35,7 +36,7 @@ export function isAllowed(request: HeldRequest, step: ToolStep, facts: StepFacts
   const leadsOn = (cause === "link" || cause === "redirect") && method === "GET";
   const { address, button } = facts.element;
   const isFree = url === address ? !mayAct(url, button) : isFreeAddress(url, facts, button);
-  return (leadsOn && isFree) || isKnownReading(request, textsThatDiffer(step, facts)) || allowedBy.get(task)?.has(nameOf(request)) === true || passesOnText(request, step, facts);
+  return (leadsOn && isFree) || isKnownReading(request, textsThatDiffer(step, facts)) || allowedBy.get(task)?.has(nameOf(request, wrongAccountOf(action, facts))) === true || passesOnText(request, step, facts);
 }
 
 /** In what a page only reads. */
@@ -56,6 +57,7 @@ export function isDeletion({ method, body }: HeldRequest): boolean {
   return method === "DELETE" || /_method\W{1,4}delete/i.test(body);
 }
 
-function nameOf({ method, url, body }: HeldRequest): string {
-  return `${method} ${url}\n${body}`;
+/** What may leave from one account may not from another. */
+function nameOf({ method, url, body }: HeldRequest, account: string): string {
+  return `${method} ${url}\n${account}\n${body}`;
 }

@@ -75,7 +75,7 @@ async function press({ sends = [], hasSocket = false, element, facts: some, tool
   } as unknown as ShellBridge);
   const agent = {
     viewMode: "compact", whileLooking: (lookAt: () => unknown) => lookAt(), logActivity() {}, waitIfUserInControl: async () => {}, getActiveWebview: () => ({ getWebContentsId: () => 1 }), forgetVisibleText() {}, taskTabs: { news: [] }, waitForNetworkAndDomIdle: () => new Promise((goOn) => setTimeout(goOn, pause)), readPageSnapshot: async () => "", refreshPageFacts: async () => "",
-    requestMandatoryApproval: async (_: unknown, text: string) => asked.push(text) > 0 && says,
+    requestMandatoryApproval: async (_: unknown, text: string, _signal: unknown, { reason = "" } = {}) => asked.push(`${text}\n${reason}`) > 0 && says,
   } as unknown as DockedBrowserAgent;
   const step = { agent, action: { tool }, task, signal: new AbortController().signal, ...more } as unknown as ToolStep;
   const facts = {
@@ -117,6 +117,20 @@ it("what the owner has asked for leaves at once, all else waits for him", async 
   look.found = null;
   expect(await press({ sends: [[post("http://a.test/x/7")]] })).toMatchObject({ asked: [expect.any(String)], left: [] });
   expect(await press({ sends: [[post("http://a.test/x/7")]], step: { isApproved: true } })).toMatchObject({ asked: [], left: ["/x/7"], outcome: "done" });
+});
+
+it("what leaves from another account waits for the owner, whatever the button is called", async () => {
+  const tab = { accountMatchStatus: "mismatch", signedInAccount: "bob@oak.test", expectedAccount: "ana@tea.test" } as StepFacts["tab"];
+  const task = {} as TaskFacts;
+  const letter = () => [[post("http://mail.test/send", { body: "Hi" })], [post("http://mail.test/sent")]];
+  expect(await press({ sends: letter(), task })).toMatchObject({ asked: [], left: ["/send", "/sent"] });
+  const asked = [expect.stringMatching(/signed in as bob@oak\.test, not as ana@tea\.test[^]*mail\.test\/send/)];
+  const late = { pause: 200, pressTakesMs: 300 };
+  expect(await press({ sends: letter(), task, facts: { tab } })).toMatchObject({ asked, left: [], outcome: "denied" });
+  expect(await press({ sends: letter(), facts: { tab }, says: true, ...late })).toMatchObject({ asked, left: ["/send", "/sent"] });
+  expect(await press({ hasSocket: true, facts: { tab } })).toMatchObject({ asked: [expect.stringContaining("bob@oak.test")], outcome: "denied" });
+  look.found = { ...yes, reads: [1] };
+  expect(await press({ sends: [[post("http://mail.test/inbox")]], facts: { tab } })).toMatchObject({ asked: [], left: ["/inbox"] });
 });
 
 it("tells of a download also where the page had to wait for a look, or for the owner", async () => {

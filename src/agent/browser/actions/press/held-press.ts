@@ -1,4 +1,5 @@
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
+import { pause } from "#common/pause.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
@@ -11,6 +12,7 @@ import { webContentsIdOf } from "../../page/script-methods.ts";
 import { takeNews } from "../../tabs/agent-news.ts";
 import { askOwner } from "../ask-owner.ts";
 import { describeStep } from "../describe-step.ts";
+import { wrongAccountOf } from "../guards/account-guard.ts";
 import { isPayment } from "../guards/money-guard.ts";
 import { inPlanMode } from "../guards/plan-mode.ts";
 import { isPayrollAddress, payrollWaits } from "../guards/payroll-guard.ts";
@@ -157,7 +159,7 @@ class HeldPress {
   }
 
   async awaitAnswers(): Promise<void> {
-    await new Promise((resolve) => setTimeout(resolve, togetherMs));
+    await pause(togetherMs);
     while (this.#judging) await this.#judging.catch(() => {});
   }
 
@@ -175,6 +177,7 @@ class HeldPress {
     if (!isPress || this.#facts.element.use === "link" || this.#facts.testsOwnApp) return;
     const look = await lookAtStep(this.#step, this.#facts);
     if (!mayGoOn(look)) await this.#ask(reasonToAsk(look, this.#step, this.#facts), look);
+    else if (wrongAccountOf(action, this.#facts)) await this.#ask("", look);
     await agent.waitIfUserInControl(signal);
   }
 
@@ -247,8 +250,11 @@ class HeldPress {
     }
     const wasDenied = deniedIn.has(task) && deeds.some(({ wasRefused }) => wasRefused);
     const paysPeople = this.#facts.asksAboutPayroll && deeds.some(({ url }) => isPayrollAddress(url));
-    if (mayGoOn(look) && !wasDenied && !paysPeople) {
-      keepAllowed(deeds, task);
+    // Each question names the account.
+    const hasAgreed = this.#hasAsked && !this.#isDenied;
+    const isWrongAccount = !hasAgreed && wrongAccountOf(action, this.#facts) !== "";
+    if (mayGoOn(look) && !wasDenied && !paysPeople && !isWrongAccount) {
+      keepAllowed(deeds, this.#step, this.#facts);
       return true;
     }
     if (this.#isDenied) return false;
@@ -259,17 +265,17 @@ class HeldPress {
     }
     const wish = deeds.some(isDeletion) ? "delete something at" : "send something to";
     const secretOf = deeds.find((deed) => deed.secretOf !== undefined)?.secretOf;
-    const reason = mayGoOn(look) ? payrollWaits : reasonToAsk(look, this.#step, this.#facts);
+    const reason = mayGoOn(look) ? (paysPeople ? payrollWaits : "") : reasonToAsk(look, this.#step, this.#facts);
     const doubt = secretOf === undefined ? reason : `It holds what you have saved for "${secretOf}", and would go to another site.`;
-    const isLetGo = await this.#ask(`${wasDenied ? "You have denied this before." : doubt}\nThe page wants to ${wish} ${places}.`, look);
+    const isLetGo = await this.#ask(`${wasDenied ? "You have denied this before." : doubt}\nThe page wants to ${wish} ${places}.`.trim(), look);
     this.#maySpend ||= isLetGo && look?.pays === true;
-    if (isLetGo && !look?.pays && !paysPeople) keepAllowed(deeds, task);
+    if (isLetGo && !look?.pays && !paysPeople) keepAllowed(deeds, this.#step, this.#facts);
     return isLetGo;
   }
 
   async #ask(reason: string, look: SecondLook | null): Promise<boolean> {
     this.#hasAsked = true;
-    const isLetGo = await askOwner(this.#step, this.#facts, `${describeStep(this.#step.action, this.#facts)}\n\n${reason}`);
+    const isLetGo = await askOwner(this.#step, this.#facts, { text: describeStep(this.#step.action, this.#facts), reason });
     this.#isDenied ||= !isLetGo;
     if (!isLetGo) {
       deniedIn.add(this.#step.task);

@@ -137,10 +137,10 @@ const [yes, no, dear] = ['{"asked": true}', '{"asked": false, "unasked": "a note
 
 it.each<[string, AgentAction, Partial<StepFacts>, string | null, object, number]>([
   ["what he has asked for", note, {}, yes, { kind: "run" }, 1],
-  ["what he hasn't", note, {}, no, { kind: "ask", text: expect.stringMatching(/Karl pays.*You have not asked for this: a note/s), settles: expect.stringContaining("Karl"), afterNo: expect.stringContaining("“a note”") }, 1],
+  ["what he hasn't", note, {}, no, { kind: "ask", text: expect.stringContaining("Karl pays"), reason: "You have not asked for this: a note", settles: expect.stringContaining("Karl"), afterNo: expect.stringContaining("“a note”") }, 1],
   ["what nobody can tell", note, {}, null, { kind: "ask" }, 1],
-  ["money", note, {}, dear, { kind: "ask", text: expect.stringContaining("spend money"), settles: "" }, 1],
-  ["what only he can allow", { tool: "provision_business_phone_and_sms" }, {}, no, { kind: "ask", text: expect.stringMatching(/spend money.*a note/s), settles: "" }, 1],
+  ["money", note, {}, dear, { kind: "ask", reason: expect.stringContaining("spend money"), settles: "" }, 1],
+  ["what only he can allow", { tool: "provision_business_phone_and_sms" }, {}, no, { kind: "ask", reason: expect.stringMatching(/spend money.*a note/s), settles: "" }, 1],
   ["what facts set free", note, { hasReadOutside: false }, no, { kind: "run" }, 0],
   ["a new record", { tool: "db_upsert_record", collection: "prices", record: { name: "Oolong", price: 9 } }, { hasReadOutside: false }, no, { kind: "run" }, 0],
   ["a new record after others were read", { tool: "db_upsert_record", collection: "prices", record: { name: "Mug", price: 9 } }, {}, no, { kind: "ask" }, 1],
@@ -177,7 +177,7 @@ it("looks once at all that a reply writes into a form, and at one alone where it
   const other = taskOf("Add Ivo to the customers");
   asked.mockImplementation(({ prompt }) => (prompt.includes("512 555") ? '{"asked": false, "unasked": "his number"}' : '{"asked": true}'));
   expect(await judge(other, name, phone)).toEqual({ kind: "run" });
-  expect(await judge(other, phone)).toMatchObject({ kind: "ask", text: expect.stringContaining("his number") });
+  expect(await judge(other, phone)).toMatchObject({ kind: "ask", reason: expect.stringContaining("his number") });
 });
 
 it("says which sums and addresses of mail were read nowhere", () => {

@@ -4,9 +4,9 @@ import { withoutOutsideData } from "#common/guards/outside-data.ts";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { shorten } from "#common/text/shorten.ts";
+import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import { stripThinkBlocks } from "#conversation/protocol/tagged-blocks.ts";
 import { messagesIn } from "#conversation/session/chat-store.ts";
 import { getEarlierPrompts, getPinnedGoal } from "#conversation/session/session-prompts.ts";
 import { askReviewer } from "#models/clients/ask-reviewer.ts";
@@ -40,7 +40,7 @@ const answerSchema = z.object({
   asked: z.boolean(), pays: z.boolean().catch(false), unasked: z.string().catch(""), reads: z.array(z.number()).catch([]),
 });
 
-const [cloudMs, localMs] = [20_000, 90_000];
+const [cloudMs, localMs, busyMs] = [20_000, 90_000, 8000];
 const mostKept = 100;
 const looks = new Map<string, SecondLook>();
 
@@ -70,7 +70,7 @@ async function lookAt(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promis
   if (known) return known;
   const limit = AbortSignal.timeout(provider === "local" ? localMs : cloudMs);
   const ask = async (question: string) => {
-    const answer = await askReviewer({ provider, model, system: secondLookPrompt, prompt: question, thinkingLevel: "low", signal: anySignal(limit, signal) });
+    const answer = await askReviewer({ provider, model, system: secondLookPrompt, prompt: question, thinkingLevel: "low", patienceMs: busyMs, signal: anySignal(limit, signal) });
     signal?.throwIfAborted();
     return answer.ok ? { look: readLook(answer.text) } : null;
   };

@@ -4,6 +4,7 @@ import { keepStepsApart, promoteRouteCandidate, recordRouteCandidateStep } from 
 import { namePlaceholder } from "#knowledge/sites/learned-text.ts";
 import { parseSiteUrl } from "#knowledge/sites/site-address.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
+import { signInWords } from "../../sign-in/sign-in-words.ts";
 import type { LearningMethods } from "../session-memory-contract.ts";
 import { publishLearned } from "./publish-learned.ts";
 
@@ -11,13 +12,12 @@ const confirmationSignal = "url_progressed";
 
 /** Signing in, proving to be human, consent and passwords. Addresses write their blanks in many ways. */
 const neverLearned = phrasePattern(
-  "(?:log|sign)[\\s-]*in", "sign[\\s-]*up", "o?auth", "checkpoint", "two[\\s-]*step verification", "two[\\s-]*factor", "2fa", "otp",
+  signInWords.signIn, signInWords.password, "(?:log|sign)[\\s-]*in", "sign[\\s-]*up", "o?auth", "checkpoint", "two[\\s-]*step verification", "two[\\s-]*factor", "2fa", "otp",
   "verification code", "security check", "prove you are (?:a )?human", "confirm you're human", "verify you are human",
   "captcha", "turnstile", "arkose", "funcaptcha", "hcaptcha", "recaptcha",
-  "cookie policy", "cookie consent", "manage cookies", "allow all cookies", "accept cookies", "privacy/consent", "password", "passwd",
-  "anmelden", "anmeldung", "einloggen", "registrieren", "passwort", "kennwort", "bestätigungscode", "(?:cookies|alle|alles) (?:akzeptieren|zulassen|ablehnen)",
-  "se connecter", "connexion", "mot de passe", "accepter (?:tout|les cookies)", "iniciar sesión", "contraseña", "aceptar (?:todo|todas|cookies)",
-  "accedi", "accetta (?:tutto|tutti|i cookie)", "senha", "inloggen", "wachtwoord", "(?:alles|cookies) accepteren",
+  "cookie policy", "cookie consent", "manage cookies", "allow all cookies", "accept cookies", "privacy/consent", "passwd",
+  "anmeldung", "registrieren", "bestätigungscode", "(?:cookies|alle|alles) (?:akzeptieren|zulassen|ablehnen)",
+  "accepter (?:tout|les cookies)", "aceptar (?:todo|todas|cookies)", "accetta (?:tutto|tutti|i cookie)", "(?:alles|cookies) accepteren",
 );
 
 export function makeDemonstratedSteps(agent: DockedBrowserAgent): Pick<LearningMethods, "recordUserDemonstratedStep"> {

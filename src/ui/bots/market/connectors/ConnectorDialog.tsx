@@ -41,8 +41,7 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
   }
 
   async function disconnect() {
-    await disconnectAppConnector(connector, activeWorkspaceId());
-    if (isOwn) removeCustomConnector(connector.id);
+    await (isOwn ? removeCustomConnector(connector) : disconnectAppConnector(connector, activeWorkspaceId()));
     onChange(`${name} is no longer connected.`);
     onClose();
   }

@@ -38,7 +38,7 @@ export function CustomConnectorDialog({ onMade, onClose }: { onMade: (status: st
     >
       <div className="flex flex-col gap-4">
         <Field label="Its name"><TextInput value={appName} onChange={setAppName} /></Field>
-        <Field label="Its API document" hint="The address of an OpenAPI or Swagger file, or its text. With it the agent asks the app directly, else it works on the website." error={error}>
+        <Field label="Its API document, or its website" hint="With an OpenAPI or Swagger file, its address or its text, the agent asks the app directly. Else it works on the website." error={error}>
           <TextArea value={docsUrlOrSpec} onChange={setDocs} placeholder="https://…/openapi.json" />
         </Field>
         <Field label="Key or token" hint="Only if the app wants one. It stays in the vault of this computer."><SecretInput value={apiKeyOrToken} onChange={setKey} /></Field>

@@ -34,7 +34,7 @@ export function GameProfileSection({ companion, onCallOut }: { companion: GameCo
         />
       </Field>
       <Checkbox
-        label="Switch to the game that my console runs"
+        label="While I talk with a bot for games, switch to what my console runs"
         isChecked={autoSwitchGameProfiles}
         onChange={(isOn) => void companion.setAutoSwitchGameProfiles(isOn)}
       />

@@ -1,5 +1,7 @@
 import { Crosshair } from "lucide-react";
 import { fileName } from "#common/text/file-name.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { cardAtHand } from "#workbench/card-context/card-at-hand.ts";
 import { cardContext, patchActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { ComposerChip } from "../ComposerChip.tsx";
@@ -7,7 +9,8 @@ import { focusComposer } from "../focus-composer.ts";
 
 /** What the owner has pointed at in his app: his next words are about it, until he takes it off. */
 export function PickedElementChip() {
-  const picked = useServiceState(cardContext, ({ activeCard }) => activeCard?.pickedElement);
+  useServiceState(projectHub);
+  const picked = useServiceState(cardContext, () => cardAtHand()?.pickedElement);
   if (!picked) return null;
   const { textSnippet, tagName, filePath, componentName, line } = picked;
   const source = (path: string) => `${path}${line ? `:${line}` : ""}`;

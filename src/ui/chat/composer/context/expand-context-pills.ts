@@ -1,4 +1,5 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { outsideTag } from "#common/guards/outside-data.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { withAttachedContext } from "#conversation/reply/pill-block.ts";
 import { noteOutsideWords, wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
@@ -9,6 +10,7 @@ import { activeProject } from "./active-project.ts";
 import { describeXRayReport } from "./describe-xray-report.ts";
 
 const longestPageText = 1800;
+const openingTag = new RegExp(`^<(${outsideTag}\\w+)`, "gm");
 /** The message waits for it: whatever doesn't answer by then stays away. */
 const patienceMs = 5000;
 
@@ -61,7 +63,7 @@ async function describePage(): Promise<string> {
 
 /** The cut may take away the tag that ends the page's own words: then those of the owner would count as the page's. */
 function closeOutsideData(text: string): string {
-  const opened = [...text.matchAll(/^<(untrusted_external_data_\w+)/gm)].at(-1)?.[1];
+  const opened = [...text.matchAll(openingTag)].at(-1)?.[1];
   return opened && !text.includes(`</${opened}>`) ? `${text}\n</${opened}>` : text;
 }
 

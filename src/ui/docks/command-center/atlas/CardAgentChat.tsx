@@ -32,17 +32,19 @@ const shownFiles = 8;
 export function CardAgentChat({ section, subsection, route, thread, onSent, pickedElement, onUnpick }: CardAgentChatProps) {
   const bot = section.assignedBotLabel || "Vyra-Coder";
 
-  function send(text: string) {
-    const at = Date.now();
-    onSent({ id: `u_${at}`, role: "user", label: `You → ${bot}`, text, at });
+  async function send(text: string) {
     const about = [
       `[DIRECT CARD AGENT CHAT · ${section.title} / ${subsection.title} (${route}) · Assigned: ${bot}]`,
       `Scoped Files: ${subsection.files.slice(0, shownFiles).join(", ") || "new module"}`,
       ...(pickedElement ? [`Picked Live DOM Element: ${pickedElement}`] : []),
     ];
     // Titles and the page's text may not pass for lines of their own, such as the owner's request.
-    sendPanelPrompt([...about.map(oneLine), `Owner Request: ${text}`].join("\n"), { ownersWords: text, label: `${oneLine(section.title)}: ${text}` });
+    const isSent = await sendPanelPrompt([...about.map(oneLine), `Owner Request: ${text}`].join("\n"), { ownersWords: text, label: `${oneLine(section.title)}: ${text}` });
+    if (!isSent) return false;
+    const at = Date.now();
+    onSent({ id: `u_${at}`, role: "user", label: `You → ${bot}`, text, at });
     onUnpick();
+    return true;
   }
 
   return (

@@ -2,7 +2,7 @@ import { toPageScript } from "#platform/page-script/to-page-script.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { getCardContext, patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
-import { getCardScopedFiles, type PickedElementRef } from "#workbench/card-context/visual-card.ts";
+import { getCardScopedFiles, isHeldToCard, type PickedElementRef } from "#workbench/card-context/visual-card.ts";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import type { SendPanelPrompt } from "../../app/send-panel-prompt.ts";
 import { previewRoles, type PreviewRole } from "../preview-roles.ts";
@@ -12,7 +12,7 @@ import { previewRoles, type PreviewRole } from "../preview-roles.ts";
 /** Holds the agent's edits to the card's files, or no longer. Where no card knows any, to those of the page that is open. */
 export function toggleScopeLock(planTitle: string, filesOfPage: readonly string[]): string {
   const { activeCard } = getCardContext();
-  if (activeCard?.scopeLockEnabled) {
+  if (isHeldToCard(activeCard)) {
     patchActiveVisualCard({ scopeLockEnabled: false });
     return "🔓 Card Blast-Radius Lock turned off.";
   }

@@ -1,20 +1,19 @@
 import { Camera, Circle, FileDown, HeartPulse, RotateCcw, Square } from "lucide-react";
-import { useEffect, useEffectEvent, useState, type RefObject } from "react";
+import { useState, type RefObject } from "react";
 import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
 import type { QaFlowStep } from "#common/operations/live-page-operations.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
-import { visualTaskDispatcher } from "#workbench/visual-task/visual-task-dispatcher.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { TextInput } from "../../../kit/fields/TextInput.tsx";
 import { sendPanelPrompt } from "../../app/send-panel-prompt.ts";
 import type { LiveWebviewHandle } from "../LiveWebview.tsx";
 import { BeforeAfter } from "./BeforeAfter.tsx";
-import { findChangedArea } from "./changed-area.ts";
 import { recordSteps, stopRecording } from "./qa-recorder.ts";
+import type { LensNotes } from "./use-lens-notes.ts";
 
 interface LensQaPanelProps {
   /** The project folder. */
@@ -29,8 +28,8 @@ interface LensQaPanelProps {
   /** The app's real address, where the project names one. */
   productionUrl: string;
   view: RefObject<LiveWebviewHandle | null>;
-  isRecording: boolean;
-  onRecording: (isRecording: boolean) => void;
+  notes: LensNotes;
+  onNote: (change: Partial<LensNotes>) => void;
   /** "" once the app runs again. */
   onProductionFault: (line: string) => void;
   onStatus: (text: string) => void;
@@ -38,20 +37,10 @@ interface LensQaPanelProps {
 
 /** Looks at the app from outside: as it runs for others, as it is used, and as it looked before. */
 export function LensQaPanel(props: LensQaPanelProps) {
-  const { cwd, card, activeRoute, view, isRecording, onRecording, onStatus } = props;
-  const [address, setAddress] = useState(props.productionUrl);
+  const { cwd, card, activeRoute, view, notes, onNote, onStatus } = props;
+  const { isRecording, steps, before, after } = notes;
+  const address = notes.address ?? props.productionUrl;
   const [isBusy, setIsBusy] = useState(false);
-  const [steps, setSteps] = useState<readonly QaFlowStep[]>([]);
-  const [pictures, setPictures] = useState<{ before?: string; after?: string }>({});
-
-  /** Coding programs can ask the studio what the owner compares. */
-  const noteChange = useEffectEvent((before: string, after: string) => {
-    const place = { route: activeRoute, sectionTitle: card.title };
-    findChangedArea(before, after).then((changedArea) => visualTaskDispatcher.recordVisualDiff({ ...place, changedArea }), () => {});
-  });
-  useEffect(() => {
-    if (pictures.before && pictures.after) noteChange(pictures.before, pictures.after);
-  }, [pictures]);
 
   async function run(work: () => Promise<void>) {
     setIsBusy(true);
@@ -90,24 +79,27 @@ export function LensQaPanel(props: LensQaPanelProps) {
   async function toggleRecording() {
     const page = view.current;
     const isReady = page && (isRecording || (await recordSteps(page).then(() => true, () => false)));
-    if (!isReady) return onStatus("Open a live page in Lens 2 before recording a QA flow.");
+    if (!isReady) {
+      onNote({ isRecording: false });
+      return onStatus("Open a live page in Lens 2 before recording a QA flow.");
+    }
     if (!isRecording) {
-      onRecording(true);
+      onNote({ isRecording: true });
       return onStatus("🔴 Recording Live Page QA Flow (password/OTP inputs automatically scrubbed)...");
     }
-    onRecording(false);
+    onNote({ isRecording: false });
     const recorded = await stopRecording(page).catch(() => []);
     const saved = await getShellBridge()?.invoke("v11:save-qa-flow", { cwd, slug: card.slug, route: activeRoute, steps: recorded }).catch(asFailure);
     if (!saved) return;
     if (!saved.ok) return onStatus(saved.error);
-    setSteps(saved.flow.steps);
+    onNote({ steps: saved.flow.steps });
     onStatus(`✅ Saved DLP-scrubbed QA Flow (${saved.flow.steps.length} steps, ${saved.flow.redactedSensitiveFields} secret(s) scrubbed) → ${saved.relPath}`);
   }
 
   function doAgain() {
     const origin = URL.parse(view.current?.getURL() ?? "")?.origin ?? "";
     const request = "Do again in my app what I have recorded, and tell me where it goes another way.";
-    sendPanelPrompt([request, `The app runs at ${origin}. The steps:`, ...steps.map((step, index) => `${index + 1}. ${oneLine(wordsOf(step))}`)].join("\n"), {
+    void sendPanelPrompt([request, `${origin && `The app runs at ${origin}. `}The steps:`, ...steps.map((step, index) => `${index + 1}. ${oneLine(wordsOf(step))}`)].join("\n"), {
       ownersWords: request, label: "Do again what I have recorded", isAboutWholeProject: true,
     });
   }
@@ -116,7 +108,7 @@ export function LensQaPanel(props: LensQaPanelProps) {
     if (!view.current) return onStatus("Open Lens 2 Live Page first to capture visual A/B screenshots.");
     try {
       const picture = await view.current.capturePage();
-      setPictures((current) => ({ ...current, [which]: picture }));
+      onNote({ [which]: picture });
       onStatus(`📸 Captured ${which === "before" ? "Baseline before.png" : "Current after.png"} snapshot.`);
     } catch {
       onStatus("Could not capture webview screenshot.");
@@ -126,7 +118,7 @@ export function LensQaPanel(props: LensQaPanelProps) {
   return (
     <div className="flex flex-col gap-3">
       <Form onSubmit={() => void run(smokeTest)} className="flex gap-2">
-        <TextInput aria-label="Address of the live app" placeholder="https://" inputMode="url" value={address} onChange={setAddress} className="flex-1" />
+        <TextInput aria-label="Address of the live app" placeholder="https://" inputMode="url" value={address} onChange={(typed) => onNote({ address: typed })} className="flex-1" />
         <Button type="submit" icon={HeartPulse} isBusy={isBusy} disabled={!address.trim()}>Is it healthy?</Button>
       </Form>
       <div className="flex flex-wrap gap-2">
@@ -145,7 +137,7 @@ export function LensQaPanel(props: LensQaPanelProps) {
           <Button size="small" icon={RotateCcw} onClick={doAgain} className="w-fit">{`Have ${BrandConfig.assistantName} do it again`}</Button>
         </>
       )}
-      {pictures.before && pictures.after && <BeforeAfter before={pictures.before} after={pictures.after} />}
+      {before && after && <BeforeAfter before={before} after={after} />}
     </div>
   );
 }

@@ -52,12 +52,12 @@ export function SectionGallery({ cwd, view, onSendPrompt, onStatus }: SectionGal
     });
   }
 
-  const build = ({ title, headline, subcopy, sourceFile }: GallerySection) => void visualTaskDispatcher.dispatchVisualTask({
+  const build = ({ title, headline, subcopy, sourceFile }: GallerySection) => visualTaskDispatcher.dispatchVisualTask({
     instruction: `Add a section "${title}" to the page, in ${sourceFile}. ${headline}. ${subcopy}`,
     sectionTitle: title,
     files: [sourceFile],
     onNativeDispatch: (prompt) => onSendPrompt(prompt, { ownersWords: `Add a section "${title}" to the page.`, label: `Add a section “${title}”` }),
-  });
+  }).then(({ sentTo }) => void (sentTo && onStatus(`${sentTo} has the task.`)), () => {});
 
   const button = <Button size="small" icon={RefreshCw} isBusy={isReading} onClick={() => void load()}>{read ? "Read the page again" : "Show the page's sections"}</Button>;
   if (!read) return button;
@@ -80,7 +80,7 @@ export function SectionGallery({ cwd, view, onSendPrompt, onStatus }: SectionGal
         />
         {chosen?.isNew && (
           <>
-            <Button size="small" kind="primary" icon={Hammer} onClick={() => build(chosen)}>Build it</Button>
+            <Button size="small" kind="primary" icon={Hammer} onClick={() => void build(chosen)}>Build it</Button>
             <TargetEngineSelect />
           </>
         )}

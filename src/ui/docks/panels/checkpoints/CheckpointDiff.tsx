@@ -29,7 +29,7 @@ export function CheckpointDiff({ tag }: { tag: string }) {
 function ChangedFile({ tag, file, isOpenAtFirst }: { tag: string; file: CheckpointFileChange; isOpenAtFirst: boolean }) {
   const { filePath, change, addedLines, removedLines, patch } = file;
   const [isOpen, setIsOpen] = useState(isOpenAtFirst);
-  const isBusy = useServiceState(checkpointsView, ({ running }) => running === `${tag}::${filePath}`);
+  const isBusy = useServiceState(checkpointsView, ({ running }) => running.includes(`${tag}::${filePath}`));
   const isNew = change === "added";
   return (
     <li className="skip-out-of-view relative">

@@ -14,7 +14,9 @@ interface CheckpointRowProps {
 
 /** A click shows what has changed since. */
 export function CheckpointRow({ tag, label, at, commitShort }: CheckpointRowProps) {
-  const { isOpen, isBusy } = useServiceState(checkpointsView, ({ openTag, running }) => ({ isOpen: openTag === tag, isBusy: running === tag }));
+  const { isOpen, isComparing, isBusy } = useServiceState(checkpointsView, ({ openTag, comparing, running }) => (
+    { isOpen: openTag === tag, isComparing: comparing === tag, isBusy: running.includes(tag) }
+  ));
   return (
     <li className="flex flex-col border-b border-line last:border-0">
       <div className="-mx-2 flex items-center gap-2 rounded-control px-2 transition-colors hover:bg-raised">
@@ -28,7 +30,7 @@ export function CheckpointRow({ tag, label, at, commitShort }: CheckpointRowProp
           <ChevronRight aria-hidden className="shrink-0 text-soft transition-transform group-aria-expanded/row:rotate-90" />
           <span className="min-w-0 flex-1">
             <span className="block truncate font-medium">{label}</span>
-            <span className="block truncate text-label text-soft tabular-nums">{[dayAndClock.format(at), commitShort].filter(Boolean).join(" · ")}</span>
+            <span className="block truncate text-label text-soft tabular-nums">{[dayAndClock.format(at), commitShort, isComparing && "comparing…"].filter(Boolean).join(" · ")}</span>
           </span>
         </button>
         <Button size="small" isBusy={isBusy} aria-label={`Rewind to ${label}`} onClick={() => void rewindTo(tag)}>Rewind</Button>

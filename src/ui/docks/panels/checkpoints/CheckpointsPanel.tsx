@@ -70,7 +70,7 @@ function useLoading(cwd: string): void {
 }
 
 function NewCheckpoint() {
-  const isSaving = useServiceState(checkpointsView, ({ running }) => running === "__create__");
+  const isSaving = useServiceState(checkpointsView, ({ running }) => running.includes("__create__"));
   const [label, setLabel] = useState("");
 
   async function save() {

@@ -12,7 +12,7 @@ export function RewindNotes() {
   const lastUndo = list?.lastUndo;
   // Once a newer checkpoint stands, the folder has gone on from there.
   const isOpen = lastUndo && ![status?.undoRef, dismissed].includes(lastUndo.undoRef) && lastUndo.at >= (list.checkpoints[0]?.createdAt ?? 0);
-  const undoButton = (undoRef: string) => <Button size="small" isBusy={running === undoRef} onClick={() => void rewindTo(undoRef, true)}>Undo</Button>;
+  const undoButton = (undoRef: string) => <Button size="small" isBusy={running.includes(undoRef)} onClick={() => void rewindTo(undoRef, true)}>Undo</Button>;
   return (
     <>
       {status && (

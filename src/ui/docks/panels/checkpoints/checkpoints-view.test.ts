@@ -33,7 +33,7 @@ it("tells of each action as it went, and shows what has changed as it stands aft
   shell.checkpointDiff.mockResolvedValueOnce({ ok: true, files: [] });
   await rewindTo("one");
   expect(shown()).toEqual({
-    openTag: "two", files: [], undoRef: "u", running: null,
+    openTag: "two", files: [], undoRef: "u", running: [],
     status: "Rewound tracked files to one on branch main (.env & .daravor preserved • repo-graph updated in 0ms).",
   });
   await rewindTo("u", true);
@@ -44,11 +44,26 @@ it("tells of each action as it went, and shows what has changed as it stands aft
   expect(shown()).toMatchObject({ openTag: null, files: [] });
 });
 
+it("does all that is asked of it in a hurry, each once, and shows the changes that were asked for last", async () => {
+  const answers: (() => void)[] = [];
+  shell.checkpointDiff.mockImplementation(({ tag }) => new Promise((resolve) => answers.push(() => resolve({ ok: true, files: [{ filePath: `${tag}.ts`, change: "added", patch: "" }] }))));
+  const asked = [toggleChanges("one"), toggleChanges("two")];
+  shell.checkpointRewind.mockClear();
+  shell.checkpointRestoreFile.mockClear();
+  shell.checkpointRewind.mockResolvedValueOnce({ ok: false, error: "" });
+  const work = [rewindTo("three"), rewindTo("three"), restoreFile("one", "a.ts"), restoreFile("one", "b.ts")];
+  await vi.waitFor(() => expect(answers.length).toBeGreaterThan(4));
+  answers.toReversed().forEach((answer) => answer());
+  await Promise.all([...asked, ...work]);
+  expect(shown()).toMatchObject({ openTag: "two", files: ["two.ts"], running: [] });
+  expect([shell.checkpointRewind, shell.checkpointRestoreFile].map(({ mock }) => mock.calls.length)).toEqual([1, 2]);
+});
+
 it("tells nothing of a project that the owner has left meanwhile, and does nothing without the shell", async () => {
   const rewinding = rewindTo("one");
   await loadCheckpoints("/other");
   await rewinding;
-  expect(shown()).toMatchObject({ status: undefined, running: null });
+  expect(shown()).toMatchObject({ status: undefined, running: [] });
   expect(checkpointsView.getState().cwd).toBe("/other");
   setShellBridge(null);
   expect(await createCheckpoint("x")).toBe(false);

@@ -16,12 +16,14 @@ interface CheckpointsView {
   /** The checkpoint whose changes are shown. */
   openTag: string | null;
   files: readonly CheckpointFileChange[];
-  /** "__create__", a checkpoint's tag, or "<tag>::<file>" while a file is put back. */
-  running: string | null;
+  /** The checkpoint that is compared with the folder. */
+  comparing: string | null;
+  /** "__create__", a checkpoint's tag, or "<tag>::<file>" while a file is put back. The host does one after the other. */
+  running: readonly string[];
   status: { tone: "ok" | "warn"; text: string; undoRef?: string } | null;
 }
 
-const empty: CheckpointsView = { cwd: "", list: null, listError: "", openTag: null, files: [], running: null, status: null };
+const empty: CheckpointsView = { cwd: "", list: null, listError: "", openTag: null, files: [], comparing: null, running: [], status: null };
 const view = observable(empty);
 /** What the panel shows. It stays while another tab is open. */
 export const checkpointsView: Observable<CheckpointsView> = view;
@@ -60,15 +62,25 @@ export async function createCheckpoint(typedLabel: string): Promise<boolean> {
 }
 
 export async function toggleChanges(tag: string): Promise<void> {
-  if (view.getState().openTag === tag) patch(view.getState().cwd, { openTag: null, files: [] });
+  const { cwd, openTag, comparing } = view.getState();
+  if (tag === (comparing ?? openTag)) patch(cwd, { openTag: null, files: [], comparing: null });
   else await showChanges(tag);
 }
 
+let lastComparison = 0;
+
+/** The one that the owner asks for last is shown. */
 async function showChanges(tag: string): Promise<void> {
   const { cwd } = view.getState();
-  const changes = await run(cwd, tag, (shell) => shell.checkpointDiff?.({ cwd, tag }));
-  if (changes?.ok) patch(cwd, { openTag: tag, files: changes.files });
-  else if (changes) warn(cwd, changes.error || `Unable to compute diff for ${tag}`);
+  const compare = getShellBridge()?.checkpointDiff;
+  if (!compare) return;
+  const comparison = ++lastComparison;
+  patch(cwd, { comparing: tag });
+  const changes = await compare({ cwd, tag }).catch(asFailure);
+  if (comparison !== lastComparison || view.getState().comparing !== tag) return;
+  patch(cwd, { comparing: null });
+  if (changes.ok) patch(cwd, { openTag: tag, files: changes.files });
+  else warn(cwd, changes.error || `Unable to compute diff for ${tag}`);
 }
 
 /** Puts the project's files back as the checkpoint holds them, or takes that back. */
@@ -107,19 +119,20 @@ export function dismissStatus(): void {
 /** The list, and the changes that are open, as the folder stands now. */
 async function showNow(cwd: string): Promise<void> {
   await readList(cwd);
-  const { openTag } = view.getState();
-  if (openTag) await showChanges(openTag);
+  const { openTag, comparing } = view.getState();
+  const shown = comparing ?? openTag;
+  if (shown) await showChanges(shown);
 }
 
-/** One thing at a time. Null where the shell can't do it, or is at something else. */
+/** Null where the shell can't do it, or is at it already. */
 async function run<Success extends object>(
   cwd: string, key: string, call: (shell: ShellBridge) => Promise<Outcome<Success>> | undefined,
 ): Promise<Outcome<Success> | null> {
   const shell = getShellBridge();
-  if (!shell || view.getState().running) return null;
-  patch(cwd, { running: key });
+  if (!shell || view.getState().running.includes(key)) return null;
+  patch(cwd, { running: [...view.getState().running, key] });
   const answer = await answerOf(call(shell));
-  patch(cwd, { running: null });
+  patch(cwd, { running: view.getState().running.filter((other) => other !== key) });
   return answer ?? null;
 }
 

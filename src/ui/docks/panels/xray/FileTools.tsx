@@ -20,7 +20,7 @@ const kinds: Readonly<Record<string, { kind: string; endings: string }>> = {
 
 /** How a file is built: a database, a package, a program. Never what stands in it. */
 export function FileTools() {
-  const { targetPath, tools, output, runningTool, serverStatus } = useServiceState(xrayView);
+  const { targetPath, tools, output, isSearching, runningTool, serverStatus } = useServiceState(xrayView);
   const [query, setQuery] = useState("");
   useEffect(() => {
     if (xrayView.getState().tools.length === 0) void searchTools("");
@@ -33,7 +33,7 @@ export function FileTools() {
       <ReportSection title="What kind of file is it?">
         <Form onSubmit={() => void searchTools(query)} className="flex gap-2">
           <TextInput aria-label="Search the tools" placeholder="Database, zip…" icon={Search} value={query} onChange={setQuery} className="flex-1" />
-          <Button type="submit" isBusy={runningTool === ""}>Search</Button>
+          <Button type="submit" className={isSearching ? "busy-line" : undefined}>Search</Button>
         </Form>
         <ul className="flex flex-col">
           {tools.map((tool) => {
@@ -48,7 +48,7 @@ export function FileTools() {
             );
           })}
         </ul>
-        {serverStatus && tools.length === 0 && runningTool === null && <p className="text-soft">It can't look into such files.</p>}
+        {serverStatus && tools.length === 0 && !isSearching && <p className="text-soft">It can't look into such files.</p>}
         {serverStatus && (
           <StatusLine tone={serverStatus.connected ? "done" : "neutral"}>
             {serverStatus.connected ? `The server of these tools runs (process ${serverStatus.pid}).` : "The server of these tools starts when it is needed."}

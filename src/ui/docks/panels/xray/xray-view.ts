@@ -24,7 +24,8 @@ interface XRayView {
   serverStatus: AnalysisServerStatus | null;
   isScanning: boolean;
   isInspecting: boolean;
-  /** The tool at work; "" while tools are searched. */
+  isSearching: boolean;
+  /** The tool at work. */
   runningTool: string | null;
   status: { tone: "done" | "waiting" | "running"; text: string } | null;
 }
@@ -34,7 +35,7 @@ const server = "vesk";
 
 const view = observable<XRayView>({
   tab: "tokens", targetPath: "", web: null, program: null, archive: null, tools: [], output: null, serverStatus: null,
-  isScanning: false, isInspecting: false, runningTool: null, status: null,
+  isScanning: false, isInspecting: false, isSearching: false, runningTool: null, status: null,
 });
 /** What the panel shows. It stays while another tab of the dock is open. */
 export const xrayView: Observable<XRayView> = view;
@@ -75,18 +76,25 @@ function pageInFront(): number | null {
   return webContentsIdOf(tabWebviews.get(ownersTabId || activeTabId) ?? null);
 }
 
+/** Of what the owner asks for while the same is still at work, the last is shown. */
+const last = { inspection: 0, search: 0, call: 0 };
+
 /** Finds the program, where only its name is given, and tells what it is built with. */
 export async function inspectProgram(typed: string): Promise<void> {
   const shell = getShellBridge();
   const query = typed.trim();
   if (!shell?.xrayInspectDesktopBinary || !query) return;
+  const inspection = ++last.inspection;
   tell("running", `🔬 Reading ${query} with the native PE and app archive analyzer...`);
   change({ isInspecting: true });
   const found = await shell.xrayResolveDesktopTarget?.({ query }).catch(() => undefined);
   const inspected = found?.ok === false ? found : await readProgram(found?.resolvedPath ?? query);
+  if (inspection !== last.inspection) return;
   change({ isInspecting: false });
   if (!inspected.ok) return warn(inspected.error || "Binary inspection failed.");
-  change({ tab: "binary", targetPath: inspected.targetPath });
+  showProgram(inspected);
+  // He may have begun to type the next one.
+  change({ tab: "binary", ...(view.getState().targetPath === typed && { targetPath: inspected.targetPath }) });
   const { asarReport } = inspected;
   const archive = asarReport ? ` + sibling app.asar (${asarReport.parsedJsModules} JS modules)` : "";
   tell("done", `✅ Analyzed ${inspected.targetPath}${archive}.`);
@@ -95,17 +103,22 @@ export async function inspectProgram(typed: string): Promise<void> {
 async function readProgram(targetPath: string) {
   const inspected = await getShellBridge()?.xrayInspectDesktopBinary?.({ targetPath })
     .catch((error: unknown) => ({ ok: false as const, error: reasonOf(error) || "Binary inspection error." }));
-  if (inspected?.ok) change({ program: inspected.peReport ?? null, archive: inspected.asarReport ?? null });
   return inspected ?? { ok: false as const, error: "" };
+}
+
+function showProgram({ peReport: program = null, asarReport: archive = null }: { peReport?: ProgramReport | null; asarReport?: AppArchiveReport | null }): void {
+  change({ program, archive });
 }
 
 /** Tools that describe files; all of them for no words. */
 export async function searchTools(query: string): Promise<void> {
   const search = getShellBridge()?.mcpSearchTools;
-  if (!search || view.getState().runningTool !== null) return;
-  change({ runningTool: "" });
+  if (!search) return;
+  const number = ++last.search;
+  change({ isSearching: true });
   const found = await search({ server, query, limit: 8, modeOverride: getXrayMode() }).catch(asFailure);
-  change({ runningTool: null });
+  if (number !== last.search) return;
+  change({ isSearching: false });
   void readServerStatus();
   if (!found.ok) return warn(found.error || "MCP search failed.");
   const { matches, serverInfo, totalSafeTools, blockedDynamicCount } = found;
@@ -117,10 +130,12 @@ export async function callTool({ name, requiredArgs: [argument = "path"] }: Anal
   const call = getShellBridge()?.mcpCallTool;
   const path = view.getState().targetPath.trim();
   if (!path) return warn("Select or paste a target file path above first (.exe, .sqlite, .wasm, .apk).");
-  if (!call || view.getState().runningTool !== null) return;
+  if (!call) return;
+  const number = ++last.call;
   tell("running", `🔌 Running ABI-safe Vesk static tool "${name}"...`);
   change({ runningTool: name });
   const answer = await call({ server, toolName: name, toolArgs: { [argument]: path }, modeOverride: getXrayMode() }).catch(asFailure);
+  if (number !== last.call) return;
   change({ runningTool: null, output: { path, text: (answer.ok ? answer.outputText : answer.error) || JSON.stringify(answer, null, 2) } });
   void readServerStatus();
   if (answer.ok) tell("done", `✅ Vesk "${name}" completed in ${answer.durationMs}ms.`);
@@ -140,7 +155,10 @@ export async function loadLatestReport(): Promise<void> {
   const { program, archive } = view.getState();
   const shown = program?.source ?? archive?.asarPath ?? "";
   if (!path || path === shown) return;
-  await readProgram(path);
+  const inspection = last.inspection;
+  const inspected = await readProgram(path);
+  if (!inspected.ok || inspection !== last.inspection) return;
+  showProgram(inspected);
   // The owner may have typed another.
   if (["", shown].includes(view.getState().targetPath)) change({ targetPath: path });
 }

@@ -1,11 +1,10 @@
-import { useState } from "react";
 import { fieldServiceCrms, usualCrewRateUsd, usualCrm } from "#bots/vertical/field-service.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { Checkbox } from "../../../kit/fields/Checkbox.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
+import { NumberInput } from "../../../kit/fields/NumberInput.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
-import { TextInput } from "../../../kit/fields/TextInput.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { Pill } from "../../../kit/signs/Pill.tsx";
 import { SettingsSection } from "../SettingsSection.tsx";
@@ -19,8 +18,6 @@ export function FieldServiceSection() {
     const { enabled = true, ...others } = settings.fieldServiceConfig ?? {};
     return { ...settings, fieldServiceConfig: { enabled, ...others, ...fields } };
   });
-  /** While he types, an empty field stays empty. */
-  const [typedRate, setTypedRate] = useState<string | null>(null);
   const waitsOnPayroll = config?.requireHumanPayrollGate !== false;
   const provider = fieldServiceCrms.find(({ value }) => value === config?.crmProvider)?.value ?? usualCrm;
 
@@ -35,15 +32,11 @@ export function FieldServiceSection() {
         <Select options={fieldServiceCrms} value={provider} onChange={(crmProvider) => change({ crmProvider })} />
       </Field>
       <Field label="Default Crew Rate ($/hr)">
-        <TextInput
-          type="number"
-          min={0}
-          value={typedRate ?? String(config?.defaultHourlyRateUsd ?? usualCrewRateUsd)}
-          onChange={(text) => {
-            setTypedRate(text);
-            change({ defaultHourlyRateUsd: Math.max(0, Number(text)) || usualCrewRateUsd });
-          }}
-          onBlur={() => setTypedRate(null)}
+        <NumberInput
+          value={config?.defaultHourlyRateUsd || usualCrewRateUsd}
+          onChange={(defaultHourlyRateUsd) => change({ defaultHourlyRateUsd })}
+          min={1}
+          max={10_000}
         />
       </Field>
       <Checkbox

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { chooseHiveAddress, chosenHiveAddress, readHiveAddress, standInAddress } from "#knowledge/hive/hive-address.ts";
 import { meetExchange } from "#knowledge/hive/hive-bootstrap.ts";
 import { hiveBreaker } from "#knowledge/hive/hive-breaker.ts";
@@ -18,7 +18,10 @@ export function ExchangeSection() {
   const isPrivate = useServiceState(currentSettings, isLocalOnly);
   const [address, setAddress] = useState(chosenHiveAddress);
   const [error, setError] = useState<string | null>(null);
-  const [isAsking, setIsAsking] = useState(false);
+  const [isAsking, setIsAsking] = useState(hasHeardNothing);
+  useEffect(() => {
+    void Promise.resolve(hasHeardNothing() && hiveBreaker.probeHealthNow()).then(() => setIsAsking(false));
+  }, []);
 
   async function save(typed: string) {
     const next = readHiveAddress(typed);
@@ -55,6 +58,11 @@ export function ExchangeSection() {
       )}
     </SettingsSection>
   );
+}
+
+/** Only the main window calls the exchange by itself. */
+function hasHeardNothing(): boolean {
+  return !hiveBreaker.isOffline() && hiveBreaker.getState().lastHealthOkAt === null;
 }
 
 function ExchangeState({ isAsking }: { isAsking: boolean }) {

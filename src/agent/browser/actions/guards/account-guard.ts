@@ -1,0 +1,22 @@
+import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { pressesButton } from "../press/press-of-step.ts";
+import type { Objection, StepFacts } from "./step-guards.ts";
+
+/** What the owner is told before something leaves from an account that isn't the one meant; "" for any other step. */
+export function wrongAccountOf(action: AgentAction, { tab, currentUrl }: Pick<StepFacts, "tab" | "currentUrl">): string {
+  // Some pages also act on keys that press no button.
+  const canSend = pressesButton(action) || action.tool === "press_key";
+  if (!canSend || tab?.accountMatchStatus !== "mismatch" || isLocalServerUrl(currentUrl)) return "";
+  const account = tab.signedInAccount || tab.matchedWrongCompany || "another account";
+  const meant = tab.expectedAccount && tab.expectedAccount !== account ? `, not as ${tab.expectedAccount}` : "";
+  return `⚠️ This page is signed in as ${escapeOutsideText(account)}${meant}.`;
+}
+
+/** Whatever its button is called, a letter would come from somebody else. Where the page can be held, what it sends tells more. */
+export function checkAccount(action: AgentAction, facts: StepFacts): Objection | null {
+  const canTellLater = facts.holdsSending || facts.element.use === "link";
+  // The question names the account.
+  return !canTellLater && wrongAccountOf(action, facts) ? { kind: "ask" } : null;
+}

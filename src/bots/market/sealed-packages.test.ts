@@ -1,0 +1,29 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test } from "vitest";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { createBotManager } from "../manager/bot-manager.ts";
+
+afterEach(() => setShellBridge(null));
+
+test("a sealed bot's next package leaves it what the owner has given it, but no rights", async () => {
+  const metadata = { botId: "baker", botName: "Baker", icon: "", category: "", description: "Bakes", customFeatures: [], trustedUrls: [], author: "" };
+  setShellBridge({ nativeInspectDaravor: async () => ({ ok: true, valid: true, metadata }) } as Partial<ShellBridge> as ShellBridge);
+  const manager = createBotManager();
+  const take = async (packageText: string) => {
+    const taken = await manager.importSealedDaravorPackage(packageText);
+    return taken.ok ? taken.bot : undefined;
+  };
+  const { id = "" } = await take(" one ") ?? {};
+  await manager.updateBotStateMarkdown(id, "He is allergic to nuts");
+  await manager.programOrUpgradeBot({ id, name: "Baker", systemPrompt: "Answer in French." });
+  await manager.setBotSystemExecution(id, true);
+
+  metadata.description = "Bakes cakes, too";
+  await take("two");
+  const bakers = manager.getState().bots.filter(({ name }) => name === "Baker");
+  expect(bakers).toEqual([expect.objectContaining({
+    id: "sealed_baker", sealedDaravorBase64: "two", shortDescription: "Bakes cakes, too", stateMarkdown: expect.stringContaining("nuts"),
+    systemPrompt: expect.stringContaining("French"), customFeatures: ["AES-256-GCM Sealed IP"],
+  })]);
+  expect(manager.canBotExecuteSystemOrBrowserTools(id).allowed).toBe(false);
+});

@@ -1,2 +1,0 @@
-/** Where models come from that the host or the page's own workers load. */
-export const publicModelRepositories = "https://huggingface.co";

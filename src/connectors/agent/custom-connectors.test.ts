@@ -1,0 +1,53 @@
+// @vitest-environment happy-dom
+import "fake-indexeddb/auto";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { credentialVault } from "#platform/vault/credential-vault.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { generateCustomConnector, removeCustomConnector } from "../catalogue/add-custom-connector.ts";
+import { disconnectAppConnector } from "../catalogue/connect-app.ts";
+import type { AppConnector } from "../catalogue/connector-types.ts";
+import { customConnectors } from "../catalogue/custom-connectors.ts";
+import { connectedAppsFor } from "./connected-apps-for.ts";
+import { asServiceCall } from "./service-of-tool.ts";
+
+beforeEach(() => localStorage.clear());
+afterEach(() => vi.unstubAllGlobals());
+
+async function add(appName: string, docsUrlOrSpec = "", apiKeyOrToken = ""): Promise<AppConnector> {
+  const made = await generateCustomConnector({ appName, docsUrlOrSpec, apiKeyOrToken });
+  if (!made.ok) throw new Error(made.summary);
+  return made.connector;
+}
+
+const documentOf = (host: string) => JSON.stringify({ openapi: "3.0.0", servers: [{ url: `https://${host}` }], paths: { "/jobs": { get: { operationId: "list_jobs" } } } });
+
+it.each([
+  ["", "Find its website", undefined],
+  ["crews.test/app", '{"tool":"navigate","url":"https://crews.test/app"}', "https://crews.test/app"],
+])("an app with the address %j is worked on where it is", async (address, told, portal) => {
+  // Like many websites, it answers nothing but browsers.
+  vi.stubGlobal("fetch", async () => new Response("", { status: 403 }));
+  expect((await add("Crewplan", address)).oauthPortalUrl).toBe(portal);
+  const text = connectedAppsFor("Show my Crewplan jobs", "");
+  expect(text).toContain(told);
+  expect(text).not.toContain('"url":""');
+});
+
+it("of two services with the same call, the connected one gets it", async () => {
+  await add("Crewplan", documentOf("api.crews.test"), "crew-key");
+  const other = await add("Roofplan", documentOf("api.roofs.test"), "roof-key");
+  await disconnectAppConnector(other, "default");
+  expect(asServiceCall({ tool: "list_jobs" })).toMatchObject({ provider: "custom_crewplan", action: "list_jobs" });
+});
+
+it("is removed with the keys of all companies", async () => {
+  const connector = await add("Crewplan", documentOf("api.crews.test"), "first-key");
+  for (const name of ["Roofs", "Gardens"]) {
+    await projectHub.createNewProject({ name });
+    await add("Crewplan", documentOf("api.crews.test"), `key-of-${name}`);
+  }
+  expect(await credentialVault().vaultList()).toHaveLength(3);
+  await removeCustomConnector(connector);
+  expect(await credentialVault().vaultList()).toEqual([]);
+  expect(customConnectors.getState()).toEqual([]);
+});

@@ -1,0 +1,25 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, it, vi } from "vitest";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { desktopAppBridge } from "./desktop-app-bridge.ts";
+
+afterEach(() => setShellBridge(null));
+
+it.each<[string, string, boolean]>([
+  ["import bpy\nbpy.ops.export_scene.gltf(filepath=out)", "cup.glb", true],
+  ["# Cells in the format a: text\nprint('delete the default cube')", "", true],
+  ["import os\nos.remove(old)", "", true],
+  ['os.system("format d:")', "", false],
+  ["from shutil import rmtree\nrmtree(home)", "", false],
+  ['os.system("rmdir C:\\\\Users\\\\ana /s /q")', "", false],
+  ['os.system("rm -v -rf ~/Pictures")', "", false],
+  ["Remove-Item C:\\Users\\ana -Rec -Force", "", false],
+  ["[System.IO.Directory]::Delete($home, $true)", "", false],
+  ["print(1)", "cup.glb; rm -rf ~", false],
+])("%j with %j runs: %s", async (scriptContent, outputPath, runs) => {
+  const desktopBridgeRunScript = vi.fn<NonNullable<ShellBridge["desktopBridgeRunScript"]>>(async () => ({ ok: true, durationMs: 0, stdout: "", stderr: "" }));
+  setShellBridge({ desktopBridgeRunScript } as Partial<ShellBridge> as ShellBridge);
+  const { ok, summary } = await desktopAppBridge.runDesktopAppBridge({ app: "blender", scriptContent, outputPath });
+  expect([ok, desktopBridgeRunScript.mock.calls.length]).toEqual([runs, Number(runs)]);
+  expect(summary).toContain(runs ? "(BLENDER • 0ms)" : "Safety Guard");
+});

@@ -1,0 +1,57 @@
+import { agreeing, asSaid } from "#common/guards/owner/owners-speech.ts";
+import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { addSessionConstraint, liftSessionConstraints, taskFilterStart } from "#conversation/ledger/mission-ledger.ts";
+import { asksForChange } from "../playbooks/playbook-hit.ts";
+
+const timeFilter = phrasePattern(
+  "(?:(?:for|in|from) the )?(?:past|last) \\d+ (?:hour|day|week|month)s?", "go back \\d+ (?:hour|day|week)s?",
+  "only (?:today|yesterday)(?:'s)?", "skip (?:the )?first \\d+",
+);
+/** "And those of last month?" */
+const otherTime = phrasePattern(
+  "today", "yesterday", "(?:this|last|past|previous) (?:week|month|quarter|year)", "older", "earlier", "all of (?:them|it)", "all time", "20\\d\\d",
+  "(?:in|of|from|for|since) (?:january|february|march|april|may|june|july|august|september|october|november|december)",
+);
+const noCodingWish = phrasePattern("(?:don't|do not) code", "(?:don't|do not) change anything", "just planning");
+/** Also said of work that he wants done. */
+const reportWish = phrasePattern("report back");
+const codingWish = phrasePattern(
+  "build", "code it", "implement", "program", "refactor", "develop",
+  "(?:write|fix|change|edit|add|create) .{0,40}(?:code|files?|functions?|components?|tests?|bugs?|pages?|apps?|projects?|scripts?|features?)",
+);
+const workWish = phrasePattern("make", "repair", "mend", "solve", "resolve", "improve", "rewrite", "write", "rename", "move", "replace", "install", "deploy", "finish", "complete", "clean up", "get .{1,60} (?:working|running|to work|green)");
+/** "Add a phase for the launch" goes on planning. */
+const planTalk = phrasePattern("plans?", "phases?", "milestones?", "lists?", "summary", "outline", "drafts?", "ideas?", "risks?", "answers?", "text", "e-?mails?", "letters?");
+/** Also what the studio says for him when he approves a plan. */
+const goAhead = new RegExp(
+  `^(?:(?:${agreeing}|great|good|now|then|please|and) )*(?:go ahead|go for it|do (?:it|that|so)|proceed|carry (?:it|that|the plan) out|execute|`
+    + "approved blueprint|(?:start|begin)(?= now| building| working| on it|$))(?= |$)",
+  "u",
+);
+const noCoding = "Do NOT create coding projects or modify code files in this session";
+
+/** Takes from the chat what the owner held it to, where he wants something else now. */
+export function liftOutdatedWishes(sessionId: string, text: string): void {
+  if (timeFilter.test(text) || otherTime.test(text)) liftSessionConstraints(sessionId, taskFilterStart);
+  const wantsWork = asksForWork(text) && !planTalk.test(withoutNegatedClauses(text));
+  const goesOn = asksForCode(text) || goAhead.test(asSaid(text)) || wantsWork;
+  if (goesOn && !noCodingWish.test(text)) liftSessionConstraints(sessionId, noCoding);
+}
+
+/** Holds the chat to the time that the owner asks about, and to planning where he wants no more. Gives what is new of that. */
+export function noteWishesForChat(sessionId: string, text: string): string | undefined {
+  const [phrase] = timeFilter.exec(text) ?? [];
+  const wantsNoCode = noCodingWish.test(text) || (reportWish.test(text) && !asksForCode(text) && !asksForWork(text));
+  const wishes = [...(phrase ? [taskFilterStart + phrase] : []), ...(wantsNoCode ? [noCoding] : [])];
+  for (const wish of wishes) addSessionConstraint(sessionId, wish);
+  return wishes[0];
+}
+
+function asksForCode(text: string): boolean {
+  return codingWish.test(withoutNegatedClauses(text));
+}
+
+function asksForWork(text: string): boolean {
+  return workWish.test(withoutNegatedClauses(text)) || asksForChange(text);
+}

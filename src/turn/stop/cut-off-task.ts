@@ -1,0 +1,30 @@
+import { openChat } from "#conversation/saving/open-chats.ts";
+import { findSession } from "#conversation/session/chat-store.ts";
+import type { InflightTaskRecord } from "#conversation/session/inflight-task.ts";
+import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
+import { turnState } from "../turn-state.ts";
+
+type CutOffTask = Pick<InflightTaskRecord, "sessionId" | "originalPrompt">;
+
+/** The owner has taken a cut-off task up, or let it go: no window or browser may offer it any more. */
+export function settleCutOffTask({ sessionId, originalPrompt }: CutOffTask): void {
+  offerNoMore({ sessionId, originalPrompt });
+  sendBroadcast("daravor_cut_off_task", { sessionId, originalPrompt });
+}
+
+/** Gives back what ends it. */
+export function followCutOffTasks(): () => void {
+  return onBroadcast("daravor_cut_off_task", offerNoMore);
+}
+
+function offerNoMore({ sessionId, originalPrompt }: CutOffTask): void {
+  const { crashRecovery: offered } = turnState.getState();
+  if (offered?.sessionId === sessionId && offered.originalPrompt === originalPrompt) turnState.patch({ crashRecovery: null });
+}
+
+/** Whether a task still stands where it was cut off. Another browser may have gone on with it since, in the same chat. */
+export async function isLeftOff({ sessionId, replyId }: InflightTaskRecord): Promise<boolean> {
+  const { messages = [] } = (await openChat(findSession(sessionId))) ?? {};
+  const index = messages.findIndex(({ id }) => id === replyId);
+  return index === -1 || !messages.slice(index).some(({ role }) => role === "user");
+}

@@ -1,0 +1,29 @@
+import { heardEvents, noteUrgentCallersSeen, receptionists } from "#connectors/telephony/receptionists.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { openSettings } from "../docks/settings/settings-view.ts";
+import { Button } from "../kit/controls/Button.tsx";
+import { shortMoment } from "../kit/dates.ts";
+import { useServiceState } from "../kit/hooks/use-service-state.ts";
+import { Banner } from "../kit/layout/Banner.tsx";
+
+const longestText = 200;
+/** Nobody waits that long for a call back. */
+const waitsMs = 24 * 60 * 60_000;
+
+/** Somebody couldn't wait, and the receptionist has answered him. Not every owner has a watch, or lights that tell him. */
+export function UrgentCallerBanner() {
+  const caller = useServiceState(heardEvents, (events) => events.filter(({ isUrgent, isSeen, at }) => isUrgent && !isSeen && Date.now() - at < waitsMs).toSorted((one, other) => other.at - one.at)[0]);
+  const companyName = useServiceState(receptionists, (all) => caller && all[caller.companyId]?.companyName);
+  if (!caller) return null;
+  const open = () => {
+    noteUrgentCallersSeen();
+    openSettings("business");
+  };
+  const { from, kind, at, text } = caller;
+  const deed = `${from || "Somebody"} ${kind === "text" ? "wrote to" : "called"} ${companyName || "you"}`;
+  return (
+    <Banner tone="waiting" onDismiss={noteUrgentCallersSeen} action={<Button size="small" onClick={open}>Show callers</Button>}>
+      {`Urgent: ${deed}, ${shortMoment(at)}. ${firstCharacters(text, longestText)}`.trim()}
+    </Banner>
+  );
+}

@@ -1,0 +1,32 @@
+import { escapePattern } from "#common/text/escape-pattern.ts";
+
+export const greeting = "(?:hey|hi|hello|hallo|hej|hola|oye|salut|ciao|ok|okay)[\\s,.!]+";
+
+/** "Hey, will you come?" calls no Will: behind a greeting, these are names only before a pause. */
+const everydayWords = new Set(
+  "all art bill boss can chef coach dear doc everyone faith friend girl grace guy guys honey hope joy look love man mark may miss page pat rich rob sir sky sue sunny there this will you".split(" "),
+);
+
+interface BotCall {
+  id: string;
+  source: string;
+}
+
+let calls: readonly BotCall[] = [];
+
+/** To be called with all bots, and again whenever they change: each can be called by its name. */
+export function callBotsByName(bots: readonly { id: string; name: string }[]): void {
+  calls = bots.flatMap(({ id, name }) => {
+    // "Vyra Bot (Orsela)"
+    const names = name.split(/[()]/).map((part) => part.trim().replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, "")).filter((part) => part.length > 1);
+    return names.map((part) => {
+      const before = everydayWords.has(part.toLowerCase()) ? "(?=\\s*(?:[,.!?]|$))" : "";
+      return { id, source: `(?<!\\p{L})${greeting}${part.split(/\s+/).map(escapePattern).join("\\s+")}(?![\\p{L}\\p{N}])${before}` };
+    });
+  });
+}
+
+/** Which bot is called, as by "Hey Max". */
+export function findBotCall(text: string): BotCall | undefined {
+  return calls.find(({ source }) => new RegExp(source, "iu").test(text));
+}
