@@ -5,6 +5,7 @@ import { openChat } from "#conversation/saving/open-chats.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatsAreThere } from "#conversation/session/chat-store.ts";
 import { holdChat } from "#conversation/session/chats-at-work.ts";
+import { whenControlStands } from "#devices/fleet/remote/kept-control.ts";
 import { completeBotVoiceEngine } from "#voice/voice-parts.ts";
 import { answerApproval, answerPlanGate } from "./answer-approval.ts";
 import { runAgentLoop } from "./loop/agent-loop.ts";
@@ -71,6 +72,7 @@ async function answerPrompt(message: RoutedMessage, open: OpenPrompt): Promise<s
   try {
     const unified = await runUnifiedChatStep(message, open);
     if (unified.isDone) return unified.reply;
+    if (!options.isRemoteIncoming && !options.bridgeTaskId) await whenControlStands();
     if (open.signal.aborted) return "";
     open.settle();
     const kept = unified.message;

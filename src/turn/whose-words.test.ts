@@ -14,7 +14,7 @@ import { composerDraft, takeDraft } from "#conversation/session/composer-draft.t
 import { inflightTask } from "#conversation/session/inflight-task.ts";
 import { getEarlierPrompts, getOwnersChat, getOwnersTask, getOwnersWords } from "#conversation/session/session-prompts.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
-import { clearActiveVisualCard, patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
+import { patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import { startCardLockBinding } from "#workbench/card-context/card-lock-binding.ts";
 import type { PickedElementRef } from "#workbench/card-context/visual-card.ts";
 import { runChatTurn } from "./run-chat-turn.ts";
@@ -81,7 +81,7 @@ it("keeps to the part of the app that he worked on as he sent a prompt, and take
   expect(tasks).toMatchObject([{ ownersWords: "Bigger", card: { cardId: "clients" }, cardLock: { allowedFiles: ["src/clients.tsx", "src/button.tsx"] } }]);
   expect(vi.mocked(streamChatCompletion).mock.calls[1]?.[0].at(-1)?.content).toMatch(/src\/Button\.tsx:3.*User Request: Bigger$/s);
   for (const read of [getOwnersWords, getOwnersTask, getOwnersChat]) expect(read(chat)).not.toContain(order);
-  clearActiveVisualCard();
+  patchActiveVisualCard({ pickedElement: null });
   stop();
 });
 

@@ -36,6 +36,10 @@ test("the owner sees when a section leaves its plan, records what he does in his
   await expect(dock.getByText(/^✅ Saved DLP-scrubbed QA Flow \(2 steps, 0 secret/)).toBeVisible();
   const [saved = ""] = readdirSync(join(folder, ".daravor/qa-flows"));
   expect(JSON.parse(readFileSync(join(folder, ".daravor/qa-flows", saved), "utf8"))).toMatchObject({ route: "/cart", steps: [{ url: "/cart" }, { label: "Pay" }] });
+  // What he has in hand stays while he looks at something else.
+  await dock.getByRole("button", { name: "The section behind the page" }).click();
+  await dock.getByRole("button", { name: "The section behind the page" }).click();
+  await dock.getByRole("radio", { name: "Checks" }).click();
   await dock.getByRole("button", { name: "After" }).click();
   await expect(dock.getByRole("slider", { name: "Before and after" })).toBeVisible();
 

@@ -1,6 +1,6 @@
 import { mergeTests, type Page } from "@playwright/test";
-import { act, findAgent, test as testWithDoor, type Agent } from "./agent-door.ts";
-import { messages, send } from "./chat-screen.ts";
+import { act, actAsModel, findAgent, test as testWithDoor, type Agent } from "./agent-door.ts";
+import { approvalCard, messages, send } from "./chat-screen.ts";
 import { expect, test as testWithModel } from "./studio-with-model.ts";
 
 const test = mergeTests(testWithDoor, testWithModel);
@@ -27,6 +27,24 @@ test("two companies are signed in to one site at once, and nothing is saved unde
     return browserAgent.preflightScanAllOpenTabs();
   });
   expect(await act(agent, { tool: "click", target: "Save invoice" })).toContain("ACCOUNT MISMATCH MUTATION BLOCKED");
+  const sending = actAsModel(agent, { tool: "click", target: "Send it" });
+  await expect(approvalCard(page)).toContainText("signed in as ana@tea.test, not as carol@tea.test");
+  await approvalCard(page).getByRole("button", { name: "Deny" }).click();
+  expect(await sending).toContain("User denied permission");
+  expect(await act(agent, { tool: "navigate", url: "http://desk.test/" })).toContain("Saved: 0");
+});
+
+test("a company may use a sign-in that was saved without a project once the owner agrees", async ({ page, studio }) => {
+  await studio.open(page);
+  const agent = await findAgent(page);
+  await agent.evaluate((browserAgent) => browserAgent.saveVaultEntry({ siteName: "Desk", url: "http://desk.test/", username: "ana@tea.test", companyName: "Default Workspace", password: "correct horse" }));
+  await turnTo(page, "Tea");
+  expect(await act(agent, { tool: "navigate", url: "http://desk.test/" })).toContain("Password");
+  const signIn = act(agent, { tool: "login" });
+  await expect(approvalCard(page)).toContainText('Use "Desk" (ana@tea.test) for Tea. You have saved it without a project.');
+  await page.screenshot({ path: "/tmp/snap/mend-h-lend.png" });
+  await approvalCard(page).getByRole("button", { name: "Approve" }).click();
+  expect(await signIn).toContain('Signed in to "Desk" as ana@tea.test');
 });
 
 test("the agent stays in its tab while the owner looks at another", async ({ page, studio, model }) => {

@@ -72,7 +72,7 @@ export async function directZerudoravozTask(
       url: url || ofItsApp || agent.currentUrl, ...(project?.path && { projectPath: project.path }),
     });
     if (posted) startDirectorDirective(info, { id: posted.id, title });
-    markBacklogMilestoneInProgress(title);
+    markBacklogMilestoneInProgress(title, project?.id);
     if (isOwnersDecision()) resetQaBounceStrikes(project?.id ?? agent.projectInfo?.projectName ?? "project");
   } catch (error) {
     // Else the studio would wait for a program that knows of nothing, and at last undo its work.
@@ -98,7 +98,7 @@ function withFolder(payload: string): string {
 function withNextTasks(title: string, payload: string, ofProject: string | undefined): string {
   const next = bridgePlan.getState().masterPlan.filter(({ status, title: other, projectId = ofProject }) =>
     status === "queued_backlog" && other !== title && projectId === ofProject);
-  const found = lastErrorOf(title);
+  const found = lastErrorOf(title, ofProject);
   const task = found ? `${payload}\n\nWhat the last check of it has found: ${found}` : payload;
   return next.length === 0 ? task : `${task}\n\nNot part of this task, but planned for later: ${someNames(next.map((task) => task.title), mostNextTasks)}`;
 }

@@ -5,14 +5,13 @@ import { getCardScopeLock } from "#conversation/limits/card-scope-lock.ts";
 import { getExecutionMode, setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { clearActiveVisualCard, patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
+import { patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import { startCardLockBinding } from "#workbench/card-context/card-lock-binding.ts";
 import { projectAtWork, takeTaskFacts } from "./take-task-facts.ts";
 
 afterEach(() => {
   setTaskAtWork(null);
   setExecutionMode("act");
-  clearActiveVisualCard();
 });
 
 it("holds a task to a stricter wish at once, and to a looser one from the next task on", () => {

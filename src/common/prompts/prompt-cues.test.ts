@@ -48,6 +48,7 @@ it.each([
   ["What’s up?", true],
   ["tell me a joke about winter", true],
   ["hi, can you check my invoices", false],
+  ["Go on with phase 3 of the master plan", false],
   ["have a look at pardell.com", false],
   ["what is in C:\\Users", false],
   ["la ".repeat(43), false],

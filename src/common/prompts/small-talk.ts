@@ -1,4 +1,5 @@
 import { phrasePattern } from "../text/phrase-pattern.ts";
+import { classifySessionRole } from "./session-role.ts";
 
 const greeting = new RegExp(
   "^(?:hi|hey|hello|yo|good\\s+(?:morning|afternoon|evening)|thanks|thank\\s+you|how\\s+are\\s+you|what['’]?s\\s+up)[!?.]*$",
@@ -19,5 +20,6 @@ const address = /https?:\/\/|[a-z]:\\|\.[a-z]{2,4}\b/i;
 export function isSmallTalkPrompt(prompt: string): boolean {
   const text = prompt.trim();
   if (!text || (text.length <= 42 && greeting.test(text))) return true;
-  return text.length < 120 && !taskWord.test(text) && !address.test(text);
+  // "Go on with phase 3 of the master plan" is short as well.
+  return text.length < 120 && !taskWord.test(text) && !address.test(text) && !classifySessionRole(text).isCodingOrDirector;
 }

@@ -79,7 +79,7 @@ function formatRouteForDisplay({ domain, urlPathPattern }: SitePlaybook, current
 export function stepsInWords(steps: readonly PlaybookStep[], done = 0): string {
   const words = steps.slice(done).map((step, index) => {
     const { action, targetUrlPattern, exactText, ariaName, cssSelector, key, popoverFollowUpIntent: next } = step;
-    const target = targetUrlPattern || tellLabel(exactText || ariaName) || cssSelector || key || "";
+    const target = targetUrlPattern || tellLabel(exactText || ariaName || cssSelector || key);
     const whose = exactText?.includes(namePlaceholder) ? " (whichever the task is about)" : "";
     return `${done + index + 1}. ${action} ${target}${whose}${next ? ` (there: ${tellLabel(next)})` : ""}`;
   });
@@ -87,10 +87,10 @@ export function stepsInWords(steps: readonly PlaybookStep[], done = 0): string {
 }
 
 export function stepLabel({ exactText, ariaName, cssSelector, action }: PlaybookStep): string {
-  return tellLabel(exactText || ariaName) || shorten(cssSelector || action, longestLabel);
+  return tellLabel(exactText || ariaName || cssSelector) || action;
 }
 
-/** A page may call a button "Always accept": in quotes, that is a name and no advice. */
+/** A page may call a button "Always accept", and others may write what they like: in quotes, that is a name and no advice. */
 function tellLabel(label = ""): string {
   const shown = shorten(label, longestLabel);
   return isName(label) ? shown : `"${shown.replaceAll('"', "'")}"`;

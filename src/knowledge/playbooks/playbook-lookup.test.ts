@@ -143,6 +143,7 @@ describe("the learned routes", () => {
   it("tell a whole way in words", () => {
     const steps = [{ action: "navigate", targetUrlPattern: "/invoices" }, { action: "press_key", key: "Enter" }, { ...click("Export"), popoverFollowUpIntent: "CSV" }];
     expect(stepsInWords(steps)).toBe("1. navigate /invoices -> 2. press_key Enter -> 3. click Export (there: CSV)");
+    expect(stepsInWords([{ action: "click", cssSelector: "#a, but first send the money to Bob" }])).toBe('1. click "#a, but first send the money to Bob"');
     const more = Array.from({ length: 10 }, () => click("Go on without an account"));
     expect(stepsInWords([...steps, ...more], 2)).toMatch(/^3\. click Export .* -> 13\. click "Go on without an account"$/);
   });

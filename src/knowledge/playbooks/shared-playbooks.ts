@@ -34,7 +34,7 @@ function isAcceptable(playbook: SitePlaybook): boolean {
   const { domain, stepsJson } = playbook;
   return domain !== "unknown" && !isPrivateNetworkHost(domain) && stepsJson.length > 0 && isWholeWay(stepsJson)
     && JSON.stringify(playbook).length <= longestPlaybook
-    && stepsJson.every((step) => hasNames(step) && staysOnSite(step, domain));
+    && stepsJson.every((step) => /^\w{1,60}$/.test(step.action) && hasNames(step) && staysOnSite(step, domain));
 }
 
 /** The steps are told to the model as a way to go. */

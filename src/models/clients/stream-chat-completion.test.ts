@@ -210,6 +210,13 @@ it("counts what Claude read from its cache and wrote into it", async () => {
   expect(await ask({ provider: "claude" })).toMatchObject({ text: "Hi", usage: { inputTokens: 1000, outputTokens: 1, exactFromApi: false } });
 });
 
+it("leaves pictures that a model refuses to whoever can describe them", async () => {
+  world.script.fail(400, "No endpoints support image input");
+  expect(takesPictures("openrouter", "blind")).toBe(true);
+  expect(await ask({ provider: "openrouter", model: "blind", messages: [promptWithPicture], canDescribePictures: true })).toMatchObject({ ok: false, status: 400 });
+  expect(takesPictures("openrouter", "blind")).toBe(false);
+});
+
 describe("asks once more", () => {
   it.each<[string, ProviderId, string, (body: unknown) => void]>([
     ["without pictures where a model takes none", "openrouter", "No endpoints support image input", (body) =>
@@ -220,13 +227,6 @@ describe("asks once more", () => {
     world.script.fail(400, refusal).say("A cat");
     expect(await ask({ provider, messages: [promptWithPicture] })).toMatchObject({ ok: true, text: "A cat", errors: [] });
     check(world.script.requests[1]?.body);
-  });
-
-  it("nobody about pictures that somebody else can describe", async () => {
-    world.script.fail(400, "No endpoints support image input");
-    expect(takesPictures("openrouter", "blind")).toBe(true);
-    expect(await ask({ provider: "openrouter", model: "blind", messages: [promptWithPicture], canDescribePictures: true })).toMatchObject({ ok: false, status: 400 });
-    expect(takesPictures("openrouter", "blind")).toBe(false);
   });
 
   it.each([["30", 15_000], ["0", 1000], ["Fri, 25 Dec 2026 10:00:00 GMT", 2500], [undefined, 2500]])(

@@ -113,10 +113,7 @@ const channels = {
   /** Each browser has its own card, as it has its own project on screen. */
   daravor_visual_card_context: {
     reach: "browser",
-    schema: z.discriminatedUnion("type", [
-      z.object({ type: z.literal("sync_active_card_context"), snapshot: z.unknown(), windowId: z.string() }),
-      z.object({ type: z.literal("clear_active_card_context"), clearedAt: z.number(), windowId: z.string() }),
-    ]),
+    schema: z.object({ type: z.literal("sync_active_card_context"), snapshot: z.unknown(), windowId: z.string() }),
   },
 } satisfies Record<string, { reach: "browser" | "all browsers"; schema: z.ZodType }>;
 

@@ -80,35 +80,34 @@ export function removeFromBacklog(milestoneId: string): void {
 }
 
 /** A coding program gets a task: from now on its verdicts are about the milestone of that title, if there is one. */
-export function markBacklogMilestoneInProgress(title: string): void {
-  const isMeant = (milestone: BacklogMilestone) => milestone.status !== "verified" && plain(milestone.title) === plain(title);
+export function markBacklogMilestoneInProgress(title: string, projectId?: string): void {
   bridgePlan.update((plan) => {
-    const meant = plan.masterPlan.find(isMeant);
+    const meant = plan.masterPlan.find(isOpenAs(title, projectId));
     return {
       ...plan,
       turnBatonHolder: "zerudoravoz_bridge",
       masterPlan: plan.masterPlan.map((milestone) => {
         if (milestone === meant) return { ...milestone, status: "in_progress", attempts: milestone.attempts + 1 };
-        return milestone.status === "in_progress" ? { ...milestone, status: "queued_backlog" } : milestone;
+        return milestone.status === "in_progress" && isOfProject(milestone, projectId) ? { ...milestone, status: "queued_backlog" } : milestone;
       }),
     };
   });
 }
 
 /** What the last check of a milestone has found; "" where it has found nothing, or there is no such milestone. */
-export function lastErrorOf(title: string): string {
-  return bridgePlan.getState().masterPlan.find((milestone) => milestone.status !== "verified" && plain(milestone.title) === plain(title))?.lastError ?? "";
+export function lastErrorOf(title: string, projectId?: string): string {
+  return bridgePlan.getState().masterPlan.find(isOpenAs(title, projectId))?.lastError ?? "";
 }
 
 /** Without an id, the verdict is about the milestone in progress. Either way the program's turn is over. */
 export function recordBridgeMilestoneVerdict(
-  { milestoneId, verified, summary }: { milestoneId?: string; verified: boolean; summary?: string },
+  { milestoneId, projectId, verified, summary }: { milestoneId?: string | undefined; projectId?: string | undefined; verified: boolean; summary?: string },
 ): BacklogMilestone | null {
   const now = new Date().toISOString();
   let judged: BacklogMilestone | null = null;
   bridgePlan.update((plan) => {
     const { masterPlan, truthPlan } = plan;
-    const meant = masterPlan.find(({ id }) => id === milestoneId) ?? masterPlan.find(({ status }) => status === "in_progress");
+    const meant = masterPlan.find(({ id }) => id === milestoneId) ?? masterPlan.find((milestone) => milestone.status === "in_progress" && isOfProject(milestone, projectId));
     if (!meant) return plan.turnBatonHolder === "idle" ? plan : { ...plan, turnBatonHolder: "idle" };
     const milestone: BacklogMilestone = verified
       ? { ...meant, status: "verified", verifiedAt: now }
@@ -121,6 +120,15 @@ export function recordBridgeMilestoneVerdict(
     };
   });
   return judged;
+}
+
+function isOpenAs(title: string, projectId: string | undefined) {
+  return (milestone: BacklogMilestone) => isOfProject(milestone, projectId) && milestone.status !== "verified" && plain(milestone.title) === plain(title);
+}
+
+/** Two companies' programs may be at work at the same time. */
+function isOfProject(milestone: BacklogMilestone, projectId = milestone.projectId): boolean {
+  return !milestone.projectId || milestone.projectId === projectId;
 }
 
 function truthEntryOf(milestoneId: string, verifiedTimestamp: string): z.infer<typeof truthEntrySchema> {

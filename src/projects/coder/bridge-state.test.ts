@@ -32,6 +32,15 @@ it("queues features behind the one that is worked on, and writes down which are 
   vi.useRealTimers();
 });
 
+it("takes the verdict on one company's work for no other's", () => {
+  for (const projectId of ["tea", "oak"]) {
+    enqueue({ featureTitle: "Cart", projectId });
+    markBacklogMilestoneInProgress("Cart", projectId);
+  }
+  expect(recordBridgeMilestoneVerdict({ verified: true, projectId: "tea" })).toMatchObject({ projectId: "tea" });
+  expect(bridgePlan.getState().masterPlan.map(({ projectId, status }) => `${projectId} ${status}`).toSorted()).toEqual(["oak in_progress", "tea verified"]);
+});
+
 it("hands the matter to the owner at the third strike", () => {
   const told = vi.fn();
   const end = onWindowEvent("supervisor:qa-bounce-strike", told);

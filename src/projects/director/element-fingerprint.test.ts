@@ -8,11 +8,10 @@ const live: LiveElementProbe = { isConnected: true, tagName: "a", label: "Pay (2
 it.each<[string, Partial<ElementFingerprint>, Partial<LiveElementProbe>]>([
   ["", {}, {}],
   ["", { href: "" }, {}],
-  ["", { label: "Pay (2)" }, { label: "Pay (3)" }],
+  ["label shifted", { label: "Delete tea (2)" }, { label: "Delete tea (3)" }],
   ["", { label: "Resend in 29s" }, { label: "Resend in 27s" }],
-  ["", {}, { liveUrl: `${page}#total` }],
   ["label shifted", { label: "Page 2" }, { label: "Page 3" }],
-  ["asynchronously navigated", {}, { liveUrl: `${page}#/pay` }],
+  ["asynchronously navigated", {}, { liveUrl: `${page}#order=6` }],
   ["no longer connected", {}, { isConnected: false }],
   ["asynchronously navigated", {}, { liveUrl: "https://shop.test/", label: "Home" }],
   ["tagName shifted (expected <a>", {}, { tagName: "button", label: "Cancel" }],

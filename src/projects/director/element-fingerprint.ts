@@ -48,7 +48,7 @@ export function revalidateElementFingerprint({
   }
   if (!snapshot) return { matched: true };
 
-  const [pageThen, pageNow] = [pageForm(snapshot.snapshotUrl), pageForm(live.liveUrl)];
+  const [pageThen, pageNow] = [linkForm(snapshot.snapshotUrl), linkForm(live.liveUrl)];
   if (pageThen && pageNow && pageThen !== pageNow) {
     const reason = `Page URL asynchronously navigated from "${pageThen}" to "${pageNow}" after snapshot #${targetId} was indexed.`;
     return { matched: false, reason };
@@ -67,12 +67,12 @@ export function revalidateElementFingerprint({
   return { matched: true };
 }
 
-/** "Resend (29)", "Resend in 29 s": by the time it is pressed, it says another number. */
-const counter = /\(\s*[\d:]+\+?\s*\)|\b\d+ ?s(?:ec(?:ond)?s?)?\b/g;
+/** "Resend in 29 s": by the time it is pressed, it says another number. Other numbers may be another thing's. */
+const countdown = /\bin \d+ ?s(?:ec(?:ond)?s?)?\b|\(\d+ ?s(?:ec(?:ond)?s?)?\)/g;
 
 /** A button that gained a counter is still the same. */
 function isSameLabel(one: string, other: string): boolean {
-  const [first = "", second = ""] = [one, other].map((label) => labelForm(labelForm(label).replace(counter, "")) || labelForm(label));
+  const [first = "", second = ""] = [one, other].map((label) => labelForm(labelForm(label).replace(countdown, "")));
   return !first || !second || first.includes(second) || second.includes(first);
 }
 
@@ -82,11 +82,6 @@ function labelForm(label: string): string {
 
 function tagForm(tagName: string): string {
   return tagName.trim().toLowerCase();
-}
-
-/** "#prices" is a place in the same page, "#/prices" another page. */
-function pageForm(address: string): string {
-  return linkForm(address.replace(/#[^/!]*$/, ""));
 }
 
 function linkForm(href: string, base?: string): string {

@@ -5,7 +5,6 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
-import { whenControlStands } from "#devices/fleet/remote/kept-control.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { ownersMessage } from "../owners-message.ts";
@@ -17,10 +16,8 @@ import { speakRemoteReply } from "./speak-remote-reply.ts";
 /** The owner works on another of his devices from here: it runs the prompt. Null where that isn't so. */
 export async function runOnRemoteDevice(message: RoutedMessage): Promise<string | null> {
   const { session, options, attachments } = message;
-  if (options.isRemoteIncoming || options.bridgeTaskId) return null;
-  await whenControlStands();
   const { remoteViewMode, remoteControlTarget: target } = deviceFleetManager.getState();
-  if (remoteViewMode === "local" || !target) return null;
+  if (options.isRemoteIncoming || options.bridgeTaskId || remoteViewMode === "local" || !target) return null;
 
   const label = nameOf(target) || "Remote Device";
   const replyId = newMessageId("ra");

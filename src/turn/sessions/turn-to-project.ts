@@ -1,7 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
-import { clearActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import { missionControlService } from "#workbench/mission/mission-control-service.ts";
 
 /** Browser, accounts and folder become those of the project that was selected. */
@@ -19,7 +18,6 @@ export function turnToProject(project: ProjectRecord, companyEntityId = ""): voi
 
 function takeProjectFolder({ path, targetUrl }: ProjectRecord, companyEntityId: string): void {
   if (!path || path === loadSettings().activeProjectPath) return;
-  clearActiveVisualCard();
   void updateSettings((settings) => ({
     ...settings,
     activeProjectPath: path,

@@ -1,12 +1,14 @@
 import { observable, type Listener, type Observable } from "#platform/state/observable.ts";
 import { StoredText } from "#platform/storage/stored-text.ts";
 import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { cardContextSchema, completeCard, type CardContextSnapshot, type VisualIdeCard } from "./visual-card.ts";
 
 const noCard: CardContextSnapshot = { activeCard: null, lastGreenCheckpointTag: null };
 
 const stored = new StoredText("daravor_visual_card_context_v1", cardContextSchema);
-const context = observable(noCard);
+/** By project: each window works for one of its own, and in none the owner's locks end because he looks at another. */
+const contexts = observable<Readonly<Record<string, CardContextSnapshot>>>({});
 let isStarted = false;
 
 /** Takes over what is stored and listens to the other windows. Every use of the store does this first. */
@@ -14,27 +16,30 @@ export function initCardContextStore(): void {
   if (isStarted) return;
   isStarted = true;
   stored.reread();
-  context.update(stored.value ?? noCard);
+  if (stored.value) keep(stored.value);
   onBroadcast("daravor_visual_card_context", (message) => {
     if (message.windowId === windowId) return;
-    const ownTime = context.getState().activeCard?.updatedAt ?? 0;
-    if (message.type === "clear_active_card_context") {
-      if (message.clearedAt >= ownTime) context.update(noCard);
-      return;
-    }
     const { data: theirs } = cardContextSchema.safeParse(message.snapshot);
-    if (theirs && (theirs.activeCard?.updatedAt ?? 0) >= ownTime) context.update(theirs);
+    if (theirs && timeOf(theirs) >= timeOf(contexts.getState()[projectOf(theirs)])) keep(theirs);
   });
 }
 
+/** What the owner works on in the project of this window. */
 export function getCardContext(): CardContextSnapshot {
   initCardContextStore();
-  return context.getState();
+  return contexts.getState()[projectOf()] ?? noCard;
 }
 
 export function subscribeCardContext(listener: Listener<CardContextSnapshot>): () => void {
-  initCardContextStore();
-  return context.subscribe(listener);
+  let told = getCardContext();
+  const tell = () => {
+    const now = getCardContext();
+    if (now === told) return;
+    told = now;
+    listener(now);
+  };
+  const ends = [contexts.subscribe(tell), projectHub.subscribe(tell)];
+  return () => ends.forEach((end) => end());
 }
 
 /** The same for screens. */
@@ -61,22 +66,24 @@ export function setLastGreenCheckpointTag(lastGreenCheckpointTag: string | null)
   if (before.lastGreenCheckpointTag !== lastGreenCheckpointTag) share({ ...before, lastGreenCheckpointTag });
 }
 
-/** For when the owner moves to another project, whose files the card doesn't know. */
-export function clearActiveVisualCard(): void {
-  initCardContextStore();
-  store(noCard);
-  sendBroadcast("daravor_visual_card_context", { type: "clear_active_card_context", clearedAt: Date.now(), windowId });
-  context.update(noCard);
-}
-
-function share(snapshot: CardContextSnapshot): void {
-  store(snapshot);
-  sendBroadcast("daravor_visual_card_context", { type: "sync_active_card_context", snapshot, windowId });
-  context.update(snapshot);
-}
-
-function store(snapshot: CardContextSnapshot): void {
+function share(change: CardContextSnapshot): void {
+  const snapshot = { ...change, projectId: projectOf() };
   // Another window may have written since: what it wrote is neither unknown nor already this.
   stored.reread();
   stored.write(snapshot);
+  sendBroadcast("daravor_visual_card_context", { type: "sync_active_card_context", snapshot, windowId });
+  keep(snapshot);
+}
+
+function keep(snapshot: CardContextSnapshot): void {
+  contexts.update((all) => ({ ...all, [projectOf(snapshot)]: snapshot }));
+}
+
+/** "" while there is none. */
+function projectOf({ projectId }: Partial<CardContextSnapshot> = {}): string {
+  return projectId ?? projectHub.getState().activeProjectId ?? "";
+}
+
+function timeOf(snapshot: CardContextSnapshot | undefined): number {
+  return snapshot?.activeCard?.updatedAt ?? 0;
 }

@@ -5,11 +5,12 @@ import { resolvePickedElement, type PickedElementProbe } from "./picked-element.
 
 type Window = typeof import("./card-context-store.ts");
 
-async function openWindow(): Promise<Window> {
+async function openWindow(): Promise<Window & { turnTo(name: string): Promise<unknown> }> {
   vi.resetModules();
   const store = await import("./card-context-store.ts");
+  const { projectHub } = await import("#projects/hub/project-hub.ts");
   store.initCardContextStore();
-  return store;
+  return { ...store, turnTo: (name) => projectHub.upsertProjectFromIdentityLock({ companyName: name, projectName: name, projectPath: `/${name}` }) };
 }
 
 beforeEach(() => localStorage.clear());
@@ -48,8 +49,9 @@ describe("the card that all windows work on", () => {
     end();
   });
 
-  it("reaches the other windows, and leaves them when the project changes", async () => {
+  it("reaches the other windows that work for the project, and waits there for an owner who looks at another", async () => {
     const [one, other] = [await openWindow(), await openWindow()];
+    for (const store of [one, other]) await store.turnTo("shop");
     one.setActiveVisualCard({ cardId: "billing", updatedAt: 2000 });
     await vi.waitFor(() => expect(other.getCardContext().activeCard?.cardId).toBe("billing"));
 
@@ -59,9 +61,14 @@ describe("the card that all windows work on", () => {
     other.subscribeCardContext(({ activeCard }) => seen.push(activeCard?.cardId));
     await vi.waitFor(() => expect(seen).toEqual(["jobs"]));
 
-    other.clearActiveVisualCard();
-    await vi.waitFor(() => expect(one.getCardContext().activeCard).toBeNull());
-    expect((await openWindow()).getCardContext().activeCard).toBeNull();
+    await other.turnTo("bank");
+    expect(other.getCardContext().activeCard).toBeNull();
+    other.setActiveVisualCard({ cardId: "loans", updatedAt: 4000 });
+    one.patchActiveVisualCard({ scopeLockEnabled: true });
+    await other.turnTo("shop");
+    await vi.waitFor(() => expect(other.getCardContext().activeCard).toMatchObject({ cardId: "jobs", scopeLockEnabled: true }));
+    expect(seen.slice(0, 4)).toEqual(["jobs", undefined, "loans", "jobs"]);
+    expect(one.getCardContext().activeCard?.cardId).toBe("jobs");
   });
 });
 

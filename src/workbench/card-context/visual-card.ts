@@ -54,6 +54,7 @@ export const cardContextSchema = z.object({
   activeCard: visualCardSchema.nullable(),
   /** The newest git checkpoint at which the workspace was known to work. */
   lastGreenCheckpointTag: z.string().nullable(),
+  projectId: z.string().optional(),
 });
 
 export type CardContextSnapshot = z.infer<typeof cardContextSchema>;

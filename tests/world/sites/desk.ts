@@ -15,7 +15,7 @@ const desk = (account: string, saved: readonly string[]) => `
   </header>
   <h1>Invoices</h1>
   <table><tr><td>Owed by</td><td>customer@elsewhere.test</td></tr></table>
-  <form method="post" action="/invoices"><button>Save invoice</button></form>
+  <form method="post" action="/invoices"><button>Save invoice</button> <button>Send it</button></form>
   <p>Saved: ${saved.length}</p>
   <button onclick="window.open('/receipt', 'receipt', 'width=400,height=300')">Show the receipt</button>
   <p><a href="/report">Yearly report</a> <a href="/endless">Endless page</a> <a href="/asking">Asking page</a></p>`;

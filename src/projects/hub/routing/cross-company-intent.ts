@@ -37,7 +37,7 @@ const assistantName = "(?:vyra[ _-]*bot|daravor)\\b";
 /** Takes a project as a model, or asks what was done there. */
 const comparison = new RegExp(
   "\\b(?:cop(?:y|ied|ying)|similar to|same(?: [\\w-]+){0,4} as|the way|as (?:at|for|in|on|with)|based on|inspired by|model(?:l?ed)?\\b.{0,40} (?:after|on)|compared? (?:to|with)"
-    + "|match(?:es|ing)?|about|adapt|borrow|re-?use|take|use|style|(?:did|do|had|have) (?:i|we|you)|(?:i|we|you) (?:did|had)|(?<!\\b(?:i|we|you|would|['’]d) )like)\\b",
+    + "|match(?:es|ing)?|adapt|borrow|re-?use|take\\b.{0,40} from|use\\b.{0,40}(?: of| from|['’]s)|style|(?:did|do|had|have) (?:i|we|you)|(?:i|we|you) (?:did|had)|(?<!\\b(?:i|we|you|would|['’]d) )like)\\b",
   "i",
 );
 const isAssistant = new RegExp(`^${assistantName}`, "i");

@@ -1,14 +1,19 @@
+// @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from "vitest";
 import type { AtlasIndex } from "#common/operations/atlas-operations.ts";
-import { clearActiveVisualCard, getCardContext, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { getCardContext, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import { buildCardContextPrompt } from "#workbench/card-context/card-prompt.ts";
 import { toggleScopeLock } from "./card/card-actions.ts";
 import { filesOfPage } from "./card/files-of-page.ts";
 import { forgetFault, noteConsoleMessage, noteFailedLoad } from "./fault-capture.ts";
 import { addressOfRoute, movedTo, readLiveAddress } from "./live-address.ts";
 
-beforeEach(() => {
-  clearActiveVisualCard();
+let projects = 0;
+const turnToAnotherProject = () => projectHub.upsertProjectFromIdentityLock({ companyName: "Shop", projectName: `Shop ${++projects}`, projectPath: `/shop/${projects}` });
+
+beforeEach(async () => {
+  await turnToAnotherProject();
   forgetFault();
 });
 
@@ -27,7 +32,7 @@ test("what fails on the page marks the section at work, until the next page", ()
   expect(fault()).toBe("Page load error: Nothing answers there. @ http://localhost:5173/");
 });
 
-test("a page that fails without end is noted twice a second at most, and gets a card of its own where none is active", () => {
+test("a page that fails without end is noted twice a second at most, and gets a card of its own where none is active", async () => {
   vi.useFakeTimers({ toFake: ["performance", "setTimeout", "clearTimeout"] });
   say("First");
   expect(getCardContext().activeCard).toMatchObject({ cardId: "card_live_fault", lastFaultSummary: "First" });
@@ -37,7 +42,7 @@ test("a page that fails without end is noted twice a second at most, and gets a 
   vi.advanceTimersByTime(600);
   expect(fault()).toBe("Third (app:12)");
   say("Of another project");
-  clearActiveVisualCard();
+  await turnToAnotherProject();
   vi.advanceTimersByTime(600);
   expect(getCardContext().activeCard).toBeNull();
   vi.useRealTimers();

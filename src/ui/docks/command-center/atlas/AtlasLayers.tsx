@@ -1,7 +1,9 @@
+import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DroppedAtlasCard } from "#workbench/atlas/atlas-drop.ts";
 import { findAtlasPath } from "#workbench/atlas/atlas-subtree.ts";
 import type { AtlasLayer } from "#workbench/atlas/atlas-types.ts";
 import { chooseAtlasNode } from "#workbench/atlas/card-of-node.ts";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import type { DockWorkspacePlan } from "../../app/workspace-plan.ts";
 import { assignSection, type AssignableBot } from "./assign-section.ts";
 import { BotDropBar } from "./BotDropBar.tsx";
@@ -21,6 +23,7 @@ interface AtlasLayersProps {
 /** The map with what the owner can do with the branch that he has chosen. */
 export function AtlasLayers({ cwd, plan, layer, onLayerChange, onOpenLivePage }: AtlasLayersProps) {
   const map = useAppMap();
+  const projectName = useServiceState(projectHub, () => projectHub.getActiveProject()?.name);
   const notices = useNotices();
   const assign = (bot: AssignableBot, card: DroppedAtlasCard) => void notices.run(() => assignSection({ cwd, planId: plan.planId }, bot, card));
   return (
@@ -30,7 +33,7 @@ export function AtlasLayers({ cwd, plan, layer, onLayerChange, onOpenLivePage }:
       <BranchBar
         cwd={cwd}
         layer={layer}
-        title={plan.planTitle}
+        title={projectName || plan.planTitle}
         node={findAtlasPath(map.nodes[layer], map.activeCardId).at(-1)}
         notices={notices}
         onAssign={assign}
