@@ -1,4 +1,5 @@
-import { messages, send } from "./chat-screen.ts";
+import { attachments, messages, send } from "./chat-screen.ts";
+import { lastRequest, test as testWithModel } from "./studio-with-model.ts";
 import { expect, test } from "./studio.ts";
 
 test("an owner without a key sets up a local model by keyboard, goes on working, and gets its first answer", async ({ page, studio, models }) => {
@@ -45,4 +46,19 @@ test("a first start brings the chosen model, and the installed one answers at on
   await page.keyboard.type("Are you there?");
   await page.keyboard.press("Enter");
   await expect(messages(page)).toContainText("Hello from your own computer.");
+});
+
+testWithModel("a model that takes no pictures reads what the one pinned for them sees", async ({ page, studio, models, model }) => {
+  models.ollama.installed.add("qwen3-vl:2b");
+  await page.addInitScript((ollamaEndpoint) => {
+    localStorage["daravor_local_host_v1"] ??= JSON.stringify({ ollamaEndpoint, rolePins: { visionVideoModel: "qwen3-vl:2b" } });
+  }, models.addresses.ollama);
+  model.fail(400, "No endpoints found that support image input").say("A receipt over 12.40 dollars.").say("You have paid 12.40 dollars.");
+  await studio.open(page);
+  await attachments(page).setInputFiles({ name: "receipt.png", mimeType: "image/png", buffer: await page.screenshot() });
+  await expect(page.getByRole("button", { name: "Remove attachment" })).toBeVisible();
+  await send(page, "What have I paid?");
+  await expect(messages(page)).toContainText("You have paid 12.40 dollars.");
+  expect(model.requests.map(({ provider }) => provider)).toEqual(["openai", "ollama", "openai"]);
+  expect(lastRequest(model)).toContain("A receipt over 12.40 dollars.");
 });

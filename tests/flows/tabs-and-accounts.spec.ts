@@ -31,7 +31,7 @@ test("two companies are signed in to one site at once, and nothing is saved unde
   await expect(approvalCard(page)).toContainText("signed in as ana@tea.test, not as carol@tea.test");
   await approvalCard(page).getByRole("button", { name: "Deny" }).click();
   expect(await sending).toContain("User denied permission");
-  expect(await act(agent, { tool: "navigate", url: "http://desk.test/" })).toContain("Saved: 0");
+  expect(await act(agent, { tool: "read_page" })).toContain("Saved: 0");
 });
 
 test("a company may use a sign-in that was saved without a project once the owner agrees", async ({ page, studio }) => {
@@ -42,7 +42,6 @@ test("a company may use a sign-in that was saved without a project once the owne
   expect(await act(agent, { tool: "navigate", url: "http://desk.test/" })).toContain("Password");
   const signIn = act(agent, { tool: "login" });
   await expect(approvalCard(page)).toContainText('Use "Desk" (ana@tea.test) for Tea. You have saved it without a project.');
-  await page.screenshot({ path: "/tmp/snap/mend-h-lend.png" });
   await approvalCard(page).getByRole("button", { name: "Approve" }).click();
   expect(await signIn).toContain('Signed in to "Desk" as ana@tea.test');
 });

@@ -63,6 +63,7 @@ describe("classifySessionRole", () => {
     ["ask Claude  Code to fix the login bug", "director"],
     ["ask Bob. Move the cursor", "browser_operator"],
     ["go on with phase 3 of the master_plan", "director"],
+    ["Do the next milestone", "director"],
     ["run auto-qa", "qa_tester"],
     ["find a plumber in Austin", "browser_operator"],
   ])("%s: %s", (prompt, role) => expect(classifySessionRole(prompt).role).toBe(role));

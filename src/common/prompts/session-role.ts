@@ -29,7 +29,7 @@ const directorCue = phrasePattern(
   "(?:ask|send|dispatch|assign|hand off|tell)\\b[^.!?\\r\\n]{0,40}\\b(?:zerudoravoz|cursor|windsurf|claude code)",
   "ask_zerudoravoz_project", "direct_zerudoravoz",
   "(?:master|truth|architecture)(?:_|\\s*)plan", "3(?:-|\\s*)plans?", "three plans",
-  "fix_ready", "audit (?:git )?diff", "phase \\d+", "director_report",
+  "fix_ready", "audit (?:git )?diff", "phase \\d+", "(?:next|current) (?:milestone|phase)", "milestone \\d+", "director_report",
 );
 const qaCue = phrasePattern(
   "run (?:visual |auto(?:-|\\s*))?qa", "visual qa", "playwright qa",

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesOf } from "#common/stored/entries.ts";
 import { askGateway, gatewayUser } from "#settings/ask-gateway.ts";
 import { normalizePhone } from "./phone-number.ts";
 import { getSafeHarborReceptionistConfig } from "./safe-harbor.ts";
@@ -30,7 +31,7 @@ const eventSchema = z.looseObject({
 export type ReceptionistEvent = z.infer<typeof eventSchema>;
 
 const okSchema = z.object({ ok: z.boolean() });
-const inboxSchema = z.object({ events: z.array(eventSchema) });
+const inboxSchema = z.object({ events: entriesOf(eventSchema) });
 const provisionSchema = z.object({ ok: z.literal(true), didE164: z.string() });
 
 /** Tells the telephone service how the receptionist answers. */

@@ -47,7 +47,8 @@ it("never again writes to who has answered STOP, but answers him", () => {
 it("hears each caller once, also where another company has many", async () => {
   const at = Date.now();
   const inboxes = {
-    quiet: [{ id: "q1", type: "sms", from: "9185550105", text: "Stop texting me, please!", at: at - 9e7 }, { id: "q2", type: "sms", from: "9185550106", text: "Where is the bus stop?", at: at - 9e7 }],
+    // What can't be read hides no other: somebody may have answered STOP.
+    quiet: [null, { id: "q1", type: "sms", from: "9185550105", text: "Stop texting me, please!", at: at - 9e7 }, { id: "q2", type: "sms", from: "9185550106", text: "Where is the bus stop?", at: at - 9e7 }],
     busy: Array.from({ length: 250 }, (_, index) => ({ id: `b${index}`, type: "call", text: "Hi", at: at - index })),
   };
   vi.mocked(askGateway).mockImplementation(async (path) => ({ ok: true, status: 200, body: { events: path.includes("=quiet&") ? inboxes.quiet : inboxes.busy } }));

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { createId } from "#common/ids.ts";
+import { entriesOf } from "#common/stored/entries.ts";
 import { getAccountEmail, setAccountEmail } from "#platform/account-identity.ts";
 import { offlineQueue, type OfflineItem } from "#platform/offline-queue.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
@@ -20,7 +21,7 @@ const newTicketSchema = z.object({
 });
 export type SupportTicket = z.infer<typeof newTicketSchema>;
 
-const listSchema = z.object({ tickets: z.array(ticketSchema) });
+const listSchema = z.object({ tickets: entriesOf(ticketSchema) });
 const filedSchema = z.object({ ticket: ticketSchema });
 const refusalSchema = z.object({ error: z.string().min(1) });
 const kind = "support_ticket";

@@ -7,6 +7,7 @@ import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { jobberPortalHost } from "#settings/business-sites.ts";
 import { sentenceBreak } from "#voice/text/split-sentences.ts";
+import { extractTargetDomains } from "../playbooks/matching/target-domains.ts";
 import { isOnSiteOf, placeOf, type PagePlace } from "./page-place.ts";
 import { appendDomainRuleOutbox, dropFromRuleOutbox } from "./rule-outbox.ts";
 
@@ -96,15 +97,16 @@ function sentencesIn(text: string): string[] {
 type RulePlace = Pick<DomainRule, "domain" | "pathPrefix">;
 
 /** "On Jobber, never open the old portal" */
-const elsewhere = /^(?:please,? )?(?:remember that )?(?:on|in) (?:facebook messenger|messenger|facebook|jobber)\b/i;
+const elsewhere = /^(?:please,? )?(?:remember that )?(?:on|in) (?:(?:facebook )?(messenger|facebook|jobber)\b|([^,:]{2,60}?)(?=[,:]\s| (?:always|never)\b))/i;
 
 /** The site that the rule names, else the one in front. */
 function placeOfRule(ruleText: string, currentUrl: string): RulePlace | null {
   const page = placeOf(currentUrl);
   if (wholeSite.test(ruleText)) return page && { domain: page.domain };
-  const [start] = elsewhere.exec(ruleText) ?? [];
-  const meant = start ? placeNamedIn(start) : null;
-  if (meant && !(page && isOnSiteOf(page, meant.domain))) return meant;
+  const [, name, site = ""] = elsewhere.exec(ruleText) ?? [];
+  if (name && !page?.domain.includes(name.toLowerCase())) return placeNamedIn(name);
+  const [domain] = extractTargetDomains(site);
+  if (domain && !(page && isOnSiteOf(page, domain))) return { domain };
   const [named] = webAddressesIn(ruleText).flatMap((address) => placeOf(address) ?? []);
   return placeWithPrefix(named && named.domain !== page?.domain ? named : page);
 }

@@ -131,6 +131,7 @@ it.each([
   ["Shop", "https://shop.test/?__cf_chl_tk=1", true],
   ["Security Checkup", "https://myaccount.google.com/security-checkup", false],
   ["Attention required: your invoice - Mail", "https://mail.test/1", false],
+  ["Just a moment with Ana", "https://blog.test/ana", false],
 ])("knows a check for humans by its title and address: %s at %s", (title, url, isCheck) => {
   const agent = agentWithPage();
   agent.getActiveWebview = () => ({ getTitle: () => title, getURL: () => url }) as DockedWebviewElement;

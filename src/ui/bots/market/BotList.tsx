@@ -80,7 +80,10 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
               </p>
               <p className="line-clamp-2 text-soft">{bot.shortDescription || bot.badge}</p>
               {bot.cloudAuthor && bot.cloudAuthor !== studiosHandle && (
-                <p className="truncate text-label text-soft">{`By ${bot.cloudAuthor} · Installs: ${(bot.cloudInstallsCount ?? 1).toLocaleString()}`}</p>
+                <p className="truncate text-label text-soft">
+                  {`By ${bot.cloudAuthor}`}
+                  {bot.cloudPublished && ` · Installs: ${(bot.cloudInstallsCount ?? 1).toLocaleString()}`}
+                </p>
               )}
               <div className="mt-2 flex flex-wrap gap-2">
                 <Button size="small" icon={MessageSquare} onClick={() => onSelect(bot.id)}>Chat</Button>

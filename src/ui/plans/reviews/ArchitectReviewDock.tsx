@@ -1,4 +1,6 @@
 import { ClipboardCheck } from "lucide-react";
+import { useEffect } from "react";
+import { focusArchitectReview } from "#plans/reviews/records/review-reading.ts";
 import { reviewsState } from "#plans/reviews/records/review-state.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
@@ -12,6 +14,11 @@ export function ArchitectReviewDock() {
     reviews: state.reviews, activeReviewId: state.activeReviewId,
   }));
   const selected = reviews.find(({ reviewId }) => reviewId === activeReviewId) ?? reviews[0];
+  const shownId = selected?.reviewId;
+  // Also one that nobody has picked is the one he asks about, and its whole question has to be read.
+  useEffect(() => {
+    if (shownId && shownId !== activeReviewId) focusArchitectReview(shownId);
+  }, [shownId, activeReviewId]);
   return (
     <div className="@container flex h-full min-h-0 flex-col bg-pane">
       {selected ? (

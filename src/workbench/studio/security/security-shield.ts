@@ -97,6 +97,8 @@ export class SecurityShieldStore {
   async recallDismissed(): Promise<void> {
     const folder = normalizeProjectPath(this.#folder);
     dismissals.update(({ [folder]: _recalled, ...others }) => others);
+    this.#findings = new Map([...this.#findings].map(([id, finding]) => [id, { ...finding, resolved: false }]));
+    this.#tell();
     await this.scanWorkspaceViaDesktopShell(this.#folder);
   }
 
@@ -107,11 +109,11 @@ export class SecurityShieldStore {
 
   #replace(source: string, all: SecurityFinding[]): SecurityFinding[] {
     const dismissed = this.dismissedIn(this.#folder);
-    const found = all.filter(({ id }) => !dismissed.includes(id));
+    const found = all.map((finding) => ({ ...finding, resolved: dismissed.includes(finding.id) }));
     const others = [...this.#findings].filter(([, finding]) => finding.source !== source);
     this.#findings = new Map([...others, ...found.map((finding) => [finding.id, finding] as const)]);
     this.#tell(source);
-    return found;
+    return found.filter(({ resolved }) => !resolved);
   }
 
   /** With a target when something was scanned. */

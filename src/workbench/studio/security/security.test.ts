@@ -44,6 +44,16 @@ it("keeps the findings of a source until it is scanned again or the owner dismis
   expect(securityShield.getSnapshot()).toMatchObject({ status: "green", findings: [], lastScannedTarget: "http://localhost:3000/" });
 });
 
+it("shows again what the owner has dismissed about the running app, also after another check", async () => {
+  securityShield.turnTo("/tables");
+  const audit = () => securityShield.ingestHeaderAudit("http://localhost:3000/", { ...strict, "x-content-type-options": "" });
+  securityShield.dismissFinding(audit()[0]?.id ?? "");
+  expect(audit()).toEqual([]);
+  expect(securityShield.getSnapshot().findings).toEqual([]);
+  await securityShield.recallDismissed();
+  expect(securityShield.getSnapshot().findings).toHaveLength(1);
+});
+
 it("calls no project ready by what was found in another one, or before its files changed", async () => {
   const finding = { id: "sec_x", category: "client_secret_leak", severity: "critical", title: "", detail: "", source: "a.ts", remediation: "", detectedAt: 1 } as const;
   let filesState = "1";

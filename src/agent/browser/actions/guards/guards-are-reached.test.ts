@@ -13,6 +13,7 @@ import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session
 import { auditReceipts } from "#platform/audit/audit-receipts.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import type { WritableAgent } from "../../core/contract.ts";
 import { createDockedBrowserAgent } from "../../core/docked-browser-agent.ts";
 import type { PressedElement } from "../read-pressed.ts";
@@ -123,7 +124,10 @@ const rows: Reached[] = [
   {
     guard: "files of the card",
     action: { tool: "write_code_file", filePath: "src/b.ts", content: "" },
-    given: () => setCardScopeLock({ enabled: true, allowedFiles: ["src/a.ts"] }),
+    given: () => {
+      setActiveVisualCard({ cardId: "cart" });
+      setCardScopeLock({ enabled: true, allowedFiles: ["src/a.ts"] });
+    },
     asked: "the section that you keep edits to",
   },
   { guard: "clean room", action: { tool: "read_code_range", filePath: "a/../.daravor/xray-raw/x.js" }, refused: "CLEAN-ROOM WALL" },
@@ -133,7 +137,7 @@ const rows: Reached[] = [
 const acted = vi.fn();
 
 beforeAll(async () => {
-  await projectHub.createNewProject({ name: "Shop" });
+  await projectHub.upsertProjectFromIdentityLock({ companyName: "Shop", projectName: "Shop", projectPath: "/shop" });
   setShellBridge({ projectReadFile: async () => "File not found:" } as Partial<ShellBridge> as ShellBridge);
 });
 
