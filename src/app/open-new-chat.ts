@@ -1,6 +1,6 @@
 import { chatStore, whenChatsAreThere } from "#conversation/session/chat-store.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { botOnScreen } from "#turn/sessions/bot-on-screen.ts";
-import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
 import { startNewChatSession } from "#turn/sessions/start-new-chat-session.ts";
 import { focusComposer } from "#ui/chat/composer/focus-composer.ts";
 import { frameLayout } from "#ui/frame/frame-layout.ts";

@@ -2,6 +2,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { chatStore, messagesHere, whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { rosterEntryOf } from "#ui/chat/mobile/roster-progress.ts";
@@ -14,7 +15,7 @@ const mostEntries = 24;
 export function publishRemoteClientContext(): () => void {
   const stops = [
     whenChatsAreThere(publish),
-    ...[projectHub, botManager].map((service) => service.subscribe(publish)),
+    ...[projectHub, shownProject, botManager].map((service) => service.subscribe(publish)),
     // While a reply streams in, the meter changes with every piece; what it cost is known at the end.
     tokenUsageMeter.subscribe(({ liveStream }) => void (liveStream.active || publish())),
   ];
@@ -31,7 +32,7 @@ function publish(): void {
 
 function describeWindow(): RemoteClientContext {
   const { projects } = projectHub.getState();
-  const activeProjectId = projectHub.getActiveProject()?.id;
+  const activeProjectId = shownProject.getState()?.id;
   return {
     availableProjects: projects.slice(0, mostEntries).map(({ id, name, companyName }) => ({
       id,

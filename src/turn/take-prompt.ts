@@ -6,6 +6,8 @@ import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { chatsAreThere } from "#conversation/session/chat-store.ts";
 import { holdChat } from "#conversation/session/chats-at-work.ts";
 import { whenControlStands } from "#devices/fleet/remote/kept-control.ts";
+import { projectOfChat } from "#projects/chats/project-of-chat.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { completeBotVoiceEngine } from "#voice/voice-parts.ts";
 import { answerApproval, answerPlanGate } from "./answer-approval.ts";
 import { runAgentLoop } from "./loop/agent-loop.ts";
@@ -32,11 +34,11 @@ export async function takePrompt(
   attachments: readonly ChatAttachment[] = [],
   options: SendChatOptions = {},
 ): Promise<string> {
-  const place = options.isAboutWholeProject ? wholeProject : takePlace();
   completeBotVoiceEngine();
   // One of the first moments belongs to a stored chat as well.
   await chatsAreThere();
   const chat = chooseSession(options);
+  const place = options.isAboutWholeProject ? wholeProject : takePlace(projectOfChat(chat, projectHub.getState().projects) ?? null);
   const isOwners = isOwnersPrompt(options);
   const ownersWords = (options.ownersWords ?? (isOwners ? text : "")).trim();
   // What a screen sends for him may say "If it fails, cancel the task" of a plan.

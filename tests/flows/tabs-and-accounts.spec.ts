@@ -30,8 +30,7 @@ test("two companies are signed in to one site at once, and nothing is saved unde
   const sending = actAsModel(agent, { tool: "click", target: "Send it" });
   await expect(approvalCard(page)).toContainText("signed in as ana@tea.test, not as carol@tea.test");
   await approvalCard(page).getByRole("button", { name: "Deny" }).click();
-  expect(await sending).toContain("User denied permission");
-  expect(await act(agent, { tool: "read_page" })).toContain("Saved: 0");
+  expect(await sending).toMatch(/User denied permission[^]*Saved: 0/);
 });
 
 test("a company may use a sign-in that was saved without a project once the owner agrees", async ({ page, studio }) => {

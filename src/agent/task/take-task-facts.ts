@@ -1,21 +1,25 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { getCardScopeLock } from "#conversation/limits/card-scope-lock.ts";
 import { chosenExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { getTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { chosenModel } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { cardAtHand } from "#workbench/card-context/card-at-hand.ts";
+import { lockOfCard } from "#workbench/card-context/card-lock-binding.ts";
 
 /** What the owner works on while he sends a prompt, which may have to wait: he may turn to something else before it begins. */
-export type TaskPlace = Pick<TaskFacts, "card" | "cardLock">;
+export interface TaskPlace extends Pick<TaskFacts, "card" | "cardLock"> {
+  /** Whose part the card is. */
+  projectId?: string | undefined;
+}
 
-export function takePlace(): TaskPlace {
-  const card = cardAtHand();
-  return card ? { card, cardLock: getCardScopeLock() } : wholeProject;
+export function takePlace(project: ProjectRecord | null = projectOnScreen()): TaskPlace {
+  const card = cardAtHand(project);
+  return card ? { card, cardLock: lockOfCard(card), projectId: project?.id } : wholeProject;
 }
 
 /** Of a prompt that no part of the app is meant with, whichever the owner looks at. */
@@ -26,20 +30,25 @@ interface TaskStart extends Pick<TaskFacts, "sessionId" | "ownersWords"> {
 }
 
 /** What holds for a task that begins now. */
-export function takeTaskFacts({ sessionId, ownersWords, place = takePlace() }: TaskStart): TaskFacts {
+export function takeTaskFacts({ sessionId, ownersWords, place }: TaskStart): TaskFacts {
+  const project = projectHub.getActiveProject();
+  const { card, cardLock, projectId } = place ?? takePlace(project);
+  // While the prompt waited, its chat may have gone on to another project, where that part has neither files nor folder.
+  const isHere = projectId === project?.id;
   return {
     sessionId,
     botId: findSession(sessionId)?.botId || botManager.getState().activeBotId,
     ownersWords,
     model: chosenModel(loadSettings()),
-    project: seenFrom(place, projectHub.getActiveProject()),
+    project: isHere ? seenFrom(card, project) : project,
     executionMode: chosenExecutionMode.getState(),
-    ...place,
+    card: isHere ? card : null,
+    cardLock: isHere ? cardLock : null,
   };
 }
 
 /** Where a part of the app has a folder of its own, the project is that folder: all that the task reads, changes and runs is there. */
-function seenFrom({ card }: TaskPlace, project: ProjectRecord | null): ProjectRecord | null {
+function seenFrom(card: TaskFacts["card"], project: ProjectRecord | null): ProjectRecord | null {
   return project && card?.activeWorktreePath ? { ...project, path: card.activeWorktreePath } : project;
 }
 

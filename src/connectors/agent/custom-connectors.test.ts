@@ -24,6 +24,7 @@ const documentOf = (host: string) => JSON.stringify({ openapi: "3.0.0", servers:
 it.each([
   ["", "Find its website", undefined],
   ["crews.test/app", '{"tool":"navigate","url":"https://crews.test/app"}', "https://crews.test/app"],
+  ["192.168.1.5:8080", '{"tool":"navigate","url":"http://192.168.1.5:8080"}', "http://192.168.1.5:8080"],
 ])("an app with the address %j is worked on where it is", async (address, told, portal) => {
   // Like many websites, it answers nothing but browsers.
   vi.stubGlobal("fetch", async () => new Response("", { status: 403 }));

@@ -6,7 +6,8 @@ const action = (parameters: object) => `<vyra_action>${JSON.stringify(parameters
 
 /** How the model works with one connected app in the docked browser. */
 export function buildPluginBlueprintPrompt({ id, name, icon, oauthPortalUrl, docsUrl, shortDescription, defaultTools, officialProviderId }: AppConnector): string {
-  const portal = oauthPortalUrl || docsUrl;
+  // Of a service that is asked directly, the other address leads to what programmers read.
+  const portal = oauthPortalUrl || (officialProviderId ? "" : docsUrl);
   if (id === "jobber") {
     return [
       `🔌 MATCHED PLUGIN BLUEPRINT: ${icon} ${name} (Portal: ${jobberPortal})`,

@@ -1,10 +1,11 @@
 import { z } from "zod";
-import { siteNamed } from "#common/net/address.ts";
+import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { removeOwnAddon } from "#knowledge/addons/addon-registry.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { looksLikeApiDocument } from "../openapi/document.ts";
 import { compileAndRegisterOpenApiConnector, type OpenApiConnectorResult } from "../openapi/register-connector.ts";
+import { isPrivateServer } from "../openapi/server-address.ts";
 import { activeWorkspaceId } from "../official-api/workspace.ts";
 import { connectAppConnector, disconnectAppConnector, noKeyMarker } from "./connect-app.ts";
 import { websiteTools } from "./curated-connectors.ts";
@@ -64,9 +65,10 @@ async function compile(docs: string, about: { addonId: string; name: string; cat
   return /^https:/i.test(docs) ? compileAndRegisterOpenApiConnector({ ...about, openApiSpecUrl: docs }) : null;
 }
 
-/** "buildertrend.com" is an address, too. */
+/** "buildertrend.com" is an address, too. In the owner's own network, servers speak plain HTTP. */
 function withScheme(docs: string): string {
-  return /^[\w-]+(?:\.[\w-]+)+(?:\/\S*)?$/.test(docs) && siteNamed(docs) ? `https://${docs}` : docs;
+  const address = /^[\w-]+(?:\.[\w-]+)+(?::\d+)?(?:\/\S*)?$/.test(docs) ? parseWebAddress(docs) : null;
+  return address ? `${isPrivateServer(hostOf(address)) ? "http" : "https"}://${docs}` : docs;
 }
 
 /** It is gone for every company, and so are its keys. */

@@ -66,21 +66,22 @@ function asOwnService(schema: AddonSchema): AddonSchema {
 async function download(address: string): Promise<{ document: unknown; origin: string } | { error: string; isNoDocument?: boolean }> {
   const url = URL.parse(address);
   if (!url) return { error: `Invalid OpenAPI spec URL: "${address}".` };
-  if (url.protocol !== "https:" || isPrivateServer(hostOf(url).toLowerCase())) return { error: `Blocked unsafe OpenAPI spec URL "${address}" (HTTPS public hosts only).` };
+  // Many websites refuse whatever is no browser, and the owner's own may stand in his network.
+  const isWebsite = !/openapi|swagger|\.(?:json|ya?ml)\b/i.test(url.pathname);
+  const fail = (error: string, isNoDocument = isWebsite) => ({ error, isNoDocument });
+  if (url.protocol !== "https:" || isPrivateServer(hostOf(url).toLowerCase())) return fail(`Blocked unsafe OpenAPI spec URL "${address}" (HTTPS public hosts only).`);
   const answer = await request(url.href, { headers: { Accept: "application/json" }, via: "host", firstByteMs: patienceMs, silenceMs: patienceMs });
-  // Many websites refuse whatever is no browser.
-  const mayBeWebsite = !/openapi|swagger|\.(?:json|ya?ml)\b/i.test(url.pathname);
   if (!answer.ok && answer.reason === "status") {
     const { status } = answer.response;
-    return { error: `Failed to fetch OpenAPI spec (HTTP ${status}) from "${address}".`, isNoDocument: mayBeWebsite && status !== 404 };
+    return fail(`Failed to fetch OpenAPI spec (HTTP ${status}) from "${address}".`, isWebsite && status !== 404);
   }
-  if (!answer.ok) return { error: `Could not download OpenAPI JSON from "${address}": ${answer.error}` };
+  if (!answer.ok) return fail(`Could not download OpenAPI JSON from "${address}": ${answer.error}`, false);
   let text = "";
   try {
     text = await answer.response.text();
-    if (text.length > longestDocument) return { error: `The document at "${address}" is too large.` };
+    if (text.length > longestDocument) return fail(`The document at "${address}" is too large.`, false);
     return { document: JSON.parse(text) as unknown, origin: url.origin };
   } catch (error) {
-    return { error: `Could not download OpenAPI JSON from "${address}": ${reasonOf(error)}`, isNoDocument: text.trim() !== "" && !looksLikeApiDocument(text) };
+    return fail(`Could not download OpenAPI JSON from "${address}": ${reasonOf(error)}`, text.trim() !== "" && !looksLikeApiDocument(text));
   }
 }

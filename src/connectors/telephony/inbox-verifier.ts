@@ -22,7 +22,7 @@ const openingMs = 1400;
 export async function autoVerifyCompanyInbox(
   expectedSender: string, runScript: (script: string) => Promise<unknown>, openAddress?: (url: string) => Promise<unknown>, maxAgeMinutes = 10,
 ): Promise<InboxVerification> {
-  const senderDomain = expectedSender.trim().toLowerCase().replace(/^https?:\/\//, "").replace(/^@/, "").split("/")[0] ?? "";
+  const senderDomain = expectedSender.trim().toLowerCase().replace(/^https?:\/\//, "").replace(/^[^/]*@/, "").replace(/^www\./, "").split("/")[0] ?? "";
   if (!senderDomain) {
     return { ok: false, senderDomain: "", message: "Scoped Inbox Verifier requires an expected senderDomain (such as telnyx.com, twilio.com, openphone.com, getjobber.com or stripe.com)." };
   }

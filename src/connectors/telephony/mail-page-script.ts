@@ -1,10 +1,10 @@
 /** Runs in the page of an inbox: looks for what a sender has written there, and opens his newest mail. */
 export function readMailPage(domain: string, maxAgeMinutes: number) {
   const label = domain.split(".")[0] ?? domain;
-  const rows = [...document.querySelectorAll<HTMLElement>("tr.zA, [role=row], [data-message-id]")].slice(0, 15).map((row) => {
+  const rows = [...document.querySelectorAll<HTMLElement>("tr.zA, [role=row], [data-message-id]")].map((row, place) => {
     const text = row.innerText;
     const ageMinutes = Number(/(\d+)\s*min/i.exec(text)?.[1] ?? 1);
-    return { row, text, ageMinutes, isMeant: text.toLowerCase().includes(label) && ageMinutes <= maxAgeMinutes };
+    return { row, text, ageMinutes, isMeant: place < 15 && text.toLowerCase().includes(label) && ageMinutes <= maxAgeMinutes };
   });
   // The codes of others stand in the same list.
   const text = rows.reduce((rest, other) => (other.isMeant || !other.text.trim() ? rest : rest.replace(other.text.trim(), () => " ")), document.body.innerText);

@@ -78,7 +78,9 @@ it("opens only links of the provider itself", async () => {
   const open = vi.fn(async () => {});
   expect(await phone.autoVerifyCompanyInbox("@Telnyx.com/x", page("https://evil.test/telnyx.com/verify"), open)).toMatchObject({ ok: false, senderDomain: "telnyx.com" });
   expect(open).not.toHaveBeenCalled();
-  expect(await phone.autoVerifyCompanyInbox("telnyx.com", page("https://portal.telnyx.com/verify"), open)).toMatchObject({ ok: true, receivedMinutesAgo: 3 });
+  for (const sender of ["telnyx.com", "no-reply@telnyx.com", "https://www.telnyx.com/"]) {
+    expect(await phone.autoVerifyCompanyInbox(sender, page("https://portal.telnyx.com/verify"), open)).toMatchObject({ ok: true, receivedMinutesAgo: 3, senderDomain: "telnyx.com" });
+  }
 });
 
 it("finds the sender's newest mail, his code and his own link in an inbox", () => {

@@ -16,9 +16,15 @@ export function getCardScopeLock(): CardScopeLock | null {
   return cardLock;
 }
 
+type LockDescription = Partial<CardScopeLock> & { enabled: boolean };
+
 /** Nothing, or a lock that is not enabled, clears the lock. */
-export function setCardScopeLock(lock?: (Partial<CardScopeLock> & { enabled: boolean }) | null): void {
-  cardLock = lock?.enabled
+export function setCardScopeLock(lock?: LockDescription | null): void {
+  cardLock = cardScopeLockOf(lock);
+}
+
+export function cardScopeLockOf(lock?: LockDescription | null): CardScopeLock | null {
+  return lock?.enabled
     ? {
         cardId: lock.cardId || "active_card",
         cardTitle: lock.cardTitle || "Active Card",

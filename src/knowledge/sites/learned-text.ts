@@ -1,3 +1,5 @@
+import { providerKeyPattern } from "#common/guards/data-safety/scrub-sensitive-text.ts";
+
 const uuid = "[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}";
 
 /**
@@ -6,8 +8,7 @@ const uuid = "[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}";
  */
 const personal: readonly [RegExp, string][] = [
   [/(?<![\w.+-])[\w.+-]+(?:@|%40)[\w-]+(?:\.[\w-]+)+/g, ":email"],
-  [/\b(?:[sr]k_(?:live|test)_\w{16,}|sk-[\w-]{18,}|AIza[\w-]{30,}|xox[abeprs]-[\w-]{10,}|gh[oprsu]_\w{20,}|glpat-[\w-]{16,})/g, ":secret"],
-  [/\beyJ[\w-]{15,}\.[\w-]{15,}\.[\w-]{10,}/g, ":secret"],
+  [new RegExp(providerKeyPattern, "g"), ":secret"],
   [/\bBearer\s+[\w.~+/-]{20,}=*/gi, ":secret"],
   [new RegExp(`(?<![\\w-])(?:${uuid}|[0-9a-f]{24,})(?![\\w-])`, "gi"), ":id"],
   // Card and social security numbers.

@@ -5,6 +5,7 @@ import { wordsIn } from "#common/text/words-in.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { isDirectorStatusReportRequest, releaseWishIn } from "#projects/director/release/release-intents.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
 import { buildDirectorSpokenStatus } from "#projects/director/report/live-report.ts";
@@ -12,7 +13,6 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import { ownersMessage } from "../owners-message.ts";
 import type { RoutedMessage } from "../routed-message.ts";
 import { isOwnersPrompt } from "../send-chat-options.ts";
-import { projectOnScreen } from "../sessions/project-on-screen.ts";
 
 /** Whoever writes more wants more than this. */
 const mostWords = 12;

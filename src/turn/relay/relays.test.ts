@@ -117,7 +117,8 @@ describe("a prompt for another company", () => {
   });
 
   it("leaves a receipt with the name of the project on screen, also where that has the accounts of another company", async () => {
-    await projectHub.createNewProject({ name: "Coffee Bar" }, { companyEntityId: "acme", companyName: "Acme" });
+    const made = await projectHub.createNewProject({ name: "Coffee Bar" }, { companyEntityId: "acme", companyName: "Acme" });
+    chatStore.updateSessions(() => [chat("here", [], made.ok ? made.project.id : "")]);
     expect(await runCrossProjectStep(message("Add a note to Tea Shop: buy tea"))).toContain("*(Isolated from Coffee Bar)*");
   });
 

@@ -6,11 +6,11 @@ import { chatsAreThere, chatStore, findSession, messagesIn } from "#conversation
 import { promptUserText } from "#conversation/session/owners-words.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import type { RemotePrompt } from "#platform/windows/window-events.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { answerPlanGate } from "../answer-approval.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { moveChatToProject } from "../sessions/follow-chat-project.ts";
 import { defaultBotId, newSession } from "../sessions/new-session.ts";
-import { projectOnScreen } from "../sessions/project-on-screen.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 
 const longestTopic = 40;

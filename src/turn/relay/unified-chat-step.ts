@@ -5,6 +5,7 @@ import { createId } from "#common/ids.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { directPlatformRelay, type DirectPlatform, type RelayResult } from "#workbench/platforms/direct-platform-relay.ts";
@@ -13,7 +14,6 @@ import { platformVoiceAnnouncer } from "#workbench/platforms/platform-voice-anno
 import { inOtherWords, type RoutedMessage } from "../routed-message.ts";
 import { routeUnifiedChatIntent } from "../routing/intent-router.ts";
 import { isOwnersPrompt } from "../send-chat-options.ts";
-import { projectOnScreen } from "../sessions/project-on-screen.ts";
 import type { OpenPrompt } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
 import { withCardContext } from "../with-card-context.ts";

@@ -2,11 +2,11 @@
 import { expect, it } from "vitest";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { followChatProject, moveChatToProject } from "./follow-chat-project.ts";
 import { newSession } from "./new-session.ts";
-import { projectOnScreen } from "./project-on-screen.ts";
 import { switchActiveWorkspace } from "./switch-active-workspace.ts";
 
 async function makeProject(projectName: string): Promise<ProjectRecord> {

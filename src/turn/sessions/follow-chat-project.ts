@@ -1,14 +1,15 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { projectOfChat } from "#projects/chats/project-of-chat.ts";
+import { projectOnScreen, shownProject } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { marksOfProject } from "./new-session.ts";
-import { projectOfChat } from "./project-of-chat.ts";
-import { turnToProject } from "./turn-to-project.ts";
+import { showProjectFolder, turnToProject } from "./turn-to-project.ts";
 
 /**
  * The studio works for the project of the chat on screen, or for none where that has none. But a task keeps its own until
- * it is done: in another chat the owner only reads meanwhile. Gives back what ends that.
+ * it is done: then only the owner's screens go with him to another chat. Gives back what ends that.
  */
 export function followChatProject(): () => void {
   let followed = "";
@@ -24,7 +25,8 @@ export function followChatProject(): () => void {
     if (session) workFor(project);
   };
   follow();
-  const stops = [chatStore.subscribe(follow), projectHub.subscribe(follow)];
+  showProjectFolder(projectOnScreen());
+  const stops = [chatStore.subscribe(follow), projectHub.subscribe(follow), shownProject.subscribe(showProjectFolder)];
   return () => stops.forEach((stop) => stop());
 }
 

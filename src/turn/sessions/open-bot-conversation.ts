@@ -3,9 +3,9 @@ import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { sayWhatWaits } from "#bots/voices/say-what-waits.ts";
 import { chatStore, findSession, whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { newSession } from "./new-session.ts";
-import { projectOnScreen } from "./project-on-screen.ts";
 
 /** Opens a bot's own chat, made where there is none yet. */
 export function openBotConversation(bot: BotRecord): void {

@@ -2,13 +2,13 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { defaultBotId, newSession } from "./new-session.ts";
 import { botOnScreen } from "./bot-on-screen.ts";
-import { projectOnScreen } from "./project-on-screen.ts";
 
 /** Puts a new chat first in the list, and opens it. */
 export function startNewChatSession(botId?: string, project = projectOnScreen()): ChatSession {

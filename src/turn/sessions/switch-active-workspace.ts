@@ -1,4 +1,5 @@
 import { chatsAreThere, chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -6,9 +7,8 @@ import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { sendChatMessage } from "../send-chat-message.ts";
 import { botOnScreen } from "./bot-on-screen.ts";
 import { findProjectChat } from "./ensure-project-chat-session.ts";
-import { projectOfChat } from "./project-of-chat.ts";
 import { startNewChatSession } from "./start-new-chat-session.ts";
-import { turnToProject } from "./turn-to-project.ts";
+import { showProjectFolder, turnToProject } from "./turn-to-project.ts";
 import type { WorkspaceSignal } from "./workspace-signal.ts";
 
 /** The new chat has to be in place before its first prompt. */
@@ -28,7 +28,9 @@ export async function switchActiveWorkspace(signal: WorkspaceSignal): Promise<vo
   const project = await findProject(signal);
   if (!project) return;
   if (!signal.fromIdeWindowAutoTrack) projectHub.markChatWorkspacePinned(project.id);
-  turnToProject(project, signal.companyEntityId);
+  turnToProject(project);
+  // A coding program's task may need another project than the owner has before him.
+  if (!isTaskRunning) showProjectFolder(project);
   if (signal.preserveActiveChatFocus && !signal.runPrompt) return;
 
   await openProjectChat(project, signal.sessionId);

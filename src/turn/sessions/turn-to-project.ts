@@ -3,26 +3,27 @@ import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { missionControlService } from "#workbench/mission/mission-control-service.ts";
 
-/** Browser, accounts and folder become those of the project that was selected. */
-export function turnToProject(project: ProjectRecord, companyEntityId = ""): void {
-  const company = companyNameOf(project);
+/** Browser, accounts and the agent's folder become those of the project that was selected. */
+export function turnToProject(project: ProjectRecord): void {
   dockedBrowserAgent.setProjectIdentityLock({
-    companyName: company,
+    companyName: companyNameOf(project),
     projectName: project.name,
     projectPath: project.path,
     ...(project.primaryAccountEmail && { primaryAccountEmail: project.primaryAccountEmail }),
     ...(project.expectedAccountNames && { expectedAccountNames: project.expectedAccountNames }),
   });
-  takeProjectFolder(project, companyEntityId || company);
 }
 
-function takeProjectFolder({ path, targetUrl }: ProjectRecord, companyEntityId: string): void {
-  if (!path || path === loadSettings().activeProjectPath) return;
-  void updateSettings((settings) => ({
-    ...settings,
-    activeProjectPath: path,
-    ...(targetUrl && { activeProjectTargetUrl: targetUrl }),
-  }));
-  dockedBrowserAgent.setActiveProjectPath(path);
-  missionControlService.syncWorkspace(path, companyEntityId);
+/** Mission control, and the panels in windows of their own, show the project's folder. */
+export function showProjectFolder(project: ProjectRecord | null): void {
+  if (!project?.path) return;
+  const { path, targetUrl } = project;
+  if (path !== loadSettings().activeProjectPath) {
+    void updateSettings((settings) => ({
+      ...settings,
+      activeProjectPath: path,
+      ...(targetUrl && { activeProjectTargetUrl: targetUrl }),
+    }));
+  }
+  missionControlService.syncWorkspace(path, companyNameOf(project));
 }

@@ -4,7 +4,7 @@ import { companyKeyOf, companyOfProject } from "#plans/store/plan-company.ts";
 import { findActivePlanForSession } from "#plans/store/plan-prompt.ts";
 import { askForPlanView, plansOf } from "#plans/store/plan-store.ts";
 import { sendWindowEvent, type WindowEvents } from "#platform/windows/window-events.ts";
-import { projectOnScreen } from "../sessions/project-on-screen.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { haltTurn } from "./halt-turn.ts";
 

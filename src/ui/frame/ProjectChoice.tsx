@@ -1,8 +1,7 @@
 import { ChevronDown, FolderKanban, FolderPlus } from "lucide-react";
-import { chatStore } from "#conversation/session/chat-store.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf } from "#projects/hub/project-records.ts";
-import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
 import { RegulatedSign } from "../docks/settings/security/RegulatedSign.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
@@ -22,7 +21,7 @@ export function ProjectChoice() {
 
 function CompanyMenu() {
   const { projects } = useServiceState(projectHub);
-  const active = useServiceState(chatStore, projectOnScreen);
+  const active = useServiceState(shownProject);
   if (projects.length === 0) {
     return (
       <Button kind="quiet" icon={FolderPlus} className="px-2!" onClick={() => frameLayout.showProjects(true)}>

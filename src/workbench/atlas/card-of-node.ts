@@ -1,4 +1,5 @@
 import type { SectionWorktree } from "#common/operations/section-operations.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { getCardContext, patchActiveVisualCard, setActiveVisualCard } from "../card-context/card-context-store.ts";
 import { completeCard, type VisualIdeCard } from "../card-context/visual-card.ts";
 import { appAtlas, type AppAtlas } from "./app-atlas.ts";
@@ -17,6 +18,8 @@ export function chooseAtlasNode(node: AtlasNode): void {
 /** Keeps files, bot and folder of the card at work as the map has them; gives back what ends that. */
 export function startCardOfMap(): () => void {
   return appAtlas.subscribe((atlas) => {
+    // Two apps may both have a "Home": the map turns to another project a moment after the screen.
+    if (atlas.cwd !== (projectOnScreen()?.path ?? atlas.cwd)) return;
     const context = getCardContext();
     const { activeCard } = context;
     const node = activeCard && findAtlasPath(allNodes(atlas), activeCard.cardId).at(-1);

@@ -1,13 +1,14 @@
 import { observable, type Listener, type Observable } from "#platform/state/observable.ts";
 import { StoredText } from "#platform/storage/stored-text.ts";
 import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { projectOnScreen, shownProject } from "#projects/chats/project-on-screen.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { cardContextSchema, completeCard, type CardContextSnapshot, type VisualIdeCard } from "./visual-card.ts";
 
 const noCard: CardContextSnapshot = { activeCard: null, lastGreenCheckpointTag: null };
 
 const stored = new StoredText("daravor_visual_card_context_v1", cardContextSchema);
-/** By project: each window works for one of its own, and in none the owner's locks end because he looks at another. */
+/** By project: the owner's locks don't end because he looks at another one. */
 const contexts = observable<Readonly<Record<string, CardContextSnapshot>>>({});
 let isStarted = false;
 
@@ -24,22 +25,27 @@ export function initCardContextStore(): void {
   });
 }
 
-/** What the owner works on in the project of this window. */
-export function getCardContext(): CardContextSnapshot {
+/** What the owner works on in a project; unless another is meant, in the one that he has on screen. */
+export function getCardContext(project: Pick<ProjectRecord, "id"> | null = projectOnScreen()): CardContextSnapshot {
   initCardContextStore();
-  return contexts.getState()[projectOf()] ?? noCard;
+  return contexts.getState()[project?.id ?? ""] ?? noCard;
+}
+
+/** Calls the listener also for what changes in a project that isn't on screen. */
+export function followCards(listener: () => void): () => void {
+  initCardContextStore();
+  const ends = [contexts.subscribe(listener), shownProject.subscribe(listener)];
+  return () => ends.forEach((end) => end());
 }
 
 export function subscribeCardContext(listener: Listener<CardContextSnapshot>): () => void {
   let told = getCardContext();
-  const tell = () => {
+  return followCards(() => {
     const now = getCardContext();
     if (now === told) return;
     told = now;
     listener(now);
-  };
-  const ends = [contexts.subscribe(tell), projectHub.subscribe(tell)];
-  return () => ends.forEach((end) => end());
+  });
 }
 
 /** The same for screens. */
@@ -81,7 +87,7 @@ function keep(snapshot: CardContextSnapshot): void {
 
 /** "" while there is none. */
 function projectOf({ projectId }: Partial<CardContextSnapshot> = {}): string {
-  return projectId ?? projectHub.getState().activeProjectId ?? "";
+  return projectId ?? projectOnScreen()?.id ?? "";
 }
 
 function timeOf(snapshot: CardContextSnapshot | undefined): number {

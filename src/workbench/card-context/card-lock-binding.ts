@@ -1,25 +1,34 @@
-import { getCardScopeLock, setCardScopeLock } from "#conversation/limits/card-scope-lock.ts";
+import { cardScopeLockOf, setCardScopeLock, type CardScopeLock } from "#conversation/limits/card-scope-lock.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
-import { getCardContext, subscribeCardContext } from "./card-context-store.ts";
-import { getCardScopedFiles, type CardContextSnapshot } from "./visual-card.ts";
+import { followCards, getCardContext } from "./card-context-store.ts";
+import { getCardScopedFiles, type VisualIdeCard } from "./visual-card.ts";
 
 /** Holds the agent's file edits to the active card's files while the owner has locked it. */
 export function startCardLockBinding(): () => void {
-  takeLock(getCardContext());
-  return subscribeCardContext(takeLock);
+  takeLock();
+  return followCards(takeLock);
 }
 
-function takeLock({ activeCard }: CardContextSnapshot): void {
-  setCardScopeLock(
-    activeCard && {
-      enabled: activeCard.scopeLockEnabled,
-      cardId: activeCard.cardId,
-      cardTitle: activeCard.title,
-      route: activeCard.route,
-      allowedFiles: getCardScopedFiles(activeCard),
-    },
-  );
+/** Null while the owner hasn't locked it. */
+export function lockOfCard(card: VisualIdeCard | null): CardScopeLock | null {
+  return cardScopeLockOf(describeLock(card));
+}
+
+function describeLock(card: VisualIdeCard | null) {
+  return card && {
+    enabled: card.scopeLockEnabled,
+    cardId: card.cardId,
+    cardTitle: card.title,
+    route: card.route,
+    allowedFiles: getCardScopedFiles(card),
+  };
+}
+
+function takeLock(): void {
+  setCardScopeLock(describeLock(getCardContext().activeCard));
   const task = getTaskAtWork();
+  if (!task?.card) return;
   // A lock that he puts on what the agent works on holds at once; any other card is for his next prompt.
-  if (task?.card && task.card.cardId === activeCard?.cardId) task.cardLock ??= getCardScopeLock();
+  const { activeCard } = getCardContext(task.project);
+  if (task.card.cardId === activeCard?.cardId) task.cardLock ??= lockOfCard(activeCard);
 }

@@ -75,7 +75,8 @@ export class IdeaBucketStore {
   }
 
   async saveCard({ cwd, scope = this.getState().scope, card }: { cwd: string; scope?: IdeaScope; card: NewIdea }): Promise<IdeaCard> {
-    this.#turnTo(cwd);
+    // What was begun in one project may end while the owner looks at another.
+    if (this.#cwd === null) this.#turnTo(cwd);
     const bucket = { cwd, scope };
     const record = completeIdea(card, scope);
     // At once: the owner's next line on its picture goes on from this one.

@@ -2,7 +2,7 @@ import { createId } from "#common/ids.ts";
 import { ownersWords, type BridgeProgram } from "#common/operations/bridge-operations.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import type { DirectPlatform, RelayOptions, RelayResult } from "./direct-platform-relay.ts";
 
 /** One that waits for a task has it at once. */
@@ -34,7 +34,7 @@ export async function takeBackWords({ id }: Pick<DirectPlatform, "id">): Promise
   await getShellBridge()?.bridgePostMessage?.({ type: "stop_work", title: "The owner has taken his words back", sender: "user", targetPlatform: id });
 }
 
-function chooseProgram(programs: readonly BridgeProgram[], folder = projectHub.getActiveProject()?.path): BridgeProgram | undefined {
+function chooseProgram(programs: readonly BridgeProgram[], folder = projectOnScreen()?.path): BridgeProgram | undefined {
   return programs.find(({ projectPath }) => projectPath === folder) ?? programs[0];
 }
 

@@ -18,6 +18,8 @@ interface VisualTaskState {
 }
 
 interface Dispatch extends VisualTask {
+  /** The folder of the project that it is for. */
+  cwd: string;
   /** What the owner has pointed at last, unless it is given; null for a task that is about nothing of that kind. */
   selection?: VisualSelection | null;
   /** Takes the task to the chat, where no coding program gets it. */
@@ -61,12 +63,12 @@ export class VisualTaskDispatcher implements Observable<VisualTaskState> {
   }
 
   /** `sentTo` names the program that has the task, "" for none. */
-  async dispatchVisualTask({ onNativeDispatch, selection = this.getState().lastSelection, ...task }: Dispatch) {
+  async dispatchVisualTask({ cwd, onNativeDispatch, selection = this.getState().lastSelection, ...task }: Dispatch) {
     const { id: engine, label, shortLabel, mode } = this.getActiveEngineMeta();
     const { compiledPrompt } = buildVisualToCodeContract({ ...task, engine, selection });
     this.#change({ lastDispatchAt: Date.now(), lastDispatchSummary: `${shortLabel}: ${task.instruction.trim().slice(0, longestSummary)}` });
     const title = `Quendrel Studio → ${label} (${task.sectionTitle || "Visual Task"})`;
-    const isSent = mode === "sidekick_mcp" && (await sendToProgram(engine, title, compiledPrompt));
+    const isSent = mode === "sidekick_mcp" && (await sendToProgram(engine, cwd, title, compiledPrompt));
     if (!isSent) onNativeDispatch?.(compiledPrompt);
     return { ok: true, engine, mode, compiledPrompt, sentTo: isSent ? label : "" };
   }
@@ -86,16 +88,16 @@ export class VisualTaskDispatcher implements Observable<VisualTaskState> {
 export const visualTaskDispatcher = new VisualTaskDispatcher();
 
 /** False where the program can't get it. */
-async function sendToProgram(platform: string, title: string, content: string): Promise<boolean> {
+async function sendToProgram(platform: string, cwd: string, title: string, content: string): Promise<boolean> {
   const shell = getShellBridge();
   const bridge = await shell?.bridgeGetState?.().catch(() => null);
-  const project = projectHub.getActiveProject();
   // The task would wait for ever, and the screen says that the chat stands in.
-  if (!shell?.sendBridgeMessage || (bridge && !canTakeTasks({ id: platform }, bridge.programs, project?.path))) return false;
+  if (!shell?.sendBridgeMessage || (bridge && !canTakeTasks({ id: platform }, bridge.programs, cwd))) return false;
+  const project = projectHub.getState().projects.find(({ path }) => path && path === cwd);
   const ofProject = project && { projectId: project.id };
   try {
     await projectHub.acquireTurnBatonForCodingAgent({ ...ofProject, milestoneTitle: title, summary: title, fullPayload: content });
-    await shell.sendBridgeMessage({ type: "task_directive", title, content, targetPlatform: platform, ...(project?.path && { projectPath: project.path }) });
+    await shell.sendBridgeMessage({ type: "task_directive", title, content, targetPlatform: platform, ...(cwd && { projectPath: cwd }) });
     return true;
   } catch (error) {
     await projectHub.forceReclaimTurnBaton(project?.id, `The task was not sent: ${reasonOf(error)}`).catch(() => {});

@@ -67,7 +67,7 @@ describe("a visual task", () => {
     const dispatcher = new VisualTaskDispatcher();
     dispatcher.setActiveEngine(engine);
     dispatcher.setActiveEngine("nobody");
-    const result = await dispatcher.dispatchVisualTask({ instruction: "y".repeat(100), onNativeDispatch: toChat });
+    const result = await dispatcher.dispatchVisualTask({ cwd: "", instruction: "y".repeat(100), onNativeDispatch: toChat });
     expect(result).toMatchObject({ ok: true, engine, mode });
     expect([sendBridgeMessage.mock.calls.length, toChat.mock.calls.length]).toEqual([sent, 1 - sent]);
     expect(dispatcher.getState().lastDispatchSummary).toMatch(/^\S+: y{72}$/);
@@ -87,7 +87,7 @@ describe("a visual task", () => {
     sendBridgeMessage.mockRejectedValueOnce(new Error("gone"));
     const dispatcher = new VisualTaskDispatcher();
     dispatcher.setActiveEngine("cursor");
-    await dispatcher.dispatchVisualTask({ instruction: "Greener", onNativeDispatch: toChat });
+    await dispatcher.dispatchVisualTask({ cwd: "", instruction: "Greener", onNativeDispatch: toChat });
     expect(toChat).toHaveBeenCalledOnce();
   });
 });

@@ -70,6 +70,10 @@ it.each([
   ["Open the shop if it is not signed in as ana@x.test", saved],
   ["If you don't see ana@x.test there, wait", saved],
   ["If the shop asks don't use ana@x.test", ["bob@x.test"]],
+  ["Open the shop and use ana@x.test instead of bob@x.test", ["ana@x.test"]],
+  ["Switch from bob@x.test to ana@x.test", ["ana@x.test"]],
+  ["Log out of bob@x.test", ["ana@x.test"]],
+  ["Instead of the old shop, use ana@x.test", ["ana@x.test"]],
   ["ask jörg@x.test", ["jörg@x.test"]],
   ["Open the shop", saved],
 ])("%s → %j", (userPrompt, expected) => {
@@ -91,6 +95,7 @@ it.each([
   ["Check the inbox of ana@x.test", ["ana@x.test"]],
   ["Download the invoice and send it to ana@x.test", []],
   ["Log in and email bob@client.test", []],
+  ["Log in and add bob@client.test as a user", []],
   ["Log in to Ana@X.test, then write to bob@client.test", ["ana@x.test"]],
 ])("takes nobody for an account whom the owner only writes to: %s", (userPrompt, expected) => {
   expect(extractExpectedAccountEmails({ userPrompt, isAccount: (email) => email === "ana@x.test" })).toEqual(expected);

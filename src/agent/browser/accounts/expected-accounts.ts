@@ -13,7 +13,7 @@ interface AccountWishes {
 }
 
 /** Before an address that the agent has never seen as an account, but is told to sign in with. */
-const signInCue = /(?<!\w)(?:sign(?:ed)?[\s-]?in|log(?:ged)?[\s-]?in|login|use|switch\s+to|accounts?|profile|username|credentials?)(?!\w)(?:(?!\sfor\s|(?:,|\s(?:and|then|to))\s+(?:e-?mail|forward|invite|contact|reply|send|share|write)\s)[^@\r\n]){0,32}$/i;
+const signInCue = /(?<!\w)(?:sign(?:ed)?[\s-]?in|log(?:ged)?[\s-]?in|login|use|switch\s+to|accounts?|profile|username|credentials?)(?!\w)(?:(?!\sfor\s|(?:,|\s(?:and|then|to))\s+(?:e-?mail|forward|invite|contact|reply|send|share|write|add|ask|block|call|change|create|delete|find|give|message|pay|refund|remove|search|tell|update)\s)[^@\r\n]){0,32}$/i;
 /** Before an address that gets something, though it may be one of the owner's own. */
 const recipientCue = /(?<!\w)(?:(?:e-?mail|forward|mail|reply|send|share|write)\s[^@\r\n]{0,48}?(?<!\w)to|e-?mail|invite|contact|cc|bcc)\s*:?\s*$/i;
 const cue = /(?<!\w)(?:use|with|as|accounts?|profile|login|sign\s?in|username|credentials?|for|under|into)(?!\w)[^@\r\n]{0,48}$/i;
@@ -33,6 +33,8 @@ const condition = /(?<!\w)(?:if|unless|in\s+case)(?!\w)[^,]*$/i;
 const order = /(?<!(?:you|we|they|i|it)\s{1,3})(?<!\w)(?:never|do\s+not|don['’]?t|avoid|exclude|skip|ignore|leave)(?!\w)/i;
 /** "Don't forget to use …", "Leave the shared login alone and sign in with …" */
 const otherWish = /^\s+(?:forget|fail|hesitate)(?!\w)|^\s*[^,\s].*(?:,|(?<!\w)(?:and|but|then))\s.*(?<!\w)(?:use|take|try|continue|sign\s?in|log\s?in|switch\s+to)(?!\w)/i;
+/** "… instead of", "Switch from", "Log out of" */
+const left = /(?<!\w)(?:instead\s+of|rather\s+than|(?:switch|change)\s+(?:(?:the\s+|my\s+)?accounts?\s+)?from|(?:sign|log)\s?out\s+(?:of|from))\s+(?:(?:the|my|our)\s+)?(?:accounts?\s+)?$/i;
 const listing = /^\s*(?:,|&|\/|or|nor|and|,\s*(?:or|nor|and))\s*$/i;
 
 /** The accounts that the owner wants to see signed in, the most wanted first. */
@@ -58,10 +60,11 @@ function readPrompt(prompt = "", isAccount: AccountWishes["isAccount"] = () => t
     // "Never use this one or that one" means both.
     const isListed = previous.isRefused && listing.test(prompt.slice(previous.end, start));
     const clause = clauseBefore(prompt, start);
-    const isRefused = isListed || negation.test(clause);
     const before = prompt.slice(Math.max(previous.end, start - longestCue), start);
+    const isLeft = left.test(before);
+    const isRefused = isListed || isLeft || negation.test(clause);
     if (isRefused) {
-      if (!isAboutElse(clause)) refused.push(email);
+      if (isLeft || !isAboutElse(clause)) refused.push(email);
     } else if (signInCue.test(before) || (isAccount(email) && !recipientCue.test(before))) (cue.test(before) ? asked : named).push(email);
     previous = { end, isRefused };
   }

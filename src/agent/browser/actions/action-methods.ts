@@ -25,14 +25,14 @@ export function makeActionMethods(agent: WritableAgent<ActionFields>): ActionMet
       const limitMs = timeoutMs && timeoutMs > 0 ? Math.round(timeoutMs) : getToolTimeoutMs(action);
       const longestMs = limitMs + longestAbsenceMs;
 
-      const run = async () => {
+      let stopClock = () => {};
+      const run = () => runStepWithTimeout(async () => {
         // What steps are made of loads with the first one.
         const { runAction } = await import("./run-action.ts");
-        const stopClock = startWorkClock(agent, limitMs, () => end.abort(outOfTime));
-        const result = await runStepWithTimeout(() => runAction({ agent, action, task, signal, nextActions, isOwners }), { timeoutMs: longestMs, signal });
-        stopClock();
-        return result;
-      };
+        signal.throwIfAborted();
+        stopClock = startWorkClock(agent, limitMs, () => end.abort(outOfTime));
+        return runAction({ agent, action, task, signal, nextActions, isOwners });
+      }, { timeoutMs: longestMs, signal }).finally(() => stopClock());
       const result = await (Object.hasOwn(browserToolFacts, action.tool) ? afterOthersInBrowser(run) : run());
       const isOutOfTime = end.signal.reason === outOfTime;
       if (agent.currentUrl) agent.recordSessionVisitedUrl(agent.currentUrl);

@@ -23,6 +23,9 @@ const providerKeys = [
   "(?:sk|rk)_(?:live|test)_[A-Za-z0-9]{16,}",
   "sk-[\\w-]{18,}",
   "AIza[\\w-]{30,}",
+  "gsk_[A-Za-z0-9]{20,}",
+  // A voice service's.
+  "sk_[a-f0-9]{40,}",
   "(?:xox[abeprs]|xapp)-[A-Za-z0-9-]{10,}",
   "gh[opusr]_[A-Za-z0-9]{20,}",
   "github_pat_\\w{20,}",

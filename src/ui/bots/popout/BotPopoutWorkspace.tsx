@@ -2,8 +2,8 @@ import { BotOff } from "lucide-react";
 import { Suspense, useEffect, type ReactNode } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import { windowFlashAttention } from "#platform/windows/window-attention.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { openBotConversation } from "#turn/sessions/open-bot-conversation.ts";
 import { stopAllActivity } from "#turn/stop/stop-all-activity.ts";
@@ -107,7 +107,7 @@ function BotWorkspace({ bot, notices, questions }: { bot: BotRecord } & Omit<Bot
 }
 
 async function assign(bot: BotRecord, card: DroppedAtlasCard): Promise<void> {
-  const notice = await assignSection({ cwd: projectHub.getActiveProject()?.path }, bot, card, ({ assignment: { sectionTitle, route }, parallelWorktreeTriggered }) =>
+  const notice = await assignSection({ cwd: projectOnScreen()?.path }, bot, card, ({ assignment: { sectionTitle, route }, parallelWorktreeTriggered }) =>
     `Assigned "${sectionTitle}"${route && ` (${route})`}${parallelWorktreeTriggered ? " · Isolated Git Worktree Active" : ""}`);
   if (notice) showToast(notice.text, { tone: notice.tone });
 }

@@ -2,8 +2,8 @@ import { Plus, X } from "lucide-react";
 import { useState } from "react";
 import { postSwarmMessage } from "#agent/browser/swarm-bus.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { bridgePlan, enqueueFeatureIntoMasterPlanBacklog, removeFromBacklog } from "#projects/coder/bridge-plan-state.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
@@ -28,7 +28,7 @@ export function TaskQueue({ bot }: { bot: BotRecord }) {
     setText("");
     enqueueFeatureIntoMasterPlanBacklog({
       featureTitle: title, acceptanceCriteria: [criterionOf(bot.name)], priority: "after_current_milestone", botId: bot.id,
-      projectId: projectHub.getActiveProject()?.id,
+      projectId: projectOnScreen()?.id,
     });
     postSwarmMessage({ fromAgent: bot.name, toAgent: "queue", content: `Queued task: "${title}"`, category: "backlog_queued" });
   }

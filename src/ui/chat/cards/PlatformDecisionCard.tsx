@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { bridgeSenderName } from "#agent/ide-bridge/bridge-messages.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { plainLine } from "#common/text/plain-line.ts";
@@ -5,9 +6,26 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Card } from "../../kit/layout/Card.tsx";
 
+interface PlatformDecisionCardProps {
+  question: BridgeMessage;
+  onChoose: (answer: string) => Promise<unknown>;
+  /** Where the card stands away from the talk, in which the whole question is to be read. */
+  onShowTalk?: () => void;
+}
+
 /** A coding program asks the owner something, and offers the answers. */
-export function PlatformDecisionCard({ question, onChoose }: { question: BridgeMessage; onChoose: (answer: string) => void }) {
+export function PlatformDecisionCard({ question, onChoose, onShowTalk }: PlatformDecisionCardProps) {
   const { id, title, content, choices = [] } = question;
+  const [chosen, setChosen] = useState("");
+
+  /** The card goes once the program's answer is on its way: a second click until then would answer twice. */
+  async function choose(choice: string) {
+    if (chosen) return;
+    setChosen(choice);
+    await onChoose(choice);
+    setChosen("");
+  }
+
   return (
     <Card
       tone="waiting"
@@ -15,8 +33,9 @@ export function PlatformDecisionCard({ question, onChoose }: { question: BridgeM
       buttons={
         <>
           <Button kind="quiet" onClick={() => void getShellBridge()?.bridgePostMessage?.({ id, choices: [] })}>Dismiss</Button>
+          {onShowTalk && <Button kind="quiet" onClick={onShowTalk}>Show the talk</Button>}
           {choices.map((choice, index) => (
-            <Button key={choice} kind={index === 0 ? "primary" : "secondary"} onClick={() => onChoose(choice)}>{choice}</Button>
+            <Button key={choice} kind={index === 0 ? "primary" : "secondary"} isBusy={choice === chosen} onClick={() => void choose(choice)}>{choice}</Button>
           ))}
         </>
       }

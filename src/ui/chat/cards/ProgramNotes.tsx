@@ -1,5 +1,6 @@
 import { openQuestions } from "#agent/ide-bridge/bridge-messages.ts";
 import { ownersWords } from "#common/operations/bridge-operations.ts";
+import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { answerProgram } from "#turn/relay/answer-program.ts";
 import { stopPlatform } from "#turn/stop/stop-all-activity.ts";
 import { turnState } from "#turn/turn-state.ts";
@@ -19,7 +20,12 @@ export function ProgramNotes() {
   return (
     <>
       {questions.map((question) => (
-        <PlatformDecisionCard key={question.id} question={question} onChoose={(answer) => void answerProgram(question, answer)} />
+        <PlatformDecisionCard
+          key={question.id}
+          question={question}
+          onChoose={(answer) => answerProgram(question, answer)}
+          onShowTalk={() => sendWindowEvent("daravor-open-right-dock", { tab: "platform", platformId: question.sender })}
+        />
       ))}
       {focus && (isStopped || !isSettled) && (
         <div className="flex items-center gap-2">

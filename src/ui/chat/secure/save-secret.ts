@@ -3,8 +3,8 @@ import { createId } from "#common/ids.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
-import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
 
 /** What stands in the form. */
 export interface SecureBlockFields {

@@ -1,5 +1,5 @@
 import { Mic, MicOff } from "lucide-react";
-import { useEffect, useRef, type PointerEvent } from "react";
+import { useEffect, useRef, type MouseEvent, type PointerEvent } from "react";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
@@ -31,20 +31,22 @@ export function MicrophoneButton({ onSend, hint = "Talk (hold for a single messa
   const sendText = (text: string) => send.current(text);
 
   function beginPushToTalkHold({ pointerType, button, pointerId, currentTarget }: PointerEvent<HTMLButtonElement>) {
+    isHeld.current = false;
     if (pointerType === "mouse" && button !== 0) return;
     // He may let go beside it.
     currentTarget.setPointerCapture(pointerId);
-    isHeld.current = false;
     clearTimeout(holdTimer.current);
     holdTimer.current = setTimeout(() => (isHeld.current = listenWhileHeld(sendText)), holdMs);
   }
 
   function release() {
     clearTimeout(holdTimer.current);
-    if (!isHeld.current) return;
-    void botVoiceEngine.finishLiveVoiceSession();
-    // The click that follows is none.
-    setTimeout(() => (isHeld.current = false));
+    if (isHeld.current) void botVoiceEngine.finishLiveVoiceSession();
+  }
+
+  /** The click that follows a hold is none. On a touch screen it may come a while after. Only keys click without a press. */
+  function click({ detail }: MouseEvent) {
+    if (!isHeld.current || detail === 0) toggleLiveVoice(sendText);
   }
 
   return (
@@ -58,7 +60,7 @@ export function MicrophoneButton({ onSend, hint = "Talk (hold for a single messa
       onContextMenu={(event) => event.preventDefault()}
       // Keeps the focus in the text field.
       onMouseDown={(event) => event.preventDefault()}
-      onClick={() => isHeld.current || toggleLiveVoice(sendText)}
+      onClick={click}
       className={`touch-none rounded-full! ${isLiveSession ? "bg-accent/12! text-accent!" : ""}`}
     />
   );

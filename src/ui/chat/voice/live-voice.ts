@@ -30,11 +30,30 @@ export function listenWhileHeld(send: SendText): boolean {
 
 /** A session that runs goes on with the microphone that the owner has just chosen. */
 export function changeMicrophone(): void {
+  interruptListening()();
+}
+
+/** For a recording of the owner or of his room: no bot speaks into it, and none of it becomes a message. */
+export async function recordUndisturbed<Result>(record: () => Promise<Result>): Promise<Result> {
+  botVoiceEngine.stopSpeaking();
+  const goOn = interruptListening();
+  try {
+    return await record();
+  } finally {
+    goOn();
+  }
+}
+
+/** Ends a session that runs; the answer takes it up again. */
+function interruptListening(): () => void {
   const { isLiveSession, isMicMuted } = botVoiceEngine;
-  if (!isLiveSession) return;
+  if (!isLiveSession) return () => {};
   botVoiceEngine.stopLiveVoiceSession();
-  listen(currentSend);
-  if (isMicMuted) botVoiceEngine.setMicMuted(true);
+  return () => {
+    if (botVoiceEngine.isLiveSession) return;
+    listen(currentSend);
+    if (isMicMuted) botVoiceEngine.setMicMuted(true);
+  };
 }
 
 function listen(send: SendText, isPushToTalk = false): void {

@@ -1,7 +1,7 @@
 import { FolderOpen } from "lucide-react";
 import { useEffect, useState } from "react";
 import type { AtlasIndexSection } from "#common/operations/atlas-operations.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { appAtlas, followAtlas } from "#workbench/atlas/app-atlas.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
@@ -21,7 +21,7 @@ type Page = "sections" | "live" | "ideas" | "plans";
 
 /** The owner's app: a map of its places, its page as it runs, and what is planned for it. */
 export function AppPanel() {
-  const project = useServiceState(projectHub, () => projectHub.getActiveProject());
+  const project = useServiceState(shownProject);
   const cwd = project?.path ?? "";
   const plan = useWorkspacePlan(cwd, project?.name);
   const sections = useServiceState(appAtlas, ({ index }) => index?.sections ?? noSections);

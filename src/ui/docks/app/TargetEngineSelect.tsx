@@ -1,4 +1,4 @@
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { canTakeTasks, visualTargetEngines } from "#workbench/visual-task/target-engines.ts";
 import { visualTaskDispatcher } from "#workbench/visual-task/visual-task-dispatcher.ts";
 import { Select } from "../../kit/fields/Select.tsx";
@@ -8,7 +8,7 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 /** Who builds what the owner picks out on the workbench: the chat, or a coding program, where one is there. */
 export function TargetEngineSelect() {
   const programs = useBrowserAgent(({ bridgePrograms }) => bridgePrograms);
-  const folder = useServiceState(projectHub, () => projectHub.getActiveProject()?.path);
+  const folder = useServiceState(shownProject, (project) => project?.path);
   const chosen = useServiceState(visualTaskDispatcher, ({ activeEngine }) => activeEngine);
   const engines = visualTargetEngines.filter(({ id, mode }) => mode === "native_chat" || canTakeTasks({ id }, programs, folder));
   if (engines.length < 2) return null;

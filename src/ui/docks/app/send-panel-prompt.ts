@@ -11,6 +11,8 @@ export interface PanelPrompt {
   label?: string;
   /** It isn't about the section that he has chosen: that section's lock and folder don't hold for it. */
   isAboutWholeProject?: boolean;
+  /** The chat that was on screen as the owner clicked, where something had to be done before: he may have gone on to another. */
+  sessionId?: string;
   /** Only beside the chat: a window of its own sends none. */
   attachments?: readonly ChatAttachment[];
 }
@@ -19,7 +21,7 @@ export interface PanelPrompt {
 export type SendPanelPrompt = (prompt: string, about: PanelPrompt) => Promise<boolean>;
 
 /** Sends what a panel has written to the chat on screen; from a window of its own, to the main window's. */
-export const sendPanelPrompt: SendPanelPrompt = async (prompt, { ownersWords, label, isAboutWholeProject, attachments }) => {
+export const sendPanelPrompt: SendPanelPrompt = async (prompt, { ownersWords, label, isAboutWholeProject, sessionId, attachments }) => {
   const text = prompt.trim();
   if (!text) return false;
   if (isPanelWindow()) {
@@ -30,6 +32,6 @@ export const sendPanelPrompt: SendPanelPrompt = async (prompt, { ownersWords, la
     sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: text, ownersWords, label, isAboutWholeProject });
     return true;
   }
-  void sendChatMessage(text, attachments, { ownersWords, isFromPanel: true, isAboutWholeProject, ...(label && { compactDisplayLabel: label }) });
+  void sendChatMessage(text, attachments, { ownersWords, isFromPanel: true, isAboutWholeProject, ...(sessionId && { sessionId }), ...(label && { compactDisplayLabel: label }) });
   return true;
 };

@@ -111,7 +111,7 @@ export function ProgramWindow({ platformId, isDocked = false }: { platformId: st
       </div>
       <div className="border-t border-line bg-pane p-3">
         <div className="mx-auto flex w-full max-w-3xl flex-col gap-2">
-          {question && <PlatformDecisionCard question={question} onChoose={(answer) => void write(answer, question.id)} />}
+          {question && <PlatformDecisionCard key={question.id} question={question} onChoose={(answer) => write(answer, question.id)} />}
           {hint && (standing.tone === "waiting" || standing.tone === "neutral") && <p className="text-soft">{hint}</p>}
           <MessageBox name={name} onSend={write} />
         </div>

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { systemGuardService } from "#workbench/system-guard/system-guard-service.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { sendPanelPrompt } from "../app/send-panel-prompt.ts";
@@ -8,7 +8,7 @@ import { UnifiedCommandCenter } from "./UnifiedCommandCenter.tsx";
 
 /** The command center beside the chat. */
 export function DockedCommandCenter({ cwd }: { cwd: string }) {
-  const projectName = useServiceState(projectHub, () => projectHub.getActiveProject()?.name);
+  const projectName = useServiceState(shownProject, (project) => project?.name);
   const [guard, setGuard] = useState(systemGuardService.getDetail);
   useEffect(() => systemGuardService.subscribeDetail(setGuard), []);
   return (

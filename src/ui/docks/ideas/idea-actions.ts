@@ -1,6 +1,7 @@
 import { parseWebAddress } from "#common/net/address.ts";
 import type { IdeaCard } from "#common/operations/idea-operations.ts";
 import { shorten } from "#common/text/shorten.ts";
+import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
 import { atlasTree } from "#workbench/atlas/atlas-views.ts";
 import { chooseAtlasNode } from "#workbench/atlas/card-of-node.ts";
@@ -56,9 +57,10 @@ export async function captureIdea(cwd: string, idea: NewIdea, tray: TrayFilter, 
 
 /** Has the agent, or the coding program that the owner has chosen for it, build the idea. */
 export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendPanelPrompt): Promise<void> {
+  const sessionId = getCurrentChatSessionId();
+  const isForSection = turnToSection(card.pinnedSectionSlug);
   await ideaBucketStore.saveCard({ cwd, scope: card.scope, card: { ...card, status: "building" } });
   const { title, note, sourceUrl, goldMarkup, pinnedSectionTitle } = card;
-  const isForSection = turnToSection(card.pinnedSectionSlug);
   const instruction = [
     `Promote Idea Bucket card "${title}" into a new 🔴 PLANNING section planet. Notes: ${note || "None"}`,
     sourceUrl && ` · Reference: ${sourceUrl}`,
@@ -68,6 +70,7 @@ export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendP
   const picture = card.imageDataUrl && (await ideaPicture(card).catch(() => null));
   let isTaken = Promise.resolve(true);
   const { sentTo } = await visualTaskDispatcher.dispatchVisualTask({
+    cwd,
     instruction,
     sectionTitle: pinnedSectionTitle || title,
     selection: null,
@@ -77,6 +80,7 @@ export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendP
         ownersWords: `Build my idea "${title}" into the app. ${note}`,
         label: `Build the idea “${title}”`,
         isAboutWholeProject: !isForSection,
+        sessionId,
         ...(picture && { attachments: [picture] }),
       });
     },

@@ -1,5 +1,5 @@
 import { useState, type RefObject } from "react";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
 import type { VisualIdeCard } from "#workbench/card-context/visual-card.ts";
 import { describeReleaseStanding, lastProjectCheck } from "#workbench/studio/security/check-project.ts";
@@ -37,7 +37,7 @@ type Page = "section" | "checks" | "gallery";
 /** Under the live page: what stands behind it, what to check about it, and what it is made of. */
 export function PageDrawer({ cwd, plan, card, greenTag, view, route, lensNotes, onLensNote, onStatus, onFault }: PageDrawerProps) {
   const [page, setPage] = useState<Page>("section");
-  const project = useServiceState(projectHub, () => projectHub.getActiveProject());
+  const project = useServiceState(shownProject);
   const isReady = useServiceState(lastProjectCheck, (check) => describeReleaseStanding(cwd, check).isReady);
   return (
     <ScrollArea label="Behind the page" className="flex max-h-1/2 shrink-0 grow-0 basis-auto flex-col gap-3 border-t border-line px-3 py-2">

@@ -1,6 +1,7 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { DockedWebviewEvents } from "#platform/docked-webview/docked-webview-element.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { getCardContext, patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import { redactSecrets } from "../browser/bug-packet/redact-secrets.ts";
 
@@ -38,8 +39,9 @@ function noteFault(summary: string, summaryOfNewCard: string): void {
   const pauseMs = lastTime + shortestPauseMs - now;
   if (pauseMs > 0) {
     // By then, the owner may have moved to another section or project.
+    const projectId = projectOnScreen()?.id;
     timer = setTimeout(() => {
-      if (getCardContext().activeCard?.cardId === activeCard?.cardId) noteFault(summary, summaryOfNewCard);
+      if (projectOnScreen()?.id === projectId && getCardContext().activeCard?.cardId === activeCard?.cardId) noteFault(summary, summaryOfNewCard);
     }, pauseMs);
     return;
   }

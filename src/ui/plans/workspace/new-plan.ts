@@ -3,7 +3,7 @@ import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { selectPlan } from "#plans/store/plan-store.ts";
-import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { tellRefusal } from "../tell-refusal.ts";
 import { changePlanScreen, textOf } from "./screen-state/plan-screen.ts";
 

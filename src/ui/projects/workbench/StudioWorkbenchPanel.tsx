@@ -1,7 +1,7 @@
 import { CodeXml, FolderOpen } from "lucide-react";
 import { Suspense, useEffect } from "react";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { codeWorkbench } from "#workbench/studio/code-workbench.ts";
 import { dockState, type DockState } from "../../docks/right-dock/dock-state.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
@@ -24,7 +24,7 @@ const Reviews = lazyPart(() => import("../../plans/reviews/ArchitectReviewDock.t
 
 /** The project: its app as a map, its code, what waits to be taken over, whether it may go live, and what is planned. */
 export function StudioWorkbenchPanel() {
-  const cwd = useServiceState(projectHub, () => projectHub.getActiveProject()?.path ?? "");
+  const cwd = useServiceState(shownProject, (project) => project?.path ?? "");
   const { staged, status } = useServiceState(codeWorkbench);
   const page = useServiceState(dockState, ({ ideSubTab }) => ideSubTab);
   useEffect(() => void codeWorkbench.turnTo(cwd), [cwd]);

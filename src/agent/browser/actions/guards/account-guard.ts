@@ -9,14 +9,14 @@ export function wrongAccountOf(action: AgentAction, { tab, currentUrl }: Pick<St
   // Some pages also act on keys that press no button.
   const canSend = pressesButton(action) || action.tool === "press_key";
   if (!canSend || tab?.accountMatchStatus !== "mismatch" || isLocalServerUrl(currentUrl)) return "";
-  const account = tab.signedInAccount || tab.matchedWrongCompany || "another account";
-  const meant = tab.expectedAccount && tab.expectedAccount !== account ? `, not as ${tab.expectedAccount}` : "";
-  return `⚠️ This page is signed in as ${escapeOutsideText(account)}${meant}.`;
+  const { signedInAccount = "", expectedAccount = "", matchedWrongCompany } = tab;
+  if (matchedWrongCompany) return `⚠️ This page seems to be signed in for ${matchedWrongCompany}.`;
+  return `⚠️ This page is signed in as ${escapeOutsideText(signedInAccount) || "somebody else"}${expectedAccount && `, not as ${expectedAccount}`}.`;
 }
 
 /** Whatever its button is called, a letter would come from somebody else. Where the page can be held, what it sends tells more. */
 export function checkAccount(action: AgentAction, facts: StepFacts): Objection | null {
-  const canTellLater = facts.holdsSending || facts.element.use === "link";
+  const canSend = !facts.holdsSending && pressesButton(action) && facts.element.use !== "link";
   // The question names the account.
-  return !canTellLater && wrongAccountOf(action, facts) ? { kind: "ask" } : null;
+  return canSend && wrongAccountOf(action, facts) ? { kind: "ask" } : null;
 }

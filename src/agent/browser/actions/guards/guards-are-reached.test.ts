@@ -4,7 +4,6 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { setConnected } from "#connectors/catalogue/connections.ts";
 import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
 import { recordSmsOptOut } from "#connectors/telephony/optout-ledger.ts";
-import { setCardScopeLock } from "#conversation/limits/card-scope-lock.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
@@ -13,7 +12,7 @@ import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session
 import { auditReceipts } from "#platform/audit/audit-receipts.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
+import { patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import type { WritableAgent } from "../../core/contract.ts";
 import { createDockedBrowserAgent } from "../../core/docked-browser-agent.ts";
 import type { PressedElement } from "../read-pressed.ts";
@@ -124,10 +123,7 @@ const rows: Reached[] = [
   {
     guard: "files of the card",
     action: { tool: "write_code_file", filePath: "src/b.ts", content: "" },
-    given: () => {
-      setActiveVisualCard({ cardId: "cart" });
-      setCardScopeLock({ enabled: true, allowedFiles: ["src/a.ts"] });
-    },
+    given: () => setActiveVisualCard({ cardId: "cart", files: ["src/a.ts"], scopeLockEnabled: true }),
     asked: "the section that you keep edits to",
   },
   { guard: "clean room", action: { tool: "read_code_range", filePath: "a/../.daravor/xray-raw/x.js" }, refused: "CLEAN-ROOM WALL" },
@@ -147,7 +143,7 @@ beforeEach(() => {
   look.answer = "";
   setExecutionMode("act");
   setActiveScopeLock(null);
-  setCardScopeLock(null);
+  patchActiveVisualCard({ scopeLockEnabled: false });
   setPinnedPrompt(getTurnSessionId(), "Look after the shop");
   wrapUntrustedExternalData({ rawText: "Our members pay by card.", sourceLabel: "https://club.example/", sessionId: getTurnSessionId() });
 });

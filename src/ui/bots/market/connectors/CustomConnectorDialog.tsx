@@ -41,7 +41,7 @@ export function CustomConnectorDialog({ onMade, onClose }: { onMade: (status: st
         <Field label="Its API document, or its website" hint="With an OpenAPI or Swagger file, its address or its text, the agent asks the app directly. Else it works on the website." error={error}>
           <TextArea value={docsUrlOrSpec} onChange={setDocs} placeholder="https://…/openapi.json" />
         </Field>
-        <Field label="Key or token" hint="Only if the app wants one. It stays in the vault of this computer."><SecretInput value={apiKeyOrToken} onChange={setKey} /></Field>
+        <Field label="Key or token" hint="For the API, if it wants one. It stays in the vault of this computer."><SecretInput value={apiKeyOrToken} onChange={setKey} /></Field>
       </div>
     </Dialog>
   );

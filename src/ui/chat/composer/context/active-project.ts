@@ -1,6 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
 
 /**
  * The project that the chat on screen belongs to; both are "" without any. The host has to be told: by itself it takes

@@ -4,8 +4,8 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { triggerLiveServerDeployment } from "#agent/director/release/live-release.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import type { AtlasModuleCard } from "#workbench/atlas/atlas-modules.ts";
 import type { SendPanelPrompt } from "../../../docks/app/send-panel-prompt.ts";
 import { frameLayout } from "../../../frame/frame-layout.ts";
@@ -24,7 +24,7 @@ import { useAtlasModuleCards } from "./use-atlas-module-cards.ts";
 
 /** How far the owner's app is, place by place, and what waits for his yes. */
 export function MobileMapView({ onSendPrompt }: { onSendPrompt: SendPanelPrompt }) {
-  const projectPath = useServiceState(projectHub, () => projectHub.getActiveProject()?.path ?? "");
+  const projectPath = useServiceState(shownProject, (project) => project?.path ?? "");
   // What is ordered to go live is the project that the agent has tested, whichever the owner looks at.
   const testedProject = useBrowserAgent(({ projectInfo }) => projectInfo);
   const isLiveDue = useServiceState(directorRecords, () => getOrCreateDirectorProjectRecord(testedProject).activeStage === "awaiting_live_approval");

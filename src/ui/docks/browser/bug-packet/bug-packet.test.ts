@@ -11,6 +11,7 @@ it.each<[unknown, string]>([
   [404, "404"],
   [`authorization: bearer  ${token}== and`, "authorization: bearer  [REDACTED] and"],
   [`sk-${letters} ghp_${letters} AIza${letters} risk-${letters}`, `[REDACTED_KEY] [REDACTED_KEY] [REDACTED_KEY] risk-${letters}`],
+  [`sk-ant-api03-${letters} gsk_${letters}`, "[REDACTED_KEY] [REDACTED_KEY]"],
   [`sk-abc task-force x${token}.`, "sk-abc task-force x[REDACTED_JWT]."],
   [`eyJeyJ.${token}`, "eyJeyJ.[REDACTED_JWT]"],
   ["https://a.test/?API_KEY=s3&page=2&monkey=1&session=x y", "https://a.test/?API_KEY=[REDACTED]&page=2&monkey=1&session=[REDACTED] y"],

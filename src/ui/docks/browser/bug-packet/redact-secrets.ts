@@ -1,3 +1,6 @@
+import { providerKeyPattern } from "#common/guards/data-safety/scrub-sensitive-text.ts";
+
+const anyKey = new RegExp(`${providerKeyPattern}|\\b(?:sk-[A-Za-z\\d]{16,}|AIza[\\w-]{25,})\\b`, "g");
 /** Of all starts of a token in one word only the first is tried: later ones end at the same dots. */
 const webToken = /eyJ(?<!eyJ[\w-]*?eyJ)[\w-]{10,}\.[\w-]{10,}\.[\w-]{10,}/g;
 
@@ -11,8 +14,8 @@ const namedSecret = new RegExp(`(${secretName}(?:=["']?|["']\\s{0,9}:\\s{0,9}["'
 export function redactSecrets(text: unknown): string {
   return String(text ?? "")
     .replace(/\b(bearer\s+)[\w.~+/-]+=*/gi, "$1[REDACTED]")
-    .replace(/\b(?:sk-[A-Za-z\d]{16,}|ghp_[A-Za-z\d]{20,}|AIza[\w-]{25,})\b/g, "[REDACTED_KEY]")
     .replace(webToken, "[REDACTED_JWT]")
+    .replace(anyKey, "[REDACTED_KEY]")
     .replace(/([?&](?:token|key|api_key|apikey|secret|password|auth|session)=)[^&\s]+/gi, "$1[REDACTED]")
     .replace(passwordInAddress, "$1[REDACTED]")
     .replace(namedSecret, "$1[REDACTED]");

@@ -1,4 +1,4 @@
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
 import type { DroppedAtlasCard } from "#workbench/atlas/atlas-drop.ts";
 import { findAtlasPath } from "#workbench/atlas/atlas-subtree.ts";
 import type { AtlasLayer } from "#workbench/atlas/atlas-types.ts";
@@ -23,7 +23,7 @@ interface AtlasLayersProps {
 /** The map with what the owner can do with the branch that he has chosen. */
 export function AtlasLayers({ cwd, plan, layer, onLayerChange, onOpenLivePage }: AtlasLayersProps) {
   const map = useAppMap();
-  const projectName = useServiceState(projectHub, () => projectHub.getActiveProject()?.name);
+  const projectName = useServiceState(shownProject, (project) => project?.name);
   const notices = useNotices();
   const assign = (bot: AssignableBot, card: DroppedAtlasCard) => void notices.run(() => assignSection({ cwd, planId: plan.planId }, bot, card));
   return (

@@ -1,6 +1,6 @@
 import { Volume2 } from "lucide-react";
 import { useState } from "react";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import type { DroppedAtlasCard } from "#workbench/atlas/atlas-drop.ts";
 import { findAtlasPath } from "#workbench/atlas/atlas-subtree.ts";
 import type { AtlasNode } from "#workbench/atlas/atlas-types.ts";
@@ -55,7 +55,7 @@ export function OverwatchBoard({ cwd, plan, onOpenLivePage, onDropAssign }: Over
   }
 
   function toggleStatus() {
-    const text = overwatchStatus(projectHub.getActiveProject()?.name || plan.planTitle, sections, atlas.worktrees);
+    const text = overwatchStatus(projectOnScreen()?.name || plan.planTitle, sections, atlas.worktrees);
     setStatus(status ? "" : text);
     void speakStatus(text).catch(() => {});
   }

@@ -1,5 +1,6 @@
 import { Code, Hammer, Plus, RefreshCw } from "lucide-react";
 import { useState, type RefObject } from "react";
+import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
 import { visualTaskDispatcher } from "#workbench/visual-task/visual-task-dispatcher.ts";
 import { classes } from "../../../kit/classes.ts";
@@ -52,11 +53,12 @@ export function SectionGallery({ cwd, view, onSendPrompt, onStatus }: SectionGal
     });
   }
 
-  const build = ({ title, headline, subcopy, sourceFile }: GallerySection) => visualTaskDispatcher.dispatchVisualTask({
+  const build = ({ title, headline, subcopy, sourceFile }: GallerySection, sessionId = getCurrentChatSessionId()) => visualTaskDispatcher.dispatchVisualTask({
+    cwd,
     instruction: `Add a section "${title}" to the page, in ${sourceFile}. ${headline}. ${subcopy}`,
     sectionTitle: title,
     files: [sourceFile],
-    onNativeDispatch: (prompt) => onSendPrompt(prompt, { ownersWords: `Add a section "${title}" to the page.`, label: `Add a section “${title}”` }),
+    onNativeDispatch: (prompt) => onSendPrompt(prompt, { ownersWords: `Add a section "${title}" to the page.`, label: `Add a section “${title}”`, sessionId }),
   }).then(({ sentTo }) => void (sentTo && onStatus(`${sentTo} has the task.`)), () => {});
 
   const button = <Button size="small" icon={RefreshCw} isBusy={isReading} onClick={() => void load()}>{read ? "Read the page again" : "Show the page's sections"}</Button>;

@@ -48,6 +48,8 @@ export async function pickElement(page: LiveWebviewHandle, { cwd, files, signal 
   const element = await findSource(picked, { cwd, files, pageUrl: page.getURL() });
   const { filePath, resolutionTier } = element;
   const looks = filePath && resolutionTier === 1 && (await getShellBridge()?.livePageFindStyles?.({ cwd, filePath }).catch(asFailure));
+  // The owner may have turned to another project, which has none of these files.
+  if (signal.aborted) return null;
   return looks && looks.ok ? { ...element, styleFiles: looks.styleFiles } : element;
 }
 

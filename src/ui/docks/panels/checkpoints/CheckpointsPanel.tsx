@@ -1,10 +1,8 @@
 import { FolderGit2, History, Save } from "lucide-react";
 import { useEffect, useState } from "react";
-import { chatStore } from "#conversation/session/chat-store.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
-import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { TextInput } from "../../../kit/fields/TextInput.tsx";
@@ -22,8 +20,7 @@ import { SavedBeforeRewinds } from "./SavedBeforeRewinds.tsx";
 
 /** States of the project's folder that the owner can go back to. */
 export function CheckpointsPanel() {
-  useServiceState(projectHub);
-  const cwd = useServiceState(chatStore, () => projectOnScreen()?.path ?? "");
+  const cwd = useServiceState(shownProject, (project) => project?.path ?? "");
   const { list, listError } = useServiceState(checkpointsView);
   useLoading(cwd);
   if (!getShellBridge()?.checkpointList) return <EmptyState icon={History}>Checkpoints need the studio's program on this computer.</EmptyState>;

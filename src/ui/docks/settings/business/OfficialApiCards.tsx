@@ -5,38 +5,47 @@ import { connectAppConnector } from "#connectors/catalogue/connect-app.ts";
 import type { OfficialApiProvider } from "#connectors/catalogue/connector-types.ts";
 import { officialApiProviders } from "#connectors/catalogue/official-providers.ts";
 import { officialApiService } from "#connectors/official-api/official-api-service.ts";
-import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
+import { activeWorkspaceId, companyOfWorkspace } from "#connectors/official-api/workspace.ts";
 import { onVaultChange } from "#platform/vault/credential-vault.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { Fold } from "../../../kit/layout/Fold.tsx";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { Pill } from "../../../kit/signs/Pill.tsx";
 import { SettingsSection } from "../SettingsSection.tsx";
 
-async function findSavedProviders(): Promise<ReadonlySet<string>> {
-  const workspaceId = activeWorkspaceId();
+async function findSavedProviders(workspaceId: string): Promise<ReadonlySet<string>> {
   const found = await Promise.all(officialApiProviders.map(async ({ id }) => ((await officialApiService.hasSchemaApiCredential({ workspaceId, providerId: id })) ? [id] : [])));
   return new Set(found.flat());
 }
 
 /** Services that the agent asks directly, with the owner's keys. */
 export function OfficialApiCards() {
+  // Each company has accounts of its own, and the owner may turn to another one meanwhile.
+  const workspaceId = useServiceState(projectHub, () => activeWorkspaceId());
+  const company = companyOfWorkspace(workspaceId);
   const [saved, setSaved] = useState<ReadonlySet<string>>(new Set());
   useEffect(() => {
-    const read = () => void findSavedProviders().then(setSaved);
+    let isOver = false;
+    const read = () => void findSavedProviders(workspaceId).then((found) => !isOver && setSaved(found));
     read();
-    return onVaultChange(read);
-  }, []);
+    const stopFollowing = onVaultChange(read);
+    return () => {
+      isOver = true;
+      stopFollowing();
+    };
+  }, [workspaceId]);
 
   const cardOf = (provider: OfficialApiProvider) => (
-    <ProviderCard key={provider.id} provider={provider} isSaved={saved.has(provider.id)} onSaved={async () => setSaved(await findSavedProviders())} />
+    <ProviderCard key={provider.id} provider={provider} isSaved={saved.has(provider.id)} onSaved={async () => setSaved(await findSavedProviders(activeWorkspaceId()))} />
   );
 
   return (
-    <SettingsSection title="Connected services" hint={`With a key from your account there, ${BrandConfig.assistantName} asks them directly. Keys stay in this computer's vault.`}>
+    <SettingsSection title="Connected services" hint={`With a key from your account there, ${BrandConfig.assistantName} asks them directly${company && ` for ${company}`}. Keys stay in this computer's vault.`}>
       <ul className="flex flex-col divide-y divide-line">
         {officialApiProviders.filter(({ zeroConfigPublic }) => !zeroConfigPublic).map(cardOf)}
       </ul>

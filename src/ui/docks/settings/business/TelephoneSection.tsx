@@ -4,6 +4,7 @@ import { changeReceptionist, noReceptionist, receptionists, type Receptionist } 
 import { receptionistTelephony } from "#connectors/telephony/receptionist-telephony.ts";
 import { normalizePhone } from "#connectors/telephony/phone-number.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { isGatewayOpen } from "#settings/ask-gateway.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
@@ -26,6 +27,7 @@ const noDesk = { enabled: false, autoVerifyInboxCode: true };
 export function TelephoneSection() {
   const { enabled: isEnabled, autoVerifyInboxCode } = useServiceState(currentSettings, ({ telnyxConfig = noDesk }) => telnyxConfig);
   const isConnected = useServiceState(currentSettings, () => isGatewayOpen());
+  useServiceState(projectHub, () => projectHub.getActiveProject()?.id);
   const { companyEntityId: companyId, companyName } = dockedBrowserAgent.getActiveProjectIdentityLock();
   // The computer hears the callers for a phone.
   if (isPairedPhone()) return null;

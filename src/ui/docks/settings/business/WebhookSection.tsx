@@ -2,6 +2,7 @@ import { useState } from "react";
 import { officialApiProviders } from "#connectors/catalogue/official-providers.ts";
 import { officialApiService } from "#connectors/official-api/official-api-service.ts";
 import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { closedGatewayNote, isGatewayOpen } from "#settings/ask-gateway.ts";
 import { BrandConfig, isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
@@ -9,6 +10,7 @@ import { CopyButton } from "../../../kit/controls/CopyButton.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
 import { Switch } from "../../../kit/fields/Switch.tsx";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { ConfirmDialog } from "../../../kit/overlays/ConfirmDialog.tsx";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { SettingsSection } from "../SettingsSection.tsx";
@@ -18,19 +20,23 @@ const senders = officialApiProviders.flatMap(({ id, name, zeroConfigPublic }) =>
 /** What services tell without being asked, such as a new order. */
 export function WebhookSection() {
   const [isOn, setIsOn] = useState(() => officialApiService.isAutoReactEnabled());
-  const [sender, setSender] = useState<string | null>(null);
-  const [address, setAddress] = useState("");
+  const workspaceId = useServiceState(projectHub, () => activeWorkspaceId());
+  const [chosen, setChosen] = useState({ workspaceId: "", sender: "", address: "" });
+  // Another company has other addresses.
+  const { sender, address } = chosen.workspaceId === workspaceId ? chosen : { sender: "", address: "" };
   const [isRenewing, setIsRenewing] = useState(false);
 
   async function choose(providerId: string) {
-    setSender(providerId);
-    const { workspaceId, webhookToken } = await officialApiService.ensureWorkspaceWebhookToken(activeWorkspaceId());
-    setAddress(officialApiService.buildAuthenticatedWebhookUrl(workspaceId, providerId, webhookToken));
+    setChosen({ workspaceId, sender: providerId, address: "" });
+    const { workspaceId: place, webhookToken } = await officialApiService.ensureWorkspaceWebhookToken(workspaceId);
+    const address = officialApiService.buildAuthenticatedWebhookUrl(place, providerId, webhookToken);
+    // He may have chosen another one meanwhile.
+    setChosen((now) => (now.workspaceId === workspaceId && now.sender === providerId ? { ...now, address } : now));
   }
 
   async function renew() {
     setIsRenewing(false);
-    const { ok } = await officialApiService.rotateWorkspaceWebhookToken(activeWorkspaceId());
+    const { ok } = await officialApiService.rotateWorkspaceWebhookToken(workspaceId);
     showToast(ok ? "The old addresses no longer work. Give your services the new ones." : "The maker's cloud didn't answer. The old addresses still work.", ok ? {} : { tone: "failed" });
     if (sender) await choose(sender);
   }
@@ -42,7 +48,7 @@ export function WebhookSection() {
     <SettingsSection title="Messages from services" hint={hint}>
       <Switch
         label={`Let ${BrandConfig.assistantName} read them`}
-        hint="Looks every five minutes, while the studio is open."
+        hint="Looks every five minutes for what has come for the project that is open."
         isOn={isOn}
         onChange={(next) => {
           officialApiService.setAutoReactEnabled(next);
@@ -50,7 +56,7 @@ export function WebhookSection() {
         }}
       />
       <Field label="Service">
-        <Select options={senders} value={sender} onChange={(providerId) => void choose(providerId)} />
+        <Select options={senders} value={sender || null} onChange={(providerId) => void choose(providerId)} />
       </Field>
       {address && (
         <div className="flex items-center gap-2">

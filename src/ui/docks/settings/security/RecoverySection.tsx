@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { tellOfVaultChange } from "#platform/vault/credential-vault.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { withoutSecrets } from "#settings/secret-fields.ts";
@@ -34,8 +35,8 @@ export function RecoverySection() {
 
   async function run(name: "saving" | "restoring", step: () => Promise<void>) {
     setWork(name);
-    // The status stays as it was when the host fails.
-    await step().catch(() => {});
+    // An earlier "✅" would pass for this one's.
+    await step().catch((error: unknown) => setStatus(`❌ It wasn't finished: ${reasonOf(error)}`));
     setWork(null);
   }
 

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { voiceFocus } from "#voice/listening/voice-focus.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
-import { changeMicrophone } from "../../../chat/voice/live-voice.ts";
+import { changeMicrophone, recordUndisturbed } from "../../../chat/voice/live-voice.ts";
 import { canUseSpeechModels, useSpeechModel } from "../../../chat/voice/speech-models.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
@@ -80,7 +80,7 @@ function RoomNoise() {
 
   async function calibrateNearFieldGate() {
     setIsBusy(true);
-    const result = await botVoiceEngine.calibrateNearFieldNoiseFloorInteractive(setStatus);
+    const result = await recordUndisturbed(() => botVoiceEngine.calibrateNearFieldNoiseFloorInteractive(setStatus));
     setIsBusy(false);
     if (!result.ok) return setStatus(`⚠️ ${result.error}`);
     const { recommendedThresholdDbfs, ambientDbfs } = result;

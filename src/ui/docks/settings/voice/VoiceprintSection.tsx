@@ -3,6 +3,7 @@ import type { VoiceprintProfile } from "#common/operations/voice-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { recordUndisturbed } from "../../../chat/voice/live-voice.ts";
 import { useSpeechModel } from "../../../chat/voice/speech-models.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
@@ -25,7 +26,7 @@ export function VoiceprintSection() {
     const label = (name.trim() || loadSettings().ownerName?.trim()) || "Owner";
     setIsBusy(true);
     setStatus(`Starting 10-second mic calibration for ${label}...`);
-    const result = await botVoiceEngine.enrollOwnerVoiceprintInteractive(label, setStatus);
+    const result = await recordUndisturbed(() => botVoiceEngine.enrollOwnerVoiceprintInteractive(label, setStatus));
     setIsBusy(false);
     if (!result.ok) return setStatus(`⚠️ ${result.error}`);
     setName("");

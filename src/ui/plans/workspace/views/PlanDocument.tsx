@@ -3,7 +3,7 @@ import type { PlanArtifact, PlanRevision } from "#common/plans/plan-record.ts";
 import { filterBlueprintToLane } from "#plans/blueprint/blueprint-views.ts";
 import { togglePlanStep } from "#plans/store/changes/owners-changes.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
-import { projectOnScreen } from "#turn/sessions/project-on-screen.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { tellRefusal } from "../../tell-refusal.ts";
 import { PlanText } from "../../text/PlanText.tsx";
 import { usePlanScreen, wholePlan } from "../screen-state/plan-screen.ts";

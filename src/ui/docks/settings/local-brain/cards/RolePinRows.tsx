@@ -15,7 +15,7 @@ export function RolePinRows() {
 
   const pinned = rolePinEntries.map(({ key, fallback }) => rolePins[key] || fallback);
 
-  return rolePinEntries.map(({ key, label }, row) => {
+  return rolePinEntries.map(({ key, label, hint }, row) => {
     const current = pinned[row] ?? "";
     // One model often does several kinds of work.
     const isOffered = isOfferedAbove(current) || pinned.indexOf(current) < row;
@@ -26,7 +26,7 @@ export function RolePinRows() {
     return (
       <div key={key} className="flex items-end gap-2">
         <div className="min-w-0 flex-1">
-          <Field label={label}>
+          <Field label={label} hint={hint}>
             <Select options={options} value={current} onChange={(model) => pinModelToRole(key, label, model)} />
           </Field>
         </div>

@@ -97,13 +97,14 @@ export const recommendedSetups: readonly RecommendedSetup[] = [
 export interface RolePinEntry {
   key: keyof RolePins;
   label: string;
+  hint?: string;
   /** Shown while the host has none. */
   fallback: string;
 }
 
 export const rolePinEntries: readonly RolePinEntry[] = [
   { key: "dailyResidentModel", label: "Short steps in between", fallback: "gemma4:e4b-it-qat" },
-  { key: "visionVideoModel", label: "Pictures and video", fallback: "gemma4:e4b-it-qat" },
+  { key: "visionVideoModel", label: "Pictures and video", hint: "Describes them to a model that takes none.", fallback: "gemma4:e4b-it-qat" },
   { key: "codingRepoModel", label: "Code in a repository", fallback: "qwen3.5:9b" },
   { key: "sparseMoeSeederModel", label: "Long drafts in the background", fallback: "qwen3-vl:30b-a3b-instruct" },
 ];

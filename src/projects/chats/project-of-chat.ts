@@ -1,6 +1,6 @@
 import type { ChatSession } from "#conversation/session/chat-types.ts";
-import { isSameName } from "#projects/hub/project-names.ts";
-import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
+import { isSameName } from "../hub/project-names.ts";
+import { companyNameOf, type ProjectRecord } from "../hub/project-records.ts";
 
 type ProjectMarks = Pick<ProjectRecord, "id" | "name" | "companyName" | "sessionIds">;
 
