@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
-import { availableParallelism, cpus, freemem, totalmem } from "node:os";
+import { availableParallelism, cpus, totalmem } from "node:os";
 import type { ModelSetupProgress } from "#common/operations/local-model-operations.ts";
 import type { OperationFamily, PageWindow } from "../operations/operation-family.ts";
+import { freeMemory } from "./free-memory.ts";
 import { GpuSlotQueue } from "./gpu-slot-queue.ts";
 import type { LlamaCppEngine } from "./llama-cpp/llama-cpp-engine.ts";
 import type { OllamaDaemon } from "./ollama-daemon.ts";
@@ -44,7 +45,7 @@ export function localModelFamily(
     return {
       getVoiceHardwareProfile: async () => ({
         totalMemoryGb: totalmem() / bytesInGb,
-        freeMemoryGb: freemem() / bytesInGb,
+        freeMemoryGb: (await freeMemory()) / bytesInGb,
         cpuCores: availableParallelism(),
         cpuModel: cpus()[0]?.model.trim() ?? "",
       }),

@@ -1,10 +1,11 @@
 import { execFile } from "node:child_process";
-import { cpus, freemem, totalmem } from "node:os";
+import { cpus, totalmem } from "node:os";
 import { promisify } from "node:util";
 import { gpuQuery, readGpuAnswer, type GpuFigures } from "#common/local-models/gpu-query.ts";
 import type { CircuitBreakerState, HeartbeatSample } from "#common/operations/local-model-operations.ts";
 import { switchBreaker } from "../guard/circuit-breaker.ts";
 import type { PageWindow } from "../operations/operation-family.ts";
+import { freeMemory } from "./free-memory.ts";
 
 const intervalMs = 5000;
 /** Of ten minutes. */
@@ -57,7 +58,7 @@ export class SystemHeartbeat {
     return {
       timestamp: Date.now(),
       cpuPct: this.#processorLoad(),
-      ramUsedMb: Math.round((totalmem() - freemem()) / bytesInMb),
+      ramUsedMb: Math.round((totalmem() - (await freeMemory())) / bytesInMb),
       ramTotalMb: Math.round(totalmem() / bytesInMb),
       gpuAvailable: gpu !== null,
       ...(gpu && gpuSample(gpu)),

@@ -21,6 +21,12 @@ export async function pairThisDevice(secret: string, deviceName: string): Promis
     studio: { id: studio.deviceId, name: studio.deviceName, os: studio.os, appVersion: studio.version },
   });
   // What a phone can't do itself, its computer does: it reads other sites' pages, and lends its voice.
-  if (isKept) await updateSettings((settings) => ({ ...settings, remoteBridgeUrl: location.origin }));
+  // Where it answers itself, it thinks with that computer's model, unless it has a key of its own.
+  if (isKept) {
+    await updateSettings((settings) => ({
+      ...settings, remoteBridgeUrl: location.origin,
+      ...(!settings.isAwaitingSecrets && !settings.providers[settings.activeProvider].apiKey.trim() && { activeProvider: "local" as const, activeModel: studio.deviceName }),
+    }));
+  }
   return isKept ? "" : "This browser keeps nothing, so it can't stay connected. Leave its private mode, and try again.";
 }

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it } from "vitest";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import type { BlueprintFileRef } from "#plans/blueprint/blueprint-blocks.ts";
 import { codeWorkbench } from "./code-workbench.ts";
 
 let files: Record<string, string>;
@@ -53,4 +54,15 @@ it("knows in which project a file was saved that both have", async () => {
   expect(file()).toMatchObject({ saved: "Cups", buffer: "Cups" });
   expect(isAskedOnLeaving()).toBe(false);
   expect(files).toMatchObject({ "/tea/README.md": "Green tea", "/cups/README.md": "Cups" });
+});
+
+it("brings a dropped proposal back with what he had typed into it", async () => {
+  const plan = { planId: "plan_tea", title: "Tea" };
+  await codeWorkbench.stageSectionDraft({ relPath: "a.ts", sectionHeading: "Cart", routes: [] } as unknown as BlueprintFileRef, plan);
+  codeWorkbench.edit("typed");
+  const bringBack = await codeWorkbench.reject(plan.planId, ["a.ts"]);
+  expect(codeWorkbench.getState()).toMatchObject({ file: null, staged: [] });
+  await bringBack?.();
+  await codeWorkbench.openStaged({ planId: plan.planId, relPath: "a.ts" });
+  expect(file()?.buffer).toBe("typed");
 });

@@ -44,6 +44,9 @@ export interface WorkbenchState {
 const state = observable<WorkbenchState>({ cwd: "", file: null, staged: [], busyKey: "", status: null, paused: null });
 const change = (part: Partial<WorkbenchState>) => state.update((before) => ({ ...before, ...part }));
 const tell = (tone: WorkbenchStatusLine["tone"], text: string) => change({ status: { tone, text } });
+const isShown = (cwd: string) => state.getState().cwd === cwd;
+/** How something ended that takes its time. In another project, to which the owner may have gone meanwhile, it says nothing. */
+const tellIn = (cwd: string): typeof tell => (tone, text) => void (isShown(cwd) && tell(tone, text));
 
 /** What the owner has typed and not saved, by the folder of the project that he has left. */
 const leftFiles = new Map<string, WorkbenchFile>();
@@ -71,7 +74,7 @@ export const codeWorkbench = {
     if (hasUnsavedText() && file?.relPath === relPath && file.planId === null) return change({ file: { ...file, wantedLine } });
     if (hasUnsavedText()) return askToSave();
     const read = await getShellBridge()?.readWorkbenchFile?.({ cwd, relPath }).catch(() => null);
-    if (!read?.ok || !read.exists) return tell("crimson", read?.ok ? `There is no file ${relPath} in this project.` : (read?.error ?? "Files open with the studio's program on this computer."));
+    if (!read?.ok || !read.exists) return tellIn(cwd)("crimson", read?.ok ? `There is no file ${relPath} in this project.` : (read?.error ?? "Files open with the studio's program on this computer."));
     show(cwd, { relPath, saved: read.content, buffer: read.content, wantedLine, planId: null });
   },
 
@@ -100,9 +103,9 @@ export const codeWorkbench = {
     if (hasUnsavedText()) return;
     const { relPath } = file;
     const run = await getShellBridge()?.studioFormatOrLint?.({ cwd, relPath, tool });
-    if (!run?.ok) return tell("amber", run?.output || run?.error || `Local ${tool} unavailable in workspace.`);
+    if (!run?.ok) return tellIn(cwd)("amber", run?.output || run?.error || `Local ${tool} unavailable in workspace.`);
     await refreshFile();
-    tell("emerald", `${tool === "prettier" ? "Formatted" : "Linted"} ${relPath} via local node_modules/.bin/${tool}.`);
+    tellIn(cwd)("emerald", `${tool === "prettier" ? "Formatted" : "Linted"} ${relPath} via local node_modules/.bin/${tool}.`);
   }),
 
   /** Begins a file that a plan names, or puts the one that is there on the stage. */
@@ -111,13 +114,14 @@ export const codeWorkbench = {
       const { cwd } = state.getState();
       const read = await getShellBridge()?.readWorkbenchFile?.({ cwd, relPath });
       // A draft would take the place of what can't be read.
-      if (read?.ok === false) return tell("crimson", read.error);
+      if (read?.ok === false) return tellIn(cwd)("crimson", read.error);
       const about = [`Staged Draft for ${relPath}`, `Plan: ${plan.title || plan.planId || "Active Blueprint"}`, `Section: ${sectionHeading}`];
       const staged = await stageFileEdit({
         cwd, planId: plan.planId, planTitle: plan.title, relPath, sectionRoute: routes[0], phaseLabel: sectionHeading,
         proposedContent: read?.content || newFileText(relPath, about),
       });
-      if (!staged.ok) return tell("crimson", staged.error || "Failed to stage file draft.");
+      if (!staged.ok) return tellIn(cwd)("crimson", staged.error || "Failed to stage file draft.");
+      if (!isShown(cwd)) return;
       await refreshStaged();
       await codeWorkbench.openStaged(staged.entry);
       tell("emerald", `Staged shadow draft in .daravor/staging/ for ${relPath}`);
@@ -127,7 +131,7 @@ export const codeWorkbench = {
     if (hasUnsavedText()) return askToSave();
     const { cwd } = state.getState();
     const detail = await getStagedEditDetail({ cwd, planId, relPath });
-    if (!detail.ok) return tell("crimson", detail.error);
+    if (!detail.ok) return tellIn(cwd)("crimson", detail.error);
     show(cwd, { relPath, saved: detail.stagedContent, buffer: detail.stagedContent, wantedLine: 1, planId });
   },
 
@@ -135,6 +139,7 @@ export const codeWorkbench = {
   accept: (planId: string, relPaths: readonly string[], humanApproved = false): Promise<void> => during("accept", async () => {
     const { cwd } = state.getState();
     const result = await acceptStagedEdits({ cwd, planId, relPaths: [...relPaths], approvalMode: "owner", humanApproved });
+    if (!isShown(cwd)) return;
     const waiting = result.pausedForHumanGate ?? [];
     change({ paused: waiting.length > 0 ? { planId, relPaths, waiting } : null });
     if (waiting.length > 0) return tell("amber", `Paused at Tier-2 Human Approval Gate (${waiting.length} sensitive file(s)).`);
@@ -148,20 +153,26 @@ export const codeWorkbench = {
 
   /** Gives back what puts them on the stage again; null where nothing was dropped. */
   async reject(planId: string, relPaths: readonly string[]): Promise<(() => Promise<void>) | null> {
-    const { cwd, file } = state.getState();
+    const { cwd } = state.getState();
     let dropped: { entry: StagedEditEntry; stagedContent: string }[] = [];
     await during("reject", async () => {
       const details = await Promise.all(relPaths.map((relPath) => getStagedEditDetail({ cwd, planId, relPath })));
       const { removed } = await rejectStagedEdits({ cwd, planId, relPaths: [...relPaths] });
-      dropped = details.flatMap((detail) => (detail.ok && removed.includes(detail.entry.relPath) ? [detail] : []));
-      if (file?.planId === planId && relPaths.includes(file.relPath)) change({ file: null });
+      const { file } = state.getState();
+      const open = isShown(cwd) && file?.planId === planId && removed.includes(file.relPath) ? file : null;
+      dropped = details.flatMap((detail) => {
+        if (!detail.ok || !removed.includes(detail.entry.relPath)) return [];
+        // With what he has typed and not saved.
+        return [{ entry: detail.entry, stagedContent: open?.relPath === detail.entry.relPath ? open.buffer : detail.stagedContent }];
+      });
+      if (open) change({ file: null });
       await refreshStaged();
     });
     // It waits for no other work, and can't be turned away by it: the owner has only this one chance.
     return dropped.length === 0 ? null : async () => {
       for (const { entry, stagedContent } of dropped) {
         const staged = await stageFileEdit({ cwd, planId, relPath: entry.relPath, proposedContent: stagedContent, ...originOf(entry) }).catch(asFailure);
-        if (!staged.ok) tell("crimson", `${entry.relPath} didn't come back: ${staged.error}`);
+        if (!staged.ok) tellIn(cwd)("crimson", `${entry.relPath} didn't come back: ${staged.error}`);
       }
       await refreshStaged();
     };
@@ -169,10 +180,11 @@ export const codeWorkbench = {
 
   /** As the owner would in a terminal. He goes on writing meanwhile. */
   async runTest({ name, runCommand }: DiscoveredTest): Promise<void> {
+    const { cwd } = state.getState();
     tell("amber", `“${name}” runs…`);
-    const run = await getShellBridge()?.coderRunScript?.({ cwd: state.getState().cwd, command: runCommand }).catch(() => null);
-    if (run?.ok) tell("emerald", `“${name}” passed.`);
-    else tell("crimson", `“${name}” failed: ${run ? reasonIn(`${run.stdout}\n${run.stderr}`) : "it could not be started."}`);
+    const run = await getShellBridge()?.coderRunScript?.({ cwd, command: runCommand }).catch(() => null);
+    if (run?.ok) tellIn(cwd)("emerald", `“${name}” passed.`);
+    else tellIn(cwd)("crimson", `“${name}” failed: ${run ? reasonIn(`${run.stdout}\n${run.stderr}`) : "it could not be started."}`);
   },
 
   forgetPaused: (): void => change({ paused: null }),
@@ -202,7 +214,7 @@ function askToSave(): void {
 
 /** While the file was read, the owner may have typed into the one before, or gone on to another project. */
 function show(cwd: string, file: WorkbenchFile): void {
-  if (state.getState().cwd !== cwd) return;
+  if (!isShown(cwd)) return;
   if (hasUnsavedText()) askToSave();
   else change({ file, status: null });
 }
@@ -221,7 +233,7 @@ function noteSaved(cwd: string, { relPath, planId }: WorkbenchFile, saved: Parti
 async function refreshStaged(): Promise<void> {
   const { cwd } = state.getState();
   const staged = await listStagedEdits({ cwd });
-  if (state.getState().cwd === cwd) change({ staged });
+  if (isShown(cwd)) change({ staged });
 }
 
 /** The project's file as it is now; what the owner has typed into it stays. */
@@ -240,11 +252,12 @@ async function saveFile(): Promise<void> {
   const { relPath, saved, buffer } = file;
   const read = await shell?.readWorkbenchFile?.({ cwd, relPath });
   if (read?.ok && read.exists && read.content !== saved) {
-    return tell("crimson", `${relPath} has changed on disk since you opened it. Copy your text, and open the file again.`);
+    return tellIn(cwd)("crimson", `${relPath} has changed on disk since you opened it. Copy your text, and open the file again.`);
   }
   const written = await shell?.projectsWriteFile?.({ projectPath: cwd, relativePath: relPath, content: buffer });
-  if (!written?.ok) return tell("crimson", written?.error ?? `${relPath} was not saved.`);
+  if (!written?.ok) return tellIn(cwd)("crimson", written?.error ?? `${relPath} was not saved.`);
   noteSaved(cwd, file, { saved: buffer });
+  if (!isShown(cwd)) return;
   const leaks = securityShield.ingestFileScan(relPath, buffer);
   if (leaks[0]) tell("amber", `Saved ${relPath}. Line ${leaks[0].line}: ${leaks[0].title}.`);
   else tell("emerald", `Saved ${relPath}.`);
@@ -256,10 +269,10 @@ async function saveStagedBuffer(): Promise<void> {
   const { relPath, planId, buffer } = file;
   const entry = staged.find((some) => some.planId === planId && some.relPath === relPath);
   const saved = await stageFileEdit({ cwd, planId, relPath, proposedContent: buffer, ...originOf(entry) });
-  if (!saved.ok) return tell("crimson", saved.error);
+  if (!saved.ok) return tellIn(cwd)("crimson", saved.error);
   noteSaved(cwd, file, { saved: buffer, errors: saved.diagnostics });
   await refreshStaged();
-  tell("emerald", `Updated shadow-staged buffer & virtual TS overlay (${saved.entry.tsErrorCount} TS errors).`);
+  tellIn(cwd)("emerald", `Updated shadow-staged buffer & virtual TS overlay (${saved.entry.tsErrorCount} TS errors).`);
 }
 
 /** What stays with a proposal that is staged once more. */
@@ -269,12 +282,13 @@ function originOf({ baseDiskSha256, planTitle, sectionRoute, phaseLabel }: Parti
 
 /** One work at a time; its key is gone at the end, whatever happens. */
 async function during(busyKey: string, work: () => Promise<void>): Promise<void> {
-  if (state.getState().busyKey) return;
+  const { cwd, busyKey: running } = state.getState();
+  if (running) return;
   change({ busyKey });
   try {
     await work();
   } catch (error) {
-    tell("crimson", reasonOf(error));
+    tellIn(cwd)("crimson", reasonOf(error));
   } finally {
     change({ busyKey: "" });
   }

@@ -50,7 +50,7 @@ export function AppPanel() {
       current={page}
       onChange={setPage}
     >
-      {page === "sections" && <SectionsPage cwd={cwd} plan={plan} onOpenLivePage={() => setPage("live")} />}
+      {page === "sections" && <SectionsPage key={cwd} cwd={cwd} plan={plan} onOpenLivePage={() => setPage("live")} />}
       {/* The app goes on running there, with all that was done in it. */}
       {isLiveOpened && (
         <div key={cwd} hidden={page !== "live"} className="flex min-h-0 flex-1 flex-col">
@@ -58,7 +58,7 @@ export function AppPanel() {
         </div>
       )}
       {page === "ideas" && <IdeaBucketPanel cwd={cwd} sections={sections} onSendPrompt={sendPanelPrompt} />}
-      {page === "plans" && <MasterPlansView cwd={cwd} plan={plan} />}
+      {page === "plans" && <MasterPlansView key={cwd} cwd={cwd} plan={plan} />}
     </Tabs>
   );
 }

@@ -22,7 +22,7 @@ const entries: readonly SettingsIndexEntry[] = [
     group: "primary",
     keywords: [
       ...Object.values(ProviderCatalog).map(({ name }) => name.toLowerCase()),
-      "who answers", "api key", "vault", "provider", "byok", "cloud teacher", "price", "cost", "credit", "address", "connection test", "lm studio",
+      "who answers", "api keys", "vault", "active provider", "byok", "cloud teacher", "address and prices", "cost", "credit", "connection test", "lm studio",
     ],
   },
   {
@@ -34,22 +34,22 @@ const entries: readonly SettingsIndexEntry[] = [
       "role", "llama.cpp", "engine for sparse models", "gemma", "qwen",
     ],
   },
-  { tabId: "assistant", label: BrandConfig.assistantName, group: "primary", keywords: ["browser", "personality", "persona"] },
+  { tabId: "assistant", label: BrandConfig.assistantName, group: "primary", keywords: ["browser", "personality", "custom personas"] },
   {
     tabId: "voice",
     label: "Voice",
     group: "primary",
     keywords: [
-      "speaking", "speech", "speed", "verbosity", "read aloud", "noise", "mute", "silent", "sound", "microphone", "listening", "dictate",
-      "elevenlabs", "f5-tts", "kokoro", "bot voice", "only your voice", "voiceprint",
+      "speaking", "speech recognition", "speed", "verbosity", "read aloud", "noise", "mute", "silent", "sound", "microphone", "listening", "dictate",
+      "elevenlabs", "f5-tts", "kokoro", "bot voices", "only your voice", "voiceprint", "nfc tags",
     ],
   },
-  { tabId: "devices", label: "Devices", group: "primary", keywords: ["your phone and other devices", "tablet", "laptop", "your other computers", "remote", "connect a device", "watches", "television", "tv", "lights", "heating", "home assistant", "pin", "qr code", "away from home", "new version", "update", "install as an app", "another browser", "address", "lite mode", "animations", "motion", "blur", "slow"] },
-  { tabId: "business", label: "Business", group: "primary", keywords: ["connected services", "api key", "stripe", "crm", "crew rate", "payroll", "jobber", "telephone", "receptionist", "greeting", "calls", "sms", "forwarding", "webhook", "orders", "messages from services", "chat on your website", "website chat", "visitors", "field-service"] },
-  { tabId: "security", label: "Privacy", group: "primary", keywords: ["security", "cloud", "recovery kit", "passphrase", "backup", "restore", "audit log", "regulated", "financial", "payroll", "tax"] },
+  { tabId: "devices", label: "Devices", group: "primary", keywords: ["your phone and other devices", "tablet", "laptop", "your other computers", "remote", "connect a device", "watches", "television", "tv", "lights", "heating", "locks", "home assistant", "pin", "qr code", "away from home", "new version", "updates", "install as an app", "another browser", "address", "lite mode", "animations", "motion", "blur", "slow"] },
+  { tabId: "business", label: "Business", group: "primary", keywords: ["connected services", "api keys", "stripe", "crm", "crew rate", "payroll", "jobber", "telephone", "receptionist", "greeting", "calls", "sms", "forwarding", "webhook", "orders", "messages from services", "chat on your website", "website chat", "visitors", "field-service", "field service"] },
+  { tabId: "security", label: "Privacy", group: "primary", keywords: ["security", "cloud", "recovery kit", "passphrase", "backup", "restore", "audit log", "regulated data", "financial", "payroll", "tax"] },
   { tabId: "learning", label: "Learning", group: "primary", keywords: ["lessons", "forget", "learned", "memory", "skills", "your rules for websites"] },
   { tabId: "coding", label: "Coding programs", group: "primary", keywords: ["qa", "director", "mcp", "claude code", "cursor", "connected programs"] },
-  { tabId: "support", label: "Support", group: "primary", keywords: ["help", "ticket", "feature request", "bug"] },
+  { tabId: "support", label: "Support", group: "primary", keywords: ["help", "support tickets", "feature requests", "bug"] },
   { tabId: "developer", label: "Developer tools", group: "developer", keywords: ["advanced", "network", "knowledge exchange", "sharing", "test server", "servers of your apps", "localhost", "live"] },
 ];
 

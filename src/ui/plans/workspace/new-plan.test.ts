@@ -18,7 +18,7 @@ it("begins a plan for the company of the chat on screen, while a task runs for a
   chatStore.setActiveSession("tea");
   chatStore.setBusy("tea");
   chatStore.setActiveSession("oak");
-  expect(plansState.getState().activeCompanyEntityId).toBe(companyOfProject(tea));
+  expect(plansState.getState().activeCompanyEntityId).toBe(companyOfProject(oak));
 
   await beginPlan();
   const { activeCompanyEntityId, shownPlanId, plans } = plansState.getState();
