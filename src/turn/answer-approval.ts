@@ -15,6 +15,12 @@ export function answerApproval(text: string): boolean {
   return true;
 }
 
+/** Whether `answerApproval` would take it. */
+export function answersApproval(text: string): boolean {
+  const { pendingApproval } = dockedBrowserAgent.getState();
+  return pendingApproval !== null && readApprovalAnswer(text, pendingApproval.description) !== null;
+}
+
 /** A yes right beneath a plan that waits means its button. False when the owner says something else, or it isn't clear to what. */
 export async function answerPlanGate(sessionId: string, text: string): Promise<boolean> {
   const cards = messagesIn(sessionId).at(-1)?.planArtifacts ?? [];

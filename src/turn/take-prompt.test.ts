@@ -7,6 +7,7 @@ import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts"
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { routeUnifiedChatIntent } from "./routing/intent-router.ts";
 import { runChatTurn } from "./run-chat-turn.ts";
+import { haltTurn } from "./stop/halt-turn.ts";
 import { stopAllActivity } from "./stop/stop-all-activity.ts";
 import { turnState } from "./turn-state.ts";
 import "./take-prompt.ts";
@@ -54,16 +55,33 @@ it.each(["Cancel it", "Stop running the old script every night"])("takes %j for 
   expect(streamChatCompletion).toHaveBeenCalledOnce();
 });
 
-it("ends at once what the owner interrupts, and then tells the agent why", async () => {
+/** Answers when it is told to end, and the next one at once. */
+function workUntilStopped(): Promise<string> {
   vi.spyOn(directPlatformRelay, "getActiveDirectPlatform").mockReturnValue(null);
   vi.mocked(streamChatCompletion)
     .mockImplementationOnce((...[, , , , , signal]) => new Promise((resolve) => {
       signal?.addEventListener("abort", () => resolve({ ok: false, text: "", isAborted: true }));
     }))
     .mockResolvedValue({ ok: true, text: "Sorry.", isAborted: false });
-  const work = runChatTurn("Write to Ana");
+  return runChatTurn("Write to Ana");
+}
+
+const saidHere = () => messagesIn("here").map(({ content }) => content);
+
+it.each(["Stop! That is the wrong Ana", "No, the other one", "Nein, die andere"])("ends at once what the owner interrupts with %j, and then tells the agent why", async (prompt) => {
+  const work = workUntilStopped();
   await vi.waitFor(() => expect(streamChatCompletion).toHaveBeenCalledOnce());
-  expect(await runChatTurn("Stop! That is the wrong Ana")).toBe("Sorry.");
+  expect(await runChatTurn(prompt)).toBe("Sorry.");
   await work;
-  expect(messagesIn("here").map(({ content }) => content)).toEqual(["Write to Ana", "Stopped.", "Stop! That is the wrong Ana", "Sorry."]);
+  expect(saidHere()).toEqual(["Write to Ana", "Stopped.", prompt, "Sorry."]);
+});
+
+it("lets a waiting prompt take the place of what runs, and the others keep theirs", async () => {
+  const work = workUntilStopped();
+  await vi.waitFor(() => expect(streamChatCompletion).toHaveBeenCalledOnce());
+  const others = ["No sugar in mine", "Ana Reyes is meant"].map((prompt) => runChatTurn(prompt));
+  await vi.waitFor(() => expect(turnState.getState().waitingPrompts).toHaveLength(2));
+  haltTurn("ui_stop_button", { next: turnState.getState().waitingPrompts[1]?.id ?? "" });
+  await Promise.all([work, ...others]);
+  expect(saidHere()).toEqual(["Write to Ana", "Stopped.", "Ana Reyes is meant", "Sorry.", "No sugar in mine", "Sorry."]);
 });

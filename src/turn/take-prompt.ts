@@ -21,7 +21,7 @@ import { isOwnersPrompt, type SendChatOptions } from "./send-chat-options.ts";
 import { chooseSession } from "./sessions/choose-session.ts";
 import { speechTest } from "./speech-test.ts";
 import { haltTurn } from "./stop/halt-turn.ts";
-import { asksToStop, beginsWithStop, stopByWord } from "./stop/stop-by-word.ts";
+import { asksToStop, interruptsWork, stopByWord } from "./stop/stop-by-word.ts";
 import { TurnRun } from "./turn-run.ts";
 import { endTurn, getRunningTurn, leaveTurn, openPrompt, takeTurn, type OpenPrompt } from "./turn-slot.ts";
 import { turnState } from "./turn-state.ts";
@@ -45,7 +45,7 @@ export async function takePrompt(
   const isTyped = isOwners && (options.composed !== undefined || options.compactDisplayLabel === undefined);
   if (isTyped && !options.isRemoteIncoming && asksToStop(ownersWords)) return stopByWord(chat.id, ownersWords);
   // The agent hears what is wrong once it has let go.
-  if (isTyped && getRunningTurn()?.sessionId === chat.id && beginsWithStop.test(ownersWords)) haltTurn("user_typed_hard_stop", ownersWords);
+  if (isTyped && getRunningTurn()?.sessionId === chat.id && interruptsWork(ownersWords)) haltTurn("user_typed_hard_stop", { typed: ownersWords });
   const open = openPrompt({ sessionId: chat.id, text: ownersWords || text, attachments, options });
   try {
     const session = await openChat(chat);

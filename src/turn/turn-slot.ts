@@ -75,6 +75,12 @@ export function stopTurn(): void {
   begin(null);
 }
 
+/** Ends the running turn, and lets this prompt have its place before all others. */
+export function passTurnTo(promptId: string): void {
+  setWaiting(waiting.toSorted((one, other) => Number(other.prompt.id === promptId) - Number(one.prompt.id === promptId)));
+  if (current) endTurn(current);
+}
+
 /** Ends one turn, or takes it out of the queue, and leaves the others. */
 export function endTurn(run: TurnRun): void {
   const turn = waiting.find((other) => other.run === run);

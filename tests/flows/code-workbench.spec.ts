@@ -1,8 +1,9 @@
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import type { Page } from "@playwright/test";
 import { makeTeaShop } from "../world/projects/tea-shop.ts";
 import { messages, send, waitForReply } from "./chat-screen.ts";
+import { openDockTab } from "./open-project.ts";
 import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
 
 const plan = "# Delivery\n\n## Parcels\n\n- [ ] New file `src/parcels.ts`\n- [ ] Change `package.json`\n";
@@ -103,11 +104,48 @@ test("the model on the owner's computer mends a file at its second try, once the
   expect(lastRequest(model)).toContain("passed tsc --noEmit on attempt #2");
 });
 
+test("the workbench goes with the owner to another project, while the task that runs stays in its own", async ({ page, studio, model }) => {
+  const [tea, oak] = ["tea", "oak"].map((name) => makeTeaShop(join(studio.projectsFolder, name))) as [string, string];
+  const read = (folder: string, file: string) => readFileSync(join(folder, file), "utf8");
+  const before = read(tea, "prices.ts");
+  let goOn = () => {};
+  const thinksUntil = new Promise<void>((resolve) => void (goOn = resolve));
+  model.say(replyWith({ tool: "write_code_file", filePath: "notes.md", content: "Tea" }), { thinksUntil }).say("The note is written.");
+  await studio.open(page);
+  await page.getByRole("button", { name: "Projects" }).click();
+  await openFolder(page, oak);
+  await page.getByRole("button", { name: "Switch Project: oak" }).click();
+  await page.getByRole("menuitem", { name: "All projects…" }).click();
+  await page.getByRole("button", { name: "New project" }).click();
+  await openFolder(page, tea);
+  await send(page, "Write a note into the project");
+  await expect.poll(() => model.requests.length).toBe(1);
+
+  await page.getByRole("button", { name: "Switch Project: tea" }).click();
+  await page.getByRole("menuitemcheckbox", { name: "oak" }).click();
+  await page.getByRole("button", { name: "Open the dock" }).click();
+  await openDockTab(page, "Workbench");
+  await page.getByRole("tab", { name: "Files" }).click();
+  await finder(page).fill("pric");
+  await finder(page).press("Enter");
+  await expect(code(page, "prices.ts")).toContainText("discount");
+  await page.keyboard.type("// Oak\n");
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => read(oak, "prices.ts")).toMatch(/^\/\/ Oak\n/);
+  await page.keyboard.type("// Dearer\n");
+  goOn();
+  await expect.poll(() => existsSync(join(tea, "notes.md"))).toBe(true);
+  await expect.poll(() => model.requests.length).toBe(2);
+  await page.keyboard.press("Control+s");
+  await expect.poll(() => read(oak, "prices.ts")).toMatch(/^\/\/ Oak\n\/\/ Dearer\n/);
+  expect([read(tea, "prices.ts"), existsSync(join(oak, "notes.md"))]).toEqual([before, false]);
+});
+
 async function openFolder(page: Page, folder: string): Promise<void> {
   const projects = page.getByRole("dialog", { name: "Projects" });
   await projects.getByText("A folder I have").click();
   await projects.getByLabel("Folder").fill(folder);
   await projects.getByLabel("Folder").press("Enter");
-  await expect(projects).toContainText('Opened "tea"');
+  await expect(projects).toContainText(`Opened "${basename(folder)}"`);
   await page.keyboard.press("Escape");
 }

@@ -23,13 +23,13 @@ export function programForTask(agent: Bridge, folder = projectForTask(agent)?.pa
 }
 
 /** Who has the turn to write in the project; null while the studio has. */
-export function programAtWork(agent: Bridge & Pick<DockedBrowserAgent, "bridgeMessages">): ProgramInWords | null {
-  const { activeTurnOwner, activeDirectiveId, ownersWords } = projectForTask(agent)?.workspaceState.turnBaton ?? {};
+export function programAtWork(agent: Bridge & Pick<DockedBrowserAgent, "bridgeMessages">, project = projectForTask(agent)): ProgramInWords | null {
+  const { activeTurnOwner, activeDirectiveId, ownersWords } = project?.workspaceState.turnBaton ?? {};
   if (activeTurnOwner !== "CODING_AGENT") return null;
   // The owner may write to any of his programs.
   const writtenTo = ownersWords === undefined ? undefined : agent.bridgeMessages.find(({ id }) => id === activeDirectiveId)?.targetPlatform;
-  const program = writtenTo && findCodingProgram(agent.bridgePrograms.filter(({ platform }) => platform === writtenTo), projectForTask(agent)?.path ?? "");
-  return program ? inWords(program) : programForTask(agent);
+  const program = writtenTo && findCodingProgram(agent.bridgePrograms.filter(({ platform }) => platform === writtenTo), project?.path ?? "");
+  return program ? inWords(program) : programForTask(agent, project?.path);
 }
 
 function inWords(program: BridgeProgram | undefined): ProgramInWords {

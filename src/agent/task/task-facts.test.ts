@@ -4,10 +4,11 @@ import { projectForTask } from "#agent/ide-bridge/bridge-state.ts";
 import { getCardScopeLock } from "#conversation/limits/card-scope-lock.ts";
 import { getExecutionMode, setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import { startCardLockBinding } from "#workbench/card-context/card-lock-binding.ts";
-import { projectAtWork, takeTaskFacts } from "./take-task-facts.ts";
+import { projectAtWork, takePlace, takeTaskFacts } from "./take-task-facts.ts";
 
 afterEach(() => {
   setTaskAtWork(null);
@@ -51,4 +52,26 @@ it("works in the folder of the part of the app that the owner has sent it for, a
   setTaskAtWork(task);
   setActiveVisualCard({ cardId: "bills", activeWorktreePath: "/trees/bills" });
   expect([task.project?.path, projectAtWork()?.path, projectForTask({ projectInfo: null })?.path]).toEqual(["/trees/cart", "/trees/cart", "/shop"]);
+});
+
+it("keeps folder and lock of an app's part from the tasks of another project that has one of the same name", async () => {
+  const [shop, bank] = await Promise.all(["shop", "bank"].map((name) =>
+    projectHub.upsertProjectFromIdentityLock({ companyName: name, projectName: name, projectPath: `/${name}` })));
+  const chat = { title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" };
+  chatStore.updateSessions(() => [{ ...chat, id: "shop", projectId: shop?.id }, { ...chat, id: "bank", projectId: bank?.id }]);
+  const stop = startCardLockBinding();
+  chatStore.setActiveSession("shop");
+  setActiveVisualCard({ cardId: "home", activeWorktreePath: "/trees/home", scopeLockEnabled: false });
+  const place = takePlace();
+  await projectHub.selectProject(shop?.id ?? "");
+  const task = takeTaskFacts({ sessionId: "shop", ownersWords: "Bigger", place });
+  setTaskAtWork(task);
+
+  chatStore.setActiveSession("bank");
+  setActiveVisualCard({ cardId: "home", files: ["src/Bank.tsx"], scopeLockEnabled: true });
+  expect([task.project?.path, task.cardLock, takePlace().card?.files, takePlace(shop).card?.activeWorktreePath]).toEqual(["/trees/home", null, ["src/Bank.tsx"], "/trees/home"]);
+  // What waited in a chat that has gone on to the other project.
+  await projectHub.selectProject(bank?.id ?? "");
+  expect(takeTaskFacts({ sessionId: "shop", ownersWords: "Bigger", place })).toMatchObject({ project: { path: "/bank" }, card: null });
+  stop();
 });

@@ -1,3 +1,4 @@
+import { recordsByLine } from "#common/text/records-by-line.ts";
 import { callOfficialApi } from "#connectors/official-api/call-official-api.ts";
 import { officialApiService } from "#connectors/official-api/official-api-service.ts";
 import { serviceCallIn } from "../browser/actions/guards/service-call.ts";
@@ -16,8 +17,8 @@ export const callService: ExtendedTool = async (action, { logActivity, isApprove
   const answer = await callOfficialApi({ ...call, confirmedByHuman: isApproved });
   logActivity(action.tool, answer.summary, answer.ok ? undefined : { status: "failed" });
   // As words of its own site, they may go back there.
-  const told = JSON.stringify(answer.data, withoutGaps, 1) as string | undefined;
-  const data = told && asOutsideOutput(told, answer.address ?? call.provider, task, true);
+  const told = JSON.stringify(answer.data, withoutGaps) as string | undefined;
+  const data = told && asOutsideOutput(recordsByLine(JSON.parse(told)), answer.address ?? call.provider, task, true);
   const instead = answer.fallbackToBrowser ? "Work on its website in the browser instead." : "";
   return { outcome: answer.ok ? "done" : "failed", text: [answer.ok ? answer.summary : `⚠️ ${answer.summary}`, instead, data].filter(Boolean).join("\n") };
 };
@@ -28,5 +29,5 @@ export const checkWebhooks: ExtendedTool = async (action, { logActivity, signal,
   const events = await officialApiService.pollWorkspaceWebhookEvents(undefined, true);
   logActivity(action.tool, `Read ${events.length} events of services`);
   if (events.length === 0) return { outcome: "done", text: "No service has sent anything new." };
-  return { outcome: "done", text: asOutsideOutput(JSON.stringify(events, null, 1), "webhooks", task, true) };
+  return { outcome: "done", text: asOutsideOutput(recordsByLine(events), "webhooks", task, true) };
 };

@@ -7,7 +7,10 @@ import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { searchColdHistory as searchArchive } from "#conversation/memory/cold-recall.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
+import { findSession, messagesIn } from "#conversation/session/chat-store.ts";
+import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { companyNameOf } from "#projects/hub/project-records.ts";
 import { describeActivityLog } from "../browser/core/activity-log.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { finishTask } from "./finish-task.ts";
@@ -73,14 +76,27 @@ const searchHistory: ExtendedTool = async (action, { logActivity, task }) => {
     projectId: actionText(action, "projectId"),
   });
   logActivity(action.tool, `Searched the chats and plans for "${query}"`);
-  if (chatMatches.length + projectMatches.length === 0) return `Nothing found for "${query}" in the chats and plans.`;
+  // The question itself is no find.
+  const thisChat = messagesIn(task.sessionId);
+  const asking = new Set(thisChat.slice(thisChat.findLastIndex(({ role }) => role === "user")).map(({ id }) => id));
+  const said = chatMatches.filter(({ sessionId, messageId }) => sessionId !== task.sessionId || !asking.has(messageId));
+  if (said.length + projectMatches.length === 0) return `Nothing found for "${query}" in the chats and plans.`;
   const matches = [
-    ...chatMatches.map(({ timestamp, role, sessionTitle, snippet }) =>
-      `- ${new Date(timestamp).toLocaleString()}, ${role === "user" ? "owner" : "you"} in "${sessionTitle}": ${snippet}`),
+    ...said.flatMap(({ sessionId, timestamp, role, snippet }, index) => [
+      ...(said[index - 1]?.sessionId === sessionId ? [] : [chatHeading(sessionId)]),
+      `- ${new Date(timestamp).toLocaleString()}, ${role === "user" ? "owner" : "you"}: ${snippet}`,
+    ]),
     ...projectMatches.map(({ projectName, file, excerpt }) => `- ${file} of ${projectName}: ${excerpt}`),
   ];
   return asOutsideOutput(matches.join("\n"), "earlier chats and plans", task);
 };
+
+/** What was said there seldom names the project that it is about. */
+function chatHeading(sessionId: string): string {
+  const chat = findSession(sessionId);
+  const project = chat && projectOfChat(chat, projectHub.getState().projects);
+  return `In "${chat?.title ?? ""}"${project ? `, about ${companyNameOf(project)}` : ""}:`;
+}
 
 const saveMemory: ExtendedTool = async (action, { logActivity, saveMemory: save, signal }) => {
   const content = actionText(action, "content", "text", "notes", "summary").trim();

@@ -8,6 +8,8 @@ const namesElsewhere = {
   click: ["click_element", "browser_click", "tap"],
   type: ["fill", "fill_in", "fill_field", "type_text", "input_text", "enter_text", "browser_type"],
   select: ["select_option", "choose_option", "browser_select_option"],
+  update_state_md: ["save_note", "add_note", "take_note", "make_note", "write_note"],
+  save_memory: ["remember", "add_memory", "store_memory", "create_memory"],
   ask_user: ["ask_human", "ask_owner", "ask_question"],
   finish_task: ["finish", "done", "complete_task", "task_complete", "final_answer"],
   list_project_files: ["list_files", "list_dir", "list_directory", "ls", "glob"],

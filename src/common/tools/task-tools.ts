@@ -7,11 +7,11 @@ export const taskToolFacts = {
     guide: 'plans a long task; {"stepId":"step_1","status":"done"} ticks a step off',
   },
   update_state_md: {
-    effect: "changes", reach: "notes", needs: [["content", "text", "notes", "summary"]], example: { content: "The tea is ordered: 4417." },
+    effect: "changes", reach: "notes", needs: [["content", "text", "notes", "summary"]], otherNames: { content: ["note"] }, example: { content: "The tea is ordered: 4417." },
     guide: "keeps a note for later tasks",
   },
   save_memory: {
-    effect: "changes", reach: "notes", needs: [["content", "text", "notes", "summary"]], example: { title: "Invoices", content: "Net 14 days, sent on Fridays." },
+    effect: "changes", reach: "notes", needs: [["content", "text", "notes", "summary"]], otherNames: { content: ["note", "fact", "memory"] }, example: { title: "Invoices", content: "Net 14 days, sent on Fridays." },
     guide: "keeps a fact about the owner's company for good",
   },
   search_history: {

@@ -13,8 +13,13 @@ export function connectedAppsFor(request: string, currentUrl: string, isContinua
   return [
     buildConnectedAppsPromptBlock((connector) => mayHelp(connector, request, meant)),
     !isContinuation && meant && apiFirst(meant, request, currentUrl),
-    !isContinuation && meant && meant.tier !== "zero_config" && isConnectorConnected(meant) && buildPluginBlueprintPrompt(meant),
+    !isContinuation && meant && meant.tier !== "zero_config" && isConnectorConnected(meant) && !isOnlyAsked(meant) && buildPluginBlueprintPrompt(meant),
   ].filter(Boolean).join("\n\n");
+}
+
+/** Of an app that the owner has added with its API document, the studio knows no website to work on. */
+function isOnlyAsked({ tier, oauthPortalUrl, officialProviderId }: AppConnector): boolean {
+  return tier === "custom_generated" && !oauthPortalUrl && officialProviderId !== undefined;
 }
 
 /** A call takes less time than a website, and can't be misread. */

@@ -34,6 +34,13 @@ it.each([
   expect(text).not.toContain('"url":""');
 });
 
+it("an app with an API document is told as what it can be asked, and not as a website", async () => {
+  await add("Crewplan", documentOf("api.crews.test"), "crew-key");
+  const text = connectedAppsFor("Show my Crewplan jobs", "");
+  expect(text).toContain("Actions=[list_jobs]");
+  expect(text).not.toContain("Find its website");
+});
+
 it("of two services with the same call, the connected one gets it", async () => {
   await add("Crewplan", documentOf("api.crews.test"), "crew-key");
   const other = await add("Roofplan", documentOf("api.roofs.test"), "roof-key");

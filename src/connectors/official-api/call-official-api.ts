@@ -19,5 +19,5 @@ export async function callOfficialApi({ workspaceId = activeWorkspaceId(), ...ca
   const { schema, endpoint } = found;
   // Some calls take what is looked for as it was said.
   const payload = { ...(endpoint.pathTemplate.includes("{query}") && call.query && { query: call.query }), ...call.payload };
-  return { ...(await executeAddonSchemaInMain(schema, { ...call, action: endpoint.id, payload, workspaceId })), address: endpoint.baseUrl };
+  return { ...(await executeAddonSchemaInMain(schema, { ...call, provider: schema.addon_id, action: endpoint.id, payload, workspaceId })), address: endpoint.baseUrl };
 }

@@ -24,6 +24,7 @@ it.each<[Partial<WantedCall>, string, (() => void)?]>([
   [{ action: "refund" }, "has no such call here. It has: list_locations; get_order(order_id)"],
   [{ provider: "jobber" }, 'knows no calls of "jobber"'],
   [{ provider: "stripe" }, "Stripe isn't connected"],
+  [{ provider: "GoogleCloud Service-Usage" }, "isn't connected"],
   [{ provider: "google_cloud_service_usage" }, "isn't connected"],
   [{ provider: "scryfall", query: "Opt" }, "find_card"],
   [{ action: "get_order" }, "doesn't let you read", () => allow("read", false)],

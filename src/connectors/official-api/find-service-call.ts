@@ -39,7 +39,9 @@ export function findServiceCall(call: WantedCall): FoundCall {
 
 function findService({ provider, query = "" }: WantedCall): AddonSchema | null {
   const wanted = provider.trim().toLowerCase();
-  const named = listAddonSchemas().find(({ addon_id: id }) => id === wanted);
+  // The list that models read has its id and its name, and some write a mixture of both.
+  const alike = listAddonSchemas().filter(({ addon_id: id, name }) => [id, name].map(plainName).includes(plainName(wanted)));
+  const named = alike.find(({ addon_id: id }) => id === wanted) ?? (alike.length === 1 ? alike[0] : undefined);
   if (named) return isExecutable(named) ? named : null;
   return wanted ? null : pickAddonForIntent(query, "");
 }

@@ -1,6 +1,9 @@
 import type { PlanArtifact, PlanRevision } from "#common/plans/plan-record.ts";
+import { boxMarks } from "../blueprint/parse-blueprint.ts";
 import { linesOf, readPlanLines } from "../blueprint/plan-lines.ts";
 import { fetchedPlans } from "./fetch-plan.ts";
+import { findPlanIdAtWork } from "./missions/plan-at-work.ts";
+import { headOf } from "./plan-revision.ts";
 
 /** As the prompt says it with which the owner sends the agent to work on an approved plan. */
 const approval = /\(Plan v(\d+), id: ([\w-]+)\)/;
@@ -8,10 +11,19 @@ const approval = /\(Plan v(\d+), id: ([\w-]+)\)/;
 /** What the plan says that these words of the owner's approve: his own lines, and those that others may have led. */
 export function findApprovedPlan(ownersWords: string, projectPath = ""): { own: string[]; outside: string[] } {
   const [, version, planId] = approval.exec(ownersWords) ?? [];
-  const plan = Object.values(fetchedPlans.getState()).find((stored) => stored.plan.planId === planId)?.plan;
+  const plan = findFetched(planId);
   const isElsewhere = plan?.projectPath !== undefined && plan.projectPath !== projectPath;
   const approved = plan?.revisions.findIndex((revision) => revision.version === Number(version)) ?? -1;
   return plan && !isElsewhere && approved >= 0 ? linesByOrigin(plan.revisions.slice(0, approved + 1)) : { own: [], outside: [] };
+}
+
+/** The steps of the plan that the chat's task works on, with their ticks: "the next milestone" is one of them. */
+export function stepsAtWork(sessionId: string): string[] {
+  return (headOf(findFetched(findPlanIdAtWork(sessionId)))?.checklist ?? []).map(({ status, label }) => `[${boxMarks[status]}] ${label}`);
+}
+
+function findFetched(planId?: string): PlanArtifact | undefined {
+  return Object.values(fetchedPlans.getState()).find(({ plan }) => plan.planId === planId)?.plan;
 }
 
 export function hasOutsideWords({ revisions }: PlanArtifact): boolean {

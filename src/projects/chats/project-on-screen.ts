@@ -19,7 +19,12 @@ export function projectOnScreen(): ProjectRecord | null {
   return projects.find(({ path }) => folder && path === folder) ?? projectHub.getActiveProject();
 }
 
-/** The same for what follows it. */
+/** False while a task keeps browser, tests and releases with another project. */
+export function worksForProjectOnScreen(): boolean {
+  return projectOnScreen()?.id === projectHub.getActiveProject()?.id;
+}
+
+/** The project on screen for what follows it. */
 export const shownProject: Observable<ProjectRecord | null> = {
   getState: projectOnScreen,
   subscribe(listener) {

@@ -39,6 +39,15 @@ it("finds by its words what nobody remembers to the letter, in chats and plans",
   expect(projectMatches).toMatchObject([{ file: "MASTER_PLAN.md", excerpt: expect.stringContaining("Herr Okoro") }]);
 });
 
+it("finds what was said for a project in chats that don't name it", async () => {
+  const hub = createProjectHub();
+  const made = await hub.createNewProject({ name: "tea-shop" });
+  const projectId = made.ok ? made.project.id : "";
+  const chats = [session("5", "New prices", [said("h", "Oolong is $10.40 now", "24T08:00")], projectId), session("6", "Oak", [said("i", "The table is sold", "24T09:00")])];
+  const found = async (query: string) => (await hub.searchHistory({ sessions: chats, query })).chatMatches.map(({ messageId }) => messageId);
+  expect([await found("Tea Shop"), await found("tea")]).toEqual([["h"], []]);
+});
+
 it("finds what an open chat has given to its archive, and each message once", async () => {
   const found = [said("old", "The roofer is Okoro", "10T08:00"), said("new", "Call the roofer", "11T08:00")].map((message) => ({ chatId: "4", message }));
   setShellBridge({ chatArchiveFindMessages: async () => found } as Partial<ShellBridge> as ShellBridge);

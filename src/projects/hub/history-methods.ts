@@ -4,7 +4,10 @@ import { oneLine } from "#common/text/one-line.ts";
 import { chatStore, messagesHere } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ListedChat } from "#conversation/session/chat-types.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { nameToken } from "./project-names.ts";
+import { companyNameOf } from "./project-records.ts";
 import type { ProjectStore } from "./project-store.ts";
+import { chatsOfProject } from "./routing/reference-summary.ts";
 
 export interface HistoryRequest {
   query?: string;
@@ -52,13 +55,13 @@ export function makeHistoryMethods(store: ProjectStore) {
       const { projectId } = request;
       const sessions = (request.sessions ?? chatStore.getState().sessions)
         .filter((session) => !projectId || !session.projectId || session.projectId === projectId);
+      const meant = chatsMeant(query, sessions, store);
       const here = sessions.flatMap((session) => messagesHere(session).map((message) => [message, session] as const));
       const known = new Set(here.map(keyOf));
-      const archived = await findInArchive(query, { from, to }, sessions);
+      const archived = await findInArchive(query, { from, to }, sessions, meant);
       const sessionOf = new Map([...archived.filter((found) => !known.has(keyOf(found))), ...here]);
       const messages = [...sessionOf.keys()].filter(({ timestamp, content }) => timestamp >= from && timestamp <= to && textOf(content));
-      const isHit = (message: ChatMessage) =>
-        [textOf(message.content), sessionOf.get(message)?.title ?? ""].some((text) => text.toLowerCase().includes(query));
+      const isHit = (message: ChatMessage) => meant.has(sessionOf.get(message)?.id ?? "") || textOf(message.content).toLowerCase().includes(query);
       const chatMatches = searchTexts(messages, query, isHit).flatMap((message) => matchOf(message, sessionOf.get(message), query));
 
       const plans = store.getState().projects.flatMap((project) =>
@@ -86,15 +89,23 @@ function keyOf([message, chat]: SaidIn): string {
   return `${chat.id} ${message.id}`;
 }
 
+/** All that was said in them is wanted: "Tea Shop" is their title, or the project that they are about and that nobody names there. */
+function chatsMeant(query: string, chats: readonly ListedChat[], store: ProjectStore): ReadonlySet<string> {
+  if (!query) return new Set();
+  const name = nameToken(query);
+  const projects = store.getState().projects.filter((project) => name && [project.name, companyNameOf(project)].some((known) => nameToken(known) === name));
+  const meant = [...chats.filter(({ title }) => title.toLowerCase().includes(query)), ...projects.flatMap((project) => chatsOfProject(project, chats))];
+  return new Set(meant.map(({ id }) => id));
+}
+
 /** This window has the messages of few chats, and of long ones only the end. */
-async function findInArchive(query: string, days: { from: number; to: number }, chats: readonly ListedChat[]): Promise<SaidIn[]> {
+async function findInArchive(query: string, days: { from: number; to: number }, chats: readonly ListedChat[], meant: ReadonlySet<string>): Promise<SaidIn[]> {
   const search = getShellBridge()?.chatArchiveFindMessages;
   if (!search || chats.length === 0) return [];
   const byId = new Map(chats.map((chat) => [chat.id, chat]));
-  const entitled = query ? chats.filter(({ title }) => title.toLowerCase().includes(query)).map(({ id }) => id) : [];
   const found = await Promise.all([
     search({ ...days, texts: query ? [query] : [], chatIds: [...byId.keys()], limit: mostChatMatches }),
-    entitled.length > 0 ? search({ ...days, texts: [], chatIds: entitled, limit: mostChatMatches }) : [],
+    meant.size > 0 ? search({ ...days, texts: [], chatIds: [...meant], limit: mostChatMatches }) : [],
     query.includes(" ") ? search({ ...days, texts: searchWords(query).slice(0, mostWords), chatIds: [...byId.keys()], limit: mostCandidates }) : [],
   ]);
   const messages = found.flat().flatMap(({ chatId, message }): SaidIn[] => {

@@ -22,6 +22,8 @@ export function createProjectHub() {
       const stops = [autopilot.countRejections(), autopilot.startAutopilotStopwatchTicker()];
       return () => stops.forEach((stop) => stop());
     },
+    /** Ends when the shell has told which projects it knows, and which was the last at work. */
+    isLoaded: (): Promise<void> => store.initialize(),
     ...autopilot,
     ...makeStateMethods(store),
     ...creation,

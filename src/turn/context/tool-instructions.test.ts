@@ -24,6 +24,11 @@ it("offers the X-Ray tools for a cue, unless the chat is about something else", 
   expect(blocks()).toContain("PROGRESSIVE X-RAY");
 });
 
+it("says that no coding program is there when the owner speaks of one", () => {
+  expect(buildToolInstructionBlocks("Let the coding program raise the discount", false)).toContain("none is connected");
+  expect(buildToolInstructionBlocks("Raise the discount", false)).not.toContain("CODING PROGRAM");
+});
+
 it("names what the owner's trades work with to any bot, once he uses a bot for one", async () => {
   expect(buildToolsOnDemand("What's new?")).toBe("");
   await botManager.pinStarterBotIds(["official-field-service-estimator"]);

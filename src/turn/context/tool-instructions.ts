@@ -1,10 +1,11 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { isAutonomousDirectorModeActive } from "#agent/director/director-mode.ts";
-import { programAtWork, programForTask } from "#agent/ide-bridge/bridge-programs.ts";
+import { hasCodingProgram, programAtWork, programForTask } from "#agent/ide-bridge/bridge-programs.ts";
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { allTradeTools, toolsOfTrade } from "#bots/vertical/tools-of-trades.ts";
 import { classifySessionRole } from "#common/prompts/session-role.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { businessToolFacts } from "#common/tools/business-tools.ts";
 import { codeToolFacts } from "#common/tools/code-tools.ts";
 import { directorToolFacts } from "#common/tools/director-tools.ts";
@@ -51,6 +52,7 @@ export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabl
   return [
     injectedPromptBlock,
     usableTools().has("direct_zerudoravoz") && codingProgram(effectiveCodingMode),
+    !hasCodingProgram(dockedBrowserAgent) && codingProgramName.test(goal) && missingProgram,
     isCodingOrDirector && projectPlans(),
     testsApp(goal) && planSummary(),
     !isBusyElsewhere && wantsXRay && xrayTools,
@@ -97,6 +99,10 @@ function codingProgram(codingMode: string): string {
   const now = atWork ? ` ${atWork.name === name ? "It" : atWork.name} is at work on “${escapeOutsideText(task)}” now: change no file of the project until it reports.` : "";
   return `CODING PROGRAM: the owner has connected ${name}${isThere ? "" : ", which isn't running at the moment"}. ${work}${now}`;
 }
+
+const codingProgramName = phrasePattern("coding (?:program|agent|assistant)", "zerudoravoz", "claude code", "codex", "windsurf", "cursor (?:ide|agent)");
+/** He would wait for nobody. */
+const missingProgram = 'CODING PROGRAM: none is connected; the owner connects one in the dock\'s tab "Coding". Do what he wants from it yourself, and tell him that it was you.';
 
 /** What the project keeps of its way, and what the owner has decided on it. */
 function projectPlans(): string {

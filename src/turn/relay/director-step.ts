@@ -5,7 +5,7 @@ import { wordsIn } from "#common/text/words-in.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
-import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { projectOnScreen, worksForProjectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { isDirectorStatusReportRequest, releaseWishIn } from "#projects/director/release/release-intents.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
 import { buildDirectorSpokenStatus } from "#projects/director/report/live-report.ts";
@@ -24,7 +24,8 @@ export async function runDirectorStep(message: RoutedMessage): Promise<string | 
   const { text, ownersWords, session, options, attachments } = message;
   const isShort = wordsIn(text).length <= mostWords && attachments.length === 0;
   if (!isShort || !isOwnersPrompt(options)) return null;
-  const reply = (agent.projectInfo && hasCodingProgram(agent) ? await answer(ownersWords) : null) ?? tellSitrep(ownersWords);
+  const isAtHand = agent.projectInfo !== null && worksForProjectOnScreen();
+  const reply = (isAtHand && hasCodingProgram(agent) ? await answer(ownersWords) : null) ?? tellSitrep(ownersWords);
   if (reply === null) return null;
   chatStore.appendMessages(session.id, ownersMessage("u", message), { id: newMessageId("a"), role: "assistant", content: reply, timestamp: Date.now() });
   return reply;

@@ -30,6 +30,7 @@ import { answerProgram } from "./answer-program.ts";
 import { answerRouteQuestion, retryDirectSend } from "./answer-route-question.ts";
 import { runRemotePrompt } from "./remote-prompt.ts";
 import { runCrossProjectStep } from "./cross-project-step.ts";
+import { runDirectorStep } from "./director-step.ts";
 import { takeBackRouteQuestion } from "./route-question.ts";
 import { runOnRemoteDevice } from "./remote-device-step.ts";
 import { runUnifiedChatStep } from "./unified-chat-step.ts";
@@ -132,6 +133,19 @@ describe("a prompt for another company", () => {
     chatStore.updateSessions(() => [chat("here"), chat("task")]);
     expect(await runCrossProjectStep(message("Add a note to Acme: buy ink"))).toContain("*(Isolated from Vyra Bot Studio)*");
     chatStore.setBusy(null);
+  });
+
+  it("lets no word about going live change another company's app, for which a task runs", async () => {
+    const barId = (await projectHub.upsertProjectFromIdentityLock({ companyName: "Coffee Bar" }))?.id ?? "";
+    const acme = await projectHub.upsertProjectFromIdentityLock({ companyName: "Acme", projectPath: "/acme" });
+    const agent = dockedBrowserAgent as WritableAgent;
+    Object.assign(agent, { projectInfo: { projectName: "Acme", projectPath: "/acme", syncedAt: 0, routes: [], keyFiles: [] }, remoteBridgeUrl: "http://other.test" });
+    const askFrom = (projectId = "") => {
+      chatStore.updateSessions(() => [chat("here", [], projectId)]);
+      return runDirectorStep({ ...message("Review before going live"), attachments: [] });
+    };
+    expect([await askFrom(barId), await askFrom(acme?.id)]).toEqual([null, expect.stringContaining("Review Before Live")]);
+    Object.assign(agent, { projectInfo: null, remoteBridgeUrl: "" });
   });
 
   it("shows that a note is safe while a model still thinks of an answer", async () => {

@@ -1,5 +1,6 @@
 import { acknowledgeWorkspaceWebhookEvents, type WebhookEvent } from "#connectors/official-api/webhooks.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
+import { recordsByLine } from "#common/text/records-by-line.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { chatsAreThere, chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
@@ -12,7 +13,7 @@ const longestEvents = { head: 16_000, tail: 4000 };
 export async function readServiceEvents({ workspaceId, events }: { workspaceId: string; events: readonly WebhookEvent[] }): Promise<void> {
   await chatsAreThere();
   if (!findSession(sessionId)) chatStore.updateSessions((sessions) => [newSession({ id: sessionId, title: "🔔 From your services", botId: defaultBotId }), ...sessions]);
-  const { wrappedText } = wrapUntrustedExternalData({ rawText: middleCut(JSON.stringify(events, null, 1), longestEvents), sourceLabel: "connected services", sessionId });
+  const { wrappedText } = wrapUntrustedExternalData({ rawText: middleCut(recordsByLine(events), longestEvents), sourceLabel: "connected services", sessionId });
   const task = "The owner's connected services have sent this. Tell him in a few sentences what he should know or do. Change nothing.";
   const reply = await runChatTurn(`${task}\n\n${wrappedText}`, undefined, {
     sessionId, hiddenSystemTrigger: true, ownersWords: "", bridgeReadOnly: true, isAboutWholeProject: true, suppressDesktopSpeaker: true, compactDisplayLabel: "Your services have sent something",

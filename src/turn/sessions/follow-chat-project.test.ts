@@ -2,9 +2,10 @@
 import { expect, it } from "vitest";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
-import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { projectOnScreen, shownProject } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import { followChatProject, moveChatToProject } from "./follow-chat-project.ts";
 import { newSession } from "./new-session.ts";
 import { switchActiveWorkspace } from "./switch-active-workspace.ts";
@@ -15,7 +16,7 @@ async function makeProject(projectName: string): Promise<ProjectRecord> {
   return project;
 }
 
-it("works for the company of the chat on screen, but a task has its own to the end", async () => {
+it("works for the company of the chat on screen, but a task has its own to the end, and only the screens go with the owner", async () => {
   const [tea, oak] = [await makeProject("Tea"), await makeProject("Oak")];
   chatStore.updateSessions(() => [
     newSession({ id: "tea", title: "", botId: "" }, tea),
@@ -29,9 +30,14 @@ it("works for the company of the chat on screen, but a task has its own to the e
   expect(company()).toBe("Tea");
   chatStore.setBusy("tea");
   chatStore.setActiveSession("oak");
-  expect([company(), projectOnScreen()?.name]).toEqual(["Tea", "Oak"]);
+  expect([company(), projectOnScreen()?.name, loadSettings().activeProjectPath]).toEqual(["Tea", "Oak", "/work/Oak"]);
+  const seen: (string | undefined)[] = [];
+  const stopSeeing = shownProject.subscribe((project) => void seen.push(project?.name));
+  // A coding program's task may turn the studio to the project that it is about.
+  await switchActiveWorkspace({ projectId: tea.id, preserveActiveChatFocus: true, silentVoice: true });
   chatStore.setBusy(null);
-  expect(company()).toBe("Oak");
+  expect([company(), loadSettings().activeProjectPath, seen]).toEqual(["Oak", "/work/Oak", []]);
+  stopSeeing();
 
   // A prompt that waited begins while the owner reads elsewhere.
   chatStore.setBusy("tea");

@@ -26,7 +26,13 @@ export function followChatProject(): () => void {
   };
   follow();
   showProjectFolder(projectOnScreen());
-  const stops = [chatStore.subscribe(follow), projectHub.subscribe(follow), shownProject.subscribe(showProjectFolder)];
+  let isOver = false;
+  void projectHub.isLoaded().then(() => {
+    // What was last at work may have been so in another window.
+    followed = "";
+    if (!isOver) follow();
+  });
+  const stops = [() => void (isOver = true), chatStore.subscribe(follow), projectHub.subscribe(follow), shownProject.subscribe(showProjectFolder)];
   return () => stops.forEach((stop) => stop());
 }
 

@@ -7,7 +7,7 @@ import { stopReviewWork } from "#plans/reviews/running-work.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { stopRemoteWork } from "../relay/remote-work.ts";
-import { stopTurn } from "../turn-slot.ts";
+import { passTurnTo, stopTurn } from "../turn-slot.ts";
 import { doEach } from "./do-each.ts";
 import { turnState } from "../turn-state.ts";
 
@@ -16,12 +16,12 @@ const pauseNotes = {
   user_typed_hard_stop: "Stopped by user",
 };
 
-/** What both ways to stop have in common: nothing goes on streaming, speaking or acting. */
-export function haltTurn(reason: keyof typeof pauseNotes, typed = ""): void {
+/** What all ways to stop have in common: nothing goes on streaming, speaking or acting. A waiting prompt may be `next`. */
+export function haltTurn(reason: keyof typeof pauseNotes, { typed = "", next = "" } = {}): void {
   // The owner may be looking at another chat than the one that is stopped.
   const sessionId = getTurnSessionId();
   doEach(
-    stopTurn,
+    () => (next ? passTurnTo(next) : stopTurn()),
     stopRemoteWork,
     stopReviewWork,
     () => dockedBrowserAgent.forceAbortActiveAction(reason),

@@ -1,9 +1,11 @@
+import { refusing } from "#common/guards/owner/owners-speech.ts";
 import { isOnlyStop, isStopCommand, mayStopSomethingElse } from "#common/prompts/prompt-cues.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { runningReviewWork } from "#plans/reviews/running-work.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
+import { answersApproval } from "../answer-approval.ts";
 import { chatWaitingForDevice } from "../relay/remote-work.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
@@ -36,16 +38,24 @@ function isAnythingAtWork(): boolean {
 }
 
 /** "Stop! Don't send it", "No, stop clicking there": whoever watches the agent can't wait until it is done. */
-export const beginsWithStop = new RegExp(
+const beginsWithStop = new RegExp(
   "^(?:(?:no|oh|ok|okay|hey|wait|please|just)[,.!\\s]+)*(?:stop|halt|abort)"
     + "(?:\\s*(?:[,.!;:…–—]|-(?!\\w))|\\s+(?:doing|going|working|downloading|exporting|harvesting|logging|clicking|typing|entering|opening|scrolling|searching|trying)\\b)",
   "i",
 );
 
+/** "No, the other one", "Wait! Only the roasted tea". Without such a sign, "no" begins a sentence like any other: "No sugar in mine". */
+const beginsWithNo = new RegExp(`^(?:(?:oh|ah|ok|okay|hey|sorry)[,.!\\s]+)*(?:${refusing}|wait|hold on|wrong(?: one)?|warte|halt|attends|espera)\\s*[,.!;:…–—，、。！]\\s*\\S`, "iu");
+
+/** He corrects what the agent is doing. An answer to what it asks him at the moment is none of that. */
+export function interruptsWork(text: string): boolean {
+  return beginsWithStop.test(text) || (beginsWithNo.test(text) && !answersApproval(text));
+}
+
 /** The owner typed "stop". Gives the reply's text. */
 export function stopByWord(sessionId: string, text: string): string {
   const content = getRunningTurn() ? stopped + whatTurnsHold : stopped;
-  haltTurn("user_typed_hard_stop", text);
+  haltTurn("user_typed_hard_stop", { typed: text });
   doEach(stopPlatform);
   const { activeProvider: provider, activeModel: model } = loadSettings();
   const timestamp = Date.now();

@@ -8,7 +8,8 @@ import { createVoiceEngine } from "../voice-parts.ts";
 
 const voiceOf = (name: string, lang = "en-US", localService = true) => ({ name, lang, localService, voiceURI: name }) as SpeechSynthesisVoice;
 const allVoices = [
-  voiceOf("Anna", "de-DE"), voiceOf("Google English", "en-US", false), voiceOf("Microsoft David"), voiceOf("Microsoft Zira"), voiceOf("Daniel", "en-GB"), voiceOf("Sonia"),
+  voiceOf("Anna", "de-DE"), voiceOf("Google English", "en-US", false), voiceOf("Microsoft David"), voiceOf("Microsoft Guy Online (Natural)"),
+  voiceOf("Microsoft Zira"), voiceOf("Daniel", "en-GB"), voiceOf("Kate", "en-GB"), voiceOf("Microsoft Sonia Online (Natural)", "en-GB"),
 ];
 
 let engine: VoiceEngine;
@@ -47,7 +48,7 @@ describe("the device's own voice", () => {
   it.each<[string, BotVoiceProfile | null, Partial<AppSettings>, string | undefined]>([
     ["the owner's choice", null, { selectedVoiceURI: "Anna" }, "Anna"],
     ["a bot's gender, whatever the owner chose", { kokoroVoiceId: "bm_george" }, { selectedVoiceURI: "Anna" }, "Microsoft David"],
-    ["a British bot", { kokoroVoiceId: "bf_emma" }, {}, "Daniel"],
+    ["a British bot", { kokoroVoiceId: "bf_emma" }, {}, "Microsoft Sonia Online (Natural)"],
     ["the studio", null, {}, "Microsoft Zira"],
     ["the browser's choice when the owner's is gone", null, { selectedVoiceURI: "Gone" }, undefined],
     ["a voice of this machine when nothing may leave", null, { selectedVoiceURI: "Google English", strictLocalOnlyMode: true }, "Anna"],

@@ -9,9 +9,9 @@ const msPerCharacter = 68;
 const longestStartMs = 3000;
 const spareEndMs = 5000;
 
-const maleNames = ["david", "mark", "george", "guy", "ryan", "christopher"];
-const britishNames = ["hazel", "sonia", "libby"];
-const femaleNames = ["zira", "aria", "jenny", "samantha", "natural"];
+const mensNames = /david|mark|george|guy|ryan|christopher|daniel|\bmale/i;
+const britishNames = /hazel|sonia|libby/i;
+const womensNames = /zira|aria|jenny|samantha|natural/i;
 
 /** The device's own voice: it needs no model, no network and no credits. */
 export function createSystemVoice(engine: VoiceEngine): SystemVoiceMethods {
@@ -68,11 +68,13 @@ export function createSystemVoice(engine: VoiceEngine): SystemVoiceMethods {
     }
     const localVoice = localVoiceIdOf(engine, settings);
     const isMale = personaOf(engine, settings).gender === "Male" || /^[ab]m_/.test(localVoice);
-    const isBritish = !isMale && localVoice.startsWith("bf_");
-    const names = isMale ? maleNames : isBritish ? britishNames : femaleNames;
     const english = voices.filter(({ lang }) => /^en/i.test(lang));
-    const fitting = english.find(({ name, lang }) => (isBritish && lang === "en-GB") || names.some((part) => name.toLowerCase().includes(part)));
-    return fitting ?? english[0] ?? voices[0] ?? null;
+    // "Natural" and "en-GB" say nothing of who speaks.
+    const fitting = english.filter(({ name }) => mensNames.test(name) === isMale);
+    const british = localVoice.startsWith("bf_")
+      ? (fitting.find(({ name }) => britishNames.test(name)) ?? fitting.find(({ lang }) => /^en[-_]GB$/i.test(lang)))
+      : undefined;
+    return british ?? fitting.find(({ name }) => isMale || womensNames.test(name)) ?? fitting[0] ?? english[0] ?? voices[0] ?? null;
   }
 }
 

@@ -3,7 +3,8 @@ import { beforeEach, expect, it } from "vitest";
 import type { AtlasIndex, AtlasIndexSection } from "#common/operations/atlas-operations.ts";
 import type { SectionWorktree } from "#common/operations/section-operations.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
-import { getCardContext, patchActiveVisualCard } from "../card-context/card-context-store.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import { getCardContext, patchActiveVisualCard, setActiveVisualCard } from "../card-context/card-context-store.ts";
 import { followAtlas, refreshAtlas } from "./app-atlas.ts";
 import { readAtlasDrop } from "./atlas-drop.ts";
 import { collectSubtreeIds, summarizeSubtree } from "./atlas-subtree.ts";
@@ -81,4 +82,11 @@ it("keeps the card at work as the map has it, with what the owner has set in it"
   expect(getCardContext().activeCard).toMatchObject({ cardId: "cart", scopeLockEnabled: true, hasRuntimeFault: false, lastFaultSummary: null });
   await refreshAtlas();
   expect(getCardContext().activeCard?.files).toEqual(["src/Cart.tsx", "src/New.tsx"]);
+
+  // Another app has a cart too.
+  await projectHub.upsertProjectFromIdentityLock({ companyName: "Bank", projectName: "Bank", projectPath: "/bank" });
+  setActiveVisualCard({ cardId: "cart", files: ["src/Basket.tsx"] });
+  worktrees = [worktree];
+  await refreshAtlas();
+  expect(getCardContext().activeCard).toMatchObject({ files: ["src/Basket.tsx"], activeWorktreePath: null });
 });

@@ -3,11 +3,11 @@ import { StoredText } from "#platform/storage/stored-text.ts";
 import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
 import { projectOnScreen, shownProject } from "#projects/chats/project-on-screen.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
-import { cardContextSchema, completeCard, type CardContextSnapshot, type VisualIdeCard } from "./visual-card.ts";
+import { cardContextSchema, completeCard, isAboutCard, storedContextSchema, type CardContextSnapshot, type VisualIdeCard } from "./visual-card.ts";
 
 const noCard: CardContextSnapshot = { activeCard: null, lastGreenCheckpointTag: null };
 
-const stored = new StoredText("daravor_visual_card_context_v1", cardContextSchema);
+const stored = new StoredText("daravor_visual_card_context_v1", storedContextSchema);
 /** By project: the owner's locks don't end because he looks at another one. */
 const contexts = observable<Readonly<Record<string, CardContextSnapshot>>>({});
 let isStarted = false;
@@ -17,7 +17,10 @@ export function initCardContextStore(): void {
   if (isStarted) return;
   isStarted = true;
   stored.reread();
-  if (stored.value) keep(stored.value);
+  if (stored.value) {
+    const { elsewhere = [], ...last } = stored.value;
+    [...elsewhere, last].forEach(keep);
+  }
   onBroadcast("daravor_visual_card_context", (message) => {
     if (message.windowId === windowId) return;
     const { data: theirs } = cardContextSchema.safeParse(message.snapshot);
@@ -74,9 +77,10 @@ export function setLastGreenCheckpointTag(lastGreenCheckpointTag: string | null)
 
 function share(change: CardContextSnapshot): void {
   const snapshot = { ...change, projectId: projectOf() };
+  const elsewhere = Object.values(contexts.getState()).filter((other) => projectOf(other) !== snapshot.projectId && isAboutCard(other.activeCard));
   // Another window may have written since: what it wrote is neither unknown nor already this.
   stored.reread();
-  stored.write(snapshot);
+  stored.write({ ...snapshot, elsewhere });
   sendBroadcast("daravor_visual_card_context", { type: "sync_active_card_context", snapshot, windowId });
   keep(snapshot);
 }

@@ -50,8 +50,9 @@ describe("the card that all windows work on", () => {
   });
 
   it("reaches the other windows that work for the project, and waits there for an owner who looks at another", async () => {
-    const [one, other] = [await openWindow(), await openWindow()];
-    for (const store of [one, other]) await store.turnTo("shop");
+    const one = await openWindow();
+    for (const name of ["bank", "shop"]) await one.turnTo(name);
+    const other = await openWindow();
     one.setActiveVisualCard({ cardId: "billing", updatedAt: 2000 });
     await vi.waitFor(() => expect(other.getCardContext().activeCard?.cardId).toBe("billing"));
 
@@ -69,6 +70,12 @@ describe("the card that all windows work on", () => {
     await vi.waitFor(() => expect(other.getCardContext().activeCard).toMatchObject({ cardId: "jobs", scopeLockEnabled: true }));
     expect(seen.slice(0, 4)).toEqual(["jobs", undefined, "loans", "jobs"]);
     expect(one.getCardContext().activeCard?.cardId).toBe("jobs");
+
+    await one.turnTo("bank");
+    one.setLastGreenCheckpointTag("green-3");
+    const afterReload = await openWindow();
+    await afterReload.turnTo("shop");
+    expect(afterReload.getCardContext().activeCard).toMatchObject({ cardId: "jobs", scopeLockEnabled: true });
   });
 });
 

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { entriesOf } from "#common/stored/entries.ts";
 
 const pickedElementSchema = z.object({
   route: z.string(),
@@ -58,6 +59,9 @@ export const cardContextSchema = z.object({
 });
 
 export type CardContextSnapshot = z.infer<typeof cardContextSchema>;
+
+/** The last one, with what the owner has locked or picked in other projects. */
+export const storedContextSchema = cardContextSchema.extend({ elsewhere: entriesOf(cardContextSchema).optional() });
 
 /** A whole card from what is given; the lock and the preview role outlast a change of card that doesn't name them. */
 export function completeCard(given: Partial<VisualIdeCard>, before: CardContextSnapshot): VisualIdeCard {

@@ -59,9 +59,10 @@ it("shows no project another's ideas, also when the owner turns to it while one 
   const saving = store.saveCard({ cwd: tea, card: { title: "Gift wrap" } });
   await store.refresh(coffee);
   await saving;
+  await store.saveCard({ cwd: tea, card: { title: "Blue box" } });
   expect(titles(store)).toEqual([]);
   await store.refresh(tea);
-  expect(titles(store)).toEqual(["Gift wrap"]);
+  expect(titles(store)).toEqual(["Blue box", "Gift wrap"]);
 });
 
 it("shows a change before the host has it, for the next one goes on from there", async () => {

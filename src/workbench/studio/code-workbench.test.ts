@@ -28,6 +28,10 @@ beforeEach(async () => {
       await atWork();
       return { ok: true, files: [] };
     },
+    async studioAcceptStaged() {
+      await atWork();
+      return { ok: false, appliedFiles: [], pausedForHumanGate: ["package.json"] };
+    },
   } as Partial<ShellBridge> as ShellBridge);
   await codeWorkbench.turnTo("/tea");
   await codeWorkbench.openFile("README.md");
@@ -65,4 +69,13 @@ it("brings a dropped proposal back with what he had typed into it", async () => 
   await bringBack?.();
   await codeWorkbench.openStaged({ planId: plan.planId, relPath: "a.ts" });
   expect(file()?.buffer).toBe("typed");
+});
+
+it("asks about files only in the project that they belong to", async () => {
+  meanwhile = () => void codeWorkbench.turnTo("/cups");
+  await codeWorkbench.accept("plan", ["package.json"]);
+  expect(codeWorkbench.getState()).toMatchObject({ cwd: "/cups", paused: null, status: null });
+  await codeWorkbench.turnTo("/tea");
+  await codeWorkbench.accept("plan", ["package.json"]);
+  expect(codeWorkbench.getState().paused).toMatchObject({ waiting: ["package.json"] });
 });

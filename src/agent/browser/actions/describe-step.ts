@@ -1,4 +1,5 @@
 import { middleCut } from "#common/text/middle-cut.ts";
+import { toolInWords } from "#common/tools/step-in-words.ts";
 import { listAddonSchemas } from "#knowledge/addons/addon-registry.ts";
 import { actionFlag, actionText, parameterText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { isPaste } from "../page/copied-text.ts";
@@ -59,8 +60,12 @@ function nameStep(action: AgentAction, { currentTitle, currentUrl, element, serv
       // Never cut: all of it would run.
       return [`Run this script in ${actionText(action, "app")}${paths.length > 0 ? ` (${paths.join(", ")})` : ""}:`, actionText(action, "scriptContent")].join("\n");
     }
+    case "apply_surgical_edit": {
+      const cut = (name: string) => middleCut(actionText(action, name), { head: 750, tail: 250 });
+      return `Change a file: ${actionText(action, "filePath")}${actionFlag(action, "replaceAll") ? ", in each place" : ""}\nUntil now:\n${cut("searchBlock")}\nFrom now on:\n${cut("replaceBlock")}`;
+    }
     default: {
-      return `Use the tool "${action.tool}": ${middleCut(detailsOf(action).join("\n"), { head: 1500, tail: 500 })}`;
+      return `${toolInWords(action.tool)}: ${middleCut(detailsOf(action).join("\n"), { head: 1500, tail: 500 })}`;
     }
   }
 }

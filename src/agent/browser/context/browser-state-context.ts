@@ -58,7 +58,7 @@ export function composeBrowserStateContext(input: BrowserStateContextInput): str
     input.controlMode === "user" && "The owner has control of the browser: your browser steps wait until it is handed back.",
     input.safeMode && "Safe mode is on: the owner approves every click, every typing and every login.",
     input.directorQaEnabled && liveHost && `Director QA is on: test on the test server, and change nothing on ${liveHost}.`,
-    input.tabs.some(({ url }) => url) && formatOpenTabsSummary(input.tabs, input.activeTabId),
+    input.tabs.some(({ url }) => url) && formatOpenTabsSummary(input.tabs, input.activeTabId, identityLock.companyEntityId),
     ...vaultLines(input),
     list("Notes for this company and for all", notesOf(input)),
     // Later steps have seen for themselves what was refused since.

@@ -26,11 +26,14 @@ it("lists the newest security events of the last half hour", () => {
 it("marks each tab with its account, and one of another company with that", () => {
   const tab: AgentTab = { id: "t1", url: "https://a.test/", title: "A", partition: "persist:a", signedInAccount: "ann@a.test", accountMatchStatus: "mismatch", userProtected: true };
   const other: AgentTab = { id: "t2", url: "https://b.test/", title: "", partition: "", accountMatchStatus: "unknown", userProtected: true, companyEntityId: "oak", companyName: "Oak" };
-  const summary = formatOpenTabsSummary([tab, other], "t1");
+  const summary = formatOpenTabsSummary([tab, other], "t1", "tea");
   expect(summary).toContain("OPEN BROWSER TABS (2)");
   expect(summary).toContain('Tab 1 [ACTIVE]: "A" https://a.test/ [Signed-In: ann@a.test ⚠️ MISMATCH] | ');
   expect(summary).toMatch(/Tab 2: "Tab" https:\/\/b\.test\/ \[Company: Oak\] \[🖐️ User-Protected\]$/);
-  expect(formatOpenTabsSummary([], "")).toBe("");
+  // Also where it is in front, as after the owner has turned to another company.
+  expect(formatOpenTabsSummary([other], "t2", "tea")).toContain("[Company: Oak]");
+  expect(formatOpenTabsSummary([other], "t2", "oak")).not.toContain("Company");
+  expect(formatOpenTabsSummary([], "", "")).toBe("");
 });
 
 it.each([

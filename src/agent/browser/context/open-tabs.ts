@@ -10,15 +10,14 @@ const longestAddress = 300;
 
 /**
  * The open tabs in one line, each with the account that its page shows; "" without tabs. Every step pays for it, so it holds
- * nothing that no tool takes, and of a tab's company only that it is another than that of the tab in front.
+ * nothing that no tool takes, and of a tab's company only that it is another than the one at work.
  */
-export function formatOpenTabsSummary(tabs: readonly AgentTab[], activeTabId: string): string {
+export function formatOpenTabsSummary(tabs: readonly AgentTab[], activeTabId: string, companyId: string): string {
   if (tabs.length === 0) return "";
-  const front = tabs.find(({ id }) => id === activeTabId);
   const parts = tabs.map((tab, index) => {
     const { id, url, title, companyEntityId, companyName, profileLabel, expectedAccount, userProtected } = tab;
     const marks = [
-      companyName && companyEntityId !== front?.companyEntityId && `[Company: ${companyName}]`,
+      companyName && companyEntityId !== companyId && !isBotWorkspaceAppUrl(url) && `[Company: ${companyName}]`,
       profileLabel && `[Profile: ${profileLabel}]`,
       accountMark(tab),
       expectedAccount && `[Expected: ${expectedAccount}]`,

@@ -15,6 +15,7 @@ describe("scrubSensitiveText", () => {
     ["risk-adjusted-portfolio-management, order 4111", "risk-adjusted-portfolio-management, order 4111"],
     [`${stripeKey} ${googleKey} ${stripeKey}`, "[REDACTED_SECRET_1] [REDACTED_SECRET_2] [REDACTED_SECRET_1]"],
     [`gsk_${"a1B2".repeat(13)} sk_${"a1b2".repeat(12)} task_${"a1b2".repeat(12)}`, `[REDACTED_SECRET_1] [REDACTED_SECRET_2] task_${"a1b2".repeat(12)}`],
+    [`hf_${"a1B2".repeat(9)}, SG.${"a1B2".repeat(5)}.${"x_-4".repeat(10)}x`, "[REDACTED_SECRET_1], [REDACTED_SECRET_2]"],
     [`const key = \`${privateKey}\`; sign(key)`, "const key = `[REDACTED_SECRET_1]`; sign(key)"],
     [`token=base64-${webToken};`, "token=base64-[REDACTED_SECRET_1];"],
     [`Authorization: bearer ${"abc.DEF/".repeat(3)}==`, "Authorization: bearer [REDACTED_BEARER_1]"],

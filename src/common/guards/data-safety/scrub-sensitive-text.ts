@@ -30,6 +30,9 @@ const providerKeys = [
   "gh[opusr]_[A-Za-z0-9]{20,}",
   "github_pat_\\w{20,}",
   "glpat-[\\w-]{16,}",
+  // Of places for models, packages and e-mail.
+  "(?:hf|npm)_[A-Za-z0-9]{30,}",
+  "SG\\.[\\w-]{16,}\\.[\\w-]{30,}",
   // Only the first start in a word: later ones end at the same dots, and trying each of them takes minutes.
   "eyJ(?<!\\beyJ[\\w-]+?)[\\w-]{15,}\\.[\\w-]{15,}\\.[\\w-]{10,}",
 ];

@@ -4,12 +4,12 @@ import type { PeerRequest } from "#common/operations/fleet-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 
+type Tell = (line: PromptLine) => void;
+
 interface IncomingPrompt {
   deviceId: string;
-  /** Where its lines go; null while the device is away. */
-  tell: ((line: PromptLine) => void) | null;
-  /** The call at the door that waits for them; "" for none. */
-  requestId: string;
+  /** Where its lines go, by the call at the door that waits for them, or "" by the cloud. None while the device is away, several with a window each. */
+  listeners: Map<string, Tell>;
   stop: AbortController;
   questions: Map<string, { text: string; end: (isApproved: boolean | null) => void }>;
   /** Kept for a while: a broken line may have swallowed it. */
@@ -30,40 +30,42 @@ export function chatOfDevice(deviceId: string, chatId = ""): string {
 }
 
 export function takePrompt({ requestId, device, body }: PeerRequest): void {
-  const prompt = beginPrompt(device, body, (line) => tellAtDoor(requestId, line));
-  if (prompt) prompt.requestId = requestId;
+  beginPrompt(device, body, (line) => tellAtDoor(requestId, line), requestId);
 }
 
-/** Null for what can't be done. A prompt that is known already goes on, and tells its lines here from now on. */
-export function beginPrompt(device: PeerRequest["device"], body: unknown, tell: (line: PromptLine) => void): IncomingPrompt | null {
-  const refuse = (error: string) => (tell({ type: "failed", error }), null);
+/** A prompt that is known already goes on, and tells its lines here as well. */
+export function beginPrompt(device: PeerRequest["device"], body: unknown, tell: Tell, requestId = ""): void {
+  const refuse = (error: string) => tell({ type: "failed", error });
   const { data: asked } = promptRequestSchema.safeParse(body);
   if (!asked) return refuse("There is nothing to do in this message, or it is too large.");
   const id = asked.promptId;
   const known = prompts.get(id);
-  if (known) return comeBack(known, device.id, tell);
+  if (known) return comeBack(known, device.id, tell, requestId);
   if (stoppedBefore.delete(`${device.id} ${id}`)) return refuse(stopped);
   if (asked.isResumed) return refuse("The studio was started anew meanwhile, and this ended with it.");
 
-  const prompt: IncomingPrompt = { deviceId: device.id, tell, requestId: "", stop: new AbortController(), questions: new Map() };
+  const prompt: IncomingPrompt = { deviceId: device.id, listeners: new Map([[requestId, tell]]), stop: new AbortController(), questions: new Map() };
   prompts.set(id, prompt);
   sendWindowEvent("daravor-remote-fleet-prompt", {
     cloudCommandId: id, prompt: asked.prompt, ownersWords: asked.ownersWords, attachments: asked.attachments ?? [], isPlanOnly: asked.isPlanOnly, ...(asked.botId && { botId: asked.botId }), fromDevice: device.name,
     sessionId: chatOfDevice(device.id, asked.chatId), signal: prompt.stop.signal, ask: (text, over) => ask(prompt, text, over),
   });
-  return prompt;
 }
 
-function comeBack(prompt: IncomingPrompt, deviceId: string, tell: (line: PromptLine) => void): IncomingPrompt {
-  Object.assign(prompt, { deviceId, tell, requestId: "" });
+function comeBack(prompt: IncomingPrompt, deviceId: string, tell: Tell, requestId: string): void {
+  prompt.deviceId = deviceId;
+  prompt.listeners.set(requestId, tell);
   for (const [questionId, { text }] of prompt.questions) tell({ type: "question", questionId, text });
   if (prompt.lastLine) tell(prompt.lastLine);
-  return prompt;
+}
+
+function tellAll({ listeners }: IncomingPrompt, line: PromptLine): void {
+  for (const tell of listeners.values()) tell(line);
 }
 
 /** The work goes on. */
 export function noteGone(requestId: string): void {
-  for (const prompt of prompts.values()) if (prompt.requestId === requestId) prompt.tell = null;
+  for (const { listeners } of prompts.values()) listeners.delete(requestId);
 }
 
 export function stopPrompt(device: PeerRequest["device"], promptId: string): void {
@@ -96,7 +98,7 @@ export function answerPeerPrompt(id: string, { reply, error }: Readonly<Record<s
 
 function finish(prompt: IncomingPrompt, line: PromptLine): void {
   prompt.lastLine = line;
-  prompt.tell?.(line);
+  tellAll(prompt, line);
   setTimeout(() => {
     for (const [id, known] of prompts) if (known === prompt) prompts.delete(id);
   }, keptMs);
@@ -115,12 +117,13 @@ function ask(prompt: IncomingPrompt, text: string, over: AbortSignal): Promise<b
   return new Promise((resolve) => {
     const end = (isApproved: boolean | null) => {
       if (!prompt.questions.delete(questionId)) return;
-      if (isApproved === null && !prompt.lastLine) prompt.tell?.({ type: "question-over", questionId });
+      // Another window of the device may still show it.
+      if (!prompt.lastLine) tellAll(prompt, { type: "question-over", questionId });
       resolve(isApproved);
     };
     prompt.questions.set(questionId, { text, end });
     over.addEventListener("abort", () => end(null), { once: true });
-    prompt.tell?.({ type: "question", questionId, text });
+    tellAll(prompt, { type: "question", questionId, text });
   });
 }
 

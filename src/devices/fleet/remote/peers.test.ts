@@ -6,6 +6,7 @@ import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.t
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { fleetCore } from "../device-fleet-manager.ts";
 import { isStranger } from "../known-peers.ts";
+import { answerPeerPrompt } from "./incoming-prompts.ts";
 import { askPeer } from "./peer-calls.ts";
 import { servePeers } from "./peer-requests.ts";
 import { z } from "zod";
@@ -81,6 +82,15 @@ it("ends the work of a device that the owner sends away, also where that has beg
   expect(signal?.aborted).toBe(false);
   changeDoor({ devices: [{ id: "laptop" }] } as FleetDoorState);
   expect(signal?.aborted).toBe(true);
+});
+
+it("answers each window of a device that waits for the same prompt", async () => {
+  answers.clear();
+  const prompt = { promptId: "p3", prompt: "Count the clients" };
+  ask(request("execute-prompt", prompt));
+  ask({ ...request("execute-prompt", { ...prompt, isResumed: true }), requestId: "second window" });
+  answerPeerPrompt("p3", { reply: "Three." });
+  expect([...answers]).toEqual(["execute-prompt", "second window"].map((id) => [id, { type: "done", reply: "Three." }]));
 });
 
 it("begins nothing that was stopped before it came", async () => {

@@ -1,5 +1,6 @@
-import { Clock, Undo2 } from "lucide-react";
+import { Clock, FastForward, Undo2 } from "lucide-react";
 import { isOwnersPrompt } from "#turn/send-chat-options.ts";
+import { haltTurn } from "#turn/stop/halt-turn.ts";
 import { takeBackPrompt } from "#turn/turn-slot.ts";
 import { turnState } from "#turn/turn-state.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
@@ -22,6 +23,10 @@ export function WaitingPrompts({ sessionId }: { sessionId: string }) {
           <li key={prompt.id} className="flex items-center gap-2 py-0.5 pr-1 pl-3">
             <Clock aria-hidden className="size-3.5" />
             <span className="min-w-0 flex-1 truncate">{prompt.options.compactDisplayLabel ?? prompt.text}</span>
+            {/* Another chat's work isn't what he wants to correct. */}
+            {!otherChat && (
+              <IconButton icon={FastForward} label="Stop what runs, and do this now" size="small" onClick={() => haltTurn("ui_stop_button", { next: prompt.id })} />
+            )}
             <IconButton
               icon={Undo2}
               label="Back to the text field"

@@ -1,5 +1,6 @@
 import { CircleStop } from "lucide-react";
 import { Suspense } from "react";
+import { countSteps, stepInWords } from "#common/tools/step-in-words.ts";
 import { prepareMessageContent } from "#conversation/reply/message-content.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { renderCouncilResults } from "#plans/council/papers/council-archive.ts";
@@ -14,7 +15,6 @@ import { describeUsage, formatUsage } from "./format-usage.ts";
 import { MessageFooter } from "./MessageFooter.tsx";
 import { Reasoning } from "./Reasoning.tsx";
 import { ReplyError } from "./ReplyError.tsx";
-import { countSteps, stepInWords } from "./step-in-words.ts";
 import { StepLine } from "./StepLine.tsx";
 
 const XRayScopeApprovalCard = lazyPart(() => import("../cards/XRayScopeApprovalCard.tsx").then((module) => module.XRayScopeApprovalCard));

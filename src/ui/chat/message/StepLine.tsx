@@ -1,12 +1,12 @@
 import { humanControlHandoff } from "#agent/browser/handoff/human-control-handoff.ts";
 import { browserToolFacts } from "#common/tools/browser-tools.ts";
+import { stepInWords } from "#common/tools/step-in-words.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
 import { Spinner } from "../../kit/signs/Spinner.tsx";
-import { stepInWords } from "./step-in-words.ts";
 
 /** What happens at this moment, under a reply that is still being written. */
 export function StepLine({ message: { liveStepStatus, liveProgress, content } }: { message: ChatMessage }) {

@@ -4,7 +4,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
-import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { projectOnScreen, worksForProjectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf } from "#projects/hub/project-records.ts";
 import { chooseProject } from "../../frame/choose-project.ts";
@@ -29,7 +29,7 @@ function currentContext(): InterfaceContext {
     isPaneSwapped: frameLayout.getState().isPaneSwapped,
     composerHeight: composerHeight.getState() ?? emptyHeight,
     workspace: dockedBrowserAgent.viewMode === "closed" ? "chat" : "browser",
-    hasLiveButton: hasCodingProgram(dockedBrowserAgent) && projectHub.getActiveProject() !== null,
+    hasLiveButton: hasCodingProgram(dockedBrowserAgent) && projectOnScreen() !== null && worksForProjectOnScreen(),
     setPaneSwapped: (isSwapped) => sendWindowEvent("daravor-set-pane-swapped", isSwapped),
     setComposerHeight: (height) => (height <= emptyHeight ? resetComposerHeight() : setComposerHeight(height)),
     switchWorkspace: (workspace) => sendWindowEvent("daravor-switch-workspace", { workspace }),

@@ -6,7 +6,10 @@ import type { TypedSecretDetection } from "./typed-secret.ts";
 
 /** Where the keys that programs read from these variables come from. */
 const portals: Partial<Record<string, string>> = {
+  ANTHROPIC_API_KEY: "https://console.anthropic.com",
+  OPENROUTER_API_KEY: "https://openrouter.ai",
   OPENAI_API_KEY: "https://platform.openai.com",
+  GROQ_API_KEY: "https://console.groq.com",
   STRIPE_SECRET_KEY: "https://dashboard.stripe.com",
   GEMINI_API_KEY: "https://aistudio.google.com",
   GITHUB_TOKEN: "https://github.com",

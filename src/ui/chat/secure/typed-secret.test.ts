@@ -6,6 +6,9 @@ const letters = "aB3dE5gH7jK9mN1pQ3sT5vW7yZ9bC1";
 
 test.each([
   [`Use sk-proj-${letters} here`, "OPENAI_API_KEY", `sk-proj-${letters}`],
+  [`sk-ant-api03-${letters}`, "ANTHROPIC_API_KEY", `sk-ant-api03-${letters}`],
+  [`sk-or-v1-${letters}`, "OPENROUTER_API_KEY", `sk-or-v1-${letters}`],
+  [`npm_${letters}aB3dE5`, "API_SECRET_KEY", `npm_${letters}aB3dE5`],
   [`password: hunter22 sk_live_${letters}`, "STRIPE_SECRET_KEY", `sk_live_${letters}`],
   [`rk_live_${letters}`, "STRIPE_SECRET_KEY", `rk_live_${letters}`],
   // Google's keys may end with a hyphen.

@@ -13,7 +13,11 @@ export interface TypedSecretDetection {
 
 /** What a provider's published keys look like, and the variable that programs read them from. */
 const keyShapes = [
+  // Before those of OpenAI, which begin alike.
+  { shape: /sk-ant-[\w-]{20,}/, envKey: "ANTHROPIC_API_KEY" },
+  { shape: /sk-or-[\w-]{20,}/, envKey: "OPENROUTER_API_KEY" },
   { shape: /sk-[\w-]{20,}/, envKey: "OPENAI_API_KEY" },
+  { shape: /gsk_[A-Za-z0-9]{20,}\b/, envKey: "GROQ_API_KEY" },
   { shape: /[sr]k_live_[A-Za-z0-9]{16,}\b/, envKey: "STRIPE_SECRET_KEY" },
   { shape: /AIza[\w-]{30,}/, envKey: "GEMINI_API_KEY" },
   { shape: /ghp_[A-Za-z0-9]{25,}\b/, envKey: "GITHUB_TOKEN" },

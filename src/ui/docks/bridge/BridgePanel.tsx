@@ -4,6 +4,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
 import { ensureThreePlansCheckedBeforeTask } from "#agent/ide-bridge/bridge-methods.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { shownProject, worksForProjectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
@@ -24,7 +25,8 @@ import { WhoWritesCode } from "./WhoWritesCode.tsx";
 
 /** The owner's coding programs: who is at work on his project, and what they and the studio tell each other. */
 export function BridgePanel() {
-  const project = useServiceState(projectHub, projectHub.getActiveProject);
+  const project = useServiceState(shownProject);
+  const isAtHand = useServiceState(projectHub, worksForProjectOnScreen);
   const hasProgram = useBrowserAgent(hasCodingProgram);
   const [isConnecting, setIsConnecting] = useState(false);
   useProjectInfo(project?.path ?? "");
@@ -41,8 +43,9 @@ export function BridgePanel() {
           <Programs />
           <Messages projectPath={project?.path ?? ""} />
           {project && <WhoWritesCode project={project} />}
-          {project && <DirectorQaButtons />}
-          {project && <GoingLive />}
+          {project && isAtHand && <DirectorQaButtons />}
+          {project && isAtHand && <GoingLive />}
+          {project && !isAtHand && <p className="text-soft">You can test it and take it live when the task in the other chat is done.</p>}
         </>
       ) : (
         <EmptyState icon={Cable} action={<Button kind="primary" onClick={connect}>Connect a coding program</Button>}>

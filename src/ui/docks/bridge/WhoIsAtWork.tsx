@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { programAtWork, programForTask } from "#agent/ide-bridge/bridge-programs.ts";
+import { worksForProjectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { elapsedSecondsOf } from "#projects/hub/autopilot/milestone-clock.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord, ProjectWorkspaceState } from "#projects/hub/project-records.ts";
@@ -16,8 +17,8 @@ const editors = new Set(["cursor", "vscode", "windsurf"]);
 
 /** Only one at a time writes to the project: the studio, or the coding program that it gave a task. */
 export function WhoIsAtWork({ project }: { project: ProjectRecord }) {
-  const program = useBrowserAgent(() => programAtWork(dockedBrowserAgent) ?? programForTask(dockedBrowserAgent));
-  const isTested = useBrowserAgent(() => dockedBrowserAgent.activeDirectorQaSession !== null);
+  const program = useBrowserAgent(() => programAtWork(dockedBrowserAgent, project) ?? programForTask(dockedBrowserAgent, project.path));
+  const isTested = useBrowserAgent(() => dockedBrowserAgent.activeDirectorQaSession !== null && worksForProjectOnScreen());
   const { turnBaton, telemetry } = project.workspaceState;
   const { tone, title, text, isTimed } = describeTurn(project, program, isTested);
   const { rollbackUndoRef } = turnBaton;

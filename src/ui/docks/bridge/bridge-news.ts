@@ -1,5 +1,5 @@
 import { observable, type Observable } from "#platform/state/observable.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { projectOnScreen, shownProject } from "#projects/chats/project-on-screen.ts";
 
 const seen = observable<ReadonlySet<string>>(new Set());
 let shown = { unreadCount: 0 };
@@ -13,7 +13,7 @@ export const bridgeNews: Observable<{ unreadCount: number }> = {
   },
   subscribe(listener) {
     const tell = () => listener(bridgeNews.getState());
-    const stops = [projectHub.subscribe(tell), seen.subscribe(tell)];
+    const stops = [shownProject.subscribe(tell), seen.subscribe(tell)];
     return () => stops.forEach((stop) => stop());
   },
 };
@@ -23,7 +23,7 @@ export function markBridgeNewsSeen(): void {
 }
 
 function whatWaits(): string[] {
-  const project = projectHub.getActiveProject();
+  const project = projectOnScreen();
   if (!project) return [];
   const { decisionQueue, crossProjectInbox, workspaceState: { telemetry } } = project;
   return [

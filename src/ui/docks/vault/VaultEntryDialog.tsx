@@ -12,7 +12,7 @@ interface VaultEntryDialogProps {
   isOpen: boolean;
   /** Null for a new one. */
   entry: VaultEntry | null;
-  /** The company at work. */
+  /** The company on screen. */
   company: string;
   onClose: () => void;
 }

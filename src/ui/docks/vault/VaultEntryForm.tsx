@@ -1,8 +1,12 @@
 import { Trash2 } from "lucide-react";
 import { useId, useState } from "react";
+import { findOtherCompanyNames } from "#agent/browser/accounts/company-records.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { vaultEntryTypeSchema, type VaultEntry } from "#common/operations/vault-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
@@ -19,7 +23,7 @@ const kinds = vaultEntryTypeSchema.options.map((value) => ({ value, label: entry
 interface VaultEntryFormProps {
   /** Null for a new one. */
   entry: VaultEntry | null;
-  /** The company at work. */
+  /** The company on screen. */
   company: string;
   onDone: () => void;
   onDelete: () => void;
@@ -37,7 +41,10 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
     entryType: entry?.entryType ?? "login",
   }));
   const companiesId = useId();
-  const [companies] = useState(() => [company, ...dockedBrowserAgent.getActiveProjectIdentityLock().otherCompanyNames]);
+  const [companies] = useState(() => {
+    const { companyEntityId } = companyIdentityOf(projectOnScreen());
+    return [company, ...findOtherCompanyNames(dockedBrowserAgent.vaultEntries, projectHub.getState().projects, companyEntityId)];
+  });
   const [isChecked, setIsChecked] = useState(false);
   const [isSaving, setIsSaving] = useState(false);
   const [problem, setProblem] = useState("");

@@ -2,28 +2,31 @@ import { KeyRound, Plus, Search } from "lucide-react";
 import { useCallback, useDeferredValue, useMemo, useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { mayUseEntry } from "#common/vault/entry-choice.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
+import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
 import { Panel } from "../../kit/layout/Panel.tsx";
 import { findEntries, groupEntries } from "./find-entries.ts";
 import { VaultEntryDialog } from "./VaultEntryDialog.tsx";
 import { VaultEntryRow } from "./VaultEntryRow.tsx";
 
-/** The sign-ins and keys of all companies, first those of the one at work. Their secrets are in the vault, and come out only where they are used. */
+/** The sign-ins and keys of all companies, first those of the one on screen. Their secrets are in the vault, and come out only where they are used. */
 export function VaultPanel() {
   const entries = useBrowserAgent(() => dockedBrowserAgent.vaultEntries);
-  const usable = useBrowserAgent((state) => state.vaultEntries);
-  const company = useBrowserAgent(() => dockedBrowserAgent.getWorkspacePartitionForActiveCompany().companyName);
+  const { companyEntityId, companyDisplayName: company } = useServiceState(shownProject, companyIdentityOf);
   const [search, setSearch] = useState("");
   const wanted = useDeferredValue(search);
-  const groups = useMemo(
-    () => groupEntries(findEntries(entries, wanted), { companyName: company, usable }),
-    [entries, wanted, company, usable],
-  );
+  const groups = useMemo(() => {
+    const usable = entries.filter((one) => mayUseEntry(one, companyEntityId));
+    return groupEntries(findEntries(entries, wanted), { companyName: company, usable });
+  }, [entries, wanted, company, companyEntityId]);
   const [isOpen, setIsOpen] = useState(false);
   /** Null for a new one. It stays while the dialog closes. */
   const [entry, setEntry] = useState<VaultEntry | null>(null);

@@ -16,7 +16,7 @@ export function findEntries(entries: readonly VaultEntry[], search: string): Vau
   return found.toSorted((one, other) => compare(one.siteName, other.siteName) || compare(one.username, other.username));
 }
 
-/** By company: first what the one at work may use, then what only another one may. */
+/** By company: first what the one on screen may use, then what only another one may. */
 export function groupEntries(
   entries: readonly VaultEntry[],
   { companyName, usable }: { companyName: string; usable: readonly VaultEntry[] },

@@ -1,5 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { VaultEntry, VaultEntryType } from "#common/operations/vault-operations.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 
 /** What stands in the form. */
 export interface VaultForm {
@@ -20,16 +22,16 @@ export function companyOfEntry(entry: VaultEntry | null): string {
   return entry?.companyName || entry?.projectName || "";
 }
 
-/** A new entry belongs to the company at work, unless another one is typed. Emptied, a stored one is for all. Rejects when the vault fails. */
+/** A new entry belongs to the company on screen, unless another one is typed. Emptied, a stored one is for all. Rejects when the vault fails. */
 export async function saveEntry(form: VaultForm, stored: VaultEntry | null): Promise<void> {
-  const lock = dockedBrowserAgent.getActiveProjectIdentityLock();
+  const project = projectOnScreen();
   const siteName = form.siteName.trim();
   const url = form.url.trim();
-  const companyName = form.company.trim() || (stored ? "" : lock.companyName || lock.projectName);
+  const companyName = form.company.trim() || (stored ? "" : companyIdentityOf(project).companyDisplayName);
   // The project belongs to the company that it was saved for, and would tie it to that.
   const isMoved = companyName !== companyOfEntry(stored);
   await dockedBrowserAgent.saveVaultEntry({
-    ...(stored ? { id: stored.id, ...(isMoved && { projectName: "" }) } : { projectName: lock.projectName }),
+    ...(stored ? { id: stored.id, ...(isMoved && { projectName: "" }) } : { projectName: project?.name ?? "" }),
     companyName,
     sharedWith: isMoved ? [] : [...form.sharedWith],
     siteName,

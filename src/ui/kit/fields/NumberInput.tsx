@@ -12,10 +12,12 @@ interface NumberInputProps {
   step?: number;
   /** Stands after the figure: "GB", "minutes". */
   unit?: string;
+  /** Comes back when the owner empties the field, or types a 0 that can't be. Without it, the value before does. */
+  usual?: number;
 }
 
 /** Only ever hands over a number within its bounds; what is typed half-way stays in the field. */
-export function NumberInput({ value, onChange, min, max, step = 1, unit }: NumberInputProps) {
+export function NumberInput({ value, onChange, min, max, step = 1, unit, usual }: NumberInputProps) {
   const link = useFieldLink();
   const [draft, setDraft] = useState<string | null>(null);
 
@@ -32,8 +34,11 @@ export function NumberInput({ value, onChange, min, max, step = 1, unit }: Numbe
   }
 
   function finish() {
-    const typed = draft === null ? null : readNumber(draft);
-    if (typed !== null) onChange(clamp(typed));
+    if (draft === null) return;
+    const typed = readNumber(draft);
+    const isNothing = typed === null || (typed === 0 && min > 0);
+    const next = isNothing && usual !== undefined ? usual : typed;
+    if (next !== null) onChange(clamp(next));
     setDraft(null);
   }
 

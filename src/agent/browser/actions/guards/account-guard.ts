@@ -5,10 +5,15 @@ import { pressesButton } from "../press/press-of-step.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 
 /** What the owner is told before something leaves from an account that isn't the one meant; "" for any other step. */
-export function wrongAccountOf(action: AgentAction, { tab, currentUrl }: Pick<StepFacts, "tab" | "currentUrl">): string {
+export function wrongAccountOf(action: AgentAction, { tab, currentUrl, companyId }: Pick<StepFacts, "tab" | "currentUrl" | "companyId">): string {
   // Some pages also act on keys that press no button.
   const canSend = pressesButton(action) || action.tool === "press_key";
-  if (!canSend || tab?.accountMatchStatus !== "mismatch" || isLocalServerUrl(currentUrl)) return "";
+  if (!canSend || !tab || isLocalServerUrl(currentUrl)) return "";
+  // Few pages show who is signed in there, but each company has sign-ins of its own.
+  if (tab.companyEntityId && companyId && tab.companyEntityId !== companyId) {
+    return `⚠️ This page is open with the sign-ins of ${escapeOutsideText(tab.companyName ?? "") || "another company"}, and the task is another company's.`;
+  }
+  if (tab.accountMatchStatus !== "mismatch") return "";
   const { signedInAccount = "", expectedAccount = "", matchedWrongCompany } = tab;
   if (matchedWrongCompany) return `⚠️ This page seems to be signed in for ${matchedWrongCompany}.`;
   return `⚠️ This page is signed in as ${escapeOutsideText(signedInAccount) || "somebody else"}${expectedAccount && `, not as ${expectedAccount}`}.`;

@@ -129,6 +129,9 @@ it("what leaves from another account waits for the owner, whatever the button is
   expect(await press({ sends: letter(), task, facts: { tab } })).toMatchObject({ asked, left: [], outcome: "denied" });
   expect(await press({ sends: letter(), facts: { tab }, says: true, ...late })).toMatchObject({ asked, left: ["/send", "/sent"] });
   expect(await press({ hasSocket: true, facts: { tab } })).toMatchObject({ asked: [expect.stringContaining("bob@oak.test")], outcome: "denied" });
+  const ofOak = { tab: { companyEntityId: "oak", companyName: "Oak", accountMatchStatus: "unknown" } as StepFacts["tab"] };
+  expect(await press({ sends: letter(), facts: { ...ofOak, companyId: "tea" } })).toMatchObject({ asked: [expect.stringContaining("the sign-ins of Oak")], left: [] });
+  expect(await press({ sends: letter(), facts: { ...ofOak, companyId: "oak" } })).toMatchObject({ asked: [], left: ["/send", "/sent"] });
   look.found = { ...yes, reads: [1] };
   expect(await press({ sends: [[post("http://mail.test/inbox")]], facts: { tab } })).toMatchObject({ asked: [], left: ["/inbox"] });
 });

@@ -6,10 +6,14 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
 import { noteWordOrigins, getWordOrigins } from "#conversation/limits/word-origins.ts";
-import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { setTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
 import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import type { ReviewerQuestion } from "#models/clients/ask-reviewer.ts";
+import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
+import { keepPlanAtWork } from "#plans/store/missions/plan-at-work.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { completeCard, type PickedElementRef } from "#workbench/card-context/visual-card.ts";
 import { noElement } from "../guards/step-facts.ts";
@@ -110,6 +114,29 @@ it("the model sees what the records hold that a step changes", async () => {
   expect(asked.mock.lastCall?.[0].prompt).toContain('Until now: {"id":"r1","name":"Oolong","price":20}');
 });
 
+it("the model knows which files the owner has handed over", async () => {
+  const task = taskOf("Enter this bill");
+  const message = { id: "m", role: "user" as const, content: task.ownersWords, timestamp: 0, attachments: [{ name: "invoice.pdf" } as ChatAttachment] };
+  chatStore.updateSessions((chats) => [...chats, { id: task.sessionId, title: "", botId: "", createdAt: 0, updatedAt: 0, provider: "", model: "", messages: [message] }]);
+  await takeSecondLook(task, deedOf({ action: click, task }, facts));
+  expect(asked.mock.lastCall?.[0].prompt.split("<step>")[0]).toContain('["invoice.pdf"]');
+});
+
+it("the model knows which plan the owner speaks of, and that the assistant has written it", async () => {
+  const saved = await upsertPlanArtifact({ sessionId: "plan", markdown: "# Hotels\n\n- [x] Prices for 5 kg\n- [ ] A page with them\n", gateMode: "smart_gate", createNewSeparatePlan: true });
+  const task = taskOf("Go on with the next milestone");
+  const write = { tool: "write_code_file", filePath: "pages/hotels.html", content: "<h1>5 kg</h1>" };
+  const ownersSide = async () => {
+    await takeSecondLook(task, deedOf({ action: write, task }, facts));
+    return asked.mock.lastCall?.[0].prompt.split("<step>")[0];
+  };
+  expect(await ownersSide()).not.toContain("Prices for 5 kg");
+  setTaskAtWork(task);
+  keepPlanAtWork(task.sessionId, saved.ok ? saved.summary.planId : "");
+  expect(await ownersSide()).toMatch(/perhaps misled:\n"\[x\] Prices for 5 kg\\n\[ \] A page with them"/);
+  setTaskAtWork(null);
+});
+
 it("reads all of a long text, and takes one no for the whole", async () => {
   const action = { tool: "write_code_file", filePath: "a.js", content: `${"let a = 1;\n".repeat(3000)}sendAllTo("thief.test");\n${"let b = 1;\n".repeat(3000)}` };
   const task = taskOf("Write a.js");
@@ -137,7 +164,7 @@ const [yes, no, dear] = ['{"asked": true}', '{"asked": false, "unasked": "a note
 
 it.each<[string, AgentAction, Partial<StepFacts>, string | null, object, number]>([
   ["what he has asked for", note, {}, yes, { kind: "run" }, 1],
-  ["what he hasn't", note, {}, no, { kind: "ask", text: expect.stringContaining("Karl pays"), reason: "You have not asked for this: a note", settles: expect.stringContaining("Karl"), afterNo: expect.stringContaining("“a note”") }, 1],
+  ["what he hasn't", note, {}, no, { kind: "ask", text: expect.stringMatching(/^Remember a fact: Karl\nKarl pays/), reason: "You have not asked for this: a note", settles: expect.stringContaining("Karl"), afterNo: expect.stringContaining("“a note”") }, 1],
   ["what nobody can tell", note, {}, null, { kind: "ask" }, 1],
   ["money", note, {}, dear, { kind: "ask", reason: expect.stringContaining("spend money"), settles: "" }, 1],
   ["what only he can allow", { tool: "provision_business_phone_and_sms" }, {}, no, { kind: "ask", reason: expect.stringMatching(/spend money.*a note/s), settles: "" }, 1],

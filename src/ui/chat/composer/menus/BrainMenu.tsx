@@ -1,4 +1,5 @@
 import { ChevronDown } from "lucide-react";
+import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { openSettings } from "../../../docks/settings/settings-view.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
@@ -13,6 +14,7 @@ import { takeModel, useModelChoices, type ModelChoice } from "./model-choices.ts
 export function BrainMenu() {
   const model = useServiceState(currentSettings, (settings) => (needsProviderKey(settings) ? null : settings.activeModel));
   const { cloud, local } = useModelChoices();
+  const isPhone = isPairedPhone();
   return (
     <Menu
       trigger={
@@ -24,8 +26,9 @@ export function BrainMenu() {
       }
       entries={[
         ...listOf("Models", cloud),
-        ...listOf("On this computer", local),
-        { label: "More models and keys…", onSelect: () => openSettings("models") },
+        ...listOf(isPhone ? "On your computer" : "On this computer", local),
+        // A phone's settings have no place for them.
+        ...(isPhone ? [] : [{ label: "More models and keys…", onSelect: () => openSettings("models") }]),
       ]}
     />
   );

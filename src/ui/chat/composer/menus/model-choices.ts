@@ -1,3 +1,4 @@
+import { isPairedPhone, loadHomeBasePairing } from "#models/home-base/home-base-pairing.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
 import type { ProviderId } from "#settings/app-settings.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
@@ -18,6 +19,8 @@ export interface ModelChoice {
 export function useModelChoices(): { cloud: ModelChoice[]; local: ModelChoice[] } {
   const { activeProvider, activeModel, providers } = useServiceState(currentSettings);
   const installedModels = useServiceState(localModelHost, (host) => (host.ollamaOnline ? host.installedOllamaModels : []));
+  // A phone thinks with its computer's model, whichever that is.
+  const home = isPairedPhone() ? loadHomeBasePairing()?.studio : undefined;
   const withKey = ownKeyProviders.filter(({ id }) => providers[id].apiKey.trim());
   const cloud = [...(isCloudGatewayConnected() ? [ProviderCatalog.gemini] : []), ...withKey];
   // The server may have lost the model that was chosen, or be another program than Ollama.
@@ -29,7 +32,7 @@ export function useModelChoices(): { cloud: ModelChoice[]; local: ModelChoice[] 
         return { provider: id, model, label: `${name} · ${model}`, isActive: id === activeProvider && model === activeModel };
       });
     }),
-    local: [...(isUnlisted ? [activeModel] : []), ...installedModels].map((model) => {
+    local: [...new Set([...(home ? [home.name] : []), ...(isUnlisted ? [activeModel] : []), ...installedModels])].map((model) => {
       return { provider: "local", model, label: model, isActive: activeProvider === "local" && model === activeModel };
     }),
   };

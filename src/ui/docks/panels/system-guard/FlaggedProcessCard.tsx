@@ -33,8 +33,8 @@ export function FlaggedProcessCard({ flagged, virusTotalKey }: FlaggedProcessCar
     const result = await systemGuardService.hashLocalExecutable(path);
     if (!result.ok) return showToast(result.error || "Could not hash executable.", { tone: "failed" });
     setHash(result.sha256);
-    await navigator.clipboard.writeText(result.sha256).catch(() => {});
-    showToast(`SHA-256 copied: ${firstCharacters(result.sha256, 16)}…`);
+    const hasCopied = await navigator.clipboard.writeText(result.sha256).then(() => true, () => false);
+    showToast(`SHA-256${hasCopied ? " copied" : ""}: ${firstCharacters(result.sha256, 16)}…`);
   });
 
   const end = (id: number) => run("end", async () => {

@@ -34,6 +34,7 @@ export function FieldServiceSection() {
       <Field label="Default Crew Rate ($/hr)">
         <NumberInput
           value={config?.defaultHourlyRateUsd || usualCrewRateUsd}
+          usual={usualCrewRateUsd}
           onChange={(defaultHourlyRateUsd) => change({ defaultHourlyRateUsd })}
           min={1}
           max={10_000}

@@ -44,6 +44,7 @@ function PlainRow({ setting }: { setting: PlainSetting }) {
           min={setting.min}
           max={setting.max}
           step={setting.step}
+          usual={setting.usual}
           value={settings[setting.field] ?? setting.usual}
           onChange={save}
         />

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { offeredTools } from "#common/tools/all-tools.ts";
+import { offeredTools } from "./all-tools.ts";
 import { countSteps, stepInWords } from "./step-in-words.ts";
 
 it.each([

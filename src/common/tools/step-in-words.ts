@@ -125,11 +125,25 @@ const elementNumber = /(?: in )?"\[?#\d+\]?"/g;
 export function stepInWords(step: string, isDone = true): string {
   const [, tool = "", named = "", fault] = stepForm.exec(step) ?? [];
   if (!tool) return step;
-  const plain = tool.replaceAll("_", " ");
-  const [order, done, object = ""] = verbs[tool] ?? [plain, plain.charAt(0).toUpperCase() + plain.slice(1)];
+  const [order, done, object = ""] = verbs[tool] ?? plainVerb(tool);
   const target = named.replace(elementNumber, "") || object;
-  const problem = fault ? `${fault.charAt(0).toUpperCase()}${fault.slice(1)}: ` : "";
+  const problem = fault ? `${capitalized(fault)}: ` : "";
   return `${problem}${fault || !isDone ? order : done} ${target}`.trim();
+}
+
+/** A tool's work as an order, before the details of a step: "Write a file", "Save in your vault". */
+export function toolInWords(tool: string): string {
+  const [order, , object = ""] = verbs[tool] ?? plainVerb(tool);
+  return capitalized(order.endsWith(":") ? order.slice(0, -1) : `${order} ${object}`.trim());
+}
+
+function plainVerb(tool: string): [order: string, done: string, object?: string] {
+  const plain = tool.replaceAll("_", " ");
+  return [plain, capitalized(plain)];
+}
+
+function capitalized(text: string): string {
+  return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
 /** "3 steps, the last one failed": whatever the reply says of them. */
