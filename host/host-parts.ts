@@ -26,6 +26,7 @@ import { BridgeTokens } from "./media/bridge-tokens.ts";
 import { removeForgottenFiles } from "./media/forgotten-files.ts";
 import { MediaFiles } from "./media/media-files.ts";
 import { RunningPrograms } from "./programs/running-programs.ts";
+import { markFolders } from "./projects/moved-folders.ts";
 import { ProjectRegistry } from "./projects/project-registry.ts";
 import { removeUnfinishedFiles } from "./projects/unfinished-files.ts";
 import { RealChrome } from "./real-chrome/real-chrome.ts";
@@ -64,6 +65,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
   const folderOf = (name: string) => join(data.path, name);
   const [downloadsFolder, attachmentsFolder, botsFolder] = ["downloads", "attachments", "bots"].map(folderOf) as [string, string, string];
   const projects = new ProjectRegistry(data.database, data.path);
+  markFolders(data.database);
   const knownSecrets = new KnownSecrets();
   const printedSecrets = new PrintedSecrets(knownSecrets);
   removeForgottenFiles(attachmentsFolder, data);
@@ -113,7 +115,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
     await learnSecrets(printedSecrets, projects.workFolders());
     return printedSecrets.hide(value);
   };
-  const sidekick = new SidekickContext(() => bridge.projects.activeFolder());
+  const sidekick = new SidekickContext();
   const bridge: Bridge = running.add(new Bridge(data.database, projects, {
     hideSecrets,
     findRoutes: async (folder) => (await appMaps.read(folder)).routes,

@@ -1,4 +1,5 @@
 import { findSavedKey } from "#common/connectors/saved-key.ts";
+import { isRecord } from "#common/is-record.ts";
 import type { ConnectorOperations, SchemaApiAnswer, SchemaApiRequest } from "#common/operations/connector-operations.ts";
 import type { VaultOperations } from "#common/operations/vault-operations.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
@@ -37,12 +38,13 @@ async function callService(request: SchemaApiRequest, vault: Vault, audit: Pick<
     if (!key && endpoint.mutating) return missingKey(name);
     const { status, data: answered } = await ask(name, serviceRequest(endpoint, request, key));
     const data = withoutKey(answered, key);
+    const refusal = describeRefusal(name, status, data);
     if (endpoint.mutating) {
       const { companyEntityId } = resolveCompanyWorkspaceIdentity({ companyName: entry?.companyName });
-      await audit.append([{ companyEntityId, category: "api_call", action: endpointId, target: name, outcome: status < 400 ? "done" : "failed", actor: "agent" }]).catch(() => {});
+      await audit.append([{ companyEntityId, category: "api_call", action: endpointId, target: name, outcome: refusal ? "failed" : "done", actor: "agent" }]).catch(() => {});
     }
     if (!key && (status === 401 || status === 403)) return missingKey(name);
-    if (status >= 400) return { ok: false, summary: describeRefusal(name, status), data, isKeyRefused: status === 401 || (triedKey !== undefined && status === 400) };
+    if (refusal) return { ok: false, summary: refusal, data, isKeyRefused: status === 401 || (triedKey !== undefined && (status === 400 || saysNo(data))) };
     const vaultedHandles = await keepSecretsOf(data, endpoint.responseSecretPaths ?? [], { providerId, name, url: endpoint.baseUrl, companyName: entry?.companyName ?? "" }, vault).catch(reasonOf);
     // It is done all the same, and must not be tried again.
     if (typeof vaultedHandles === "string") return { ok: true, summary: `${name} has answered "${endpointId}", but the secret in its answer couldn't be kept: ${vaultedHandles}` };
@@ -56,10 +58,24 @@ function missingKey(name: string): SchemaApiAnswer {
   return { ok: false, summary: `There is no key for ${name}. The owner can add one in Settings, Business.`, fallbackToBrowser: true, isKeyRefused: true };
 }
 
-function describeRefusal(name: string, status: number): string {
+/** "" for an answer to the call. */
+function describeRefusal(name: string, status: number, data: unknown): string {
   if (status === 401) return `${name} doesn't accept this key (401). The owner can paste another one in Settings, Business.`;
   if (status === 403) return `The key for ${name} doesn't allow this (403).`;
   if (status === 404) return `${name} knows nothing under that name (404).`;
   if (status === 429) return `${name} wants fewer calls for a while (429).`;
-  return status >= 500 ? `${name} has trouble of its own (${status}). Try again later.` : `${name} refused this (${status}).`;
+  if (status >= 500) return `${name} has trouble of its own (${status}). Try again later.`;
+  if (status >= 400) return `${name} refused this (${status}).`;
+  if (saysNo(data)) return `${name} refused this.`;
+  return isWebPage(data) ? `${name} sent a web page instead of an answer. It may want a new key, which the owner can paste in Settings, Business.` : "";
+}
+
+/** Some services refuse with the status of a success. */
+function saysNo(data: unknown): boolean {
+  return isRecord(data) && (data["ok"] === false || data["success"] === false);
+}
+
+/** Where a key no longer holds, some lead to the page where people sign in. */
+function isWebPage(data: unknown): boolean {
+  return typeof data === "string" && /^\s*<(?:!doctype html|html)\b/i.test(data);
 }

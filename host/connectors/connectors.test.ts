@@ -65,6 +65,15 @@ it.each([
   expect(asked.some(({ headers }) => headers["authorization"]?.includes(key) && status === 200)).toBe(false);
 });
 
+it.each([
+  ["a page to sign in", "<!DOCTYPE html><title>Sign in</title>", "web page instead of an answer"],
+  ["a refusal of its own form", { ok: false, error: "invalid_auth" }, "refused this"],
+])("doesn't take %s for success", async (_case, data, summary) => {
+  const { result, noted } = await run({ endpointId: "make_key" }, { data });
+  expect(result).toMatchObject({ ok: false, summary: expect.stringContaining(summary), data });
+  expect(noted).toMatchObject([{ outcome: "failed" }]);
+});
+
 it("keeps new secrets in the vault, and notes what was changed", async () => {
   const { result, saved, noted } = await run({ endpointId: "make_key" }, { data: { keys: [{ id: 1, secret: "brand-new-secret" }] } });
   // Some answers are a list by themselves.

@@ -38,6 +38,13 @@ export function openableFolder(path: string, dataFolder: string): string {
   return folder;
 }
 
+/** What a folder keeps when it is moved or renamed; "" where the system tells of no such thing. */
+export function markOfFolder(path: string): string {
+  const found = statSync(path, { bigint: true, throwIfNoEntry: false });
+  // The number alone may go to another folder as soon as this one is deleted.
+  return found?.birthtimeNs ? `${found.ino}:${found.birthtimeNs}` : "";
+}
+
 /** A folder that is there, or that a project has lost, belongs to something else: the name gets a number. */
 export function makeNewFolder(dataFolder: string, projectName: string, knownPaths: readonly string[]): string {
   const parent = projectsFolderIn(dataFolder);
@@ -53,6 +60,11 @@ export function makeNewFolder(dataFolder: string, projectName: string, knownPath
       if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
     }
   }
+}
+
+/** The studio makes a folder for each company that it works for. */
+export function isMadeByStudio(folder: string, dataFolder: string): boolean {
+  return isInside(folder, projectsFolderIn(realPathOf(dataFolder) ?? dataFolder));
 }
 
 function projectsFolderIn(dataFolder: string): string {

@@ -4,9 +4,11 @@ import { sep } from "node:path";
 import type { Database } from "node-sqlite3-wasm";
 import type { SavedProjectHub, StoredProject, StoredProjectHub } from "#common/operations/project-file-operations.ts";
 import { inTransaction } from "../data/database.ts";
+import { followMovedFolder, markFolders } from "./moved-folders.ts";
 import { projectInFolder } from "./new-project.ts";
+import { withOwnCompany } from "./own-company.ts";
 import { realPathOf } from "./path-in-folder.ts";
-import { makeNewFolder, openableFolder } from "./project-folder.ts";
+import { isMadeByStudio, makeNewFolder, openableFolder } from "./project-folder.ts";
 
 /** The projects this host knows: only their folders are read and written. */
 export class ProjectRegistry {
@@ -36,6 +38,7 @@ export class ProjectRegistry {
         [project.id, project.path, JSON.stringify(project), isActive],
       );
     });
+    markFolders(this.#database);
   }
 
   /** Gives back the folder of each project by its id. */
@@ -74,8 +77,12 @@ export class ProjectRegistry {
   /** Throws, with a reason for the owner, for a folder that can't become a project. */
   openFolder(path: string): StoredProject {
     const folder = openableFolder(path.replace(/^~(?=$|[\\/])/, homedir()), this.#dataFolder);
-    const known = this.hub().projects.find((project) => realPathOf(project.path) === folder);
-    const project = known ?? projectInFolder(folder);
+    const { projects } = this.hub();
+    const known = projects.find((project) => realPathOf(project.path) === folder) ?? followMovedFolder(this.#database, folder);
+    // What the studio has made for a company may well have its code here.
+    const isOwners = (place: string) => realPathOf(place) !== null && !isMadeByStudio(place, this.#dataFolder);
+    const others = isOwners(folder) ? projects.filter((project) => isOwners(project.path)) : [];
+    const project = known ?? withOwnCompany(projectInFolder(folder), others);
     if (known) this.#database.run("UPDATE projects SET is_active = (id = ?)", [known.id]);
     else this.add(project);
     return project;
@@ -101,14 +108,21 @@ export class ProjectRegistry {
   folderOf(projectPath: string): string {
     const folder = realPathOf(projectPath);
     if (folder && this.workFolders().some((path) => realPathOf(path) === folder)) return folder;
-    throw new Error(`${projectPath} is not the folder of a project in this studio.`);
+    throw this.#refusal(projectPath, `${projectPath} is not the folder of a project in this studio.`);
   }
 
   /** The real path of a folder in a registered project, however deep. Throws for any other. */
   folderWithin(path: string): string {
     const folder = realPathOf(path);
     if (folder && this.projectAround(folder) && statSync(folder).isDirectory()) return folder;
-    throw new Error(`"${path}" is no folder in a project of this studio. Open or create the project first.`);
+    throw this.#refusal(path, `"${path}" is no folder in a project of this studio. Open or create the project first.`);
+  }
+
+  /** The owner may have moved the project, or removed it. */
+  #refusal(path: string, usual: string): Error {
+    const lost = this.folders().find((folder) => `${path}${sep}`.startsWith(`${folder}${sep}`) && realPathOf(folder) === null);
+    if (!lost) return new Error(usual);
+    return new Error(`The project's folder ${lost} isn't there any more. If it was moved, open it where it is now: “Projects”, “New project”, “A folder I have”.`);
   }
 
   /** Of a real path, the innermost project that it lies in. */

@@ -7,4 +7,6 @@ export const projectSteps: SchemaSteps = {
       is_active INTEGER NOT NULL
     )
   `,
+  // By it a folder is known again that its owner has moved.
+  "projects/2": "ALTER TABLE projects ADD COLUMN folder_mark TEXT NOT NULL DEFAULT ''",
 };

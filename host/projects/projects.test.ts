@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import {
-  chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, rmSync, statSync, symlinkSync, writeFileSync,
+  chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, realpathSync, renameSync, rmSync, statSync, symlinkSync, writeFileSync,
 } from "node:fs";
 import { homedir, tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
@@ -13,16 +13,24 @@ import { projectFileFamily } from "./project-file-family.ts";
 import { removeUnfinishedFiles } from "./unfinished-files.ts";
 
 let path: string;
+let database: ReturnType<typeof openDatabase>["database"];
 let projects: ReturnType<ReturnType<typeof projectFileFamily>>;
 let context: ReturnType<ReturnType<typeof contextFileFamily>>;
 
 beforeEach(() => {
   path = realpathSync(mkdtempSync(join(tmpdir(), "daravor-projects-")));
-  const data = { path, database: openDatabase(":memory:").database };
+  database = openDatabase(":memory:").database;
+  const data = { path, database };
   projects = projectFileFamily(data)();
   context = contextFileFamily(data)();
   return () => rmSync(path, { recursive: true, force: true });
 });
+
+function ownersFolder(): string {
+  const folder = realpathSync(mkdtempSync(join(tmpdir(), "daravor-code-")));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  return folder;
+}
 
 async function createProject(input: Parameters<typeof projects.projectsCreate>[0]) {
   const answer = await projects.projectsCreate(input);
@@ -76,6 +84,39 @@ test("a folder that the owner has becomes a project, but never one that holds mo
   expect(await projects.projectsOpenFolder({ path: "~" })).toMatchObject({ ok: false, error: expect.stringContaining("far more than one project") });
   for (const system of ["/etc", "/var", "/dev", "/usr/lib", "/proc/self"]) expect(await projects.projectsOpenFolder({ path: system }), system).toMatchObject({ ok: false });
   expect(await projects.projectsOpenFolder({ path: join(path, "nowhere") })).toMatchObject({ ok: false, error: expect.stringContaining("There is no folder") });
+});
+
+test("folders of two companies that have the same name are two companies", async () => {
+  const code = ownersFolder();
+  const open = async (...names: string[]) => {
+    const folder = join(code, ...names);
+    mkdirSync(folder, { recursive: true });
+    const opened = await projects.projectsOpenFolder({ path: folder });
+    return opened.ok ? [opened.project.name, opened.project["companyName"]] : opened.error;
+  };
+  await createProject({ name: "Tea Shop" });
+  expect([await open("tea-shop"), await open("oak", "web"), await open("elm", "web"), await open("old", "elm", "web")]).toEqual([
+    ["tea-shop", undefined], ["web", undefined], ["web", "web (elm)"], ["web", "web (old/elm)"],
+  ]);
+});
+
+test("a project whose folder was moved stays the same one, with its ideas and plans, and one that is gone says so", async () => {
+  const code = ownersFolder();
+  const [before, after] = [join(code, "tea"), join(code, "work", "tea shop")] as const;
+  for (const folder of [before, join(code, "work")]) mkdirSync(folder);
+  const opened = await projects.projectsOpenFolder({ path: before });
+  database.run("INSERT INTO ideas (project, id, record, saved_at) VALUES (?, 'i', '{}', 0)", [before]);
+  database.run("INSERT INTO plans VALUES ('tea', 'p', ?, '[]', '[]', 1, 0)", [JSON.stringify({ title: "Cart", projectPath: before })]);
+  renameSync(before, after);
+  await expect(projects.projectReadFile(before, "a.md")).rejects.toThrow("isn't there any more. If it was moved");
+  const moved = await projects.projectsOpenFolder({ path: after });
+  expect(moved).toMatchObject({ ok: true, project: { id: opened.ok && opened.project.id, name: "tea", path: after }, hub: { projects: [{ path: after }] } });
+  expect(database.get("SELECT project FROM ideas")).toEqual({ project: after });
+  expect(JSON.parse(String(database.get("SELECT head FROM plans")?.["head"]))).toEqual({ title: "Cart", projectPath: after });
+
+  rmSync(after, { recursive: true });
+  mkdirSync(before);
+  expect(await projects.projectsOpenFolder({ path: before })).toMatchObject({ hub: { projects: [{ path: before }, { path: after }] } });
 });
 
 test("a write replaces the file as a whole and keeps its mode", async () => {

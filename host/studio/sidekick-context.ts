@@ -1,19 +1,14 @@
 /** What the owner looks at in the workbench, as coding programs on the bridge may read it. */
 export class SidekickContext {
-  readonly #activeFolder: () => string;
-  readonly #fields = new Map<string, { value: unknown; folder: string }>();
+  /** By the project's folder: he may have several open, in windows of their own. */
+  readonly #fields = new Map<string, Readonly<Record<string, unknown>>>();
 
-  constructor(activeFolder: () => string) {
-    this.#activeFolder = activeFolder;
+  update({ projectPath, ...fields }: Readonly<Record<string, unknown> & { projectPath: string }>): void {
+    this.#fields.set(projectPath, { ...this.#fields.get(projectPath), ...fields });
   }
 
-  update(fields: Readonly<Record<string, unknown>>): void {
-    const folder = this.#activeFolder();
-    for (const [name, value] of Object.entries(fields)) this.#fields.set(name, { value, folder });
-  }
-
-  /** What came while one of those projects was open. */
+  /** What he looks at in those projects. */
   read(isMeant: (folder: string) => boolean): Readonly<Record<string, unknown>> {
-    return Object.fromEntries([...this.#fields].filter(([, { folder }]) => isMeant(folder)).map(([name, { value }]) => [name, value]));
+    return Object.assign({}, ...[...this.#fields].filter(([folder]) => isMeant(folder)).map(([, fields]) => fields));
   }
 }

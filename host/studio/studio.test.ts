@@ -19,7 +19,7 @@ let cwd: string;
 let data: { path: string; database: ReturnType<typeof openDatabase>["database"] };
 const checks = new CompilerChecks();
 const openStudio = () =>
-  studioFamily(data, { checks, sidekick: new SidekickContext(() => "") })({} as PageWindow) as Required<ReturnType<ReturnType<typeof studioFamily>>>;
+  studioFamily(data, { checks, sidekick: new SidekickContext() })({} as PageWindow) as Required<ReturnType<ReturnType<typeof studioFamily>>>;
 
 beforeEach(async () => {
   home = realpathSync(mkdtempSync(join(tmpdir(), "daravor-studio-")));
@@ -123,4 +123,12 @@ test("packages of the project itself, or of the owner's registry, are nobody els
 test("changed lines stand beside each other, and the same ones stay in line", () => {
   expect(compareTexts("a\nb\nc", "a\nx\ny\nc").sideBySide.map(({ leftText, rightText }) => [leftText, rightText])).toEqual([["a", "a"], ["b", "x"], ["", "y"], ["c", "c"]]);
   expect(compareTexts("", "a")).toMatchObject({ additions: 1, deletions: 0, sideBySide: [{ leftType: "empty", leftLine: null }] });
+});
+
+test("what the owner looks at in one project isn't told with another's, in whichever window he does", () => {
+  const sidekick = new SidekickContext();
+  sidekick.update({ projectPath: "/tea", securityShield: "a key in cart.ts", activeEngine: "cursor" });
+  sidekick.update({ projectPath: "/coffee", securityShield: "nothing" });
+  sidekick.update({ projectPath: "/tea", activeEngine: "vscode" });
+  expect(sidekick.read((folder) => folder === "/tea")).toEqual({ securityShield: "a key in cart.ts", activeEngine: "vscode" });
 });

@@ -1,16 +1,24 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { readApprovalAnswer } from "#common/guards/approvals/approval-answer.ts";
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { messagesIn } from "#conversation/session/chat-store.ts";
+import { asksOwner } from "./answers-question.ts";
 import { approvePlan } from "./execute-approved-plan.ts";
 
+/** Nobody has read a card that came up while he pressed Enter. */
+const glanceMs = 1000;
+
 /**
- * The owner may answer in words what the approval card asks. False when he says something else. The words don't go into the
- * chat: beside the next prompt, a model would take them for a part of it.
+ * The owner may answer in words what the approval card asks. False when he says something else, or answers what he is asked in
+ * that chat, where another task than the card's is talked of. The words don't go into the chat: beside the next prompt, a
+ * model would take them for a part of it.
  */
-export function answerApproval(text: string): boolean {
+export function answerApproval(sessionId: string, text: string): boolean {
   const { pendingApproval } = dockedBrowserAgent.getState();
   const isApproved = pendingApproval && readApprovalAnswer(text, pendingApproval.description);
-  if (!pendingApproval || isApproved === null) return false;
+  if (!pendingApproval || isApproved === null || Date.now() - pendingApproval.shownAt < glanceMs) return false;
+  const last = messagesIn(sessionId).at(-1);
+  if (last && asksOwner(last) && getTaskAtWork()?.sessionId !== sessionId) return false;
   pendingApproval.resolve(isApproved);
   return true;
 }

@@ -5,10 +5,22 @@ import { isStopCommand } from "#common/prompts/prompt-cues.ts";
 import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { messagesIn } from "#conversation/session/chat-store.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
 
 /** "Okay", "the second one" */
 const mostWords = 3;
 const question = /[?？](?=\W*(?:\s|$))/;
+
+/** Whether a message waits for the owner's answer: by a question, or a plan that he is to approve. */
+export function asksOwner({ role, content, planArtifacts = [] }: ChatMessage): boolean {
+  return role === "assistant" && (question.test(stripThinkBlocks(content)) || planArtifacts.some(({ requiresApproval }) => requiresApproval));
+}
+
+/** Whether the owner's words would answer a card that has come up since he began to speak: they were meant for something else. */
+export function answersUnseenApproval(text: string, begunAt: number): boolean {
+  const { pendingApproval } = dockedBrowserAgent.getState();
+  return pendingApproval !== null && pendingApproval.shownAt > begunAt && readApprovalAnswer(text, pendingApproval.description) !== null;
+}
 
 /** Whether so few words would answer what the owner is asked at the moment. "Stop" never has to wait for that. */
 export function answersOpenQuestion(sessionId: string, text: string): boolean {
@@ -16,6 +28,5 @@ export function answersOpenQuestion(sessionId: string, text: string): boolean {
   const { pendingApproval } = dockedBrowserAgent.getState();
   if (pendingApproval && readApprovalAnswer(text, pendingApproval.description) !== null) return true;
   const last = messagesIn(sessionId).at(-1);
-  const isAsked = last?.role === "assistant" && (question.test(stripThinkBlocks(last.content)) || last.planArtifacts?.some(({ requiresApproval }) => requiresApproval));
-  return Boolean(isAsked) && (isAgreement(text) || wordsIn(text).length <= mostWords);
+  return last !== undefined && asksOwner(last) && (isAgreement(text) || wordsIn(text).length <= mostWords);
 }

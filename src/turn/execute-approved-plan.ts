@@ -2,7 +2,7 @@ import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-
 import { directZerudoravozTask } from "#agent/ide-bridge/bridge-methods.ts";
 import { programForTask } from "#agent/ide-bridge/bridge-programs.ts";
 import { projectForTask, projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
-import type { PlanKey } from "#common/plans/plan-record.ts";
+import type { PlanKey, PlanSummary } from "#common/plans/plan-record.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { withAttachedContext } from "#conversation/reply/pill-block.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
@@ -22,17 +22,20 @@ const underWay = observable<readonly string[]>([]);
 /** The plans that the owner has given to the agent and that it hasn't finished with, by their keys. */
 export const plansUnderWay: Observable<readonly string[]> = underWay;
 
+/** What the owner approves: the plan as he has read it. */
+export type ReadPlan = PlanKey & Pick<PlanSummary, "version">;
+
 /** The owner's yes: from now on the agent works on the plan. */
-export async function approvePlan({ planId, companyEntityId }: PlanKey): Promise<PlanChangeResult> {
-  const approved = await approvePlanArtifact({ planId, companyEntityId });
+export async function approvePlan({ planId, companyEntityId, version }: ReadPlan): Promise<PlanChangeResult> {
+  const approved = await approvePlanArtifact({ planId, companyEntityId, version });
   if (approved.ok) sendWindowEvent("daravor-execute-approved-plan", { planId, companyEntityId, dispatchedToZerudoravoz: false });
   return approved;
 }
 
 /** The owner's yes, with which the coding program gets the plan. Throws when it doesn't get through. */
-export async function letProgramBuildPlan(key: PlanKey): Promise<PlanChangeResult> {
-  const approved = await approvePlanArtifact(key);
-  const plan = approved.ok && (await fetchPlanArtifact(key.planId, key.companyEntityId));
+export async function letProgramBuildPlan({ planId, companyEntityId, version }: ReadPlan): Promise<PlanChangeResult> {
+  const approved = await approvePlanArtifact({ planId, companyEntityId, version });
+  const plan = approved.ok && (await fetchPlanArtifact(planId, companyEntityId));
   const head = plan ? headOf(plan) : undefined;
   if (!plan || !head) return approved;
   const project = projectInFolder(plan.projectPath) ?? projectForTask(agent);

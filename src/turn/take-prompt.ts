@@ -1,4 +1,4 @@
-import { takePlace, wholeProject } from "#agent/task/take-task-facts.ts";
+import { takePlace } from "#agent/task/take-task-facts.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
@@ -38,7 +38,7 @@ export async function takePrompt(
   // One of the first moments belongs to a stored chat as well.
   await chatsAreThere();
   const chat = chooseSession(options);
-  const place = options.isAboutWholeProject ? wholeProject : takePlace(projectOfChat(chat, projectHub.getState().projects) ?? null);
+  const place = takePlace(projectOfChat(chat, projectHub.getState().projects) ?? null, options.isAboutWholeProject);
   const isOwners = isOwnersPrompt(options);
   const ownersWords = (options.ownersWords ?? (isOwners ? text : "")).trim();
   // What a screen sends for him may say "If it fails, cancel the task" of a plan.
@@ -52,7 +52,7 @@ export async function takePrompt(
     // The owner has deleted the chat meanwhile, or taken the prompt back.
     if (!session || open.signal.aborted) return "";
     // What is open here may be another question than the one that his device shows.
-    if (isOwners && !options.isRemoteIncoming && answerApproval(ownersWords)) return "";
+    if (isOwners && !options.isRemoteIncoming && answerApproval(session.id, ownersWords)) return "";
     if (isTyped && (await answerPlanGate(session.id, ownersWords))) return "";
     return await answerPrompt({ text, ownersWords, attachments, session, options, place }, open);
   } finally {

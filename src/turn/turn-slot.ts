@@ -1,9 +1,12 @@
 import { anySignal } from "#common/any-signal.ts";
+import { isAgreement } from "#common/guards/owner/owners-speech.ts";
 import { createId } from "#common/ids.ts";
+import { isAnswer } from "#conversation/ledger/prompt-intents.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
-import { chatStore } from "#conversation/session/chat-store.ts";
+import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import { returnToComposer } from "#conversation/session/composer-draft.ts";
 import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
+import { asksOwner } from "./answers-question.ts";
 import { traceTask } from "./loop/task-trace.ts";
 import { chatWaitingForDevice } from "./relay/remote-work.ts";
 import { isOwnersPrompt } from "./send-chat-options.ts";
@@ -14,6 +17,8 @@ interface WaitingTurn {
   /** Null while it isn't clear yet who answers the prompt. */
   run: TurnRun | null;
   prompt: WaitingPrompt;
+  /** The end of its chat as the owner sent it. */
+  seen?: string | undefined;
   /** True when the turn may begin, false when its prompt was taken back. */
   decide: (isAdmitted: boolean) => void;
 }
@@ -49,18 +54,27 @@ export function takeTurn(run: TurnRun): Promise<boolean> {
   }
   const { sessionId, request: text, attachments, options } = run;
   return new Promise((decide) => {
-    setWaiting([...waiting, { run, decide, prompt: { id: createId("wait"), sessionId, text, attachments, options } }]);
+    const seen = messagesIn(sessionId).at(-1)?.content;
+    setWaiting([...waiting, { run, decide, seen, prompt: { id: createId("wait"), sessionId, text, attachments, options } }]);
   });
 }
 
 /** A turn that was stopped has given up its place already. */
 export function leaveTurn(run: TurnRun): void {
   if (current !== run) return;
+  for (const { prompt } of waiting.filter(answersUnseenQuestion).toReversed()) takeBackPrompt(prompt.id);
   const next = waiting.find((turn) => turn.run);
   if (!next) return begin(null);
   setWaiting(waiting.filter((other) => other !== next));
   begin(next.run);
   next.decide(true);
+}
+
+/** "Ok, thanks" is no yes to what he was asked after he had sent it. He gets it back, and may send it for that. */
+function answersUnseenQuestion({ run, seen }: WaitingTurn): boolean {
+  const last = run?.isOwnersPrompt ? messagesIn(run.sessionId).at(-1) : undefined;
+  if (!run || !last || last.content === seen || !asksOwner(last)) return false;
+  return isAgreement(run.ownersWords) || isAnswer(run.ownersWords);
 }
 
 export function getRunningTurn(): TurnRun | null {

@@ -47,6 +47,7 @@ function silentFields(): VoiceEngineFields {
     humanExpressionsEnabled: true,
     isLiveSession: false,
     isMicMuted: false,
+    isRecording: false,
   };
 }
 

@@ -150,8 +150,11 @@ export interface LiveSessionOptions {
   selectedMicId?: string;
   /** The owner holds a button while he speaks, and all of that is one message: `finishLiveVoiceSession` says that he has let go. */
   isPushToTalk?: boolean;
-  /** Called with each thing that was said to the studio, and whether it is certain that the owner has: by his voice, his hand or the studio's name. */
-  onLiveSentence: (text: string, isOwners: boolean) => void;
+  /**
+   * Called with each thing that was said to the studio, whether it is certain that the owner has (by his voice, his hand or the studio's name), and
+   * when he began to, on the clock of `Date.now()`.
+   */
+  onLiveSentence: (text: string, isOwners: boolean, begunAt: number) => void;
   /** The session has ended with it. */
   onError: (message: string) => void;
 }

@@ -183,6 +183,14 @@ it("never verifies what it has reported, and keeps that with the milestone", asy
   expect(lastErrorOf(fix.title)).toBe("10 % off");
 });
 
+it("keeps the turn when a fault's report doesn't get through", async () => {
+  agent.bridgePrograms = [program];
+  const takeBack = vi.spyOn(projectHub, "forceReclaimTurnBaton");
+  setShellBridge({ ...getShellBridge(), bridgePostMessage: () => Promise.reject(new Error("The disk is full.")) } as unknown as ShellBridge);
+  await expect(reportBug(agent, { title: "10 % off", content: "", url: `${server}/` })).rejects.toThrow("The disk is full.");
+  expect(takeBack).toHaveBeenCalledOnce();
+});
+
 it("keeps a test on this computer off the live site, whatever was checked before and whatever a program writes", async () => {
   const navigate = vi.spyOn(agent, "navigateToUrl").mockResolvedValue({ ok: true });
   setDirectorStage(projectInfo, "live_verify_qa");

@@ -7,7 +7,7 @@ import { canonicalizeQaRoute } from "#projects/director/qa/qa-routes.ts";
 import { upsertDirectorBug } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
-import { postBridgeMessage } from "../ide-bridge/bridge-methods.ts";
+import { postBridgeMessage, withProgramsTurn } from "../ide-bridge/bridge-methods.ts";
 import { hasCodingProgram, programForTask } from "../ide-bridge/bridge-programs.ts";
 import { projectForTask } from "../ide-bridge/bridge-state.ts";
 import { emitDirectorVoiceCallout } from "./director-mode.ts";
@@ -59,12 +59,12 @@ export async function reportBug(agent: DockedBrowserAgent, report: BugReport): P
     upsertDirectorBug(agent.projectInfo, { ...bug, errorSummary: (report.content || escalation).slice(0, 320), escalated: true });
     return { strikes, maxStrikes, escalation };
   }
-  // From now on the program writes in the project again.
-  if (programForTask(agent).isThere) {
-    await projectHub.acquireTurnBatonForCodingAgent({ projectId: projectForTask(agent)?.id, summary: report.title, fullPayload: report.content });
-  }
-  const [posted] = await postBridgeMessage(agent, { ...message, sender: "daravor", type: "bug_report", consoleErrors, status: "open" });
-  if (isLedgered) upsertDirectorBug(agent.projectInfo, { ...bug, errorSummary: report.content || report.title, bridgeMessageId: posted?.id });
+  const send = async () => {
+    const [posted] = await postBridgeMessage(agent, { ...message, sender: "daravor", type: "bug_report", consoleErrors, status: "open" });
+    if (isLedgered) upsertDirectorBug(agent.projectInfo, { ...bug, errorSummary: report.content || report.title, bridgeMessageId: posted?.id });
+  };
+  const handOver = { projectId: projectForTask(agent)?.id, summary: report.title, fullPayload: report.content };
+  await (programForTask(agent).isThere ? withProgramsTurn(handOver, send) : send());
   return { strikes, maxStrikes, escalation: "" };
 }
 

@@ -14,7 +14,7 @@ import { dropDirectorQaSession } from "../director/director-mode.ts";
 import { waitsForDecision } from "../director/found-faults.ts";
 import type { BridgeFields } from "./bridge-fields.ts";
 import { givesTurnBack } from "./bridge-messages.ts";
-import { hasCodingProgram } from "./bridge-programs.ts";
+import { hasCodingProgram, noCodingProgram } from "./bridge-programs.ts";
 import { infoOfProject, inspectProject, projectForTask, takeBridgeUpdate, takeProject, takeProjectAtWork } from "./bridge-state.ts";
 import { remoteBridge, remoteOriginOf } from "./remote-bridge.ts";
 
@@ -60,13 +60,12 @@ async function post(agent: DockedBrowserAgent, message: NewBridgeMessage, remote
 export async function directZerudoravozTask(
   agent: DockedBrowserAgent, givenTitle: string, payload: string, url = "", project = projectForTask(agent),
 ): Promise<void> {
-  if (!hasCodingProgram(agent)) throw new Error("No coding program is connected. The owner connects one in the dock's tab “Coding”.");
+  if (!hasCodingProgram(agent)) throw new Error(noCodingProgram);
   const title = givenTitle.trim() || usualTask;
   const ofProject = project && { projectId: project.id };
   const info = infoOfProject(agent, project);
   const ofItsApp = info?.targetUrl || project?.targetUrl;
-  await projectHub.acquireTurnBatonForCodingAgent({ ...ofProject, milestoneTitle: title, summary: title, fullPayload: payload });
-  try {
+  await withProgramsTurn({ ...ofProject, milestoneTitle: title, summary: title, fullPayload: payload }, async () => {
     const [posted] = await postBridgeMessage(agent, {
       sender: "daravor", type: "task_directive", title, content: withFolder(withNextTasks(title, payload, project?.id)), status: "open",
       url: url || ofItsApp || agent.currentUrl, ...(project?.path && { projectPath: project.path }),
@@ -74,9 +73,17 @@ export async function directZerudoravozTask(
     if (posted) startDirectorDirective(info, { id: posted.id, title });
     markBacklogMilestoneInProgress(title, project?.id);
     if (isOwnersDecision()) resetQaBounceStrikes(project?.id ?? agent.projectInfo?.projectName ?? "project");
+  });
+}
+
+/** The program may write in the project from now on, unless it can't be told of its work. */
+export async function withProgramsTurn(handOver: Parameters<typeof projectHub.acquireTurnBatonForCodingAgent>[0], tell: () => Promise<void>): Promise<void> {
+  await projectHub.acquireTurnBatonForCodingAgent(handOver);
+  try {
+    await tell();
   } catch (error) {
     // Else the studio would wait for a program that knows of nothing, and at last undo its work.
-    await projectHub.forceReclaimTurnBaton(project?.id, `The task was not sent: ${reasonOf(error)}`);
+    await projectHub.forceReclaimTurnBaton(handOver.projectId, `The task was not sent: ${reasonOf(error)}`);
     throw error;
   }
 }

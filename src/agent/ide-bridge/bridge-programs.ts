@@ -5,6 +5,8 @@ import { projectForTask } from "./bridge-state.ts";
 
 type Bridge = Pick<DockedBrowserAgent, "bridgePrograms" | "remoteBridgeUrl" | "projectInfo">;
 
+export const noCodingProgram = "No coding program is connected. The owner connects one in the dock's tab “Coding”.";
+
 /** Whether anybody would get a task. */
 export function hasCodingProgram({ bridgePrograms, remoteBridgeUrl }: Pick<Bridge, "bridgePrograms" | "remoteBridgeUrl">): boolean {
   return bridgePrograms.some(isCodingProgram) || remoteBridgeUrl !== "";

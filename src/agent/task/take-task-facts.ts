@@ -11,19 +11,21 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { cardAtHand } from "#workbench/card-context/card-at-hand.ts";
 import { lockOfCard } from "#workbench/card-context/card-lock-binding.ts";
 
-/** What the owner works on while he sends a prompt, which may have to wait: he may turn to something else before it begins. */
-export interface TaskPlace extends Pick<TaskFacts, "card" | "cardLock"> {
+/** What the owner works on and has chosen while he sends a prompt, which may have to wait: he may turn to something else before it begins. */
+export interface TaskPlace extends Pick<TaskFacts, "card" | "cardLock" | "model" | "executionMode"> {
   /** Whose part the card is. */
   projectId?: string | undefined;
 }
 
-export function takePlace(project: ProjectRecord | null = projectOnScreen()): TaskPlace {
-  const card = cardAtHand(project);
-  return card ? { card, cardLock: lockOfCard(card), projectId: project?.id } : wholeProject;
+/** With `isAboutWhole`, no part of the app is meant, whichever the owner looks at. */
+export function takePlace(project: ProjectRecord | null = projectOnScreen(), isAboutWhole = false): TaskPlace {
+  const card = isAboutWhole ? null : cardAtHand(project);
+  return {
+    model: chosenModel(loadSettings()),
+    executionMode: chosenExecutionMode.getState(),
+    ...(card ? { card, cardLock: lockOfCard(card), projectId: project?.id } : { card: null, cardLock: null }),
+  };
 }
-
-/** Of a prompt that no part of the app is meant with, whichever the owner looks at. */
-export const wholeProject: TaskPlace = { card: null, cardLock: null };
 
 interface TaskStart extends Pick<TaskFacts, "sessionId" | "ownersWords"> {
   place?: TaskPlace;
@@ -32,16 +34,17 @@ interface TaskStart extends Pick<TaskFacts, "sessionId" | "ownersWords"> {
 /** What holds for a task that begins now. */
 export function takeTaskFacts({ sessionId, ownersWords, place }: TaskStart): TaskFacts {
   const project = projectHub.getActiveProject();
-  const { card, cardLock, projectId } = place ?? takePlace(project);
+  const { card, cardLock, projectId, ...sentWith } = place ?? takePlace(project);
   // While the prompt waited, its chat may have gone on to another project, where that part has neither files nor folder.
   const isHere = projectId === project?.id;
   return {
     sessionId,
     botId: findSession(sessionId)?.botId || botManager.getState().activeBotId,
     ownersWords,
-    model: chosenModel(loadSettings()),
+    // What he wrote for his own computer's model doesn't leave it, and what he sent in plan mode changes nothing.
+    model: sentWith.model.provider === "local" ? sentWith.model : chosenModel(loadSettings()),
     project: isHere ? seenFrom(card, project) : project,
-    executionMode: chosenExecutionMode.getState(),
+    executionMode: sentWith.executionMode === "plan" ? "plan" : chosenExecutionMode.getState(),
     card: isHere ? card : null,
     cardLock: isHere ? cardLock : null,
   };

@@ -1,7 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it } from "vitest";
 import { projectForTask } from "#agent/ide-bridge/bridge-state.ts";
-import { getCardScopeLock } from "#conversation/limits/card-scope-lock.ts";
 import { getExecutionMode, setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
@@ -30,7 +29,7 @@ it("holds a task to a stricter wish at once, and to a looser one from the next t
   expect(getExecutionMode()).toBe("plan");
 
   setTaskAtWork(null);
-  expect([getExecutionMode(), getCardScopeLock()]).toEqual(["act", null]);
+  expect([getExecutionMode(), takePlace().cardLock]).toEqual(["act", null]);
   stop();
 });
 

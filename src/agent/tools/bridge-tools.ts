@@ -9,7 +9,7 @@ import { releaseWishIn } from "#projects/director/release/release-intents.ts";
 import {
   directZerudoravozTask, ensureThreePlansCheckedBeforeTask, postBridgeMessage, startAppTunnel, syncProjectFromZerudoravoz, tunnelTarget,
 } from "../ide-bridge/bridge-methods.ts";
-import { programForTask } from "../ide-bridge/bridge-programs.ts";
+import { hasCodingProgram, noCodingProgram, programForTask } from "../ide-bridge/bridge-programs.ts";
 import { triggerLiveServerDeployment } from "../director/release/live-release.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
@@ -34,12 +34,13 @@ const directTask: ExtendedTool = async (action, { agent, logActivity, signal }) 
   const { name, isThere } = programForTask(agent);
   logActivity(action.tool, `Gave ${name} the task "${title}"`);
   const text = isThere
-    ? `✅ ${name} has the task, and works on it alone from now on. Don't change the project's files meanwhile. Tell the owner, and end your turn: the report comes by itself.`
+    ? `✅ ${name} has the task, and works on it alone from now on. Don't change the project's files meanwhile. Do what else he wants, tell him, and end your turn: the report comes by itself.`
     : `✅ The task waits for ${name}, which isn't running at the moment. Tell the owner to start it in the project's folder, and end your turn.`;
   return { outcome: "done", text };
 };
 
 const askProgram: ExtendedTool = async (action, { agent, logActivity, signal, task }) => {
+  if (!hasCodingProgram(agent)) return { outcome: "failed", text: `⚠️ Nobody was asked. ${noCodingProgram}` };
   const question = actionText(action, "query").trim() || usualQuestion;
   signal.throwIfAborted();
   await postBridgeMessage(agent, {
@@ -58,6 +59,7 @@ const askProgram: ExtendedTool = async (action, { agent, logActivity, signal, ta
 
 const readProject: ExtendedTool = async (action, { agent, logActivity, task }) => {
   const project = await syncProjectFromZerudoravoz(agent, actionText(action, "query", "content")) ?? await ensureThreePlansCheckedBeforeTask(agent);
+  if (!project && !hasCodingProgram(agent)) return { outcome: "failed", text: `⚠️ No project is open. ${noCodingProgram}` };
   if (!project) {
     logActivity(action.tool, "Sent Project & Plan Handshake request to Zerudoravoz over the Bridge");
     const address = agent.remoteBridgeUrl || agent.tunnelUrl || agent.bridgeLocalUrl || "http://127.0.0.1:47821";

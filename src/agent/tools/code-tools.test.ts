@@ -127,6 +127,10 @@ it("replaces no lines that the task hasn't read, and none by a sign for them", a
   file.text += "4,Ida\n";
   expect(await write("id,name\n")).toMatch(/^⚠️ [^]*4,Ida/);
   expect(await write(`${file.text}5,Jan\n`)).toMatch(/^✅/);
+  // He has taken one out, or gone back to a checkpoint.
+  file.text = file.text.replace("4,Ida\n", "");
+  expect(await write("id,name\n3,Hanna\n4,Ida\n5,Jan\n6,Kim\n")).toMatch(/^⚠️ [^]*somebody has changed it since/);
+  expect(await write(`${file.text}6,Kim\n`)).toMatch(/^✅/);
 
   context.task = currentTask();
   expect(await write("id,name\n")).toMatch(/^⚠️ [^]*5,Jan/);

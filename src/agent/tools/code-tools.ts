@@ -10,7 +10,7 @@ import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { programAtWork } from "../ide-bridge/bridge-programs.ts";
 import { fileChanges, type PlanChange } from "./file-changes.ts";
 import { fileHeading, linesHeading } from "./file-headings.ts";
-import { noteKnownLines } from "./known-lines.ts";
+import { noteKnownLines, noteSeenFile } from "./known-lines.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { noDesktop, noProject, openFile } from "./project-file.ts";
 import { manageQaDevServer } from "./qa-dev-server-tool.ts";
@@ -50,6 +50,7 @@ const readProjectFile: ExtendedTool = async (action, context) => {
   if ("problem" in file) return file.problem;
   const { projectPath, path, shownText } = file;
   logActivity(action.tool, `Read project file: ${path}`);
+  noteSeenFile(task, file, shownText);
   return `${fileHeading(path, projectPath)}\n${asOutsideOutput(cutToShow(shownText), path, task)}`;
 };
 
@@ -73,6 +74,7 @@ const readCodeRange: ExtendedTool = async (action, context) => {
   const numbered = read.map((line, index) => `${start + index}: ${line}`);
   const shown = asOutsideOutput(numbered.join("\n"), file.path, context.task);
   noteKnownLines(context.task, read.join("\n"));
+  noteSeenFile(context.task, file, file.shownText);
   return `${linesHeading(file.path, start, end, lines.length)}\n${shown}`;
 };
 
@@ -85,6 +87,7 @@ const changeFile = (plan: PlanChange): ExtendedTool => async (action, context) =
   const problem = await writeFile(file, content, context);
   if (problem) return problem;
   noteKnownLines(task, own);
+  noteSeenFile(task, file, file.hidesSecrets ? own : content);
   noteFileEdit(task, file, content);
   noteChange(task, file);
   logActivity(action.tool, logged);
@@ -175,7 +178,7 @@ const runCoderMilestone: ExtendedTool = async (action, { agent, logActivity, sig
   if (otherWriter) return `⚠️ Nothing was done: ${otherWriter}`;
   const { runLocalSurgicalCoderTask } = await import("#projects/coder/surgical-coder.ts");
   const criteria = Array.isArray(action.acceptanceCriteria) ? action.acceptanceCriteria.map(String) : [];
-  const { ok, summary, verifierOutput } = await runLocalSurgicalCoderTask({
+  const { ok, summary, verifierOutput, executedBy } = await runLocalSurgicalCoderTask({
     taskId: `chat_${Date.now()}`,
     cwd: project,
     milestoneTitle: actionText(action, "milestoneTitle"),
@@ -184,6 +187,9 @@ const runCoderMilestone: ExtendedTool = async (action, { agent, logActivity, sig
   }, signal);
   logActivity(action.tool, summary, { status: ok ? "completed" : "failed" });
   if (ok) return [summary, verifierOutput && asOutsideOutput(verifierOutput, "output of the project's checks", task)].filter(Boolean).join("\n");
+  if (executedBy !== "local_ollama") {
+    return { outcome: "failed", text: `${summary}\nNo model runs on the owner's computer, so nothing was changed. Make the change yourself with "apply_surgical_edit".` };
+  }
   return { outcome: "failed", text: `${summary}\nThe file may hold its last attempt. Mend it with "apply_surgical_edit", or put everything back with "git_rollback_checkpoint".` };
 };
 

@@ -6,7 +6,7 @@ import { currentTask } from "#agent/task/take-task-facts.ts";
 import type { BridgeMessage, NewBridgeMessage } from "#common/operations/bridge-operations.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
-import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { getShellBridge, setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { directorTools } from "./director-tools.ts";
 
 const agent: WritableAgent = dockedBrowserAgent;
@@ -43,6 +43,13 @@ it.each([
 ])("begins a functional test of %j only on this computer", async (parameters, text) => {
   expect(await use("generate_qa_test_plan", parameters)).toContain(text);
   expect(agent.activeE2eQaPlan?.testServerUrl).toBe(text.startsWith("Localhost") ? "http://localhost:5173" : undefined);
+});
+
+it("claims no report that was not written", async () => {
+  Object.assign(agent.projectInfo ?? {}, { projectPath: "/tea" });
+  setShellBridge({ ...getShellBridge(), projectsWriteFile: async () => ({ ok: false, error: "The disk is full." }) } as unknown as ShellBridge);
+  expect(await use("generate_qa_test_plan", {})).toContain("QA_TEST_PLAN.md was not written: The disk is full.");
+  expect(await use("finalize_qa_execution_report", {})).toContain("QA_EXECUTION_REPORT.md was not written: The disk is full.");
 });
 
 it.each([

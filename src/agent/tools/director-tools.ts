@@ -12,6 +12,7 @@ import { isLocalServerUrl, withLocalScheme } from "#common/net/local-server.ts";
 import type { directorToolFacts } from "#common/tools/director-tools.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { renderQaExecutionReportMarkdown, renderQaTestPlanMarkdown } from "#projects/director/qa/e2e-documents.ts";
 import { buildE2eQaPlan, type E2eQaPlan, type E2eQaTestCase } from "#projects/director/qa/e2e-plan.ts";
@@ -124,12 +125,13 @@ const generateTestPlan: ExtendedTool = async (action, { agent, signal, task }) =
   noteMachine(plan, "pre");
   const testPlan = renderQaTestPlanMarkdown(plan);
   noteOutsideWords(task.sessionId, "the project's plans", testPlan);
-  await writeReport(agent, plan, "QA_TEST_PLAN.md", testPlan);
+  const unwritten = await writeReport(agent, plan, "QA_TEST_PLAN.md", testPlan);
   await writeReport(agent, plan, "QA_EXECUTION_REPORT.md", renderQaExecutionReportMarkdown(plan));
   const { testCases, syntheticTag: tag, testServerUrl } = plan;
   agent.logActivity(action.tool, `Synthesized Mode 2 Full E2E QA_TEST_PLAN.md (${testCases.length} test cases, tag [${tag}])`, { url: target, details: testPlan.slice(0, 1500) });
   return [
     `✅ Generated QA_TEST_PLAN.md (${testCases.length} executable E2E test cases | Run ID: ${plan.runId} | Synthetic Tag: [${tag}] | Localhost-Locked: ${testServerUrl})`,
+    ...(unwritten ? [unwritten] : []),
     `Sources: ${plan.sourcePlansUsed.join(", ")}`,
     "",
     ...testCases.map(({ id, module, route, title, syntheticPayload, steps }) => {
@@ -186,7 +188,7 @@ const finalizeReport: ExtendedTool = async (action, { agent, signal }) => {
   const report = renderQaExecutionReportMarkdown(plan);
   const { total, passed, failed, blocked, skipped, pending, allPassed, orphanedCleanupCases: orphans } = scoreE2eQaPlan(plan);
   const untested = skipped + pending > 0 ? ` ${skipped + pending} of ${total} were not tested.` : "";
-  await writeReport(agent, plan, "QA_EXECUTION_REPORT.md", report);
+  const unwritten = await writeReport(agent, plan, "QA_EXECUTION_REPORT.md", report);
   if (failed > 0 || orphans.length > 0) {
     const failures = plan.testCases.filter(({ status }) => status === "failed");
     const title = `[E2E_QA_FAILED] ${failed} functional workflow failure(s) (${runId})`;
@@ -204,10 +206,10 @@ const finalizeReport: ExtendedTool = async (action, { agent, signal }) => {
   }
   emitDirectorVoiceCallout(allPassed
     ? `Full functional E2E QA finished cleanly: ${passed} of ${total} workflows passed with database reload persistence and clean test data removal.`
-    : `Full functional E2E QA finished: ${passed} passed, ${failed} failed, and ${blocked} blocked.${untested} Full findings saved to QA_EXECUTION_REPORT.md.`, true);
+    : `Full functional E2E QA finished: ${passed} passed, ${failed} failed, and ${blocked} blocked.${untested}${unwritten ? "" : " Full findings saved to QA_EXECUTION_REPORT.md."}`, true);
   agent.logActivity(action.tool, `Finalized QA_EXECUTION_REPORT.md (${passed}/${total} passed, ${failed} failed)`, { url, details: report.slice(0, 1800) });
   noteMachine(plan, "post");
-  return `✅ Finalized QA_EXECUTION_REPORT.md (${passed}/${total} passed, ${failed} failed, ${blocked} blocked, cleanup orphans: ${orphans.length}).\n\n${report.slice(0, 3200)}`;
+  return `✅ Finalized QA_EXECUTION_REPORT.md (${passed}/${total} passed, ${failed} failed, ${blocked} blocked, cleanup orphans: ${orphans.length}).${unwritten && `\n${unwritten}`}\n\n${report.slice(0, 3200)}`;
 };
 
 const failure = /^(?:no|not|false|un\w+|err\w*|broken|crash\w*|defect\w*|bug\w*)\b/;
@@ -243,9 +245,12 @@ async function readPlan({ projectInfo, activeProjectPath }: DockedBrowserAgent, 
   return text && !text.startsWith("File not found:") ? text : excerpt;
 }
 
-async function writeReport({ projectInfo, activeProjectPath }: DockedBrowserAgent, plan: E2eQaPlan, relativePath: string, content: string): Promise<void> {
+/** Gives what went wrong, "" for nothing. */
+async function writeReport({ projectInfo, activeProjectPath }: DockedBrowserAgent, plan: E2eQaPlan, relativePath: string, content: string): Promise<string> {
   const projectPath = plan.projectPath || projectInfo?.projectPath || activeProjectPath;
-  if (projectPath) await getShellBridge()?.projectsWriteFile?.({ projectPath, relativePath, content }).catch(() => {});
+  if (!projectPath) return `⚠️ No project is open, so ${relativePath} stands in no folder.`;
+  const written = await getShellBridge()?.projectsWriteFile?.({ projectPath, relativePath, content }).catch(asFailure);
+  return written?.ok ? "" : `⚠️ ${relativePath} was not written: ${written?.error ?? "the desktop program can't write files"}`;
 }
 
 export const directorTools: HandlersOf<typeof directorToolFacts> = {

@@ -7,7 +7,7 @@ import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrus
 import { actionFlag, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import { editedLine, fileHeading, linesHeading, writtenLine } from "./file-headings.ts";
-import { isKnownLine, linesIn, noteKnownLines } from "./known-lines.ts";
+import { bringsBackLines, isKnownLine, linesIn, noteKnownLines, noteSeenFile } from "./known-lines.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 import { findDeeperNamesakes, openFile, type OpenFile } from "./project-file.ts";
 
@@ -110,7 +110,8 @@ function findLikelyLines(lines: readonly string[], searchBlock: string): [start:
 }
 
 /** Why a new text must not take the place of the old one; "" where nothing is lost that the model doesn't know of. */
-function describeLoss({ path, shownText: old }: OpenFile, written: string, { task }: Surroundings): string {
+function describeLoss(file: OpenFile, written: string, { task }: Surroundings): string {
+  const { path, shownText: old } = file;
   if (!old) {
     const gap = findLeftOutPart(written, { path, old });
     // Dots alone may be all that the author wants to say.
@@ -118,15 +119,19 @@ function describeLoss({ path, shownText: old }: OpenFile, written: string, { tas
   }
   const missing = missingLines(old, written);
   const gap = missing.length > 0 && findLeftOutPart(written, { path, old });
-  const isKnown = missing.every((line) => isKnownLine(task, line));
+  const isOutdated = bringsBackLines(task, file, written);
+  const isKnown = !isOutdated && missing.every((line) => isKnownLine(task, line));
   if (!gap && isKnown) return "";
-  const reason = gap ? `"${gap}" would take the place of the lines that it stands for` : "you haven't read what stands there in this task";
+  const reason = gap
+    ? `"${gap}" would take the place of the lines that it stands for`
+    : isOutdated ? "somebody has changed it since, and your text would undo that" : "you haven't read what stands there in this task";
   const advice = `⚠️ ${path} was not written: ${reason}. Change a part of it with "apply_surgical_edit", or write the whole text again with all that should stay.`;
   if (isKnown) return advice;
   const shown = asOutsideOutput(middleCut(old, { head: 9000, tail: 3000 }), path, task);
   // Told once, the model may replace also what is too long to be shown.
   noteOutsideWords(task.sessionId, path, old);
   noteKnownLines(task, old);
+  noteSeenFile(task, file, old);
   return `${advice}\n${fileHeading(path, sizeOf(old))}\n${shown}`;
 }
 

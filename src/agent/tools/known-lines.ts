@@ -1,6 +1,13 @@
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 
 const linesOfTasks = new WeakMap<TaskFacts, Set<string>>();
+/** By task and path, how each file stood when its model last read or wrote it. */
+const filesOfTasks = new WeakMap<TaskFacts, Map<string, string>>();
+
+interface ProjectFile {
+  projectPath: string;
+  path: string;
+}
 
 /** The lines of a text that say something. */
 export function linesIn(text: string): string[] {
@@ -16,4 +23,16 @@ export function noteKnownLines(task: TaskFacts, text: string): void {
 
 export function isKnownLine(task: TaskFacts, line: string): boolean {
   return linesOfTasks.get(task)?.has(line) ?? false;
+}
+
+export function noteSeenFile(task: TaskFacts, { projectPath, path }: ProjectFile, text: string): void {
+  filesOfTasks.set(task, (filesOfTasks.get(task) ?? new Map()).set(`${projectPath}\n${path}`, text));
+}
+
+/** Whether a new text would bring back what somebody else has taken out of the file since: the owner edits it too, or rewinds it. */
+export function bringsBackLines(task: TaskFacts, { projectPath, path, shownText }: ProjectFile & { shownText: string }, written: string): boolean {
+  const seen = filesOfTasks.get(task)?.get(`${projectPath}\n${path}`) ?? "";
+  const standing = new Set(linesIn(shownText));
+  const wanted = new Set(linesIn(written));
+  return linesIn(seen).some((line) => !standing.has(line) && wanted.has(line));
 }

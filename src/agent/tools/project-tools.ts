@@ -1,4 +1,5 @@
 import type { projectToolFacts } from "#common/tools/project-tools.ts";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { isSameName, normalizeProjectPath } from "#projects/hub/project-names.ts";
@@ -16,7 +17,7 @@ const listProjects: ExtendedTool = async (action, { logActivity, task }) => {
   return projects.length > 0 ? `=== 📁 PROJECTS (${projects.length}) ===\n${describeAll(projects, task.project)}` : 'There are no projects yet. "create_coding_project" makes one.';
 };
 
-const openProject: ExtendedTool = async (action, { logActivity, signal, task }) => {
+const openProject: ExtendedTool = async (action, { getShellBridge, logActivity, signal, task }) => {
   const { projects } = await projectHub.refreshFromDisk();
   signal.throwIfAborted();
   const wanted = nameIn(action) || actionText(action, "query", "cwd", "filePath").trim();
@@ -24,7 +25,9 @@ const openProject: ExtendedTool = async (action, { logActivity, signal, task }) 
   const project = known && (await projectHub.selectProject(known.id));
   if (!project) return unknownProject(wanted, projects, task.project);
   logActivity(action.tool, `Opened project "${project.name}"`);
-  return { outcome: "done", text: `✅ Opened project ${describe(project, project)}`, turnsTo: project };
+  // Its folder may have been moved or deleted.
+  const problem = project.path ? await getShellBridge()?.projectReadFile?.(project.path, project.masterPlanFile).then(() => "", reasonOf) : "";
+  return { outcome: "done", text: problem ? `⚠️ "${project.name}" is open, but its files can't be reached: ${problem}` : `✅ Opened project ${describe(project, project)}`, turnsTo: project };
 };
 
 const createCodingProject: ExtendedTool = async (action, { getActiveProjectIdentityLock, getShellBridge, logActivity, signal, task }) => {
@@ -110,7 +113,10 @@ const captureBrowserReference: ExtendedTool = async (action, { agent, getCurrent
   if (!added.ok) return { outcome: "failed", text: `❌ The picture was not kept: ${added.error}` };
   const { relativePath, aiExtractedSpec } = added.asset;
   logActivity(action.tool, `Kept "${title}" as a reference for "${task.project.name}"`);
-  return `✅ "${title}" is kept in ${relativePath}.\n${asOutsideOutput(JSON.stringify(aiExtractedSpec), getCurrentUrl(), task)}`;
+  const kept = `✅ "${title}" is kept in ${relativePath}.`;
+  // Without Gemini's answer, the rest is what can be said of any page.
+  if (!aiExtractedSpec?.apiOrSchemaNotes) return `${kept} No model has described the picture: that needs a working key for Gemini in the settings.`;
+  return `${kept}\n${asOutsideOutput(JSON.stringify(aiExtractedSpec), getCurrentUrl(), task)}`;
 };
 
 const enqueueArchitectureDecision: ExtendedTool = async (action, { logActivity, signal, task }) => {

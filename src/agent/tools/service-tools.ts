@@ -1,6 +1,6 @@
 import { recordsByLine } from "#common/text/records-by-line.ts";
 import { callOfficialApi } from "#connectors/official-api/call-official-api.ts";
-import { officialApiService } from "#connectors/official-api/official-api-service.ts";
+import { readWorkspaceWebhookEvents } from "#connectors/official-api/webhooks.ts";
 import { serviceCallIn } from "../browser/actions/guards/service-call.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
@@ -26,7 +26,8 @@ export const callService: ExtendedTool = async (action, { logActivity, isApprove
 /** What services have sent for the owner's company since he last looked. */
 export const checkWebhooks: ExtendedTool = async (action, { logActivity, signal, task }) => {
   signal.throwIfAborted();
-  const events = await officialApiService.pollWorkspaceWebhookEvents(undefined, true);
+  const { events, error } = await readWorkspaceWebhookEvents(undefined, true);
+  if (error) return { outcome: "failed", text: `⚠️ What services have sent can't be read now. ${error}` };
   logActivity(action.tool, `Read ${events.length} events of services`);
   if (events.length === 0) return { outcome: "done", text: "No service has sent anything new." };
   return { outcome: "done", text: asOutsideOutput(recordsByLine(events), "webhooks", task, true) };

@@ -11,7 +11,7 @@ import { findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf } from "#projects/hub/project-records.ts";
-import { describeActivityLog } from "../browser/core/activity-log.ts";
+import { describeActivityLog, entriesOfCompany } from "../browser/core/activity-log.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { finishTask } from "./finish-task.ts";
 import { asOutsideOutput } from "./outside-output.ts";
@@ -122,13 +122,19 @@ const searchColdHistory: ExtendedTool = async (action, { getActiveProjectIdentit
   });
 };
 
+/** In a chat without a project, the owner asks about all that was done. */
+const getActivityLog: ExtendedTool = async (_action, { agentState, getActiveProjectIdentityLock, task }) => {
+  const entries = task.project ? entriesOfCompany(agentState.activityLog, getActiveProjectIdentityLock().companyEntityId) : agentState.activityLog;
+  return asOutsideOutput(describeActivityLog(entries), "the activity log", task);
+};
+
 export const taskTools: HandlersOf<typeof taskToolFacts> = {
   set_task_checklist: setTaskChecklist,
   update_state_md: updateStateMd,
   save_memory: saveMemory,
   search_history: searchHistory,
   search_cold_history: searchColdHistory,
-  get_activity_log: async (_action, { agentState, task }) => asOutsideOutput(describeActivityLog(agentState.activityLog), "the activity log", task),
+  get_activity_log: getActivityLog,
   ask_user: askUser,
   finish_task: finishTask,
 };

@@ -24,7 +24,7 @@ export function botIdInAddress(address: string): string {
   return /^vyra-app:\/\/([^/?#]+)/i.exec(address)?.[1] ?? /\/([\w-]+)-workspace-app\.html/i.exec(address)?.[1] ?? "";
 }
 
-/** The workspace that an address names; "" for that of the open project. */
+/** The workspace that an address names; "" for that of the project on screen. */
 export function workspaceInAddress(address: string): string {
   return (botIdInAddress(address) && URL.parse(address)?.searchParams.get("in")) || "";
 }

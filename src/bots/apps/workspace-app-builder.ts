@@ -13,7 +13,7 @@ import { workspaceOf } from "./workspace-of.ts";
 
 export interface BotWorkspaceUiRequest {
   bot: BotRecord;
-  /** The active project's without one. */
+  /** That of the project on screen without one. */
   workspaceId?: string | undefined;
   /** Of the tab. By itself it shows the page of this title. */
   customTitle?: string | undefined;

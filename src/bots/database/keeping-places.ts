@@ -12,7 +12,7 @@ export interface KeepingPlace {
 
 /** Where a bot finds records: its own ones, those that all bots share, and what was kept while no project was open. */
 export function placesOfBot(botId: string, projectId?: string): [KeepingPlace, ...KeepingPlace[]] {
-  const workspaceId = workspaceOf(botId, projectId);
+  const workspaceId = workspaceOf(botId, projectId ?? "default");
   const own = { workspaceId, botId, note: "" };
   const shared = { workspaceId, botId: sharedBotId, note: ", shared by all bots" };
   if (workspaceId === "default") return [own, shared];

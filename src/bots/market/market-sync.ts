@@ -28,7 +28,10 @@ export async function syncGlobalBotMarketFromCloud(core: BotManagerCore, { apply
   const isAppliedTo = (id: string) => applyImmediatelyForBotId === "__ALL__" || applyImmediatelyForBotId === id;
   const changed = bots.map((bot) => {
     const listing = byId.get(bot.id);
-    return listing && isMeant(bot, listing) ? { ...withListing(bot, listing, isAppliedTo(bot.id)), updatedAt: timeOfChange(bot) } : bot;
+    if (!listing || !isMeant(bot, listing)) return bot;
+    const next = withListing(bot, listing, isAppliedTo(bot.id));
+    // What brings nothing new must not win over what the owner has changed in another window.
+    return JSON.stringify(next) === JSON.stringify(bot) ? bot : { ...next, updatedAt: timeOfChange(bot) };
   });
   const added = [...byId].filter(([id]) => !bots.some((bot) => bot.id === id) && !deletedBotIds.includes(id) && !onboardingTemplateIds.has(id)).map(([id, listing]) => newBot(id, listing));
   const count = changed.filter((bot, index) => bot !== bots[index]).length + added.length;

@@ -25,6 +25,8 @@ const detailSchema = z.object({ ...ofPlan, relPath: z.string() });
 const fileSchema = z.object({ cwd: z.string(), relPath: z.string() });
 /** The marks of findings that the owner has dismissed. */
 const dismissed = z.array(z.string()).optional();
+/** What the owner looks at in that project, by the names that coding programs read. */
+const sidekickSchema = z.looseObject({ projectPath: z.string() });
 const scanSchema = z.object({ cwd: z.string(), dismissed });
 const launchpadSchema = z.object({
   workspaceRoot: z.string(),
@@ -153,7 +155,7 @@ export interface StudioOperations {
   /** Another text as soon as any file of the project has changed. */
   studioReadFilesState(request: { cwd: string }): Promise<Outcome<{ filesState: string }>>;
   /** What coding programs are told of the screen; each caller sets its own fields. */
-  studioUpdateSidekickContext(context: Record<string, unknown>): Promise<void>;
+  studioUpdateSidekickContext(context: z.infer<typeof sidekickSchema>): Promise<void>;
 }
 
 /** Called by channel name. */
@@ -172,7 +174,7 @@ export const studioArguments: ArgumentSchemas<StudioOperations & StudioChannels>
   studioFormatOrLint: z.tuple([z.object({ cwd: z.string(), relPath: z.string(), tool: z.string() })]),
   studioSecurityScanWorkspace: z.tuple([scanSchema]),
   studioReadFilesState: z.tuple([z.object({ cwd: z.string() })]),
-  studioUpdateSidekickContext: z.tuple([z.record(z.string(), z.unknown())]),
+  studioUpdateSidekickContext: z.tuple([sidekickSchema]),
   "ide:slopsquatting-scan": z.tuple([z.object({ workspaceRoot: z.string(), checkOnlineRegistry: z.boolean() })]),
   "ide:pre-deploy-launchpad-run": z.tuple([launchpadSchema]),
 };

@@ -1,3 +1,4 @@
+import { withoutQuotations } from "../guards/owner/owners-speech.ts";
 import { phrasePattern } from "../text/phrase-pattern.ts";
 
 const stopThing = phrasePattern(
@@ -7,13 +8,17 @@ const stopThing = phrasePattern(
 const workOnStopping = phrasePattern(
   "(?:build|create|write|add|implement|style|design|render|refactor)\\b.{0,30}\\b(?:stop|cancel|abort)",
 );
-const runningWork = "the (?:run|task|bot|agent|loop|harvest|harvester|backup|export|stream)s?";
+const runningWork = "the (?:run|task|bot|agent|browser|loop|harvest|harvester|backup|export|stream)s?";
 const bareStop = new RegExp(
-  "^(?:(?:please|(?:hey )?vyra(?: ?bot)?|wait|hold on|no|ok|okay|just)[,.!]* ){0,3}(?:(?:stop|cancel|abort|halt)[,.!]* ){0,4}(?:stop|cancel|abort|halt)"
+  "^(?:(?:please|hey|vyra(?: ?bot)?|whoa|wait|hold on|no|oh|ok|okay|now|just|never ?mind|(?:that['’]?s )?enough|i said|(?:can|could|will|would) you|you (?:must|should|have to|need to))[,.!]* ){0,4}"
+    + "(?:(?:stop|cancel|abort|halt)[,.!]* ){0,4}(?:stop|cancel|abort|halt)"
     + "(?: (?:now|it|this|that|right now|immediately|everything(?: you?(?:['’]?re| are)? doing)?|all(?: (?:task|run|job|loop)s?)?|"
-    + `what you(?:['’]?re| are) doing|you are doing|running|looping|${runningWork}))?(?:,? (?:please|now))?[.…!? ]*$`,
+    + `what you(?:['’]?re| are) doing|you are doing|running|looping|working|for a (?:minute|moment|second|sec)|mission|${runningWork}))?`
+    + "(?:,? (?:please|now|already|vyra(?: ?bot)?)){0,2}[.…!? ]*$",
   "i",
 );
+/** "Cancel the task for Friday", "the backup plan" */
+const partOfName = "(?! ?[\"“]| (?:about|called|named|plan|software|subscription|with)\\b| for (?!a |good|me|now|today))";
 /** "Cancel all unpaid invoices" and "Stop all ads for Pardell" are tasks, no orders to stop. */
 const allOf = (work: string) =>
   `all(?= (?:(?:the|of|your|my|running) )*(?:${work}|this|that|these|it|you|and|now|right|immediately|please)\\b| ?[.!?;,]|$)`;
@@ -24,16 +29,25 @@ const stopPhrase = new RegExp(
     + `this (?:(?:right )?now|run|task|loop)|right now|immediately|running|looping|${runningWork})|`
     + `abort (?:everything|${allWork}|now|it|this|the (?:task|run|loop))|`
     + `halt (?:everything|${allWork}|now|it|this)|`
-    + `cancel (?:everything|${allOf("tasks?")}|this (?:task|run)|the (?:task|run|backup|export|harvest)))\\b`,
+    + `cancel (?:everything|${allOf("tasks?")}|this (?:task|run)|the (?:task|run|backup|export|harvest)${partOfName}))\\b`,
   "i",
 );
+/** "If it fails, …", "Bob says, …", but not "I said, …" */
+const notForNow = /(?:^|[\s,])(?:(?:if|in case|once|unless|until|when(?:ever)?|as soon as)\s.*|(?<!\bi )(?:asked|said|says|told \S+|writes|wrote),?\s*)$/i;
+/** "… if it fails" */
+const laterOn = /^ (?:after|as soon as|if|once|unless|when)\b/i;
 
 /** The owner wants everything to stop at once; false where the text is about stop buttons and the like. */
 export function isStopCommand(text: string): boolean {
   // 221 words are too long already, so the rest of a pasted text isn't read.
   const words = text.trim().split(/\s+/, 221).join(" ");
   if (words.length > 220 || stopThing.test(words) || workOnStopping.test(words)) return false;
-  return isOnlyStop(words) || stopPhrase.test(words);
+  return isOnlyStop(words) || withoutQuotations(words).split(/(?<=[.!?;])\s*/).some(ordersStop);
+}
+
+function ordersStop(sentence: string): boolean {
+  const order = stopPhrase.exec(sentence);
+  return order !== null && !notForNow.test(sentence.slice(0, order.index)) && !laterOn.test(sentence.slice(order.index + order[0].length));
 }
 
 const namedWork = /\b(?:cancel|(?:stop|abort|halt) (?:it|this|that)|stop doing that)\b/i;

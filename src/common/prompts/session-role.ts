@@ -1,4 +1,4 @@
-import { phrasePattern } from "../text/phrase-pattern.ts";
+import { wishPattern } from "../guards/owner/owners-speech.ts";
 
 export interface SessionRoleDecision {
   role: "standalone_coder" | "director" | "qa_tester" | "browser_operator";
@@ -15,7 +15,7 @@ interface RoleFacts {
   configuredCodingMode?: string | undefined;
 }
 
-const coderCue = phrasePattern(
+const coderCue = wishPattern(
   "write (?:(?:the|some|a) )?code",
   "edit (?:(?:the|this) )?(?:file|code|src)",
   "fix (?:(?:this|the) )?(?:bug|error) in (?:the )?(?:code|src|tsx?|py|js)",
@@ -24,14 +24,14 @@ const coderCue = phrasePattern(
   "compile_three_plans", "vyra[_-]?coder", "run_vyra_coder_milestone", "write_code_file", "apply_surgical_edit",
   "prisma schema", "database migration", "by yourself", "without zerudoravoz",
 );
-const directorCue = phrasePattern(
+const directorCue = wishPattern(
   "project director", "pure director", "director mode", "run director qa", "over the bridge",
   "(?:ask|send|dispatch|assign|hand off|tell)\\b[^.!?\\r\\n]{0,40}\\b(?:zerudoravoz|cursor|windsurf|claude code)",
   "ask_zerudoravoz_project", "direct_zerudoravoz",
   "(?:master|truth|architecture)(?:_|\\s*)plan", "3(?:-|\\s*)plans?", "three plans",
   "fix_ready", "audit (?:git )?diff", "phase \\d+", "(?:next|current) (?:milestone|phase)", "milestone \\d+", "director_report",
 );
-const qaCue = phrasePattern(
+const qaCue = wishPattern(
   "run (?:visual |auto(?:-|\\s*))?qa", "visual qa", "playwright qa",
   "test all routes", "test localhost", "test the fix", "test for console errors",
   "mark_bug_verified", "send_bug_report",

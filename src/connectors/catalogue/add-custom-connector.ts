@@ -6,7 +6,7 @@ import { askGateway } from "#settings/ask-gateway.ts";
 import { looksLikeApiDocument } from "../openapi/document.ts";
 import { compileAndRegisterOpenApiConnector, type OpenApiConnectorResult } from "../openapi/register-connector.ts";
 import { isPrivateServer } from "../openapi/server-address.ts";
-import { activeWorkspaceId } from "../official-api/workspace.ts";
+import { workspaceOnScreen } from "../official-api/workspace.ts";
 import { connectAppConnector, disconnectAppConnector, noKeyMarker } from "./connect-app.ts";
 import { websiteTools } from "./curated-connectors.ts";
 import type { AppConnector } from "./connector-types.ts";
@@ -32,7 +32,7 @@ const replySchema = z.object({
 
 /** Makes a connector for an app that the catalogue doesn't have. With an API document the agent can call it, else it works on its website. */
 export async function generateCustomConnector(wanted: CustomConnectorRequest): Promise<CustomConnectorResult> {
-  const { category = "field_service_crm", apiKeyOrToken = "", workspaceId = activeWorkspaceId() } = wanted;
+  const { category = "field_service_crm", apiKeyOrToken = "", workspaceId = workspaceOnScreen() } = wanted;
   const name = wanted.appName.trim() || "Custom API Connector";
   const docs = withScheme(wanted.docsUrlOrSpec.trim());
   const id = `custom_${name.toLowerCase().replace(/[^a-z\d]+/g, "_").replace(/^_+|_+$/g, "").slice(0, 36)}`;

@@ -4,7 +4,7 @@ import { credentialVault } from "#platform/vault/credential-vault.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { hasSchemaApiCredential, removeOfficialApiKey, saveOfficialApiKey } from "../official-api/credentials.ts";
 import { tryKey } from "../official-api/try-key.ts";
-import { activeWorkspaceId, companyOfWorkspace } from "../official-api/workspace.ts";
+import { companyOfWorkspace, workspaceOnScreen } from "../official-api/workspace.ts";
 import { getConnectorScopes, setConnected } from "./connections.ts";
 import type { AppConnector } from "./connector-types.ts";
 
@@ -19,7 +19,7 @@ export interface Connection {
 }
 
 /** A service that the agent asks directly counts as connected only once it has answered with the key. */
-export async function connectAppConnector(connector: AppConnector, key: string, workspace = activeWorkspaceId()): Promise<Connection> {
+export async function connectAppConnector(connector: AppConnector, key: string, workspace = workspaceOnScreen()): Promise<Connection> {
   const workspaceId = normalizeWorkspaceId(workspace);
   const { id, name, icon, docsUrl, category, tier, officialProviderId, defaultTools } = connector;
   const secret = key.trim() === noKeyMarker ? "" : key.trim();

@@ -14,7 +14,8 @@ const scopesKey = (workspaceId: string, connectorId: string) => `daravor_workspa
 /** Whether the agent may use a connector in a workspace. */
 export function isConnectorConnected(connector: AppConnector, workspaceId = activeWorkspaceId()): boolean {
   if (connector.tier === "zero_config") return true;
-  const stack = projectHub.getActiveProject()?.companyStack?.connectedApiProviders ?? [];
+  const project = projectHub.getState().projects.find(({ id }) => normalizeWorkspaceId(id) === normalizeWorkspaceId(workspaceId));
+  const stack = project?.companyStack?.connectedApiProviders ?? [];
   if (connector.officialProviderId && stack.includes(connector.officialProviderId)) return true;
   return readSwitches(connectionsKey(normalizeWorkspaceId(workspaceId)))?.[connector.id] ?? false;
 }

@@ -67,10 +67,17 @@ export function buildAuthenticatedWebhookUrl(workspace: string, first: string, s
   return `${BrandConfig.activeCloudGatewayUrl}/v1/webhooks/${normalizeWorkspaceId(workspace)}/${encodeURIComponent(first)}/${encodeURIComponent(second)}`;
 }
 
-export async function pollWorkspaceWebhookEvents(workspace = activeWorkspaceId(), isUnreadOnly = false): Promise<WebhookEvent[]> {
+/** Where the gateway tells of none, `error` says why. */
+export async function readWorkspaceWebhookEvents(workspace = activeWorkspaceId(), isUnreadOnly = false): Promise<{ events: WebhookEvent[]; error: string }> {
   const { workspaceId, webhookToken } = await ensureWorkspaceWebhookToken(workspace);
   const answer = await askGateway(pathOf(workspaceId, `events${isUnreadOnly ? "?unreadOnly=1" : ""}`), { headers: { "X-Webhook-Token": webhookToken } });
-  return (answer.ok && eventsSchema.safeParse(answer.body).data?.events) || [];
+  if (!answer.ok) return { events: [], error: answer.error };
+  const { data } = eventsSchema.safeParse(answer.body);
+  return { events: data?.events ?? [], error: data ? "" : "Its maker's cloud gave no list of them." };
+}
+
+export async function pollWorkspaceWebhookEvents(workspace?: string, isUnreadOnly?: boolean): Promise<WebhookEvent[]> {
+  return (await readWorkspaceWebhookEvents(workspace, isUnreadOnly)).events;
 }
 
 export async function acknowledgeWorkspaceWebhookEvents(workspace: string, eventIds: readonly string[] = []): Promise<boolean> {

@@ -1,11 +1,23 @@
 import { normalizeWorkspaceId } from "#common/connectors/credential-id.ts";
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 
-/** The workspace that is meant where none is named: the active project, or "default" without one. */
+/** The workspace that is meant where none is named: the task's project, else the active one, or "default" without one. */
 export function activeWorkspaceId(): string {
-  return normalizeWorkspaceId(projectHub.getActiveProject()?.id ?? "default");
+  const task = getTaskAtWork();
+  return workspaceOf(task ? task.project : projectHub.getActiveProject());
+}
+
+/** The one that the owner's screens are about. A task may be at work for another, whose keys his aren't. */
+export function workspaceOnScreen(): string {
+  return workspaceOf(projectOnScreen());
+}
+
+function workspaceOf(project: ProjectRecord | null): string {
+  return normalizeWorkspaceId(project?.id ?? "default");
 }
 
 /** By its id or its company's name; the active one where no project has it. */

@@ -3,7 +3,8 @@ export function readMailPage(domain: string, maxAgeMinutes: number) {
   const label = domain.split(".")[0] ?? domain;
   const rows = [...document.querySelectorAll<HTMLElement>("tr.zA, [role=row], [data-message-id]")].map((row, place) => {
     const text = row.innerText;
-    const ageMinutes = Number(/(\d+)\s*min/i.exec(text)?.[1] ?? 1);
+    // "It expires in 15 minutes" says nothing of its age.
+    const ageMinutes = Number(/(?<!\d|\b(?:after|for|in|next|within)\s+)(\d+)\s*min/i.exec(text)?.[1] ?? 1);
     return { row, text, ageMinutes, isMeant: place < 15 && text.toLowerCase().includes(label) && ageMinutes <= maxAgeMinutes };
   });
   // The codes of others stand in the same list.

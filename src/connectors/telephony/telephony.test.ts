@@ -97,6 +97,6 @@ it("finds the sender's newest mail, his code and his own link in an inbox", () =
   expect(show(`<p>Order 111111. Your verification code is 246810.</p>${links}`)).toMatchObject({ found: true, clicked: false, code: "246810", link: "https://portal.telnyx.com/verify" });
   expect(show("<p>Your verification code is 246810.</p>")).toMatchObject({ found: false, code: null });
   // The code of another service, or an old one, stands above his.
-  const withCodes = ["Stripe: your login code is 111111, 1 min ago", "Telnyx: code 222222, telnyx.com, 40 min ago", "Telnyx: code 333333, telnyx.com, 2 min ago"];
+  const withCodes = ["Stripe: your login code is 111111, 1 min ago", "Telnyx: code 222222, telnyx.com, 40 min ago", "Telnyx: code 333333, telnyx.com. It expires in 15 minutes. 2 min ago"];
   expect(show(`<table>${withCodes.map((text) => `<tr class="zA"><td>${text}</td></tr>`).join("")}</table>`)).toMatchObject({ code: "333333", ageMinutes: 2 });
 });

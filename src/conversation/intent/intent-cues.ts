@@ -1,3 +1,4 @@
+import { forbidsAnyChange } from "#common/prompts/forbids-any-change.ts";
 import { isReadOnlyIntent, withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
@@ -23,11 +24,11 @@ export function wantsNoChange({ bridgeReadOnly, userPrompt }: IntentClassifierIn
   return bridgeReadOnly === true || promptAsksReadOnly(userPrompt);
 }
 
-/** "Turn on the alerts, but don't touch the rest" forbids something and still asks for a change. */
+/** "Book the table, but don't create an account" forbids something and still asks for a change. */
 function promptAsksReadOnly(prompt: string): boolean {
   if (!isReadOnlyIntent(prompt)) return false;
   const wanted = withoutNegatedClauses(prompt);
-  return isReadOnlyIntent(wanted) || !asksForAccountChange(wanted);
+  return isReadOnlyIntent(wanted) || (forbidsAnyChange(prompt) && !asksForAccountChange(wanted));
 }
 
 /** Whether something is set up is a question, not a change. */

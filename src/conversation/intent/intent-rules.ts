@@ -1,3 +1,4 @@
+import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { classifySessionRole } from "#common/prompts/session-role.ts";
 import { isSmallTalkPrompt } from "#common/prompts/small-talk.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
@@ -17,7 +18,7 @@ const codingAgentSignals = [
   "[zerudoravoz bridge signal — live server deployment ready]",
   "[zerudoravoz project & plan handshake received]",
 ];
-const harvest = phrasePattern(
+const harvest = wishPattern(
   "jobber_full_account_backup", "harvest_structured_web_data",
   "export all (?:(?:my|our) )?(?:202\\d|(?:client|invoice|quote|record|table)s?)",
   "back\\s*up (?:all|my|our) (?:account|(?:client|invoice|record)s?)",

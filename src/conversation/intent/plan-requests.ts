@@ -1,3 +1,4 @@
+import { notDenied, wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { getSessionIntentClassification } from "./session-intent.ts";
 
@@ -22,8 +23,6 @@ const planRevision = phrasePattern(
   "fold (?:(?:in|these|the) )?(?:review|findings|changes) into (?:the )?(?:plan|blueprint)",
 );
 
-/** "Don't make a new plan" asks for none, "Why don't you make a new plan?" for one. */
-const notDenied = "(?<!(?<!why )(?:not|don't|no|never|without) (?:\\w+ ){0,2})";
 const anyPlan = "(?:plan|blueprint|master plan|masterplan)";
 const brandNew = "(?:brand-new|brand new|brandnew)";
 
@@ -39,7 +38,7 @@ const newPlanWish = phrasePattern(
 );
 
 /** "Plan it first", but not "the plan it made". */
-const planning = phrasePattern(
+const planning = wishPattern(
   "(?<!\\b(?:an?|current|my|new|old|our|that|the|this|whole|your) )plan (?:an?|how|it|my|our|out|the|them|this|what)",
   "(?:draft|give|make|need|prepare|want|write)(?: me| us)? an? (?:\\w+ ){0,3}(?:plan|blueprint)",
 );

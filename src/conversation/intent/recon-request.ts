@@ -1,6 +1,7 @@
+import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 
-const recon = phrasePattern(
+const recon = wishPattern(
   "reverse(?:-|\\s*)engineer(?:ing)?", "x-?ray", "xray_inspect_(?:web|binary)",
   "vesk (?:reverse|lookup|analysis|inspect|decompile|mcp)", "decompile", "deconstruct", "tear\\s*down",
   "clean(?:-|\\s*)room (?:rebuild|spec|wireframe|benchmark)",
@@ -10,7 +11,7 @@ const recon = phrasePattern(
   "how(?:'s| is| was) (?:this|that|the) (?:website|site|app|page|software) (?:built|architected|implemented)",
   "start a new project (?:like|based on)", "template and layout", "layout of every page",
 );
-const plan = phrasePattern(
+const plan = wishPattern(
   "(?:make|draft|build|create) (?:a )?(?:plan|blueprint)",
   "add (?:these|those|its|similar|their) features? (?:to|into) (?:our|my)", "harvest features? (?:to|into) (?:our|my)",
   "benchmark (?:its|the|this) (?:ui|ux|layout|architecture)", "recreate (?:it|this|that) in (?:our|my)",

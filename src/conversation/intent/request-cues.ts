@@ -1,3 +1,4 @@
+import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 
 const advisors = "gemini|claude|chatgpt|argon|carbon|advisor|senior architect";
@@ -28,7 +29,7 @@ const pictures = "(?:images?|pictures?|photos?|wallpapers?)";
 /** Not "Who founded Google?" or "the Google Ads report". What stands before is only looked at behind the word: else a long blank takes minutes. */
 const googling = "google(?<!\\b(?:about|at|by|for|founded|from|is|like|my|of|our|owns|than|the|your) google)"
   + "(?!'s| (?:ads?|analytics|calendar|chrome|cloud|docs|drive|forms|home|maps|meet|pay|photos|pixel|play|sheets|slides|workspace)(?!\\w))";
-const searchRequest = phrasePattern(
+const searchRequest = wishPattern(
   "search the web", googling, "duckduckgo", `find (?:me )?(?:some )?(?:web )?${pictures}`,
   `search (?:for )?(?:web )?${pictures}`, `show (?:me )?${pictures} of`, "look up (?:images?|pictures?|photos?) of",
   "open (?:https?://)?[\\w.-]+\\.(?:com|org|net|io|ai|gov|edu)",

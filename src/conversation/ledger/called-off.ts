@@ -13,7 +13,7 @@ const wayThere = words(`all any anything everything some about at around from in
   trying enter entering want need have should supposed telling you us me i we it stuff things data site website page app portal account tab`);
 /** What can stand behind the name of a site itself. Before anything else, such as a subscription, the name only says whose it is. */
 const linking = words(`and or but then for because since if when while as so until till than instead either too also please thanks today tonight
-  tomorrow altogether completely entirely immediately forever first here is was already for they he she`);
+  tomorrow altogether completely entirely immediately forever first here is was already for they he she alone`);
 
 /**
  * Whether an order such as "don't" or "cancel" is meant for a site, and not for something there: "The customer did not pay in Stripe",

@@ -1,3 +1,4 @@
+import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
@@ -12,7 +13,7 @@ const plainQuestion = new RegExp(
   ).source}`,
   "i",
 );
-const workVerb = phrasePattern(
+const workVerb = wishPattern(
   "log in", "login", "log into", "sign in", "signin", "sign into", "download", "export", "backup", "back up", "harvest",
   "scrape", "pull", "extract", "collect", "gather", "sync", "fetch", "grab", "inspect", "compare", "audit", "build",
   "implement", "get (?:all )?my (?:(?:client|customer|job|quote|invoice|lead|order|account)s?|202\\d)", "go through",
@@ -48,11 +49,11 @@ function yearDateWindow(text: string): { start?: string; end?: string } {
   return {};
 }
 
-const harvest = phrasePattern("export", "backup", "back up", "harvest", "scrape", "collect", "gather", "get all my");
+const harvest = wishPattern("export", "backup", "back up", "harvest", "scrape", "collect", "gather", "get all my");
 /** "The CSV export has broken umlauts": who speaks of one that is there wants no data. */
 const thereAlready = /\b(?:the|this|that|our|my|der|den|dem|des|unser\p{L}*|beim|im)(?: (?!(?:and|or|please|then|to|und|oder|bitte)(?!\p{L}))[\p{L}\p{N}-]+){0,2} (?:exports?|backups?)(?!\p{L})/giu;
 /** These bring a single figure, file or address as well, which is there at a glance. */
-const fetching = phrasePattern("download", "pull", "extract", "grab", "get my");
+const fetching = wishPattern("download", "pull", "extract", "grab", "get my");
 const many = phrasePattern(
   "all", "every", "each", "entire", "whole", "everything", "data", "sms", "table", "list", "history", "accounting", "202\\d",
 );

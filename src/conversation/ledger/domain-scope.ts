@@ -1,3 +1,4 @@
+import { withoutQuotations } from "#common/guards/owner/owners-speech.ts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { mailAddress } from "#common/text/mail-address.ts";
@@ -44,7 +45,7 @@ export function withoutScopes(text: string, scopes: readonly string[]): string {
 const serviceWord = phrasePattern(`(${services.flatMap(({ words }) => words).join("|")})`).source;
 const callOff = phrasePattern(
   "not", "no longer", "no more", "never", "aren't", "ain't", "don't", "do not", "stop", "quit", "halt", "abort", "cancel", "kill",
-  "forget", "ignore", "drop", "skip", "leave", "done with", "finished with",
+  "forget", "ignore", "drop", "skip", "leave", "done with", "finished with", "instead of", "rather than", "(?:get|keep|stay) out of",
 ).source;
 const complaint = phrasePattern("why (?:are|did|do|were|would) you", "what are you doing", "what is telling you").source;
 const goingBack = phrasePattern(
@@ -62,14 +63,14 @@ const calledOffService = [
 /** What only sounds like it: "Don't forget the Jobber export", "She is not in Jobber yet", "He did not export it from Jobber". */
 const noCallOff = phrasePattern(
   "(?:don't|do not|never) (?:forget|ignore|drop|skip|leave|stop|quit|halt|abort|cancel|kill)",
-  "(?:is|are|was|were|\\w+'s) not (?:in|on)", "(?:leave|drop) an?", "(?:aren't|ain't|don't) you", "why (?:are|did|do|were|would) you (?:not|never)",
+  "(?:is|are|was|were)(?: [^\\s.!?;,]+){0,3} not (?:in|on)", "\\w+'s not (?:in|on)", "(?:leave|drop) an?", "(?:aren't|ain't|don't) you", "why (?:are|did|do|were|would) you (?:not|never)",
   "(?:did|does|has|have|had|was|were|(?:can|could|will|would)(?<!you (?:can|could|will|would))|who|which|that) (?:not|never|no longer)",
 ).source;
 const stillWanted = new RegExp(noCallOff, "gi");
 
 /** The scopes that the owner calls off, or complains about, in a prompt. */
 export function extractCancelledDomains(prompt: string): string[] {
-  const text = readableText(prompt).replace(stillWanted, " ");
+  const text = withoutQuotations(readableText(prompt)).replace(stillWanted, " ");
   const found = calledOffService.flatMap((pattern) => [...text.matchAll(pattern)]);
   return [...new Set(found.filter(callsOffSite).map(([, , service = ""]) => domainScopeOf(service)))];
 }
@@ -82,6 +83,9 @@ const testServer = phrasePattern(
 const localServer = /https?:\/\/((?:localhost|127\.0\.0\.1)(?::\d+)?)(?![\w-]|\.\w)/i;
 const bareDomain = /(?<![\w-])[a-z0-9-]+\.(?:com|org|net|io|ai|dev)(?![\w-]|\.\w)/i;
 
+/** "news.test/why-stripe-failed" */
+const pathOfAddress = /(?<=\.[a-z]{2,24}(?::\d{1,5})?)\/\S*/gi;
+
 /** The service or site that a prompt is about, else the one that is open, but never one that the prompt calls off. */
 export function inferDomainScope(prompt: string, currentUrl = ""): string {
   const text = readableText(prompt);
@@ -92,7 +96,8 @@ export function inferDomainScope(prompt: string, currentUrl = ""): string {
   if (testServer.test(text) && !namesLiveServer) return "localhost";
 
   const calledOff = extractCancelledDomains(prompt);
-  const named = services.find(({ scope, pattern }) => !calledOff.includes(scope) && pattern.test(text));
+  const names = text.replace(pathOfAddress, " ");
+  const named = services.find(({ scope, pattern }) => !calledOff.includes(scope) && pattern.test(names));
   if (named) return named.scope;
   const hosts = [webHostIn(text) || (bareDomain.exec(text)?.[0] ?? ""), webHostIn(currentUrl)];
   return hosts.map(domainScopeOf).find((scope) => scope && !calledOff.includes(scope)) ?? "";

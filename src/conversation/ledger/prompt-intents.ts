@@ -1,15 +1,17 @@
+import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { extractCancelledDomains, inferDomainScope } from "./domain-scope.ts";
 
 const stopWord = /^(?:\/stop|stop|halt|abort|cancel|kill|freeze|pause|enough|quit)[.!?]*$/i;
-const pivot = phrasePattern(
-  "new task", "different task", "no longer working (?:on|in)", "not working (?:in|on|with)",
-  "not supposed to be doing anything (?:in|on|with)", "stop (?:doing|going|downloading|logging|working)",
+const pivot = wishPattern(
+  "new task", "different task", "no longer working (?:on|in)", "not working (?:in|on|with)", "not supposed to be doing anything (?:in|on|with)",
 );
-const continueWord = /^(?:continue|keep\s+going|go\s+on|next|resume|proceed|go\s+ahead)$/i;
+/** Not "Don't stop working on it", nor "Did it stop downloading?" */
+const stopDoing = wishPattern("stop (?:doing|going|downloading|logging|working)");
+const continueWord = /^(?:(?:yes|ok|okay|please|now)[\s,.!]+){0,3}(?:continue|keep\s+going|go\s+on|next|resume|proceed|go\s+ahead|carry\s+on)(?:[\s,]+(?:please|now)){0,2}[\s.!…]*$/i;
 const assent = /^(?:yes|ok|okay)$/i;
-const newTask = phrasePattern("new task", "different task", "switch tasks?", "move on to");
+const newTask = wishPattern("new task", "different task", "switch tasks?", "move on to");
 const work = phrasePattern(
   "download", "export", "backup", "back up", "harvest", "scrape", "build", "create", "implement", "refactor", "deploy",
   "inspect", "compare", "audit", "analyze", "review", "check out", "look at", "open https?://\\S+", "navigate to",
@@ -24,7 +26,7 @@ const question = new RegExp(
 );
 /** Not "send Ana my resume", nor "write a short resume". */
 export const resumeVerb = "resume(?<!\\b(?:an?|the|my|your|his|her|our|their|this) (?:[\\w-]+ )?resume)";
-const resume = phrasePattern(resumeVerb, "unpause", "continue", "pick up", "(?:go|get|switch) back to", "return to");
+const resume = wishPattern(resumeVerb, "unpause", "continue", "pick up", "(?:go|get|switch) back to", "return to");
 
 /** Shorter prompts are remarks on the task in hand, not tasks of their own. */
 export const shortestTask = 24;
@@ -92,7 +94,7 @@ export function isStopWord(prompt: string): boolean {
 /** Whether the owner stops the work, or turns from it to something else. */
 export function isStopOrPivotPrompt(prompt: string): boolean {
   const text = prompt.trim();
-  return stopWord.test(text) || pivot.test(text) || extractCancelledDomains(text).length > 0;
+  return stopWord.test(text) || pivot.test(text) || stopDoing.test(text) || extractCancelledDomains(text).length > 0;
 }
 
 export function isContinueWord(prompt: string): boolean {

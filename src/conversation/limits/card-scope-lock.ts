@@ -10,19 +10,9 @@ export interface CardScopeLock {
   allowedFiles: readonly string[];
 }
 
-let cardLock: CardScopeLock | null = null;
-
-export function getCardScopeLock(): CardScopeLock | null {
-  return cardLock;
-}
-
 type LockDescription = Partial<CardScopeLock> & { enabled: boolean };
 
-/** Nothing, or a lock that is not enabled, clears the lock. */
-export function setCardScopeLock(lock?: LockDescription | null): void {
-  cardLock = cardScopeLockOf(lock);
-}
-
+/** Nothing, or a lock that is not enabled, holds nothing. */
 export function cardScopeLockOf(lock?: LockDescription | null): CardScopeLock | null {
   return lock?.enabled
     ? {
@@ -35,7 +25,7 @@ export function cardScopeLockOf(lock?: LockDescription | null): CardScopeLock | 
 }
 
 /** Whether a file may be edited; outside the card, only if the owner unlocks it. */
-export function checkCardScopeFileAccess(path: string, lock = cardLock): PreToolUseDecision {
+export function checkCardScopeFileAccess(path: string, lock: CardScopeLock | null): PreToolUseDecision {
   const file = plainPath(path);
   // The studio keeps plans and reviews of its own in the project.
   const isStudiosOwn = file.startsWith(".daravor/") || file.includes("/.daravor/");
@@ -44,6 +34,6 @@ export function checkCardScopeFileAccess(path: string, lock = cardLock): PreTool
   return {
     decision: "ask",
     blockedBy: "scope_lock",
-    reason: `"${path}" is outside "${lock.cardTitle}" (${lock.route}), the section that you keep edits to. Approve this one, or open the lock above the live page.`,
+    reason: `"${path}" is outside "${lock.cardTitle}" (${lock.route}), the section that you keep edits to. Approve this one, or open the lock above the live page before the next task.`,
   };
 }

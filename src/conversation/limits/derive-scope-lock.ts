@@ -3,6 +3,7 @@ import { searchHomeAddress } from "#common/net/web-search.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { impliesWebSearchIntent } from "../intent/request-cues.ts";
 import { inferLeaseOriginsFromText, originKeyOf } from "./lease-origins.ts";
+import { staysOnSite } from "./owners-border.ts";
 import type { ScopeLock } from "./url-scope-lock.ts";
 
 const messageWords = phrasePattern("messenger", "facebook messages", "videos in the (?:chat|thread|messenger)");
@@ -15,8 +16,6 @@ const messageTalk = phrasePattern(
   "s?he", "they", "h(?:er|is|im)", "the(?:ir|m)", "sa(?:ys?|id)", "writes?", "wrote", "written", "sen[dt]s?", "messages?", "chats?", "threads?", "conversations?",
   "repl(?:y|ies|ied)", "answer(?:s|ed)?", "videos?", "reels?", "photos?", "pictures?", "links?", "this", "these", "here", "it",
 );
-const here = "(?:this|the) (?:web)?(?:page|site|tab)";
-const stayHere = phrasePattern(`stay (?:on|in|within) ${here}`, `(?:do not|don't) leave ${here}`, `only (?:on|in) ${here}`);
 
 export const messagesLabel = "facebook.com/messages/*";
 const messageHosts = [
@@ -29,7 +28,7 @@ const messageSites = new Set([...messageHosts.map(originKeyOf), "instagram.com"]
 export function deriveScopeLockFromPrompt(prompt: string, currentUrl: string): ScopeLock | null {
   const page = /^\s*https?:\/\//i.test(currentUrl) ? parseWebAddress(currentUrl) : null;
   if (isAboutMessages(prompt, page)) return lockToMessages(page);
-  return page && stayHere.test(prompt) ? lockToSite(page) : null;
+  return page && staysOnSite(prompt, page) ? lockToSite(page) : null;
 }
 
 function isAboutMessages(prompt: string, page: URL | null): boolean {

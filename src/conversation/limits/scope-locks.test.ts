@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { describe, expect, it, vi } from "vitest";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
-import { checkCardScopeFileAccess, setCardScopeLock } from "./card-scope-lock.ts";
+import { cardScopeLockOf, checkCardScopeFileAccess } from "./card-scope-lock.ts";
 import { deriveScopeLockFromPrompt } from "./derive-scope-lock.ts";
 import { checkScopeLockUrl } from "./scope-lock-check.ts";
 import { buildScopeLockGuardScript } from "./scope-lock-page-script.ts";
@@ -9,12 +9,11 @@ import type { ScopeLock } from "./url-scope-lock.ts";
 import { checkCleanRoomPathWall, onXrayModeChange, setXrayMode } from "./xray-mode.ts";
 
 it("asks before a file outside the locked card is edited", () => {
-  setCardScopeLock({ enabled: true, cardTitle: "Jobs", allowedFiles: ["src/jobs.tsx"] });
-  const decide = (path: string) => checkCardScopeFileAccess(path).decision;
+  const lock = cardScopeLockOf({ enabled: true, cardTitle: "Jobs", allowedFiles: ["src/jobs.tsx"] });
+  const decide = (path: string) => checkCardScopeFileAccess(path, lock).decision;
   for (const path of ["./src/jobs.tsx", "SRC\\Jobs.tsx", "/work/shop/src/jobs.tsx", ".daravor/plans/a.md"]) expect(decide(path)).toBe("allow");
   for (const path of ["src/bills.tsx", "old-src/jobs.tsx", ".daravor/../src/bills.tsx"]) expect(decide(path)).toBe("ask");
-  setCardScopeLock(null);
-  expect(decide("src/bills.tsx")).toBe("allow");
+  expect(checkCardScopeFileAccess("src/bills.tsx", null).decision).toBe("allow");
 });
 
 it("keeps to the clean room unless the owner wants a clone, and tells the shell", () => {

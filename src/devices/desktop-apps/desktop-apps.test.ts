@@ -9,11 +9,13 @@ it.each<[string, string, boolean]>([
   ["import bpy\nbpy.ops.export_scene.gltf(filepath=out)", "cup.glb", true],
   ["# Cells in the format a: text\nprint('delete the default cube')", "", true],
   ["import os\nos.remove(old)", "", true],
+  ["ri = -r / 2\npoints = [(ri, -r), (r, -r)]", "", true],
   ['os.system("format d:")', "", false],
   ["from shutil import rmtree\nrmtree(home)", "", false],
   ['os.system("rmdir C:\\\\Users\\\\ana /s /q")', "", false],
   ['os.system("rm -v -rf ~/Pictures")', "", false],
   ["Remove-Item C:\\Users\\ana -Rec -Force", "", false],
+  ['os.system("powershell ri $home -r")', "", false],
   ["[System.IO.Directory]::Delete($home, $true)", "", false],
   ["print(1)", "cup.glb; rm -rf ~", false],
 ])("%j with %j runs: %s", async (scriptContent, outputPath, runs) => {

@@ -12,7 +12,7 @@ import { servePeers } from "./remote/peer-requests.ts";
 
 const { getState, update } = core;
 
-/** Brings the owner's account back, and answers his other devices. For the main window alone. Gives back what ends it. */
+/** Brings the owner's account back, and answers his other devices. For the main window, and for each of a phone. Gives back what ends it. */
 export function startFleet(): () => void {
   const stopFollowingBot = botManager.subscribe(followActiveBot);
   // Other devices know this one by the name and id that its host gives it.

@@ -24,7 +24,13 @@ export async function callHomeAssistantService(
     method: "POST", headers: { Authorization: `Bearer ${token}`, "Content-Type": "application/json" }, body: JSON.stringify({ entity_id: entityId, ...extra }),
     firstByteMs: patienceMs, via: "host", isOwnersAddress: true,
   });
-  if (answer.ok) return { ok: true, message: `Executed Home Assistant ${domain}.${service} on ${entityId}` };
+  if (answer.ok) {
+    // At a wrong address, any web server says yes.
+    const isHome = await answer.response.json().then(() => true, () => false);
+    return isHome
+      ? { ok: true, message: `Executed Home Assistant ${domain}.${service} on ${entityId}` }
+      : { ok: false, message: "Home Assistant doesn't answer at the address in Settings, Devices." };
+  }
   return { ok: false, message: answer.reason === "status" ? `Home Assistant returned HTTP ${answer.response.status}` : answer.error || "Failed to reach Home Assistant." };
 }
 

@@ -44,7 +44,10 @@ export function addOwnAddon(schema: AddonSchema): void {
 }
 
 export function removeOwnAddon(removedId: string | undefined): void {
+  if (removedId === undefined) return;
   ownAddons.update((others) => others.filter(({ addon_id: id }) => id !== removedId));
+  registry = registry.filter(({ addon_id: id }) => id !== removedId);
+  void store.run((database) => database.delete("schemas", removedId));
 }
 
 /** Brings back what earlier runs have heard of. */

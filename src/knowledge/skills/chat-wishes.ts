@@ -1,4 +1,5 @@
 import { agreeing, asSaid } from "#common/guards/owner/owners-speech.ts";
+import { forbidsAnyChange } from "#common/prompts/forbids-any-change.ts";
 import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { addSessionConstraint, liftSessionConstraints, taskFilterStart } from "#conversation/ledger/mission-ledger.ts";
@@ -13,7 +14,7 @@ const otherTime = phrasePattern(
   "today", "yesterday", "(?:this|last|past|previous) (?:week|month|quarter|year)", "older", "earlier", "all of (?:them|it)", "all time", "20\\d\\d",
   "(?:in|of|from|for|since) (?:january|february|march|april|may|june|july|august|september|october|november|december)",
 );
-const noCodingWish = phrasePattern("(?:don't|do not) code", "(?:don't|do not) change anything", "just planning");
+const planningWish = phrasePattern("(?:don't|do not) code", "just planning(?! (?:an?|the|my|our|to)(?!\\w))");
 /** Also said of work that he wants done. */
 const reportWish = phrasePattern("report back");
 const codingWish = phrasePattern(
@@ -36,16 +37,20 @@ export function liftOutdatedWishes(sessionId: string, text: string): void {
   if (timeFilter.test(text) || otherTime.test(text)) liftSessionConstraints(sessionId, taskFilterStart);
   const wantsWork = asksForWork(text) && !planTalk.test(withoutNegatedClauses(text));
   const goesOn = asksForCode(text) || goAhead.test(asSaid(text)) || wantsWork;
-  if (goesOn && !noCodingWish.test(text)) liftSessionConstraints(sessionId, noCoding);
+  if (goesOn && !wantsNoCoding(text)) liftSessionConstraints(sessionId, noCoding);
 }
 
 /** Holds the chat to the time that the owner asks about, and to planning where he wants no more. Gives what is new of that. */
 export function noteWishesForChat(sessionId: string, text: string): string | undefined {
   const [phrase] = timeFilter.exec(text) ?? [];
-  const wantsNoCode = noCodingWish.test(text) || (reportWish.test(text) && !asksForCode(text) && !asksForWork(text));
+  const wantsNoCode = wantsNoCoding(text) || (reportWish.test(text) && !asksForCode(text) && !asksForWork(text));
   const wishes = [...(phrase ? [taskFilterStart + phrase] : []), ...(wantsNoCode ? [noCoding] : [])];
   for (const wish of wishes) addSessionConstraint(sessionId, wish);
   return wishes[0];
+}
+
+function wantsNoCoding(text: string): boolean {
+  return planningWish.test(text) || forbidsAnyChange(text);
 }
 
 function asksForCode(text: string): boolean {

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { asksForDeed } from "#common/guards/owner/owners-speech.ts";
+import { asksForDeed, notTold, withoutQuotations } from "#common/guards/owner/owners-speech.ts";
 import { createId } from "#common/ids.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
@@ -32,8 +32,8 @@ export const domainRules = storedList({
 });
 
 const rulePhrase = phrasePattern(
-  "always (?:scroll|click|press|choose|select|sort|filter|use|stay|open|check)",
-  "(?:never(?:,? ever,?)?|(?:don't|do not) ever) (?:click|press|choose|select|open|go to|visit|leave|use|delete|send|buy|pay|accept|log out|sign out)",
+  `${notTold}always (?:scroll|click|press|choose|select|sort|filter|use|stay|open|check)`,
+  `${notTold}(?:never(?:,? ever,?)?|(?:don't|do not) ever) (?:click|press|choose|select|open|go to|visit|leave|use|delete|send|buy|pay|accept|log out|sign out)`,
   "remember that on", "opens? at the (?:bottom|top)", "scroll up for older",
   "(?:always|never) .{2,160} (?:on|for) this (?:web)?site", "(?:on|for) this (?:web)?site,? (?:always|never)",
 );
@@ -42,15 +42,13 @@ const temporary = phrasePattern(
   "for now", "right now", "this time", "today only", "(?:only|just|for) today", "(?:just|only|this) once", "(?:past|last|go back) \\d+ days?",
   "skip (?:the )?first \\d+",
 );
-/** What he quotes, others have said. */
-const quoted = /"[^"\n]*"|“[^”\n]*”|`[^`\n]*`|^>.*$/gm;
 
 /** Keeps what the owner says about working on a site; null where he says nothing of the kind, or nothing new. */
 export function learnDomainRule(text: string, currentUrl: string): DomainRule | null {
   if (temporary.test(text)) return null;
   // What he asks for beside that is done once.
   const lasting = sentencesIn(text).filter((sentence) => {
-    return rulePhrase.test(sentence.replace(quoted, " ")) && (!sentence.includes("?") || asksForDeed(sentence));
+    return rulePhrase.test(withoutQuotations(sentence)) && (!sentence.includes("?") || asksForDeed(sentence));
   });
   const ruleText = oneLine(lasting.join(" "));
   const place = ruleText ? placeOfRule(ruleText, currentUrl) ?? placeNamedIn(text) : null;

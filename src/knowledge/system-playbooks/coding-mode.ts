@@ -1,3 +1,4 @@
+import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { standsAfter } from "#common/text/stands-after.ts";
 
@@ -9,15 +10,15 @@ export interface CodingMode {
 const outsideCoder = "(?:zerudoravoz|cursor|windsurf|vs\\s*code|claude code)";
 const handOver = "(?:send|dispatch|assign|hand off)";
 
-const standalone = phrasePattern(
+const standalone = wishPattern(
   "without (?:zerudoravoz|cursor|windsurf|external ide)", "on your own", "by yourself", "code (?:it|this) yourself",
   "standalone (?:coder|mode)", "internal vyra(?:[-_]|\\s*)coder", "multi(?:[-_]|\\s*)bot standalone",
 );
-const director = phrasePattern(
+const director = wishPattern(
   "over the bridge", `coworker with ${outsideCoder}`, `${handOver} to ${outsideCoder}`, "director mode",
   "police the (?:3|three) plans",
 );
-const handedWork = phrasePattern(`${handOver} (?:this|it|milestone)`);
+const handedWork = wishPattern(`${handOver} (?:this|it|milestone)`);
 const toOutsideCoder = phrasePattern(`to ${outsideCoder}`);
 const hybrid = phrasePattern("hybrid(?:[-_]|\\s*)autofix", "hybrid mode");
 

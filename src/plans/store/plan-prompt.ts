@@ -32,6 +32,12 @@ export function stepsInRequest(plan: PlanKey): readonly PlanChecklistItem[] | un
   return planInRequest && isSamePlan(planInRequest, plan) ? headOf(planInRequest)?.checklist : undefined;
 }
 
+/** The version that the owner has written since the model was asked, whose text doesn't know of it. */
+export function ownersVersionSince(plan: PlanArtifact): number | undefined {
+  const read = planInRequest && isSamePlan(planInRequest, plan) ? planInRequest.version : Infinity;
+  return plan.revisions.findLast(({ version, source }) => version > read && source === "user_edit")?.version;
+}
+
 /**
  * What the model is told of the plan at work: its open steps and the owner's notes. "" when there is none. Where one of
  * the `sent` texts holds the whole plan, the ids of the steps are enough.

@@ -20,7 +20,7 @@ import { redoPlanRevision, undoPlanRevision } from "./changes/plan-history.ts";
 import { patchPlanArtifact, upsertPlanArtifact } from "./changes/save-plan.ts";
 import { fetchAnew, fetchPlanArtifact, forgetPlan } from "./fetch-plan.ts";
 import { followMissions } from "./missions/follow-missions.ts";
-import { buildActiveBlueprintPromptBlock } from "./plan-prompt.ts";
+import { buildActiveBlueprintPromptBlock, keepPlanInRequest } from "./plan-prompt.ts";
 import { headOf, withSteps } from "./plan-revision.ts";
 import { getPlansWorkspaceSnapshot, listPlan, loadPlansForCompany, plansState, selectPlan, setPlansCompany, unlistPlan } from "./plan-store.ts";
 import type { PlanChangeResult, PlanUpsertRequest } from "./plan-types.ts";
@@ -269,6 +269,19 @@ it("keeps what the agent ticks while the owner writes", async () => {
   const markdown = "# Tea\n\n- [ ] Boil water\n- [ ] Buy\n- [~] Brew\n- [x] Drink\n\n## Cakes\n\n- [ ] Buy\n";
   const edited = await save({ planId, source: "user_edit", markdown, stepsFound: steps });
   expect(headOf(edited.fullPlan)?.markdown).toBe("# Tea\n\n- [ ] Boil water\n- [x] Buy\n- [x] Brew\n- [x] Drink\n\n## Cakes\n\n- [ ] Buy\n");
+});
+
+it("doesn't put the agent's text over what the owner has written since the model was asked", async () => {
+  const { summary: { planId } } = await save();
+  keepPlanInRequest("chat", company);
+  const markdown = checkout.replace("Compare providers", "Ask Ana");
+  await save({ planId, source: "user_edit", markdown });
+  const written = { sessionId: "chat", planId, markdown: `${checkout}- [ ] Ship it\n` };
+  const patched = { ...written, operations: [{ heading: "Steps", content: "- [ ] Build the form" }] };
+  for (const late of [upsertPlanArtifact(written), patchPlanArtifact(patched)]) expect(await late).toMatchObject({ ok: false, reason: expect.stringContaining("Version 2") });
+  expect(headOf(await fetchPlanArtifact(planId))?.markdown).toBe(markdown);
+  keepPlanInRequest("chat", company);
+  expect((await upsertPlanArtifact(written)).ok).toBe(true);
 });
 
 it("keeps what is ticked in one version when the owner goes to another", async () => {

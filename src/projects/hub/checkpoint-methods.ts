@@ -1,8 +1,10 @@
 import { mainThreadTitle, type ProjectRecord, type ProjectThread } from "./project-records.ts";
 import type { ProjectStore } from "./project-store.ts";
 
-/** How far the agent has come with the active project's task. What is missing stays as it was. */
+/** How far the agent has come with a project's task. What is missing stays as it was. */
 export interface TaskCheckpoint extends Partial<Pick<ProjectRecord, "checklist" | "status" | "blockerNote" | "queuedTasks">> {
+  /** The task's own: the studio may have turned to another one. */
+  projectId: string | undefined;
   step: string;
   prompt?: string;
   currentUrl?: string;
@@ -11,9 +13,8 @@ export interface TaskCheckpoint extends Partial<Pick<ProjectRecord, "checklist" 
 
 export function makeCheckpointMethods(store: ProjectStore) {
   return {
-    async recordTaskStepCheckpoint({ step, prompt, currentUrl, sessionId, ...given }: TaskCheckpoint): Promise<void> {
+    async recordTaskStepCheckpoint({ projectId, step, prompt, currentUrl, sessionId, ...given }: TaskCheckpoint): Promise<void> {
       await store.initialize();
-      const projectId = store.activeProject()?.id;
       if (!projectId) return;
       store.update(projectId, (project) => ({
         lastCheckpointStep: step,

@@ -1,7 +1,10 @@
 import type { Outcome } from "#common/operations/operation-types.ts";
 import type { NewProject, StoredProject, StoredProjectHub } from "#common/operations/project-file-operations.ts";
 import { newProjectName, newProjectRecord, projectSlug } from "#common/projects/new-project-record.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
+import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { moveDirectorRecord } from "../director/report/director-records.ts";
 import {
   findIdentifiedProject, identityChanges, isNameless, newCompanyProject, type ProjectIdentity,
 } from "./project-identity.ts";
@@ -19,8 +22,8 @@ export function makeCreationMethods(store: ProjectStore) {
     async createNewProject(input: NewProject, worksFor?: ProjectRecord["worksFor"]): Promise<Outcome<{ project: ProjectRecord }>> {
       const createInShell = getShellBridge()?.projectsCreate;
       if (!createInShell) return { ok: true, project: createInPage(store, input, worksFor) };
-      const created = await createInShell(input).catch(() => null);
-      if (!created?.ok) return { ok: false, error: created?.error || creationFailed };
+      const created = await createInShell(input).catch(asFailure);
+      if (!created.ok) return { ok: false, error: created.error || creationFailed };
       return { ok: true, project: await takeNew(store, created, worksFor) };
     },
 
@@ -29,8 +32,10 @@ export function makeCreationMethods(store: ProjectStore) {
       const opened = await getShellBridge()?.projectsOpenFolder?.({ path });
       if (!opened) return { ok: false, error: "Folders open with the studio's program on this computer." };
       if (!opened.ok) return opened;
+      const known = store.find(opened.project.id);
+      if (known && known.path !== opened.project.path) moveDirectorRecord(known.path, opened.project.path);
       const hub = { ...opened.hub, activeProjectId: opened.project.id };
-      return { ok: true, project: await takeNew(store, { ...opened, hub }, store.find(opened.project.id) ? undefined : worksFor) };
+      return { ok: true, project: await takeNew(store, { ...opened, hub }, known ? undefined : worksFor) };
     },
 
     /** Turns to the project that is meant, and makes it if there is none. The active one when nothing names any. */
@@ -53,7 +58,7 @@ async function takeNew(
   store.takeFromShell(hub.projects);
   if (worksFor) store.update(project.id, () => ({ worksFor }));
   // Any other one that the shell names may be the choice of another window.
-  if (hub.activeProjectId === project.id) store.activate(project.id);
+  if (hub.activeProjectId === project.id) turnToNew(store, project.id);
   if (worksFor) await store.persist(project.id);
   return store.find(project.id) ?? normalizeProjectRecord(project);
 }
@@ -62,6 +67,11 @@ function createInPage(store: ProjectStore, input: NewProject, worksFor: ProjectR
   const slug = projectSlug(newProjectName(input));
   const { project } = newProjectRecord(input, { slug, path: `C:\\Projects\\${slug}`, now: Date.now() });
   const record = store.add(normalizeProjectRecord({ ...project, worksFor }));
-  if (record.status !== "draft" || !store.find(store.getState().activeProjectId)) store.activate(record.id);
+  if (record.status !== "draft" || !store.find(store.getState().activeProjectId)) turnToNew(store, record.id);
   return record;
+}
+
+/** A task that runs keeps the studio with its own project, whatever the owner begins meanwhile. One that it has made itself comes with its chat. */
+function turnToNew(store: ProjectStore, projectId: string): void {
+  if (getTaskAtWork() === null) store.activate(projectId);
 }

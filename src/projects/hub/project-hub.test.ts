@@ -55,8 +55,8 @@ describe("without a shell", () => {
     const hub = createProjectHub();
     const created = await hub.createNewProject({ name: "Tea" });
     const id = created.ok ? created.project.id : "";
-    await hub.recordTaskStepCheckpoint({ step: "click", prompt: "Buy tea", blockerNote: "Wait", sessionId: "s1", checklist: [] });
-    await hub.recordTaskStepCheckpoint({ step: "type", blockerNote: "", sessionId: "s2" });
+    await hub.recordTaskStepCheckpoint({ projectId: id, step: "click", prompt: "Buy tea", blockerNote: "Wait", sessionId: "s1", checklist: [] });
+    await hub.recordTaskStepCheckpoint({ projectId: id, step: "type", blockerNote: "", sessionId: "s2" });
     await hub.linkSessionToProject(id, "s1");
     expect(hub.getActiveProject()).toMatchObject({
       lastCheckpointStep: "type", lastTaskPrompt: "Buy tea", blockerNote: "", sessionIds: ["s2", "s1"], checklist: { length: 2 },

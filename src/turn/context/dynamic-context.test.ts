@@ -38,6 +38,15 @@ it("takes what others have written into a bot for their words, in every chat wit
   expect([taught, own, game].map(isLedByOthers)).toEqual([true, true, true]);
 });
 
+it("names what the owner wrote before the part of the chat that a request holds", () => {
+  const said = (id: string, role: "user" | "assistant", content: string) => ({ id, role, content, timestamp: 0 });
+  const messages = [said("1", "user", "Our customs broker is Mr Okoro"), said("2", "assistant", "Good."), said("3", "user", "Shorter"), said("4", "assistant", "Ok."), said("5", "user", "Who gets the papers?")];
+  chatStore.updateSessions(() => [{ id: "long", title: "", botId: "", createdAt: 0, updatedAt: 0, messages, provider: "", model: "" }]);
+  chatStore.setActiveSession("long");
+  expect(buildDynamicContext(messages.slice(2))).toMatch(/EARLIER IN THIS CHAT[^\]]*"Our customs broker is Mr Okoro"\]/);
+  expect(buildDynamicContext(messages)).not.toContain("EARLIER IN THIS CHAT");
+});
+
 it("tells nothing of a service that the owner has called off", () => {
   const tellsOfJobber = (content: string) => {
     updateMissionLedgerForPrompt({ sessionId: getTurnSessionId(), userPrompt: content });

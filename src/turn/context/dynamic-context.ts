@@ -42,6 +42,7 @@ import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { blockOrNone } from "./block-or-none.ts";
 import { botOfChat } from "./bot-of-chat.ts";
 import { isStepMessage } from "./compact-request-history.ts";
+import { earlierPromptsBlock } from "./earlier-prompts.ts";
 import { keptRecordsBlock } from "./kept-records.ts";
 import { previousStepsBlock } from "./previous-steps.ts";
 import { projectFilesBlock } from "./project-files.ts";
@@ -102,6 +103,7 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
     () => botManager.concernsActiveTask(prompt) && saysMoreThanPrompt(botManager.getActiveTaskArtifact()) && botManager.formatActiveTaskMarkdown(),
     previousStepsBlock,
     () => recalledMemoryBlock(sessionId, isContinuation),
+    () => !isContinuation && earlierPromptsBlock(sessionId, messages, cancelledDomains),
     () => plan,
     ...learned.map((block) => () => block),
     () => !isContinuation && buildToolInstructionBlocks(goal || latest || task, isTest),

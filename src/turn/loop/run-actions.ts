@@ -114,7 +114,7 @@ async function runAction(run: TurnRun, action: AgentAction, nextActions: readonl
   traceTask(run, `${label}: ${result.text}`);
   if (isDone && botManager.concernsActiveTask(run.request)) await botManager.recordActiveTaskToolStep(action.tool, result.text);
   void projectHub.recordTaskStepCheckpoint({
-    step: label, prompt: hideSpokenSecrets(run.goal), currentUrl: step.urlAfter, sessionId: run.sessionId,
+    projectId: run.task.project?.id, step: label, prompt: hideSpokenSecrets(run.goal), currentUrl: step.urlAfter, sessionId: run.sessionId,
   });
   return step;
 }

@@ -1,6 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
-import { chosenModel, isLocalOnly, type ModelChoice } from "#settings/chosen-model.ts";
+import { isLocalOnly, modelFromNowOn, type ModelChoice } from "#settings/chosen-model.ts";
 import { checkPostTeacherLocalCap, decideCloudTeacherStep } from "./rules/cloud-teacher.ts";
 
 export interface StepModel {
@@ -44,7 +44,7 @@ export class StepModels {
       postTeacherLocalStepsUsed: this.#localStepsAfterwards,
     });
     if (teacher.stepsRemaining === 0) this.#localStepsAfterwards++;
-    return { chosen: this.#choice(settings), teacherStep: "", halted: cap.halted ? (cap.reason ?? "") : "" };
+    return { chosen: modelFromNowOn(this.#tasks, settings), teacherStep: "", halted: cap.halted ? (cap.reason ?? "") : "" };
   }
 
   /** Whether a cloud model would do the next step. */
@@ -57,7 +57,7 @@ export class StepModels {
     const isWayLost = dockedBrowserAgent.taskMemory.pendingCloudTeacherRemapEscalation;
     return decideCloudTeacherStep({
       ...settings,
-      activeProvider: this.#choice(settings).provider,
+      activeProvider: modelFromNowOn(this.#tasks, settings).provider,
       strictLocalOnlyMode: isLocalOnly(settings),
       cloudTeacherOnHiveMiss: settings.cloudTeacherOnHiveMiss ?? false,
       preferHumanTeachBeforeCloud: settings.preferHumanTeachBeforeCloud ?? false,
@@ -70,10 +70,5 @@ export class StepModels {
       staleRepairTimeoutMs,
       cloudTeacherAlreadyActive: this.#teacherSteps > 0,
     });
-  }
-
-  /** Once the owner allows only local models, nothing more of the task may go into the cloud. */
-  #choice(settings: AppSettings): ModelChoice {
-    return isLocalOnly(settings) || settings.activeProvider === "local" ? chosenModel(settings) : this.#tasks;
   }
 }

@@ -6,7 +6,7 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { projectOnScreen, worksForProjectOnScreen } from "#projects/chats/project-on-screen.ts";
-import { isDirectorStatusReportRequest, releaseWishIn } from "#projects/director/release/release-intents.ts";
+import { isDirectorStatusReportRequest, releaseOrderIn } from "#projects/director/release/release-intents.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
 import { buildDirectorSpokenStatus } from "#projects/director/report/live-report.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -40,7 +40,7 @@ function tellSitrep(text: string): string | null {
 }
 
 async function answer(text: string): Promise<string | null> {
-  const intent = releaseWishIn(text);
+  const intent = releaseOrderIn(text);
   if (intent === "push_live_now") {
     // The button for it is there.
     sendWindowEvent("daravor-open-right-dock", { tab: "bridge" });

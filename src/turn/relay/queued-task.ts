@@ -17,10 +17,11 @@ function endsElsewhere(history: TurnRun["history"]): boolean {
 
 /** A task that waited in its company's chat is done: it waits no longer. */
 export async function leaveQueue(run: TurnRun): Promise<void> {
-  const project = projectHub.getActiveProject();
+  const project = projectHub.findProject(run.task.project?.id ?? "");
   const task = run.goal;
   if (!project?.queuedTasks.includes(task)) return;
   await projectHub.recordTaskStepCheckpoint({
+    projectId: project.id,
     step: run.stepLog.at(-1) ?? `Answered: ${task}`,
     queuedTasks: project.queuedTasks.filter((queued) => queued !== task),
     checklist: project.checklist.map((item) => (item.step === task || item.step.startsWith(`${task} [Routed from `) ? { ...item, status: "done" } : item)),

@@ -52,6 +52,22 @@ it("opens a bot's own chat, also when the one it began has gone to another bot",
   expect(findSession(getCurrentChatSessionId())?.botId).toBe(first.id);
 });
 
+it("stays in the project when the owner goes back to a bot that has a chat there", async () => {
+  const [first, second] = botManager.getState().bots;
+  const [ash, fir] = await Promise.all(["Ash", "Fir"].map((name) => projectHub.upsertProjectFromIdentityLock({ companyName: name, projectName: name })));
+  if (!first || !second || !ash || !fir) throw new Error("There is nothing to choose from.");
+  const chatIn = (id: string, project: typeof ash, bot = first) => ({ ...chat(id, bot.id), projectId: project.id });
+  chatStore.updateSessions(() => [chatIn("in ash", ash), chatIn("in fir", fir), chatIn("second's", fir, second)]);
+  const openFrom = (id: string) => {
+    chatStore.setActiveSession(id);
+    openBotConversation({ ...first, conversationId: "in ash" });
+    return getCurrentChatSessionId();
+  };
+  expect(openFrom("second's")).toBe("in fir");
+  chatStore.updateSessions((chats) => chats.filter(({ id }) => id !== "in fir"));
+  expect(openFrom("second's")).toBe("in ash");
+});
+
 it("keeps a chat for each thread of a project, and begins one for a new topic", async () => {
   const project = await projectHub.upsertProjectFromIdentityLock({ companyName: "Elm", projectName: "Elm" });
   if (!project) throw new Error("There is no project.");

@@ -1,6 +1,9 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { takeTaskFacts } from "#agent/task/take-task-facts.ts";
+import { activeWorkspaceId, workspaceOnScreen } from "#connectors/official-api/workspace.ts";
+import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectOnScreen, shownProject } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -42,6 +45,14 @@ it("works for the company of the chat on screen, but a task has its own to the e
   // A prompt that waited begins while the owner reads elsewhere.
   chatStore.setBusy("tea");
   expect(company()).toBe("Tea");
+  chatStore.setBusy(null);
+
+  // What he begins meanwhile isn't the task's.
+  chatStore.setBusy("tea");
+  setTaskAtWork(takeTaskFacts({ sessionId: "tea", ownersWords: "" }));
+  await projectHub.createNewProject({ name: "Elm" });
+  expect([company(), activeWorkspaceId(), workspaceOnScreen()]).toEqual(["Tea", tea.id, oak.id]);
+  setTaskAtWork(null);
   chatStore.setBusy(null);
 
   // He turns to another company while a task runs.

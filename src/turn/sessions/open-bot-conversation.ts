@@ -1,19 +1,23 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { sayWhatWaits } from "#bots/voices/say-what-waits.ts";
-import { chatStore, findSession, whenChatsAreThere } from "#conversation/session/chat-store.ts";
+import { chatStore, whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { newSession } from "./new-session.ts";
 
-/** Opens a bot's own chat, made where there is none yet. */
+/** Opens a bot's own chat, made where there is none yet. One of the project on screen comes first: the studio would leave that. */
 export function openBotConversation(bot: BotRecord): void {
   whenChatsAreThere(() => {
-    const own = findSession(bot.conversationId ?? "");
-    // An unused chat may have gone to another bot since.
-    const existing = own?.botId === bot.id ? own : chatStore.getState().sessions.find(({ botId }) => botId === bot.id);
-    const session = existing ?? addBotSession(bot);
+    const { projects } = projectHub.getState();
+    const projectId = projectOnScreen()?.id;
+    const chats = chatStore.getState().sessions.filter(({ botId }) => botId === bot.id);
+    const chatsHere = chats.filter((chat) => projectOfChat(chat, projects)?.id === projectId);
+    const lastOf = (some: typeof chats) => some.find(({ id }) => id === bot.conversationId) ?? some[0];
+    const session = lastOf(chatsHere) ?? lastOf(chats) ?? addBotSession(bot);
     chatStore.setActiveSession(session.id);
     if (bot.conversationId !== session.id) botManager.setBotConversationId(bot.id, session.id);
   });

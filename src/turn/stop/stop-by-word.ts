@@ -37,19 +37,34 @@ function isAnythingAtWork(): boolean {
     || runningReviewWork.getState().length > 0;
 }
 
+const lead = "^(?:(?:no|oh|ok|okay|hey|wait|please|just|(?:can|could|will|would) you)[,.!\\s]+)*";
+/** Who speaks makes no signs: "stop that's the wrong client". */
+const whatIsWrong = "don['’]?t|do not|(?:that|it)(?:['’]?s| is)|this is|you(?:['’]?re| are)|not|wrong|the (?:other|wrong)|i (?:said|meant)";
 /** "Stop! Don't send it", "No, stop clicking there": whoever watches the agent can't wait until it is done. */
 const beginsWithStop = new RegExp(
-  "^(?:(?:no|oh|ok|okay|hey|wait|please|just)[,.!\\s]+)*(?:stop|halt|abort)"
-    + "(?:\\s*(?:[,.!;:…–—]|-(?!\\w))|\\s+(?:doing|going|working|downloading|exporting|harvesting|logging|clicking|typing|entering|opening|scrolling|searching|trying)\\b)",
+  `${lead}(?:stop|halt|abort)(?:\\s*(?:[,.!;:…–—]|-(?!\\w))|\\s+(?:${whatIsWrong})\\b|\\s+\\w+ing\\s+(?:it|that|them|there|this)\\b`
+    + "|\\s+(?:doing|going|working|downloading|exporting|harvesting|logging|clicking|typing|entering|opening|scrolling|searching|trying)\\b)",
+  "i",
+);
+/** "Don't send it" */
+const forbidsDeed = new RegExp(
+  `${lead}(?:don['’]?t|do not)\\s+(?:accept|book|buy|call|cancel|click|confirm|delete|do (?:it|that)|e-?mail|order|pay|post|press|publish|remove|reply|save|send|share|sign|submit|upload)\\b[^?]{0,40}$`,
   "i",
 );
 
 /** "No, the other one", "Wait! Only the roasted tea". Without such a sign, "no" begins a sentence like any other: "No sugar in mine". */
-const beginsWithNo = new RegExp(`^(?:(?:oh|ah|ok|okay|hey|sorry)[,.!\\s]+)*(?:${refusing}|wait|hold on|wrong(?: one)?|warte|halt|attends|espera)\\s*[,.!;:…–—，、。！]\\s*\\S`, "iu");
+const beginsWithNo = new RegExp(`^(?:(?:oh|ah|ok|okay|hey|sorry)[,.!\\s]+)*(?:${refusing}|wait|hold on|wrong(?: one)?|warte|halt|attends|espera)(?:\\s*[,.!;:…–—，、。！]\\s*\\S|\\s+(?:${whatIsWrong}|wait|stop)(?!\\p{L}))`, "iu");
+/** "No, that's fine", "No, don't stop" */
+const letsGoOn = new RegExp(
+  "^\\P{L}*(?:no|nope|nah|wait)\\P{L}+(?!.*(?:but|except|wrong)(?!\\p{L}))(?:(?:don['’]?t|do not) (?:stop|worry)|go (?:on|ahead)|keep (?:at it|going|on)|continue|carry on|thank|(?:all|looks) good|(?:no|not a) (?:problem|rush|worries)|you(?:['’]?re| are) right"
+    + "|(?:that|it|this|all|everything)(?:['’]?s| is| looks)? (?:all )?(?:correct|fine|good|great|ok|okay|perfect|right))(?!\\p{L})",
+  "iu",
+);
 
 /** He corrects what the agent is doing. An answer to what it asks him at the moment is none of that. */
 export function interruptsWork(text: string): boolean {
-  return beginsWithStop.test(text) || (beginsWithNo.test(text) && !answersApproval(text));
+  if (letsGoOn.test(text)) return false;
+  return beginsWithStop.test(text) || ((beginsWithNo.test(text) || forbidsDeed.test(text)) && !answersApproval(text));
 }
 
 /** The owner typed "stop". Gives the reply's text. */

@@ -1,10 +1,12 @@
 import { Tooltip } from "radix-ui";
 import { useLayoutEffect, type ReactNode } from "react";
 import { Toasts } from "./overlays/Toasts.tsx";
+import { dropStrayPresses } from "./stray-presses.ts";
 
 /** Wraps the content of every window: what tooltips, toasts and scrolling need once. */
 export function KitRoot({ children }: { children: ReactNode }) {
   useLayoutEffect(noteScrollbarWidth, []);
+  useLayoutEffect(dropStrayPresses, []);
   return (
     <Tooltip.Provider delayDuration={500} skipDelayDuration={300} disableHoverableContent>
       {children}

@@ -63,6 +63,8 @@ export interface VoiceEngineFields {
 
   isLiveSession: boolean;
   isMicMuted: boolean;
+  /** The owner teaches the studio his voice, or how his room sounds. */
+  isRecording: boolean;
 }
 
 /** engine/speaking-pipeline.ts, engine/sentence-chain.ts */
@@ -219,6 +221,8 @@ export interface ListeningMethods {
   finishLiveVoiceSession(): Promise<void>;
   setMicMuted(isMuted: boolean): boolean;
   setMicPausedForBotSpeech(isPaused: boolean): void;
+  /** In this window, to the studio or into a recording of his voice. */
+  isOwnerTalking(): boolean;
   /** The owner may answer without calling the studio by its name. */
   openAttentionWindow(): void;
   getAvailableMicrophones(): Promise<MediaDeviceInfo[]>;

@@ -11,6 +11,8 @@ import { enterMood } from "./sentence-mood.ts";
 /** The cloud gets to render the first sentence before the second. */
 const cloudPrefetchDelayMs = 500;
 const longestWholeFirstSentence = 95;
+/** Whoever goes on for longer without a breath is a machine or a film. */
+const [lookEveryMs, longestWaitMs] = [100, 60_000];
 const firstClause = /^(.{32,95}?[;:—,])\s+(.{20,})$/s;
 
 export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
@@ -30,7 +32,10 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
       if (sentences.length === 0) return onEnd?.();
       if (splitFirstClauseForLowLatency) sentences.splice(0, 1, ...splitFirstClause(sentences[0] ?? ""));
 
-      const abortId = takeTurn(speakerBotId);
+      const abortId = beginSpeech();
+      if (engine.isOwnerTalking()) await ownersPause(abortId);
+      if (abortId !== engine.speechAbortId) return;
+      takeTurn(speakerBotId);
       onStart?.();
       try {
         for (const [index, sentence] of sentences.entries()) {
@@ -62,7 +67,10 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
     async processLiveSentenceQueue(settings) {
       if (engine.isProcessingSentenceQueue) return;
       engine.isProcessingSentenceQueue = true;
-      const abortId = takeTurn();
+      const abortId = beginSpeech();
+      if (engine.isOwnerTalking()) await ownersPause(abortId);
+      if (abortId !== engine.speechAbortId) return;
+      takeTurn();
       try {
         for (let isFirst = true; engine.streamingSentenceQueue.length > 0; isFirst = false) {
           if (!isFirst) await pauseBetweenSentences();
@@ -107,12 +115,20 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
   };
 
   /** Gives the id under which the new speech goes on. */
-  function takeTurn(speakerBotId?: string): number {
-    engine.speechAbortId++;
-    engine.acquireGlobalAudioTurnLock(speakerBotId);
+  function beginSpeech(): number {
     engine.emitStatus({ isSpeechUnderWay: true });
+    return ++engine.speechAbortId;
+  }
+
+  /** To speak in the middle of his sentence would cost him that: the microphone hears nothing meanwhile. */
+  async function ownersPause(abortId: number): Promise<void> {
+    const waitsUntil = Date.now() + longestWaitMs;
+    while (engine.isOwnerTalking() && Date.now() < waitsUntil && abortId === engine.speechAbortId) await pause(lookEveryMs);
+  }
+
+  function takeTurn(speakerBotId?: string): void {
+    engine.acquireGlobalAudioTurnLock(speakerBotId);
     engine.setMicPausedForBotSpeech(true);
-    return engine.speechAbortId;
   }
 
   function giveTurnBack(): void {

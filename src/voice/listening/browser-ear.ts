@@ -61,6 +61,8 @@ export function openBrowserEar(Recognition: RecognitionClass, { onWords, onInter
   };
   recognition.onend = () => {
     isRunning = false;
+    // It may end in the middle of a sentence, and never say how that went on.
+    startedAt = 0;
     tellEnd();
     if (!isWanted) return;
     if (isAborted || Date.now() - beganAt >= shortestMs) return run();
@@ -78,6 +80,7 @@ export function openBrowserEar(Recognition: RecognitionClass, { onWords, onInter
       isAborted = true;
       recognition.abort();
     },
+    isHearing: () => startedAt > 0,
     async finish() {
       isWanted = false;
       if (!isRunning) return;

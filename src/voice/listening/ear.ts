@@ -2,6 +2,8 @@
 export interface Ear {
   /** While it is closed, nothing is heard, and what was being said is dropped. */
   setOpen(isOpen: boolean): void;
+  /** The owner is in the middle of a sentence. */
+  isHearing(): boolean;
   /** The owner has said everything; finishes when that is understood. */
   finish(): Promise<void>;
   close(): void;

@@ -168,6 +168,20 @@ it("takes all that is said while the button is held as one message", async () =>
   expect(engine.isLiveSession).toBe(false);
 });
 
+it.each([false, true])("lets the owner finish before a bot begins; with the button held: %s", async (isPushToTalk) => {
+  const heard: string[] = [];
+  engine.speakSentenceWithSystemPromise = async (text) => void heard.push(text);
+  await start({ isPushToTalk });
+  await hear(0.2, 800);
+  engine.enqueueLiveSentence("The first one is done.", { ...defaultSettings, ttsEngine: "system" });
+  await hear(0.2, 800);
+  expect(heard).toEqual([]);
+  if (isPushToTalk) await engine.finishLiveVoiceSession();
+  else await hear(0, 1000);
+  await vi.advanceTimersByTimeAsync(500);
+  expect([messages, heard]).toEqual([["Run the checks."], ["The first one is done."]]);
+});
+
 it("obeys what is meant for the speech itself", async () => {
   await start();
   engine.advanceInstructionalStep = vi.fn(() => ({ ok: true, stepNumber: 2, totalSteps: 2, spokenText: "" }) as const);

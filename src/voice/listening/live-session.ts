@@ -20,7 +20,7 @@ import { waitsForName } from "./waits-for-name.ts";
 
 type LiveMethods = Pick<
   ListeningMethods,
-  "startLiveVoiceSession" | "stopLiveVoiceSession" | "finishLiveVoiceSession" | "setMicMuted" | "setMicPausedForBotSpeech" | "openAttentionWindow" | "playLastRecordedMicAudio"
+  "startLiveVoiceSession" | "stopLiveVoiceSession" | "finishLiveVoiceSession" | "setMicMuted" | "setMicPausedForBotSpeech" | "isOwnerTalking" | "openAttentionWindow" | "playLastRecordedMicAudio"
 >;
 
 /** What turns speech into text: this machine, the browser's recogniser, or the gateway. */
@@ -94,6 +94,8 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
       isBotSpeaking = isPaused;
       if (session) adapt(session);
     },
+
+    isOwnerTalking: () => engine.isRecording || Boolean(session?.isOpen && session.ear?.isHearing()),
 
     openAttentionWindow: () => attention.openAttentionWindow(),
 
@@ -173,7 +175,7 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
     if (obeySpokenCommand(engine, words)) return;
     // It began while he was being understood.
     if (engine.getStatus().isSpeaking) engine.bookmarkCurrentSpeechQueue();
-    current.options.onLiveSentence(words, isMatched || reason !== "followup_within_attention_window");
+    current.options.onLiveSentence(words, isMatched || reason !== "followup_within_attention_window", startedAt);
   }
 
   /** Hears nothing while muted, or while a bot speaks in any window; but who holds the button is heard, whoever speaks. */

@@ -1,7 +1,7 @@
 import { reasonOf } from "#common/text/reason-of.ts";
 import { evaluateNearFieldGate } from "./attention-gate.ts";
 import type { Ear, EarOptions, Heard } from "./ear.ts";
-import { openMicrophone } from "./microphone.ts";
+import { frameMs, openMicrophone } from "./microphone.ts";
 import { joined, UtteranceDetector, type Utterance } from "./utterances.ts";
 import { voiceFocus } from "./voice-focus.ts";
 
@@ -57,8 +57,9 @@ export async function openMicrophoneEar(options: MicrophoneEarOptions): Promise<
       detector.forget();
       held = [];
     },
+    isHearing: () => held.length > 0 || detector.isHearing,
     async finish() {
-      if (held.length > 0) understand({ samples: joined(held), startedAt: Date.now() });
+      if (held.length > 0) understand({ samples: joined(held), startedAt: Date.now() - held.length * frameMs });
       else detector.finish();
       deafUntil = Infinity;
       held = [];

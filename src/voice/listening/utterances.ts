@@ -48,6 +48,10 @@ export class UtteranceDetector {
     this.#options = options;
   }
 
+  get isHearing(): boolean {
+    return this.#isSpeaking && this.#loud >= leastLoud;
+  }
+
   hear(frame: Float32Array): void {
     const { passed, dbfs, floorDbfs } = evaluateNearFieldGate(frame, { customFloorDbfs: this.#options.floorDbfs() });
     this.#frames.push(frame);

@@ -1,3 +1,4 @@
+import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { voiceDeliveryModes } from "../catalogue/delivery-modes.ts";
 import type { VoiceModeId } from "../voice-types.ts";
@@ -18,43 +19,43 @@ const wishes: readonly (readonly [VoiceModeWish["mode"], words: RegExp])[] = [
   ["concise", phrasePattern(
     "back to normal", "back to default", "back to summary", "default voice mode", "short summary mode", "just summarize", "stop reading aloud",
   )],
-  ["instructional", phrasePattern(
+  ["instructional", wishPattern(
     "instructional manual", "read (?:the )?instructions", "walk me through(?! the plan\\b)", "step(?: |-)by(?: |-)step", "how-to manual", "repair guide",
     "read this recipe", "follow the manual", "installation guide", "troubleshooting steps", "owner's manual", "service manual",
   )],
-  ["storyteller", phrasePattern(
+  ["storyteller", wishPattern(
     `tell (?:me|us) (?:(?:an?|another|some) )?${fewWords}${story}`, `tell an? ${fewWords}${story}`, `write (?:me )?(?:an? )?${fewWords}${story}`,
     `make up a ${fewWords}${story}`, `read (?:me )?a ${fewWords}${story}`, "short story", "story ?mode", "storyteller", "storytelling", "story ?time",
     "narrate a", "bedtime story", "fairy ?tale", "fable", "once upon a time", "tell me an epic", "spin a yarn",
   )],
-  ["verbatim_reader", phrasePattern(
+  ["verbatim_reader", wishPattern(
     "read this (?:to me|book|chapter|article|pdf|document|page)", "read the (?:whole|entire)", "read aloud", "read out loud", "read word for word",
     "read verbatim", "reading mode",
   )],
-  ["whisper_companion", phrasePattern(
+  ["whisper_companion", wishPattern(
     // The program of that name hears, and doesn't speak.
     "(?<!\\b(?:the|use|using|install|with|via|openai|run|load|download) )whisper(?! (?:model|api|large|small|tiny|base|medium|turbo)\\b)(?![.-]\\w)",
     "(?:talk|speak) quietly", "quiet mode", "soft voice", "late night mode", "in a whisper", "whisper mode",
   )],
-  ["tactical_brief", phrasePattern(
+  ["tactical_brief", wishPattern(
     "tactical brief", "executive briefing", "brief me on", "catch me up", "while i'm driving", "hands-free briefing", "(?:morning|daily|audio) briefing",
     "briefing mode",
   )],
-  ["podcast_host", phrasePattern(
+  ["podcast_host", wishPattern(
     "explain in detail", "deep dive", "teach me about", "break this down in detail", "full breakdown", "like a podcast", "give me a thorough explanation",
     "podcast mode",
   )],
   ["concise", phrasePattern("(?:exit|stop) (?:project )?director", "turn off director", "disable director", "normal voice", "(?:normal|standard) mode")],
-  ["project_director", phrasePattern(
+  ["project_director", wishPattern(
     "project director", "pure director", "director mode", "director voice", "send zerudoravoz a build directive", "direct zerudoravoz",
   )],
-  ["copilot_silent", phrasePattern(
+  ["copilot_silent", wishPattern(
     "heads(?:-| )?up only", "silent co(?:-| )?pilot", "copilot silent", "blockers? only",
     "only speak (?:if|when) (?:\\S+ ){0,3}(?:blocked|stuck|needed|approval)", "alerts? only mode",
   )],
-  ["navigator_live", phrasePattern("live co(?:-| )?pilot", "navigator live", "navigator mode", "co(?:-| )?pilot mode", "call out landmarks")],
-  ["architect_review", phrasePattern("walk me through the plan", "architect review", "plan walkthrough", "review the plan out loud")],
-  ["brainstorm", phrasePattern(
+  ["navigator_live", wishPattern("live co(?:-| )?pilot", "navigator live", "navigator mode", "co(?:-| )?pilot mode", "call out landmarks")],
+  ["architect_review", wishPattern("walk me through the plan", "architect review", "plan walkthrough", "review the plan out loud")],
+  ["brainstorm", wishPattern(
     "let's brainstorm", "brainstorm with me", "riff with me", "jam with me", "bounce ideas", "let's ideate", "brainstorm mode",
   )],
 ];

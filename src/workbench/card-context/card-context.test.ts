@@ -39,14 +39,10 @@ describe("the card that all windows work on", () => {
 
   it("confines file edits while the owner has locked it", async () => {
     const store = await openWindow();
-    const { startCardLockBinding } = await import("./card-lock-binding.ts");
-    const { getCardScopeLock } = await import("#conversation/limits/card-scope-lock.ts");
-    store.setActiveVisualCard({ title: "Jobs", files: ["./src/Jobs.tsx", "src\\a/../jobs.tsx"], scopeLockEnabled: true });
-    const end = startCardLockBinding();
-    expect(getCardScopeLock()).toMatchObject({ cardTitle: "Jobs", allowedFiles: ["src/jobs.tsx"] });
-    store.patchActiveVisualCard({ scopeLockEnabled: false });
-    expect(getCardScopeLock()).toBeNull();
-    end();
+    const { lockOfCard } = await import("./card-lock-binding.ts");
+    const files = ["./src/Jobs.tsx", "src\\a/../jobs.tsx"];
+    expect(lockOfCard(store.setActiveVisualCard({ title: "Jobs", files, scopeLockEnabled: true }))).toMatchObject({ cardTitle: "Jobs", allowedFiles: ["src/jobs.tsx"] });
+    expect(lockOfCard(store.setActiveVisualCard({ title: "Jobs", files, scopeLockEnabled: false }))).toBeNull();
   });
 
   it("reaches the other windows that work for the project, and waits there for an owner who looks at another", async () => {

@@ -1,4 +1,4 @@
-import { cardScopeLockOf, setCardScopeLock, type CardScopeLock } from "#conversation/limits/card-scope-lock.ts";
+import { cardScopeLockOf, type CardScopeLock } from "#conversation/limits/card-scope-lock.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { followCards, getCardContext } from "./card-context-store.ts";
 import { getCardScopedFiles, type VisualIdeCard } from "./visual-card.ts";
@@ -11,21 +11,18 @@ export function startCardLockBinding(): () => void {
 
 /** Null while the owner hasn't locked it. */
 export function lockOfCard(card: VisualIdeCard | null): CardScopeLock | null {
-  return cardScopeLockOf(describeLock(card));
-}
-
-function describeLock(card: VisualIdeCard | null) {
-  return card && {
-    enabled: card.scopeLockEnabled,
-    cardId: card.cardId,
-    cardTitle: card.title,
-    route: card.route,
-    allowedFiles: getCardScopedFiles(card),
-  };
+  return cardScopeLockOf(
+    card && {
+      enabled: card.scopeLockEnabled,
+      cardId: card.cardId,
+      cardTitle: card.title,
+      route: card.route,
+      allowedFiles: getCardScopedFiles(card),
+    },
+  );
 }
 
 function takeLock(): void {
-  setCardScopeLock(describeLock(getCardContext().activeCard));
   const task = getTaskAtWork();
   if (!task?.card) return;
   // A lock that he puts on what the agent works on holds at once; any other card is for his next prompt.

@@ -73,3 +73,15 @@ it("shows a change before the host has it, for the next one goes on from there",
   await saving;
   expect(store.getActiveCards()).toMatchObject([{ id: card.id, starred: true }]);
 });
+
+it("shows what another window has changed", async () => {
+  const store = new IdeaBucketStore();
+  const card = await store.saveCard({ cwd: tea, card: { title: "Gift wrap", imageDataUrl: "data:image/png;base64,AA" } });
+  await store.refresh(tea);
+  const changed = { ...card, note: "With a bow" };
+  kept[tea] = [changed];
+  const key = "daravor_ideas_project_v1";
+  localStorage.setItem(key, JSON.stringify({ [tea]: [{ ...changed, imageDataUrl: undefined }] }));
+  dispatchEvent(new StorageEvent("storage", { key }));
+  expect(store.getActiveCards()).toMatchObject([{ note: "With a bow", imageDataUrl: "data:image/png;base64,AA" }]);
+});

@@ -39,6 +39,8 @@ export class IdeaBucketStore {
   readonly #state = observable<IdeaBucketState>({ scope: "project", projectCards: [], globalCards: [], loaded: false });
   /** Whose cards the project's are; null before the first. */
   #cwd: string | null = null;
+  #isFollowing = false;
+  #isKeeping = false;
 
   getState = (): IdeaBucketState => this.#state.getState();
   subscribe = (listener: Listener<IdeaBucketState>): (() => void) => this.#state.subscribe(listener);
@@ -62,6 +64,7 @@ export class IdeaBucketStore {
   /** First hands over what the host hasn't got yet; what it still doesn't take stays in front. */
   async refresh(cwd: string): Promise<void> {
     this.#turnTo(cwd);
+    this.#followOthers();
     await Promise.all((["project", "global"] as const).map(async (scope) => {
       const bucket = { cwd, scope };
       const bridge = getShellBridge();
@@ -115,6 +118,20 @@ export class IdeaBucketStore {
     this.#state.update((state) => ({ ...state, projectCards, globalCards, loaded: false }));
   }
 
+  /** What another window changes shows here, too: the next change of that card goes on from it. */
+  #followOthers(): void {
+    if (this.#isFollowing) return;
+    this.#isFollowing = true;
+    const follow = () => {
+      const cwd = this.#cwd;
+      if (this.#isKeeping || cwd === null) return;
+      for (const scope of ["project", "global"] as const) this.#keep({ cwd, scope }, mirrored({ cwd, scope }));
+      void this.refresh(cwd);
+    };
+    projectMirror.subscribe(follow);
+    globalMirror.subscribe(follow);
+  }
+
   #markSent(bucket: Bucket, id: string): void {
     this.#keep(bucket, mirrored(bucket).map((card) => (card.id === id ? { ...card, isUnsent: false } : card)));
   }
@@ -129,8 +146,10 @@ export class IdeaBucketStore {
     // Pictures that show already go on showing while the host is gone.
     const pictures = new Map(this.#cards(scope).map(({ id, imageDataUrl }) => [id, imageDataUrl]));
     const cards = kept.map((card) => ({ ...card, imageDataUrl: card.imageDataUrl ?? pictures.get(card.id) }));
+    this.#isKeeping = true;
     if (scope === "global") globalMirror.update(() => mirror);
     else projectMirror.update((all) => ({ ...all, [cwd]: mirror }));
+    this.#isKeeping = false;
     this.#show({ cwd, scope }, cards);
   }
 

@@ -3,6 +3,7 @@ import { beforeEach, expect, it } from "vitest";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { BlueprintFileRef } from "#plans/blueprint/blueprint-blocks.ts";
 import { codeWorkbench } from "./code-workbench.ts";
+import { getStagedEditDetail, stageFileEdit } from "./staged-edits.ts";
 
 let files: Record<string, string>;
 /** Happens while the disk is at work. */
@@ -78,4 +79,15 @@ it("asks about files only in the project that they belong to", async () => {
   await codeWorkbench.turnTo("/tea");
   await codeWorkbench.accept("plan", ["package.json"]);
   expect(codeWorkbench.getState().paused).toMatchObject({ waiting: ["package.json"] });
+});
+
+it("writes over no draft that somebody else has changed meanwhile", async () => {
+  const plan = { planId: "plan_cart", title: "Cart" };
+  await codeWorkbench.stageSectionDraft({ relPath: "a.ts", sectionHeading: "Cart", routes: [] } as unknown as BlueprintFileRef, plan);
+  codeWorkbench.edit("his");
+  await stageFileEdit({ cwd: "/tea", planId: plan.planId, relPath: "a.ts", proposedContent: "the agent's" });
+  await codeWorkbench.save();
+  expect(codeWorkbench.getState()).toMatchObject({ file: { buffer: "his" }, status: { tone: "crimson" } });
+  expect(await getStagedEditDetail({ cwd: "/tea", planId: plan.planId, relPath: "a.ts" })).toMatchObject({ stagedContent: "the agent's" });
+  codeWorkbench.takeBack();
 });

@@ -267,6 +267,11 @@ async function saveStagedBuffer(): Promise<void> {
   const { cwd, file, staged } = state.getState();
   if (!file?.planId) return;
   const { relPath, planId, buffer } = file;
+  const now = await getStagedEditDetail({ cwd, planId, relPath });
+  // The agent may have proposed something else meanwhile, or the owner in another window.
+  if (now.ok && now.stagedContent !== file.saved) {
+    return tellIn(cwd)("crimson", `The draft of ${relPath} has changed since you opened it. Copy your text, and open the draft again.`);
+  }
   const entry = staged.find((some) => some.planId === planId && some.relPath === relPath);
   const saved = await stageFileEdit({ cwd, planId, relPath, proposedContent: buffer, ...originOf(entry) });
   if (!saved.ok) return tellIn(cwd)("crimson", saved.error);

@@ -3,6 +3,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Listener, type Observable } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { canTakeTasks, findTargetEngine, visualTargetEngines, type VisualTargetEngine } from "./target-engines.ts";
 import { buildVisualToCodeContract, type VisualSelection, type VisualTask } from "./visual-contract.ts";
@@ -27,6 +28,7 @@ interface Dispatch extends VisualTask {
 }
 
 const longestSummary = 72;
+const folderOnScreen = () => projectOnScreen()?.path ?? "";
 const chosenEngine = storedRecord({ key: "daravor_visual_target_engine_v1", schema: z.string(), initial: "" });
 
 /** Brings what the owner asks for by pointing at a page to the program that he has chosen for it. */
@@ -35,6 +37,9 @@ export class VisualTaskDispatcher implements Observable<VisualTaskState> {
     activeEngine: findTargetEngine(chosenEngine.getState()).id,
     lastSelection: null, lastVisualDiff: null, lastDispatchAt: null, lastDispatchSummary: null,
   });
+
+  /** The project in which he has pointed at it. */
+  #folder = "";
 
   constructor() {
     // The owner may choose in another window.
@@ -51,19 +56,24 @@ export class VisualTaskDispatcher implements Observable<VisualTaskState> {
   setActiveEngine(id: string): void {
     if (!visualTargetEngines.some((engine) => engine.id === id)) return;
     chosenEngine.update(() => id);
+    this.#turnTo(folderOnScreen());
     this.syncContextToMain();
   }
 
   recordVisualSelection(selection: VisualSelection): void {
+    this.#turnTo(folderOnScreen());
     this.#change({ lastSelection: { updatedAt: Date.now(), ...selection } });
   }
 
   recordVisualDiff(diff: VisualDiff): void {
+    this.#turnTo(folderOnScreen());
     this.#change({ lastVisualDiff: { capturedAt: Date.now(), ...diff } });
   }
 
   /** `sentTo` names the program that has the task, "" for none. */
-  async dispatchVisualTask({ cwd, onNativeDispatch, selection = this.getState().lastSelection, ...task }: Dispatch) {
+  async dispatchVisualTask({ cwd, onNativeDispatch, selection: given, ...task }: Dispatch) {
+    this.#turnTo(cwd);
+    const selection = given === undefined ? this.getState().lastSelection : given;
     const { id: engine, label, shortLabel, mode } = this.getActiveEngineMeta();
     const { compiledPrompt } = buildVisualToCodeContract({ ...task, engine, selection });
     this.#change({ lastDispatchAt: Date.now(), lastDispatchSummary: `${shortLabel}: ${task.instruction.trim().slice(0, longestSummary)}` });
@@ -76,7 +86,14 @@ export class VisualTaskDispatcher implements Observable<VisualTaskState> {
   /** Coding programs can ask the studio what its owner points at. */
   syncContextToMain(): void {
     const { activeEngine, lastSelection: visualSelection, lastVisualDiff: visualDiff } = this.getState();
-    void getShellBridge()?.studioUpdateSidekickContext?.({ activeEngine, visualSelection, visualDiff }).catch(() => {});
+    void getShellBridge()?.studioUpdateSidekickContext?.({ projectPath: this.#folder, activeEngine, visualSelection, visualDiff }).catch(() => {});
+  }
+
+  /** What he has pointed at in one project is nothing to another, which may be another company's. */
+  #turnTo(folder: string): void {
+    if (folder === this.#folder) return;
+    this.#folder = folder;
+    this.#state.update((state) => ({ ...state, lastSelection: null, lastVisualDiff: null }));
   }
 
   #change(change: Partial<VisualTaskState>): void {

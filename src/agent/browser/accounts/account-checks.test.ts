@@ -74,7 +74,7 @@ it.each([
   ["Switch from bob@x.test to ana@x.test", ["ana@x.test"]],
   ["Log out of bob@x.test", ["ana@x.test"]],
   ["Instead of the old shop, use ana@x.test", ["ana@x.test"]],
-  ["ask jörg@x.test", ["jörg@x.test"]],
+  ["use jörg@x.test", ["jörg@x.test"]],
   ["Open the shop", saved],
 ])("%s → %j", (userPrompt, expected) => {
   const vaultEntries = [

@@ -15,7 +15,16 @@ interface AccountWishes {
 /** Before an address that the agent has never seen as an account, but is told to sign in with. */
 const signInCue = /(?<!\w)(?:sign(?:ed)?[\s-]?in|log(?:ged)?[\s-]?in|login|use|switch\s+to|accounts?|profile|username|credentials?)(?!\w)(?:(?!\sfor\s|(?:,|\s(?:and|then|to))\s+(?:e-?mail|forward|invite|contact|reply|send|share|write|add|ask|block|call|change|create|delete|find|give|message|pay|refund|remove|search|tell|update)\s)[^@\r\n]){0,32}$/i;
 /** Before an address that gets something, though it may be one of the owner's own. */
-const recipientCue = /(?<!\w)(?:(?:e-?mail|forward|mail|reply|send|share|write)\s[^@\r\n]{0,48}?(?<!\w)to|e-?mail|invite|contact|cc|bcc)\s*:?\s*$/i;
+const recipientCue =
+  /(?<!\w)(?:(?:e-?mail|forward|mail|reply|send|share|write)\s[^@\r\n]{0,48}?(?<!\w)to|e-?mail|invite|contact|cc|bcc|add|answer|ask|block|call|delete|find|message|notify|pay|refund|remind|remove|send|tell|text|thank|who)\s*:?\s*$/i;
+/** "The mail from …" has come from there, but "Send the mail from …" names the account. */
+const authorCue = /^(?!.*(?<!\w)(?:forward|reply|send|write)(?!\w)).*(?<!\w)(?:answers?|anything|bills?|e-?mails?|files?|invoices?|letters?|mails?|messages?|news|offers?|orders?|photos?|reply|replies|something)\s+(?:\w+\s+){0,2}from\s*$/i;
+/** "I'm signed in as …", "That's …": so it stands, and not so he wants it. */
+const standsSo =
+  /(?<!\w)(?:i['’]?m|i am|it['’]?s|it is|you['’]?re|you are|that['’]?s|this is|currently|still)(?!\w)(?:(?!(?<!\w)(?:need|should|switch|take|try|use|want)(?!\w))[^@.,;!?\r\n]){0,32}$/i;
+/** "… is the wrong account", "… no longer works" */
+const isUseless =
+  /^\s+(?:account\s+)?(?:(?:is|was)\s+(?:(?:the|an?|my|our)\s+)?(?:blocked|expired|for|gone|locked|no longer|not|old|other|private|wrong)|(?:isn|doesn|can|won)['’]?t|does not|cannot|no longer|never)(?!\w)/i;
 const cue = /(?<!\w)(?:use|with|as|accounts?|profile|login|sign\s?in|username|credentials?|for|under|into)(?!\w)[^@\r\n]{0,48}$/i;
 const longestCue = 64;
 
@@ -35,6 +44,8 @@ const order = /(?<!(?:you|we|they|i|it)\s{1,3})(?<!\w)(?:never|do\s+not|don['’
 const otherWish = /^\s+(?:forget|fail|hesitate)(?!\w)|^\s*[^,\s].*(?:,|(?<!\w)(?:and|but|then))\s.*(?<!\w)(?:use|take|try|continue|sign\s?in|log\s?in|switch\s+to)(?!\w)/i;
 /** "… instead of", "Switch from", "Log out of" */
 const left = /(?<!\w)(?:instead\s+of|rather\s+than|(?:switch|change)\s+(?:(?:the\s+|my\s+)?accounts?\s+)?from|(?:sign|log)\s?out\s+(?:of|from))\s+(?:(?:the|my|our)\s+)?(?:accounts?\s+)?$/i;
+/** "Not this one, that one" */
+const contrast = /(?<!\w)(?<!(?:do|does|did)\s)not\s+$/i;
 const listing = /^\s*(?:,|&|\/|or|nor|and|,\s*(?:or|nor|and))\s*$/i;
 
 /** The accounts that the owner wants to see signed in, the most wanted first. */
@@ -55,20 +66,31 @@ function readPrompt(prompt = "", isAccount: AccountWishes["isAccount"] = () => t
   const asked: string[] = [];
   const named: string[] = [];
   const refused: string[] = [];
-  let previous = { end: 0, isRefused: false };
+  const outdated: string[] = [];
+  let previous = { end: 0, isRefused: false, isRecipient: false, isContrast: false };
   for (const { email, start, end } of findEmails(prompt)) {
     // "Never use this one or that one" means both.
-    const isListed = previous.isRefused && listing.test(prompt.slice(previous.end, start));
+    const between = prompt.slice(previous.end, start);
+    const isNext = listing.test(between);
+    const isListed = previous.isRefused && isNext && !(previous.isContrast && between.trim() === ",");
     const clause = clauseBefore(prompt, start);
     const before = prompt.slice(Math.max(previous.end, start - longestCue), start);
     const isLeft = left.test(before);
     const isRefused = isListed || isLeft || negation.test(clause);
+    const isRecipient = (previous.isRecipient && isNext) || recipientCue.test(before) || authorCue.test(clause);
+    const fails = isUseless.test(prompt.slice(end, end + longestCue));
+    // "If this one doesn't work, use that one" wants this one first.
+    const isFirstTry = fails && condition.test(clause);
     if (isRefused) {
       if (isLeft || !isAboutElse(clause)) refused.push(email);
-    } else if (signInCue.test(before) || (isAccount(email) && !recipientCue.test(before))) (cue.test(before) ? asked : named).push(email);
-    previous = { end, isRefused };
+    } else if (signInCue.test(before) || (isAccount(email) && !isRecipient)) {
+      const isOutdated = (fails && !isFirstTry) || standsSo.test(before);
+      (isOutdated ? outdated : isFirstTry || cue.test(before) ? asked : named).push(email);
+    }
+    previous = { end, isRefused, isRecipient: isRecipient && !isRefused, isContrast: contrast.test(before) };
   }
-  return { wanted: [...asked, ...named], refused };
+  const wanted = [...asked, ...named];
+  return { wanted: wanted.length > 0 ? wanted : outdated, refused };
 }
 
 function clauseBefore(prompt: string, start: number): string {

@@ -11,7 +11,9 @@ import { wantedAddress } from "./guards/wanted-address.ts";
 export function makeApprovals(agent: WritableAgent<ActionFields>) {
   const waiting: PendingApproval[] = [];
   const showNext = () => {
-    agent.pendingApproval = waiting[0] ?? null;
+    const [next = null] = waiting;
+    if (next && next !== agent.pendingApproval) next.shownAt = Date.now();
+    agent.pendingApproval = next;
     windowFlashAttention(agent.pendingApproval !== null, "approval");
     agent.emit();
   };
@@ -42,7 +44,8 @@ export function makeApprovals(agent: WritableAgent<ActionFields>) {
         close(isApproved);
       };
       const request: PendingApproval = {
-        id: `apr_${Date.now()}`, action, description: visibleText(description), reason: visibleText(reason), site: siteOf(action, agent.currentUrl), resolve: answer,
+        id: `apr_${Date.now()}`, action, description: visibleText(description), reason: visibleText(reason), site: siteOf(action, agent.currentUrl),
+        shownAt: 0, resolve: answer,
       };
       signal.addEventListener("abort", drop);
       waiting.push(request);

@@ -3,6 +3,7 @@ import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { getLastRecordedUserPrompt, getPinnedGoal, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { runningAppOf } from "#workbench/card-context/running-apps.ts";
 import { isProjectOpen } from "../accounts/active-workspace.ts";
+import { entriesOfCompany } from "../core/activity-log.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { composeBrowserStateContext } from "./browser-state-context.ts";
 import type { ContextMethods } from "./context-contract.ts";
@@ -17,9 +18,10 @@ export function makeContextMethods(agent: DockedBrowserAgent): ContextMethods {
       agent.recordUserPromptUrls(getLastRecordedUserPrompt(sessionId), getPinnedGoal(sessionId) || undefined);
       // Pages choose their titles.
       for (const { url, title } of agent.tabs) if (title && /^https?:/i.test(url)) noteOutsideWords(sessionId, url, title);
+      const identityLock = agent.getActiveProjectIdentityLock();
       return composeBrowserStateContext({
         isContinuationStep,
-        identityLock: { ...agent.getActiveProjectIdentityLock(), ...(!isProjectOpen(agent) && { projectName: "" }) },
+        identityLock: { ...identityLock, ...(!isProjectOpen(agent) && { projectName: "" }) },
         tabs: agent.tabs,
         activeTabId: agent.activeTabId,
         currentUrl: agent.currentUrl,
@@ -31,7 +33,7 @@ export function makeContextMethods(agent: DockedBrowserAgent): ContextMethods {
         memories: agent.memories,
         projectInfo: agent.projectInfo ?? projectAtWork() ?? null,
         runningApp: runningAppOf(projectAtWork()?.path),
-        recentSecurityTelemetry: recentSecurityLines(agent.activityLog, Date.now()),
+        recentSecurityTelemetry: recentSecurityLines(entriesOfCompany(agent.activityLog, identityLock.companyEntityId), Date.now()),
         directorQaEnabled,
       });
     },

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ActivityLogEntry, AgentTab } from "../core/contract.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import { findLiveHost } from "./browser-state-context.ts";
@@ -21,6 +22,17 @@ it("lists the newest security events of the last half hour", () => {
     ...Array.from({ length: 4 }, () => "[09:33:00] [BLOCKED] click: Clicked"),
   ]);
   expect(recentSecurityLines(log.slice(-1), now)).toEqual([]);
+});
+
+it("tells the model of one company nothing of another's sign-ins", async () => {
+  const agent = createDockedBrowserAgent();
+  await projectHub.createNewProject({ name: "Tea" });
+  agent.logActivity("login", "Signed in as ana@tea.test");
+  await projectHub.createNewProject({ name: "Coffee" });
+  expect(agent.getDynamicBrowserStateContext()).not.toContain("ana@tea.test");
+  await projectHub.selectProject(projectHub.getState().projects.find(({ name }) => name === "Tea")?.id ?? "");
+  expect(agent.getDynamicBrowserStateContext()).toContain("ana@tea.test");
+  projectHub.setProjectAside();
 });
 
 it("marks each tab with its account, and one of another company with that", () => {

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
+import { isRecordInCompanyScope } from "../accounts/company-records.ts";
 import type { ActivityLogEntry, CoreFields, WritableAgent } from "./contract.ts";
 
 const longestLog = 250;
@@ -14,6 +15,7 @@ const entrySchema: z.ZodType<ActivityLogEntry> = z.object({
   url: z.string(),
   details: z.string().optional(),
   status: z.enum(["completed", "blocked", "failed", "denied"]),
+  companyEntityId: z.string().optional(),
 });
 
 /** What the agent did, newest first, in every window. */
@@ -37,6 +39,11 @@ export function followActivityLog(agent: WritableAgent<CoreFields>): () => void 
   };
   show();
   return activityLog.subscribe(show);
+}
+
+/** What was done for one company. The log holds the names of its customers and pages, which are nothing to another's model. */
+export function entriesOfCompany(entries: readonly ActivityLogEntry[], companyEntityId: string): ActivityLogEntry[] {
+  return entries.filter((entry) => isRecordInCompanyScope({ recordCompanyEntityId: entry.companyEntityId }, companyEntityId));
 }
 
 /** The log as the model reads it. */

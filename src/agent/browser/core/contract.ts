@@ -99,6 +99,8 @@ export interface PendingApproval {
   reason: string;
   /** Whose page the step acts in, "" for none: the page's title and buttons may name anybody. */
   site: string;
+  /** Since when the owner sees it; it may wait behind others. */
+  shownAt: number;
   /** True approves. */
   resolve: (isApproved: boolean) => void;
 }
@@ -112,6 +114,8 @@ export interface ActivityLogEntry {
   url: string;
   details?: string;
   status: "completed" | "blocked" | "failed" | "denied";
+  /** For whose work; older entries don't say. */
+  companyEntityId?: string | undefined;
 }
 
 /** Where the agent points at the moment, in page pixels. */

@@ -31,7 +31,8 @@ export function makeStateMethods(agent: WritableAgent<CoreFields>): StateMethods
       // The log is stored in the clear.
       const clean = (text: string) => scrubSensitiveText(text).scrubbedText;
       const entry = { id: createId("act", 4), timestamp: Date.now(), actionType, summary: clean(summary), url: clean(url), status };
-      addLogEntry({ ...entry, ...(details && { details: clean(details) }) });
+      const { companyEntityId } = agent.getWorkspacePartitionForActiveCompany();
+      addLogEntry({ ...entry, companyEntityId, ...(details && { details: clean(details) }) });
       agent.activityLog = activityLog.getState();
       agent.emit();
       agent.learnFromActivity({ ...entry, url });

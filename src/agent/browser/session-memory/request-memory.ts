@@ -2,9 +2,10 @@ import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { mailAddress } from "#common/text/mail-address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
-import { isAnswer } from "#conversation/ledger/prompt-intents.ts";
+import { isAnswer, isContinueWord } from "#conversation/ledger/prompt-intents.ts";
 import { deriveScopeLockFromPrompt, leadsFromMessages, messagesLabel } from "#conversation/limits/derive-scope-lock.ts";
 import { bareDomainsIn } from "#conversation/limits/lease-origins.ts";
+import { liftsBorder } from "#conversation/limits/owners-border.ts";
 import { getActiveScopeLock, setActiveScopeLock, type ScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { knownServiceDomains } from "#settings/known-services.ts";
 import type { WritableAgent } from "../core/contract.ts";
@@ -12,7 +13,7 @@ import { isUnder } from "../navigation-guards/page-route.ts";
 import { withoutClosingMarks, writtenAddressesIn } from "../navigation-guards/written-addresses.ts";
 import type { RequestMemoryMethods, SessionMemoryFields } from "./session-memory-contract.ts";
 
-const continuation = /^(?:(?:continue|keep\s+going|go\s+on|next|resume|proceed|go\s+ahead)[!.]*$|\[AUTOPILOT BATCH CONTINUATION\])/i;
+const continuation = /^\[AUTOPILOT BATCH CONTINUATION\]/i;
 const otherService = phrasePattern(
   "quickbook[se]", "intuit", "qbo", "jobber", "lindbrook", "gmail", "google workspace", "stripe", "telnyx", "github",
   "gitlab", "supabase", "vercel", "cloudflare", "localhost",
@@ -20,7 +21,7 @@ const otherService = phrasePattern(
 
 /** The prompt asks for nothing new: it goes on with what was asked before. */
 export function isContinuationPrompt(prompt: string): boolean {
-  return continuation.test(prompt.trim());
+  return isContinueWord(prompt) || continuation.test(prompt.trim());
 }
 
 export function makeRequestMemory(agent: WritableAgent<SessionMemoryFields>): RequestMemoryMethods {
@@ -58,7 +59,7 @@ export function makeRequestMemory(agent: WritableAgent<SessionMemoryFields>): Re
       const wanted = deriveScopeLockFromPrompt(request, agent.currentUrl);
       const lock = getActiveScopeLock();
       if (wanted) setActiveScopeLock(wanted);
-      else if (lock?.enabled && (namesAnotherPlace(request, lock) || isOutside(agent.currentUrl, lock))) setActiveScopeLock(null);
+      else if (lock?.enabled && (namesAnotherPlace(request, lock) || liftsBorder(request) || isOutside(agent.currentUrl, lock))) setActiveScopeLock(null);
       // The owner hasn't drawn this border himself.
       else if (lock?.label === messagesLabel && leadsFromMessages(request)) setActiveScopeLock(null);
     },
@@ -72,9 +73,12 @@ function requestOf(prompt: string, goal: string): string {
   return addsNothing ? asked : `${answer}\n${asked}`;
 }
 
-/** To whom something is to be sent is no place to go. */
+/** "Don't go to Stripe" */
+const notThere = /(?<!\w)(?:do not|don['’]?t|instead of|never|not|rather than|without)(?!\w)[^.!?;,\r\n]{0,80}/gi;
+
+/** To whom something is to be sent is no place to go, and neither is what he rules out. */
 function namesAnotherPlace(prompt: string, { allowedHosts }: ScopeLock): boolean {
-  const request = prompt.replace(mailAddress, " ");
+  const request = prompt.replace(mailAddress, " ").replace(notThere, " ");
   const isAllowed = (domain: string) => allowedHosts.some((host) => isUnder(host.toLowerCase(), domain));
   return otherService.test(request) || webAddressesIn(request).length > 0 || bareDomainsIn(request).length > 0
     || knownServiceDomains(request).some((domain) => !isAllowed(domain));

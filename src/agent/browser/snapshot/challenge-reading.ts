@@ -1,3 +1,4 @@
+import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { checkChallengeWallPause } from "#common/net/challenge-wall.ts";
 import { pause } from "#common/pause.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
@@ -10,7 +11,7 @@ import { nameOfPage, wrapElementLines, wrapPageFacts, wrapPageText } from "./wra
 
 const lookEveryMs = 250;
 const longestLookMs = 2200;
-const realChromeWish = /\b(?:open_real_chrome|real\s+chrome|real\s+google\s+chrome|full\s+browser|external\s+chrome)\b/i;
+const realChromeWish = wishPattern("open_real_chrome", "real (?:google )?chrome", "full browser", "external chrome");
 
 /** Leaves a page alone that is checking whether a person is there. Null when it is through, or never was one. */
 export async function readChallengeScreen(agent: DockedBrowserAgent): Promise<string | null> {

@@ -52,9 +52,11 @@ export async function triggerLiveServerDeployment(
   if (source === "host_ui" && !userGestureTrusted) return `${needsClick} Main-process IPC Firewall rejected non-physical Push Live Now trigger.`;
   // Whichever the owner connects later would find the order, and put online what there is by then.
   if (!hasCodingProgram(agent)) throw new Error("No coding program is connected to put it online. You connect one in the dock's tab “Coding”.");
-  const { testServerUrl, liveServerUrl } = resolveProjectServerTargets(agent.projectInfo);
+  // The owner may turn to another project while the checkpoint is saved.
+  const { projectInfo } = agent;
+  const { testServerUrl, liveServerUrl } = resolveProjectServerTargets(projectInfo);
   const live = liveServerUrl || "live production server";
-  const folder = agent.projectInfo?.projectPath ?? "";
+  const folder = projectInfo?.projectPath ?? "";
   // The owner may order it at any time, also before everything is tested.
   const grounds = source === "auto_gate"
     ? `All plan phases and Local Test Server (${testServerUrl}) QA checks passed with zero unresolved errors`
@@ -68,11 +70,12 @@ export async function triggerLiveServerDeployment(
     content: `${grounds}${reason && ` (${reason})`}. ${found} Run final production build checks, commit & push/deploy to the live production server (${live}), and send a \`live_deploy_ready\` Bridge signal with url="${liveServerUrl || "<its address>"}" so Vyra Bot can verify the live website.`,
     url: liveServerUrl,
     status: "open",
+    ...(folder && { projectPath: folder }),
   });
-  setDirectorStage(agent.projectInfo, "deploying_live");
+  setDirectorStage(projectInfo, "deploying_live");
   markDirectorQaTerminalVerdictEmitted(agent);
   agent.logActivity("direct_zerudoravoz", `🚀 Dispatched Live Server Deployment directive to Zerudoravoz for ${live}`, { url: live });
-  const { name, isThere } = programForTask(agent);
+  const { name, isThere } = programForTask(agent, folder || undefined);
   const isLate = isThere ? "" : ` But ${name} isn't running: it gets the order once it is.`;
   return `Dispatched \`deploy_to_live\` over the Zerudoravoz Bridge for ${live}. Once Zerudoravoz finishes deploying and signals \`live_deploy_ready\`, Vyra Bot will automatically open ${live} and verify the live site!${isLate} ${checkpoint}`;
 }

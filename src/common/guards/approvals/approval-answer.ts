@@ -5,9 +5,9 @@ import { agreeing, asSaid, refusing } from "../owner/owners-speech.ts";
 /** Each with the sign that stands for it below. */
 const phrases = {
   not: "dont|do not|not|never",
-  no: refusing,
-  yes: agreeing,
-  filler: "i|please|now|then|and|it|that|this|the|a|an|thanks|thank you|bitte|danke|merci|por favor|gracias|grazie|obrigad[oa]",
+  no: `${refusing}|wait|hold on`,
+  yes: `${agreeing}|correct|exactly|you can`,
+  filler: "i|s|please|now|then|and|it|that|this|the|a|an|right|yet|rather|better|thanks|thank you|bitte|danke|merci|por favor|gracias|grazie|obrigad[oa]",
 };
 const groups = Object.entries(phrases).map(([name, words]) => `(?<${name}>${words})`);
 const phrase = new RegExp(`(?<= |^)(?:${groups.join("|")}|\\S+)(?= |$)`, "gu");

@@ -21,13 +21,34 @@ export function asSaid(text: string): string {
   return wordsIn(asRead(text).replace(/n['’]t\b/gi, "nt")).join(" ");
 }
 
+/** What he quotes, others have said. */
+const quotation = /"[^"\n]*"|“[^”\n]*”|„[^“\n]*“|`[^`\n]*`|^>.*$/gm;
+
+export function withoutQuotations(text: string): string {
+  return text.replace(quotation, '""');
+}
+
+/** Before what isn't wanted: "don't make a", "instead of". "Why don't you make a plan?" and "Don't forget to make a plan" ask for one. */
+const denial = "(?:(?<!why )(?:not|don't|no|never|without|stop|avoid|instead of|rather than)|did|didn't) (?:(?!(?:and|but|forget|hesitate|then) )\\w+ ){0,3}";
+
+/** For the beginning of a phrase. What stands before is only looked at where a word begins: else a long blank takes minutes. */
+export const notDenied = `(?=\\w)(?<!(?<!\\w)${denial})`;
+
+/** Like `phrasePattern`, but not for what the owner denies, or asks about as done: "don't google it", "did you google it?" */
+export function wishPattern(...phrases: string[]): RegExp {
+  return phrasePattern(`${notDenied}(?:${phrases.join("|")})`);
+}
+
+/** For the beginning of an order: "Visitors never leave this page" and "I always use the wrong button" tell of somebody. */
+export const notTold = "(?=\\w)(?<!(?<!\\w)(?:i|he|she|it|they|who|which|people|buyers?|clients?|customers?|guests?|users?|visitors?) )";
+
 const agreementFirst = new RegExp(`^(?:${agreeing})(?= |$)`, "u");
-const takenBack = new RegExp(`(?<= |^)(?:but|except|dont|do not|not|never|aber|außer|pero|mais|sauf|ma|mas|maar|ale|но|${refusing}|${denying})(?= |$)`, "u");
+const takenBack = new RegExp(`(?<= |^)(?:but|except|dont|do not|not|never|if|unless|until|later|after|wait|hold on|aber|außer|pero|mais|sauf|ma|mas|maar|ale|но|${refusing}|${denying})(?= |$)`, "u");
 
 /** "Yes, but don't delete Bob yet" isn't one. */
 export function isAgreement(text: string): boolean {
   const said = asSaid(text);
-  return agreementFirst.test(said) && !takenBack.test(said);
+  return agreementFirst.test(said) && !takenBack.test(said) && !/[?？]/.test(text);
 }
 
 const request =
@@ -41,7 +62,7 @@ export function asksForDeed(question: string): boolean {
 }
 
 const negation = phrasePattern(
-  "not", "never", "without", "cannot", "stop", "avoid", "refrain", "nobody", "no one", "until", "unless",
+  "not", "never", "without", "cannot", "stop", "avoid", "refrain", "nobody", "no one", "until", "unless", "instead of", "rather than",
   "(?:do|does|did|ca|wo|is|are|was|were|have|has|had|should|must|would|could)n't",
 );
 
@@ -58,7 +79,11 @@ function withoutReason(sentence: string): string {
   return sentence.replace(reason, (clause) => (takingBack.test(clause) ? clause : ""));
 }
 
-/** "I do not approve" approves nothing, nor does "until Ana has approved": in each sentence, only what stands before such a word counts. */
+/**
+ * "I do not approve" approves nothing, nor does "until Ana has approved": in each sentence, only what stands before such a word counts.
+ * Questions such as "How do I delete it?" and what he quotes order nothing.
+ */
 export function ordersIn(ownersWords: string): string[] {
-  return ownersWords.split(/[.!?;\r\n]+/).map(withoutReason).filter((sentence) => !foreignNegation.test(sentence)).map((sentence) => sentence.split(negation, 1)[0] ?? "");
+  const sentences = withoutQuotations(ownersWords).split(/(?<=[.!?;])|[\r\n]+/).filter((sentence) => !sentence.endsWith("?") || asksForDeed(sentence));
+  return sentences.map(withoutReason).filter((sentence) => !foreignNegation.test(sentence)).map((sentence) => sentence.split(negation, 1)[0] ?? "");
 }

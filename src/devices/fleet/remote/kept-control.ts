@@ -29,17 +29,20 @@ export async function whenControlStands(): Promise<void> {
 export function keepControl(core: FleetCore, devicesAreThere: Promise<unknown>): () => void {
   const waiting = waitingBot.getState();
   const targetId = performance.now() < longestStartMs ? readTarget() : "";
+  /** Until he is back there, a further reload has to find it, too. */
+  let isBack = targetId === "";
   const isAtHome = () => core.getState().remoteControlTarget === undefined;
   if (waiting && isAtHome() && botManager.getState().activeBotId === waiting.shown) void botManager.selectBot(waiting.own, undefined, true);
   void devicesAreThere.then(() => {
     const target = core.getState().activeDaraVorDevices.find(({ id }) => id === targetId);
     if (target && isAtHome()) core.manager.startRemoteControl(target);
+    isBack = true;
     tellThatItStands();
   });
 
   return core.subscribe(({ remoteControlTarget, remoteViewMode, localBeforeRemoteBotId: own }) => {
     const target = remoteViewMode === "remote" ? remoteControlTarget : undefined;
-    keepTarget(target?.id ?? "");
+    if (target || isBack) keepTarget(target?.id ?? "");
     const shown = botManager.getState().activeBotId;
     const next = target && own && own !== shown ? { own, shown } : null;
     const known = waitingBot.getState();

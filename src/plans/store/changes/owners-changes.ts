@@ -54,10 +54,12 @@ export function removePlanComment({ commentId, ...plan }: OwnersPlan & { comment
   });
 }
 
-/** The work on the plan may begin. */
-export function approvePlanArtifact(plan: OwnersPlan): Promise<PlanChangeResult> {
-  return changeHead(plan, (before, { checklist }) =>
-    ({ ...withHeadChanged(before, { waitsForApproval: undefined }), status: progressOf(checklist), requiresApproval: false, neededNoApproval: undefined }));
+/** The work on the plan may begin. With the version that the owner has read, his yes counts for no newer one. */
+export function approvePlanArtifact({ version, ...plan }: OwnersPlan & { version?: number }): Promise<PlanChangeResult> {
+  return changeHead(plan, (before, { checklist }) => {
+    if (version !== undefined && before.version !== version) return { reason: `Version ${before.version} of this plan came in meanwhile. Read it before you approve it.` };
+    return { ...withHeadChanged(before, { waitsForApproval: undefined }), status: progressOf(checklist), requiresApproval: false, neededNoApproval: undefined };
+  });
 }
 
 /** Ticks all that is left, and lets the agent begin a new plan with its next one. */
@@ -97,7 +99,7 @@ function changeStep(
 
 function changeHead(
   { planId, companyEntityId }: OwnersPlan,
-  change: (plan: PlanArtifact, head: PlanRevision) => PlanArtifact,
+  change: (plan: PlanArtifact, head: PlanRevision) => PlanArtifact | { reason: string },
 ): Promise<PlanChangeResult> {
   return changePlan({ planId, companyEntityId: companyKeyOf(companyEntityId) }, (plan) => {
     const head = headOf(plan);

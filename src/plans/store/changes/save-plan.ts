@@ -13,6 +13,7 @@ import { changePlan } from "../change-plan.ts";
 import { keepPlanAtWork } from "../missions/plan-at-work.ts";
 import { pairSteps } from "../pair-steps.ts";
 import { resolvePlanDisplayPolicy, showSavedPlan } from "../plan-display.ts";
+import { ownersVersionSince } from "../plan-prompt.ts";
 import { headOf, withNewRevision } from "../plan-revision.ts";
 import { setUnlockedForNewPlan } from "../plan-store.ts";
 import type { PlanChangeResult, PlanDisplayPolicy, PlanPatchRequest, PlanUpsertRequest } from "../plan-types.ts";
@@ -36,6 +37,8 @@ export async function patchPlanArtifact(request: PlanPatchRequest): Promise<Plan
   const saved = await changePlan(key, (plan) => {
     const head = headOf(plan);
     if (!plan || !head) return withText(key, null, { ...writing, markdown: fallbackContent.trim() || patchBlueprint("", { ...request, newTitle: title }) });
+    const lost = findLostVersion(plan);
+    if (lost) return lost;
     const text = applyPlanSectionOperations({
       ...request,
       originalMarkdown: head.markdown,
@@ -76,6 +79,8 @@ function withText(key: PlanKey, plan: PlanArtifact | null, request: PlanUpsertRe
   const head = headOf(plan);
   const markdown = normalizePlanMarkdown(request.markdown);
   if (!markdown) return { reason: "The plan has no text." };
+  const lost = plan && source === "agent" && findLostVersion(plan);
+  if (lost) return lost;
   const isOwners = source === "user_edit";
   const text = plan && head && !isOwners
     ? mergedText(markdown, plan, head, request)
@@ -89,6 +94,12 @@ function withText(key: PlanKey, plan: PlanArtifact | null, request: PlanUpsertRe
     // What the owner has unticked stays so, and what a reviewer finds again isn't done.
     earlierSteps: source === "agent" ? (head?.checklist ?? []) : [],
   });
+}
+
+/** The agent's text would take the place of what the owner has written while it wrote. The next request tells it of that. */
+function findLostVersion(plan: PlanArtifact): { reason: string } | undefined {
+  const version = ownersVersionSince(plan);
+  return version === undefined ? undefined : { reason: `Version ${version} was written by hand meanwhile, and would be lost. Put this into it.` };
 }
 
 function mergedText(markdown: string, plan: PlanArtifact, head: PlanRevision, { allowSectionRemovals }: PlanUpsertRequest): MergedBlueprint {

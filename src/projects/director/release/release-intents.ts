@@ -1,5 +1,6 @@
 import { oneLine } from "#common/text/one-line.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 
 export type ReleaseMode = "review_before_live" | "full_auto_to_live";
 
@@ -36,7 +37,7 @@ const anotherTime = /(?<!\w)(?:before|until|after|once|when)(?!\w)/i;
 const otherOrder = new RegExp(`^(?:(?:please|now|ok|okay|can you|could you)[, ]+)*(?:${[
   "(?:deploy|publish|push|ship|release|roll out)(?: \\S+){0,5} (?:in)?to (?:the |our |my )?(?:live|production|prod)",
   "deploy (?:it|this|everything|the (?:app|site|shop|website|project|new version))",
-  "(?:put|take|bring|get) (?:(?:it|this|everything) live|the (?:app|site|shop|website|project|new version) (?:live|online))",
+  "(?:put|take|bring|get|push) (?:(?:it|this|everything) live|the (?:app|site|shop|website|project|new version) (?:live|online))",
 ].join("|")})(?: (?:server|site|website|environment))?(?: (?:now|please))?[.!?]*$`, "i");
 
 /** The same, but only where the words want it, and at once. */
@@ -45,6 +46,27 @@ export function releaseWishIn(text: string): ReturnType<typeof detectReleaseMode
   return negation.test(text) || (intent === "push_live_now" && anotherTime.test(text)) ? null : intent;
 }
 
+/** "Always ask me before you push it live", "Never go live without asking" */
+const wantsToBeAsked = phrasePattern(
+  "ask (?:me )?before (?:you|we|it|anything) (?:deploys?|go(?:es)?|push(?:es)?)(?: (?:it|that|anything))?(?: to)? live",
+  "(?:never|don't|do not) (?:deploy|go|push)(?: (?:it|anything))?(?: to)? live without (?:asking|my)",
+);
+/** Beside an order, these change nothing. */
+const orderWords = new Set(
+  `a ahead always and app back bot can change could d enable from go great hey i it just let like live make me mode new now ok okay on please project right s server set shop site
+  switch that the then this to today turn use version vyra want way website will would yep yes you`.split(/\s+/),
+);
+
+/** Only where the owner's words are that order and nothing else: "Is it safe to push live?" and "The push live button is broken" are for the model. */
+export function releaseOrderIn(text: string): ReturnType<typeof releaseWishIn> {
+  if (wantsToBeAsked.test(text) && !text.includes("?")) return "review_before_live";
+  const rest = releasePhrases.reduce((words, [, pattern]) => words.replace(pattern, " "), text);
+  return otherOrder.test(oneLine(text)) || wordsIn(rest).every((word) => orderWords.has(word)) ? releaseWishIn(text) : null;
+}
+
+/** "Send Ana the status report" wants more than to hear it. */
+const otherDeed = /^\W*(?:(?:please|now|can you|could you)\W+)*(?:add|compare|create|draft|e-?mail|fix|forward|mail|make|post|print|put|rename|save|send|share|translate|write)\b/i;
+
 export function isDirectorStatusReportRequest(ownersText: string): boolean {
-  return statusRequest.test(ownersText);
+  return statusRequest.test(ownersText) && !otherDeed.test(ownersText);
 }

@@ -38,6 +38,12 @@ export function getOrCreateDirectorProjectRecord(project: Project, defaultReleas
   };
 }
 
+/** The project's folder lies elsewhere now. Its open bugs still stand against going live. */
+export function moveDirectorRecord(fromPath: string, projectPath: string): void {
+  const [from, projectKey] = [fromPath, projectPath].map(normalizeProjectPath) as [string, string];
+  directorRecords.update((records) => records.map((record) => (record.projectKey === from ? { ...record, projectKey, projectPath } : record)));
+}
+
 /** A coding program has got a task. */
 export function startDirectorDirective(project: Project, { id, title }: { id: string; title: string }): DirectorProjectRecord {
   return change(project, (_record, now) => ({ activeDirective: { id, title, startedAt: now }, activeStage: "directing_build" }));

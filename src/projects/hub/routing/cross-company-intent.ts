@@ -93,6 +93,7 @@ export function classifyCrossCompanyIntent(facts: PromptFacts): CrossProjectRout
   const meansActive = addressed.some(({ project }) => project.id === facts.activeProjectId);
   if (!best || best.score === second?.score || meansActive || staysHere.test(prompt)) return stay;
   const { routingWords, cleanPrompt, project: targetProject } = best;
+  if (facts.projects.some((project) => project !== targetProject && isNamedBeside(project, cleanPrompt))) return stay;
   const isTask = !noteWords.test(routingWords) && (queueWords.test(routingWords) || needsTools.test(cleanPrompt));
   return { mode: isTask ? "route_queue_heavy" : "route_instant", targetProject, cleanPrompt };
 }
@@ -122,8 +123,7 @@ function followUpOf(
 }
 
 function addressTo(project: ProjectRecord, prompt: string): { routingWords: string; cleanPrompt: string } | null {
-  const aliases = buildProjectAliases(project).filter((alias) => !commonWords.has(alias.toLowerCase()) && !isOnlyInAddress(project, alias));
-  const names = aliases.map(escapePattern).join("|");
+  const names = namesOf(project);
   if (!names) return null;
   const name = `(?:the )?(?:${names})(?:['’]s)?(?: (?:project|company|workspace|chat|repo))?`;
   const addresses = [
@@ -142,6 +142,18 @@ function addressTo(project: ProjectRecord, prompt: string): { routingWords: stri
     if (rest.trim()) return { routingWords: to.replace(new RegExp(names, "i"), ""), cleanPrompt: rest.trim() };
   }
   return null;
+}
+
+/** "For Tea Shop, Oak and us, compare the prices", "Tea Shop: 20 cups, Oak: 30 cups" */
+function isNamedBeside(project: ProjectRecord, prompt: string): boolean {
+  const names = namesOf(project);
+  return names !== "" && new RegExp(`(?:^|[.,;]\\s*)(?:${names})(?:\\s*:|,?\\s+(?:and|or)\\s)`, "i").test(prompt);
+}
+
+/** As one pattern. */
+function namesOf(project: ProjectRecord): string {
+  const aliases = buildProjectAliases(project).filter((alias) => !commonWords.has(alias.toLowerCase()) && !isOnlyInAddress(project, alias));
+  return aliases.map(escapePattern).join("|");
 }
 
 /** "portal.acme.test" makes nobody call Acme "Portal". */

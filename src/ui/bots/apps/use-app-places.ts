@@ -4,6 +4,7 @@ import { placesOf } from "#bots/apps/app-places.ts";
 import { workspaceOf } from "#bots/apps/workspace-of.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
@@ -17,7 +18,7 @@ export interface AppPlace {
 /** Where an app keeps its data, and where else its bot keeps some. */
 export function useAppPlaces(url: string): { workspaceId: string; isEmptyHere: boolean; others: AppPlace[] } {
   const botId = botIdInAddress(url);
-  const workspaceId = useServiceState(projectHub, () => workspaceOf(botId, workspaceInAddress(url)));
+  const workspaceId = useServiceState(shownProject, () => workspaceOf(botId, workspaceInAddress(url)));
   const projects = useServiceState(projectHub, (state) => state.projects);
   const [places, setPlaces] = useState<readonly string[]>([]);
 

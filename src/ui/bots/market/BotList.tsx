@@ -119,7 +119,7 @@ const textsIn = (submission: unknown) =>
 
 /** Only those who look after the market get any. */
 function Submissions({ submissions, onStatus }: { submissions: readonly unknown[]; onStatus: (text: string) => void }) {
-  const decide = (botId: string, decision: string) => void botManager.reviewBountySubmission(botId, decision).then(({ message }) => onStatus(message));
+  const decide = (botId: string, decision: string) => botManager.reviewBountySubmission(botId, decision).then(({ message }) => onStatus(message));
   return (
     <section className="flex flex-col gap-2">
       <h3 className="caps pt-2">Waiting for review</h3>

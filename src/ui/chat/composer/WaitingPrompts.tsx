@@ -25,7 +25,7 @@ export function WaitingPrompts({ sessionId }: { sessionId: string }) {
             <span className="min-w-0 flex-1 truncate">{prompt.options.compactDisplayLabel ?? prompt.text}</span>
             {/* Another chat's work isn't what he wants to correct. */}
             {!otherChat && (
-              <IconButton icon={FastForward} label="Stop what runs, and do this now" size="small" onClick={() => haltTurn("ui_stop_button", { next: prompt.id })} />
+              <IconButton icon={FastForward} label="Do this now instead" size="small" onClick={() => haltTurn("ui_stop_button", { next: prompt.id })} />
             )}
             <IconButton
               icon={Undo2}

@@ -114,7 +114,7 @@ const phrases: readonly Phrase[] = [
     },
   },
   {
-    pattern: /^open (?:the )?settings$/i,
+    pattern: /^(?:open|show)(?: me)? (?:the )?settings$/i,
     actionId: "open_settings",
     run({ openSettings }) {
       openSettings();
@@ -165,11 +165,14 @@ const sensitivePhrases: readonly SensitivePhrase[] = [
   },
 ];
 
+const politeQuestion = /^(?:can|could|will|would) you (.+?)\??$/i;
+
 /** Takes what is meant for the interface itself. Anything else, such as "open settings for my shop", is for the model. */
 export function routeInterfaceCommand(text: string, context: InterfaceContext): InterfaceCommandResult {
   const rawInput = text.trim();
   if (rawInput.length > longestCommand) return { handled: false };
-  const words = rawInput.replace(/\s+/g, " ").replace(/^please /i, "").replace(/[.!]+$/, "");
+  const said = rawInput.replace(/\s+/g, " ");
+  const words = (politeQuestion.exec(said)?.[1] ?? said).replace(/^please /i, "").replace(/[.!]+$/, "").replace(/,? please$/i, "");
 
   const sensitive = sensitivePhrases.find(({ pattern, isPossible }) => pattern.test(words) && (isPossible?.(context) ?? true));
   if (sensitive) {

@@ -37,9 +37,12 @@ export function changeMicrophone(): void {
 export async function recordUndisturbed<Result>(record: () => Promise<Result>): Promise<Result> {
   botVoiceEngine.stopSpeaking();
   const goOn = interruptListening();
+  // A reply may come meanwhile.
+  botVoiceEngine.isRecording = true;
   try {
     return await record();
   } finally {
+    botVoiceEngine.isRecording = false;
     goOn();
   }
 }
@@ -62,7 +65,8 @@ function listen(send: SendText, isPushToTalk = false): void {
   void botVoiceEngine.startLiveVoiceSession({
     selectedMicId: loadSettings().selectedMicId || undefined,
     isPushToTalk,
-    onLiveSentence: (text, isOwners) => void import("./spoken-sentence.ts").then(({ takeSpokenSentence }) => takeSpokenSentence(text, isOwners, send)),
+    onLiveSentence: (text, isOwners, begunAt) =>
+      void import("./spoken-sentence.ts").then(({ takeSpokenSentence }) => takeSpokenSentence(text, { isOwners, begunAt }, send)),
     onError: voiceError.update,
   });
 }

@@ -10,7 +10,7 @@ import { secureBlock } from "../secure/secure-block.ts";
 import { takeSpokenSentence } from "./spoken-sentence.ts";
 
 const send = vi.fn<(text: string) => void>();
-const hear = (text: string, isOwners: boolean) => takeSpokenSentence(text, isOwners, send);
+const hear = (text: string, isOwners: boolean) => takeSpokenSentence(text, { isOwners, begunAt: Date.now() }, send);
 const say = (text: string) => hear(text, true);
 
 beforeEach(() => {

@@ -2,7 +2,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { addSpokenWords } from "#conversation/session/composer-draft.ts";
 import { findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
-import { answersOpenQuestion } from "#turn/answers-question.ts";
+import { answersOpenQuestion, answersUnseenApproval } from "#turn/answers-question.ts";
 import { activateBot, openBotConversation } from "#turn/sessions/open-bot-conversation.ts";
 import { botCalledIn, withoutWakePhrase } from "#voice/listening/heard-words.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
@@ -13,13 +13,14 @@ import { handleInterfaceCommand } from "../secure/interface-commands.ts";
 import { holdsBackSecret } from "../secure/secure-block.ts";
 
 /** What was said to the studio goes the way of what the owner types. */
-export function takeSpokenSentence(text: string, isOwners: boolean, send: (text: string) => void): void {
+export function takeSpokenSentence(text: string, { isOwners, begunAt }: { isOwners: boolean; begunAt: number }, send: (text: string) => void): void {
   const sentence = withoutWakePhrase(text);
   if (!sentence || handleInterfaceCommand(sentence)) return;
   // A film says "okay", too.
   if (!isOwners && answersOpenQuestion(getCurrentChatSessionId(), sentence)) {
     return showToast(`Was that you? Then say “Hey ${BrandConfig.assistantName}, ${sentence.replace(/[.!]$/, "").toLowerCase()}”.`, { tone: "waiting" });
   }
+  if (answersUnseenApproval(sentence, begunAt)) return showToast("This question came up while you spoke. Please answer it again.", { tone: "waiting" });
   turnToBot(botCalledIn(text));
   const program = directPlatformRelay.getActiveDirectPlatform();
   // A coding program acts on each word: the owner reads it first, unless he wants it sent at once.

@@ -17,6 +17,7 @@ export function GoingLive() {
   const mode = useBrowserAgent(() => getOrCreateDirectorProjectRecord(agent.projectInfo).releaseMode);
   const isOwnersHand = useRef(false);
   const [isAsked, setIsAsked] = useState(false);
+  const [isOrdering, setIsOrdering] = useState(false);
   const standing = useReleaseStanding(project?.projectPath ?? "", isAsked);
   const { liveServerUrl } = resolveProjectServerTargets(project);
   const origin = () => ({ source: "host_ui" as const, userGestureTrusted: isOwnersHand.current });
@@ -27,11 +28,13 @@ export function GoingLive() {
   }
 
   async function goLive() {
+    setIsOrdering(true);
     try {
       showToast(await triggerLiveServerDeployment(agent, "", origin()));
     } catch (error) {
       showToast(`The order did not get through. ${reasonOf(error)}`, { tone: "failed" });
     }
+    setIsOrdering(false);
   }
 
   return (
@@ -43,7 +46,7 @@ export function GoingLive() {
         isOn={mode === "full_auto_to_live"}
         onChange={(isOn) => void changeMode(isOn)}
       />
-      <Button className="mt-1" onClick={() => setIsAsked(true)}>🚀 Push Live Now</Button>
+      <Button className="mt-1" isBusy={isOrdering} onClick={() => setIsAsked(true)}>🚀 Push Live Now</Button>
       <ConfirmDialog
         isOpen={isAsked}
         title="Put this version online?"

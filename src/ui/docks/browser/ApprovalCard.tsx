@@ -7,9 +7,6 @@ import { Button } from "../../kit/controls/Button.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { Card } from "../../kit/layout/Card.tsx";
 
-/** A click that was meant for what stood here before, such as the second of a double click, approves nothing. */
-const glanceMs = 500;
-
 /** The step that waits for the owner's word, wherever the owner looks. Nothing when none does. */
 export function ApprovalCard() {
   const request = useBrowserAgent(({ pendingApproval }) => pendingApproval);
@@ -20,11 +17,6 @@ function ApprovalRequest({ request }: { request: PendingApproval }) {
   const { description, reason, site, resolve } = request;
   const otherChat = useBusyElsewhere();
   const card = useRef<HTMLDivElement>(null);
-  const [seen, setSeen] = useState<PendingApproval>();
-  useEffect(() => {
-    const timer = setTimeout(() => setSeen(request), glanceMs);
-    return () => clearTimeout(timer);
-  }, [request]);
   useEffect(() => {
     // An owner who writes elsewhere goes on writing there. The focus is on no button, so that no key approves by chance.
     if (!document.activeElement?.matches("input, textarea, [contenteditable], docked-webview")) card.current?.focus();
@@ -40,7 +32,8 @@ function ApprovalRequest({ request }: { request: PendingApproval }) {
     const denyByEscape = (event: KeyboardEvent) => {
       if (event.key !== "Escape") return;
       event.preventDefault();
-      resolve(false);
+      // Held down, it would deny the next one, too.
+      if (!event.repeat) resolve(false);
     };
     element?.addEventListener("keydown", denyByEscape);
     return () => element?.removeEventListener("keydown", denyByEscape);
@@ -60,7 +53,7 @@ function ApprovalRequest({ request }: { request: PendingApproval }) {
         buttons={
           <>
             <Button onClick={() => resolve(false)}>Deny</Button>
-            <Button kind="primary" disabled={seen !== request} className="opacity-100!" onClick={() => resolve(true)}>
+            <Button kind="primary" answers={request} onClick={() => resolve(true)}>
               Approve
             </Button>
           </>

@@ -12,7 +12,8 @@ interface PageDialogProps {
 }
 
 /** What a page says or asks in a window of its own. It stands still until the answer. */
-export function PageDialog({ dialog: { kind, message, defaultText }, site, onAnswer }: PageDialogProps) {
+export function PageDialog({ dialog, site, onAnswer }: PageDialogProps) {
+  const { kind, message, defaultText } = dialog;
   const [text, setText] = useState(defaultText);
   const isLeaving = kind === "beforeunload";
   const form = useRef<HTMLFormElement>(null);
@@ -38,7 +39,7 @@ export function PageDialog({ dialog: { kind, message, defaultText }, site, onAns
         buttons={
           <>
             {kind !== "alert" && <Button onClick={() => onAnswer(false)}>{isLeaving ? "Stay" : "Cancel"}</Button>}
-            <Button kind="primary" type="submit">
+            <Button kind="primary" type="submit" answers={dialog}>
               {isLeaving ? "Leave" : "OK"}
             </Button>
           </>

@@ -1,6 +1,8 @@
 import type { LucideIcon } from "lucide-react";
 import type { ComponentProps } from "react";
 import { classes } from "../classes.ts";
+import { useOneRun } from "../hooks/use-one-run.ts";
+import { useSeen } from "../hooks/use-seen.ts";
 import { buttonKindLook, buttonLook, type ButtonKind, type ButtonSize } from "./button-look.ts";
 
 interface ButtonProps extends ComponentProps<"button"> {
@@ -8,8 +10,10 @@ interface ButtonProps extends ComponentProps<"button"> {
   kind?: ButtonKind;
   size?: ButtonSize;
   icon?: LucideIcon;
-  /** The work it began still runs: it keeps label, width and focus, and takes no further click. */
+  /** The work it began still runs: it keeps label, width and focus, and takes no further click. A click handler that gives back its promise needs no such sign. */
   isBusy?: boolean;
+  /** What a yes here would allow. Until the owner can have read it, no click counts. */
+  answers?: unknown;
 }
 
 const sizeLook: Record<ButtonSize, string> = {
@@ -21,19 +25,23 @@ export function Button({
   kind = "secondary",
   size = "normal",
   icon: Icon,
-  isBusy = false,
+  isBusy: isBusyOtherwise = false,
+  answers,
   className,
   onClick,
   children,
   ...rest
 }: ButtonProps) {
+  const { isRunning, start } = useOneRun(onClick, typeof children === "string" ? children : undefined);
+  const isBusy = isBusyOtherwise || isRunning;
+  const takesClicks = useSeen(answers) && !isBusy;
   return (
     <button
       type="button"
       {...rest}
       aria-busy={isBusy || undefined}
-      aria-disabled={isBusy || undefined}
-      onClick={isBusy ? (event) => event.preventDefault() : onClick}
+      aria-disabled={!takesClicks || undefined}
+      onClick={takesClicks ? start : (event) => event.preventDefault()}
       className={classes(buttonLook, buttonKindLook[kind], sizeLook[size], isBusy && "busy-line", className)}
     >
       {Icon && <Icon aria-hidden className="-ml-0.5" />}

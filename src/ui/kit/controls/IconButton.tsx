@@ -1,6 +1,7 @@
 import type { LucideIcon } from "lucide-react";
 import type { ComponentProps } from "react";
 import { classes } from "../classes.ts";
+import { useOneRun } from "../hooks/use-one-run.ts";
 import { Tooltip } from "../overlays/Tooltip.tsx";
 import { buttonKindLook, buttonLook, type ButtonKind, type ButtonSize } from "./button-look.ts";
 
@@ -29,16 +30,20 @@ export function IconButton({
   size = "normal",
   isPressed,
   className,
+  onClick,
   ...rest
 }: IconButtonProps) {
+  const { isRunning, start } = useOneRun(onClick, label);
   return (
     <Tooltip text={label} keys={keys}>
       <button
         type="button"
         aria-label={label}
         aria-pressed={isPressed}
+        aria-busy={isRunning || undefined}
         {...rest}
-        className={classes(buttonLook, buttonKindLook[kind], sizeLook[size], className)}
+        onClick={start}
+        className={classes(buttonLook, buttonKindLook[kind], sizeLook[size], isRunning && "busy-line", className)}
       >
         <Icon aria-hidden />
       </button>

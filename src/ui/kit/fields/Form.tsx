@@ -1,16 +1,19 @@
 import type { ComponentProps, KeyboardEvent } from "react";
+import { useOneRun } from "../hooks/use-one-run.ts";
 
 interface FormProps extends Omit<ComponentProps<"form">, "onSubmit"> {
-  onSubmit: () => void;
+  /** Where it gives back its promise, Enter pressed twice submits once. */
+  onSubmit: () => unknown;
 }
 
 export function Form({ onSubmit, ...rest }: FormProps) {
+  const { start } = useOneRun(onSubmit);
   return (
     <form
       {...rest}
       onSubmit={(event) => {
         event.preventDefault();
-        onSubmit();
+        start();
       }}
     />
   );

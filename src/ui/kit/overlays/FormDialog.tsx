@@ -36,7 +36,7 @@ export function FormDialog({ submitLabel, onClose, children, ...dialog }: FormDi
 }
 
 /** The fields of a `FormDialog`, whose buttons stand outside of them. */
-export function DialogForm({ onSubmit, children }: { onSubmit: () => void; children: ReactNode }) {
+export function DialogForm({ onSubmit, children }: { onSubmit: () => unknown; children: ReactNode }) {
   return (
     <Form id={use(FormIdContext)} className="flex flex-col gap-4" onSubmit={onSubmit}>
       {children}

@@ -1,6 +1,6 @@
 import { X } from "lucide-react";
 import { Dialog } from "radix-ui";
-import { useRef, type ReactNode } from "react";
+import { useRef, type ReactNode, type SyntheticEvent } from "react";
 import { classes } from "../classes.ts";
 import { IconButton } from "../controls/IconButton.tsx";
 import { SurroundingOverlayContext } from "./overlay-layer.ts";
@@ -19,6 +19,12 @@ interface OverlayProps {
 
 /** What sheets and dialogs share: the darkened page, the title, the caught focus and its return. */
 export function Overlay({ isOpen, onClose, title, layer, asksForAnswer = false, className, children }: OverlayProps) {
+  /** It is still there while it fades: a second click or Enter would confirm or save once more. */
+  const dropWhileClosing = (event: SyntheticEvent) => {
+    if (isOpen) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
   const focusedBefore = useRef<Element | null>(null);
   return (
     <Dialog.Root open={isOpen} onOpenChange={(open) => open || onClose()}>
@@ -26,6 +32,8 @@ export function Overlay({ isOpen, onClose, title, layer, asksForAnswer = false, 
         <Dialog.Overlay className={classes(layer, "fixed inset-0 animate-fade bg-scrim data-[state=closed]:animate-fade-out")} />
         <Dialog.Content
           data-overlay
+          onClickCapture={dropWhileClosing}
+          onSubmitCapture={dropWhileClosing}
           onOpenAutoFocus={() => (focusedBefore.current = document.activeElement)}
           onCloseAutoFocus={(event) => {
             event.preventDefault();

@@ -35,7 +35,7 @@ export function PlanChatCard({ plan }: { plan: PlanSummary }) {
           <Progress plan={plan} tone={tone} />
           {plan.status !== "completed" && <ReviewPlanButton plan={plan} label="Review" />}
           {plan.requiresApproval && (
-            <Button kind="primary" isBusy={isApproving} onClick={() => void approve()}>
+            <Button kind="primary" answers={version} isBusy={isApproving} onClick={() => void approve()}>
               Approve & Execute
             </Button>
           )}

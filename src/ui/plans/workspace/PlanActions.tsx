@@ -76,6 +76,7 @@ export function PlanActions({ plan }: { plan: PlanArtifact }) {
             kind="primary"
             title={isNewest ? undefined : "Only the newest version can be carried out"}
             disabled={!isNewest}
+            answers={plan.version}
             isBusy={isApproving || isAtWork}
             onClick={() => void approve(approveAndWatch)}
           >

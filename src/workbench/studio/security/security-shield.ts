@@ -128,7 +128,7 @@ export class SecurityShieldStore {
       ...(target !== undefined && { lastScannedAt: Date.now(), lastScannedTarget: target }),
     }));
     const securityShield = { status, criticalCount, warningCount, findings: findings.slice(0, mostTold) };
-    void getShellBridge()?.studioUpdateSidekickContext?.({ securityShield }).catch(() => {});
+    void getShellBridge()?.studioUpdateSidekickContext?.({ projectPath: this.#folder, securityShield }).catch(() => {});
   }
 }
 

@@ -72,6 +72,11 @@ export function actsOnPage(action: AgentAction): boolean {
   return actingTools.has(action.tool) || pressesButton(action);
 }
 
+/** Whether a button says that it destroys something or moves money. What the owner has said doesn't count: no word frees a press. */
+export function isGravePress(action: AgentAction, facts: StepFacts): boolean {
+  return checkMutationVoiceApproval(wordsPressed(action, facts), "").requiresVoiceApproval;
+}
+
 /** What the owner hears before a button like "Delete client", unless he has asked for it in plain words; "" for any other. */
 export function spokenQuestionOf(action: AgentAction, facts: StepFacts): string {
   const { ownersWords: userPrompt, hasSuspectInput: hasInjectionTaint } = facts;

@@ -12,7 +12,7 @@ import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { isKnownReading } from "../press/known-readings.ts";
 import { pressesButton } from "../press/press-of-step.ts";
-import { spokenQuestionOf } from "./element-guards.ts";
+import { isGravePress } from "./element-guards.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { mayTellByChoice } from "./told-choices.ts";
 import { isEverydayAtHome } from "./home-guard.ts";
@@ -59,7 +59,7 @@ function isOwnersCue(action: AgentAction, { ownersWords }: StepFacts): boolean {
 function isFreeInPage(action: AgentAction, facts: StepFacts): boolean {
   const { currentUrl, element, holdsSending, typedText } = facts;
   // Some pages delete at once, and send it later.
-  if (spokenQuestionOf(action, facts) && !facts.isTestRecord) return false;
+  if (isGravePress(action, facts) && !facts.isTestRecord) return false;
   // What an app on this computer gets to know leaves it only with a look.
   const isKnownThere = () => isLocalDevUrl(currentUrl) || isMeantFor(typedText, currentUrl, facts.ownersChat) || tellsNothing(typedText, currentUrl, facts);
   if (typedText && !isKnownThere()) return false;

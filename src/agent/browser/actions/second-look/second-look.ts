@@ -11,6 +11,8 @@ import { messagesIn } from "#conversation/session/chat-store.ts";
 import { getEarlierPrompts, getPinnedGoal } from "#conversation/session/session-prompts.ts";
 import { askReviewer } from "#models/clients/ask-reviewer.ts";
 import { findApprovedPlan, stepsAtWork } from "#plans/store/plan-origins.ts";
+import { modelFromNowOn } from "#settings/chosen-model.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import { chosenPlaceOf } from "./chosen-place.ts";
 import { secondLookPrompt } from "./second-look-prompt.ts";
 
@@ -65,7 +67,7 @@ export async function takeSecondLook(task: TaskFacts, deed: Deed, signal?: Abort
 
 async function lookAt(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promise<SecondLook | null> {
   const prompt = describe(deed, ownersSideOf(task));
-  const { provider, model } = task.model;
+  const { provider, model } = modelFromNowOn(task.model, loadSettings());
   const known = looks.get(prompt);
   if (known) return known;
   const limit = AbortSignal.timeout(provider === "local" ? localMs : cloudMs);

@@ -5,7 +5,7 @@ import { hasCalls } from "#connectors/catalogue/connector-catalog.ts";
 import type { ConnectorHubEntry } from "#connectors/catalogue/connector-types.ts";
 import { removeCustomConnector } from "#connectors/catalogue/add-custom-connector.ts";
 import { scopeLabels } from "#connectors/catalogue/default-scopes.ts";
-import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
+import { workspaceOnScreen } from "#connectors/official-api/workspace.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
@@ -25,8 +25,8 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
   const [key, setKey] = useState("");
   const [error, setError] = useState("");
   const [isBusy, setIsBusy] = useState(false);
-  const [allowed, setAllowed] = useState(() => getConnectorScopes(connector));
-  const isConnected = isConnectorConnected(connector);
+  const [allowed, setAllowed] = useState(() => getConnectorScopes(connector, workspaceOnScreen()));
+  const isConnected = isConnectorConnected(connector, workspaceOnScreen());
   const isDirect = hasCalls(connector);
   const isOpenToAll = tier === "zero_config";
   const isOwn = tier === "custom_generated";
@@ -41,7 +41,7 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
   }
 
   async function disconnect() {
-    await (isOwn ? removeCustomConnector(connector) : disconnectAppConnector(connector, activeWorkspaceId()));
+    await (isOwn ? removeCustomConnector(connector) : disconnectAppConnector(connector, workspaceOnScreen()));
     onChange(`${name} is no longer connected.`);
     onClose();
   }
@@ -81,7 +81,7 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
                   label={scopeLabels[id] ?? id}
                   isOn={allowed[id] === true}
                   isDisabled={lockedHumanApproval}
-                  onChange={(isOn) => setAllowed(setConnectorScope(connector, id, isOn, activeWorkspaceId()))}
+                  onChange={(isOn) => setAllowed(setConnectorScope(connector, id, isOn, workspaceOnScreen()))}
                 />
               ))}
             </fieldset>

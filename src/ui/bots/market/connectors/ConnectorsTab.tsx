@@ -3,6 +3,7 @@ import { useReducer, useState } from "react";
 import { isConnectorConnected } from "#connectors/catalogue/connections.ts";
 import { hasCalls, listConnectorsForHub } from "#connectors/catalogue/connector-catalog.ts";
 import { hubCategories, type ConnectorHubEntry, type HubTabId } from "#connectors/catalogue/connector-types.ts";
+import { workspaceOnScreen } from "#connectors/official-api/workspace.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { TextInput } from "../../../kit/fields/TextInput.tsx";
 import { EmptyState } from "../../../kit/layout/EmptyState.tsx";
@@ -62,11 +63,11 @@ export function ConnectorsTab({ onStatus }: { onStatus: (text: string) => void }
 }
 
 function isIn(connector: ConnectorHubEntry, category: HubTabId): boolean {
-  if (category === "connected") return isConnectorConnected(connector);
+  if (category === "connected") return isConnectorConnected(connector, workspaceOnScreen());
   return category === "all" || (category === "flagship" ? connector.tier === "flagship" : connector.category === category);
 }
 
 function stateOf(connector: ConnectorHubEntry): string {
-  if (!isConnectorConnected(connector)) return "Add";
+  if (!isConnectorConnected(connector, workspaceOnScreen())) return "Add";
   return hasCalls(connector) ? "✓ Connected" : "✓ On its website";
 }

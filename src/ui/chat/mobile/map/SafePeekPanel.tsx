@@ -37,6 +37,8 @@ export function SafePeekPanel() {
       const { approved } = await requestBiometricApproval("Review Before Live", "Confirm owner approval to continue live execution");
       if (!approved) return setApprovalStatus("Biometric approval cancelled.");
     }
+    const { planId, version } = findWaitingPlan() ?? {};
+    if (planId !== waitingPlan?.planId || version !== waitingPlan?.version) return setApprovalStatus("Another plan waits for your yes now. Read it first.");
     sendWindowEvent("daravor-execute-approved-plan", { title: "Review Before Live Approval", version: 1 });
     setApprovalStatus("✅ Review Before Live approved.");
   }
@@ -46,7 +48,7 @@ export function SafePeekPanel() {
       {waitingPlan && <p>{`“${waitingPlan.title}” waits for your yes.`}</p>}
       <div className="flex flex-wrap gap-2">
         <Button icon={Camera} isBusy={isPeeking} onClick={() => void peek()}>Safe Peek</Button>
-        {waitingPlan && <Button kind="primary" icon={ShieldCheck} onClick={() => void approve()}>Approve Review Before Live</Button>}
+        {waitingPlan && <Button kind="primary" icon={ShieldCheck} answers={`${waitingPlan.planId} ${waitingPlan.version}`} onClick={() => void approve()}>Approve Review Before Live</Button>}
       </div>
       {approvalStatus && <output className="text-soft">{approvalStatus}</output>}
       {peekStatus && <output className="text-soft">{peekStatus}</output>}

@@ -33,6 +33,7 @@ export function TabChip({ name, details, isShown, sign, account, company, action
   return (
     <li
       ref={chip}
+      data-quick-clicks
       className="group/tab @container flex max-w-56 min-w-28 flex-1 items-center rounded-control text-soft hover:bg-hover has-aria-[current]:bg-raised has-aria-[current]:font-medium has-aria-[current]:text-strong"
     >
       {sign}

@@ -43,7 +43,7 @@ export function SectionWork({ place, worktree, notices, onArchive, isRewinding, 
         </>
       ) : (
         <Menu
-          trigger={<Button size="small" icon={GitBranch} isBusy={isBusy}>New worktree</Button>}
+          trigger={<Button size="small" icon={GitBranch} disabled={isBusy}>New worktree</Button>}
           entries={[
             { heading: "Who works on it apart from the rest?" },
             ...coderTargets.map((target) => ({ label: target.botName, onSelect: () => void run(() => provisionWorktree(place, target)) })),

@@ -5,9 +5,9 @@ import { connectAppConnector } from "#connectors/catalogue/connect-app.ts";
 import type { OfficialApiProvider } from "#connectors/catalogue/connector-types.ts";
 import { officialApiProviders } from "#connectors/catalogue/official-providers.ts";
 import { officialApiService } from "#connectors/official-api/official-api-service.ts";
-import { activeWorkspaceId, companyOfWorkspace } from "#connectors/official-api/workspace.ts";
+import { companyOfWorkspace, workspaceOnScreen } from "#connectors/official-api/workspace.ts";
 import { onVaultChange } from "#platform/vault/credential-vault.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
@@ -26,7 +26,7 @@ async function findSavedProviders(workspaceId: string): Promise<ReadonlySet<stri
 /** Services that the agent asks directly, with the owner's keys. */
 export function OfficialApiCards() {
   // Each company has accounts of its own, and the owner may turn to another one meanwhile.
-  const workspaceId = useServiceState(projectHub, () => activeWorkspaceId());
+  const workspaceId = useServiceState(shownProject, () => workspaceOnScreen());
   const company = companyOfWorkspace(workspaceId);
   const [saved, setSaved] = useState<ReadonlySet<string>>(new Set());
   useEffect(() => {
@@ -41,7 +41,7 @@ export function OfficialApiCards() {
   }, [workspaceId]);
 
   const cardOf = (provider: OfficialApiProvider) => (
-    <ProviderCard key={provider.id} provider={provider} isSaved={saved.has(provider.id)} onSaved={async () => setSaved(await findSavedProviders(activeWorkspaceId()))} />
+    <ProviderCard key={provider.id} provider={provider} isSaved={saved.has(provider.id)} onSaved={async () => setSaved(await findSavedProviders(workspaceOnScreen()))} />
   );
 
   return (

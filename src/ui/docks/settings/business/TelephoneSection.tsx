@@ -1,10 +1,10 @@
 import { useState } from "react";
-import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { changeReceptionist, noReceptionist, receptionists, type Receptionist } from "#connectors/telephony/receptionists.ts";
 import { receptionistTelephony } from "#connectors/telephony/receptionist-telephony.ts";
 import { normalizePhone } from "#connectors/telephony/phone-number.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
+import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 import { isGatewayOpen } from "#settings/ask-gateway.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
@@ -27,8 +27,7 @@ const noDesk = { enabled: false, autoVerifyInboxCode: true };
 export function TelephoneSection() {
   const { enabled: isEnabled, autoVerifyInboxCode } = useServiceState(currentSettings, ({ telnyxConfig = noDesk }) => telnyxConfig);
   const isConnected = useServiceState(currentSettings, () => isGatewayOpen());
-  useServiceState(projectHub, () => projectHub.getActiveProject()?.id);
-  const { companyEntityId: companyId, companyName } = dockedBrowserAgent.getActiveProjectIdentityLock();
+  const { companyEntityId: companyId, companyDisplayName: companyName } = useServiceState(shownProject, companyIdentityOf);
   // The computer hears the callers for a phone.
   if (isPairedPhone()) return null;
   const change = (fields: Partial<typeof noDesk>) => void updateSettings((settings) => ({

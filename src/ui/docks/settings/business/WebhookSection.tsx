@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { officialApiProviders } from "#connectors/catalogue/official-providers.ts";
 import { officialApiService } from "#connectors/official-api/official-api-service.ts";
-import { activeWorkspaceId } from "#connectors/official-api/workspace.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
+import { workspaceOnScreen } from "#connectors/official-api/workspace.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { closedGatewayNote, isGatewayOpen } from "#settings/ask-gateway.ts";
 import { BrandConfig, isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
@@ -20,7 +20,7 @@ const senders = officialApiProviders.flatMap(({ id, name, zeroConfigPublic }) =>
 /** What services tell without being asked, such as a new order. */
 export function WebhookSection() {
   const [isOn, setIsOn] = useState(() => officialApiService.isAutoReactEnabled());
-  const workspaceId = useServiceState(projectHub, () => activeWorkspaceId());
+  const workspaceId = useServiceState(shownProject, () => workspaceOnScreen());
   const [chosen, setChosen] = useState({ workspaceId: "", sender: "", address: "" });
   // Another company has other addresses.
   const { sender, address } = chosen.workspaceId === workspaceId ? chosen : { sender: "", address: "" };

@@ -24,7 +24,7 @@ export async function loadLocalLessons(): Promise<LocalLessonEntry[]> {
       : "📚 No local learned lessons stored yet.");
     return entries;
   } catch {
-    showToast("📚 Local SQLite FTS5 lesson store is empty.");
+    showToast("The lessons can't be read now. Try again in a moment.", { tone: "failed" });
     return [];
   }
 }

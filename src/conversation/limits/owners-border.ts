@@ -1,0 +1,40 @@
+import { asksForDeed, notTold, withoutQuotations } from "#common/guards/owner/owners-speech.ts";
+import { escapePattern } from "#common/text/escape-pattern.ts";
+import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { originKeyOf } from "./lease-origins.ts";
+
+const here = "(?:this|the|the current|the open) (?:web ?)?(?:page|site|tab)";
+const elsewhere = "(?:(?:(?:an|any )?other|different) (?:web ?)?sites?|(?:an|any )?other (?:web ?)?pages?|anywhere else)";
+const leaving = "(?:leave|leaving|(?:go|going|navigate|navigating) away from)";
+const not = "(?:do not|don't|never|(?<!do )not|mustn't|can't|cannot|without)";
+/** Not "The banner should stay on the page" */
+const ordered = `${notTold}(?<!(?<!\\w)(?:we|(?<!you )(?:should|will|would|must|can|may)|(?:let|make|keep)(?: \\w+){1,3}) )`;
+const unneeded = "(?:(?:don't|do not|doesn't) (?:have|need) to|needn't|no (?:longer )?(?:need|reason) to|no longer|(?:don't|do not|not))";
+/** "It is sold only on this site" */
+const statement = "(?<!\\b(?:are|available|buy|exists?|is|offer|sell|sold|valid|works?)(?: \\S+){0,4} )";
+
+/** Whether the owner draws a border around the page in front. */
+export function staysOnSite(prompt: string, page: URL): boolean {
+  const site = originKeyOf(page.href);
+  const place = site ? `(?:${here}|(?:www\\.)?${escapePattern(site)})` : here;
+  return saysInOrder(prompt, phrasePattern(
+    `${ordered}(?<!${unneeded} )stay (?:on|in|within) ${place}`, `${ordered}(?:${not}|may not) ${leaving} ${place}`,
+    `(?=o)${statement}only (?:(?:look|search|stay|work) )?(?:on|in|use|within) ${place}`,
+    `${ordered}${not} (?:browse|go|navigate|open|opening|search|switch|use|using|visit|visiting)(?: (?:on|to))? ${elsewhere}`,
+  ));
+}
+
+const lifting = phrasePattern(`${ordered}${unneeded} stay (?:on|in|within) ${here}`, `you (?:can|may)(?: now)? leave ${here}`, `^(?:please |now |ok |okay )*leave ${here}`);
+
+/** "You can leave this site now" */
+export function liftsBorder(prompt: string): boolean {
+  return saysInOrder(prompt, lifting);
+}
+
+const clauseEnd = /[.!?;,:]+(?:\s|$)|\n|\sbut\s/i;
+const question = /^\W*(?:how|what|when|where|which|who|why|are|can|could|did|do(?! not)|does|is|should|was|will|would)(?!\w)/i;
+
+/** "What does it cost? Only on this site" asks about the price, and "Do visitors stay on this page?" orders nothing. */
+function saysInOrder(prompt: string, order: RegExp): boolean {
+  return withoutQuotations(prompt).split(clauseEnd).some((clause) => order.test(clause) && (!question.test(clause) || asksForDeed(clause)));
+}

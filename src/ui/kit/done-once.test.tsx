@@ -1,0 +1,78 @@
+// @vitest-environment happy-dom
+import { act, useState } from "react";
+import { createRoot, type Root } from "react-dom/client";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { Button } from "./controls/Button.tsx";
+import { Form } from "./fields/Form.tsx";
+import { KitRoot } from "./KitRoot.tsx";
+
+let root: Root;
+const place = document.body.appendChild(document.createElement("div"));
+
+beforeEach(() => {
+  vi.stubGlobal("IS_REACT_ACT_ENVIRONMENT", true);
+  vi.useFakeTimers();
+  root = createRoot(place);
+});
+
+afterEach(async () => {
+  await act(async () => root.unmount());
+  vi.useRealTimers();
+});
+
+const draw = (screen: React.ReactNode) => act(async () => root.render(<KitRoot>{screen}</KitRoot>));
+const buttons = () => [...place.querySelectorAll("button")];
+/** `detail` counts the clicks that came quickly in one place. */
+const click = (button = buttons()[0], detail = 1) =>
+  act(async () => void button?.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, detail })));
+
+it("starts nothing twice while its work runs, and holds back no button for another one's work", async () => {
+  const ends: (() => void)[] = [];
+  const run = vi.fn((_name: string) => new Promise<void>((resolve) => ends.push(resolve)));
+  function Player() {
+    const [isOn, setIsOn] = useState(false);
+    return isOn
+      ? <Button onClick={() => run("stop")}>Stop</Button>
+      : <Button onClick={() => run("start").then(() => setIsOn(true))}>Start</Button>;
+  }
+  await draw(<Player />);
+  await click();
+  await click();
+  expect(run.mock.calls).toEqual([["start"]]);
+  await act(async () => ends[0]?.());
+  await click();
+  expect(run.mock.calls).toEqual([["start"], ["stop"]]);
+
+  await draw(<Form onSubmit={() => run("save")} />);
+  for (const _ of [1, 2]) await act(async () => void place.querySelector("form")?.dispatchEvent(new Event("submit", { bubbles: true, cancelable: true })));
+  expect(run.mock.calls.slice(2)).toEqual([["save"]]);
+});
+
+it("takes no yes before the request can have been read", async () => {
+  const approve = vi.fn();
+  for (const request of ["Send the letter", "Delete the folder"]) {
+    await draw(<Button answers={request} onClick={() => approve(request)}>Approve</Button>);
+    await click();
+    await act(async () => vi.advanceTimersByTime(500));
+  }
+  expect(approve).not.toHaveBeenCalled();
+  await click();
+  expect(approve.mock.calls).toEqual([["Delete the folder"]]);
+});
+
+it("deletes one row with a double click, not the next one too, and none with a key held down", async () => {
+  function Rows() {
+    const [rows, setRows] = useState(["a", "b", "c"]);
+    return rows.map((row) => <Button key={row} onClick={() => setRows(rows.filter((other) => other !== row))}>{row}</Button>);
+  }
+  const left = () => buttons().map(({ textContent }) => textContent).join("");
+  await draw(<Rows />);
+  await click();
+  await click(buttons()[0], 2);
+  expect(left()).toBe("bc");
+  await click();
+  expect(left()).toBe("c");
+  const held = new KeyboardEvent("keydown", { key: "Enter", repeat: true, bubbles: true, cancelable: true });
+  buttons()[0]?.dispatchEvent(held);
+  expect(held.defaultPrevented).toBe(true);
+});
