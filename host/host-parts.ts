@@ -116,10 +116,12 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
     return printedSecrets.hide(value);
   };
   const sidekick = new SidekickContext();
+  const ownersWindows = new OwnersWindows();
   const bridge: Bridge = running.add(new Bridge(data.database, projects, {
     hideSecrets,
     findRoutes: async (folder) => (await appMaps.read(folder)).routes,
     readWorkbench: (isMeant) => sidekick.read(isMeant),
+    listOpenFolders: () => ownersWindows.projectFolders(),
     note: (event) => audit.note(event),
   }));
 
@@ -142,7 +144,7 @@ export function startParts({ data, chromiumFlags, modelRepositories, page, doorA
     speechModels, voice, recogniser, voiceLocator, gamePlay, sidekick, bridge, appMaps, mapFollowers,
     wholeChanges, worktrees, hideSecrets, chromiumFlags, vault, openedVault, audit, fleetIdentity, door, screen, visitors, smartDevices,
     assignments: new SectionAssignments({ database: data.database, maps: appMaps, worktrees }),
-    ownersWindows: new OwnersWindows(),
+    ownersWindows,
     botFiles: new BotFiles(botsFolder),
     mediaFiles: new MediaFiles({ attachments: attachmentsFolder, downloads: downloadsFolder, bots: botsFolder, projects }),
     bridgeTokens: new BridgeTokens(),

@@ -39,14 +39,14 @@ export function bridgeFamily(bridge: Bridge, { remote, tunnel, studioAddress }: 
       }),
       bridgePollRemote: (address) => remote.poll(address, known),
 
-      async bridgeSyncProjectFromZerudoravoz({ remoteBridgeUrl, question = "" }) {
-        const messages = question.trim() ? await ask(question, remoteBridgeUrl) : undefined;
+      async bridgeSyncProjectFromZerudoravoz({ remoteBridgeUrl, question = "", projectPath }) {
+        const messages = question.trim() ? await ask(question, remoteBridgeUrl, projectPath) : undefined;
         if (remoteBridgeUrl) {
           const news = await remote.poll(remoteBridgeUrl, { address: "", change: 0, syncedAt: 0 });
           return { ...(news?.activeProject && { projectInfo: news.activeProject }), ...(news && { messages: news.messages }) };
         }
-        const program = bridge.programAtWork();
-        const projectInfo = program ? await bridge.syncProject(program) : await bridge.inspectProject(bridge.projects.activeFolder());
+        const program = bridge.programAtWork(projectPath);
+        const projectInfo = program ? await bridge.syncProject(program) : await bridge.inspectProject(projectPath || bridge.projects.activeFolder());
         return { ...(projectInfo && { projectInfo }), ...(messages && { messages }) };
       },
       projectInspect: (projectPath) => bridge.inspectProject(projectPath),
@@ -90,10 +90,11 @@ export function bridgeFamily(bridge: Bridge, { remote, tunnel, studioAddress }: 
     return [posted];
   }
 
-  async function ask(question: string, remoteBridgeUrl: string | undefined): Promise<BridgeMessage[] | undefined> {
-    const isAsked = (remoteBridgeUrl ? questionsElsewhere : bridge.messages.list()).some(({ type, content, timestamp }) => {
-      return type === "ask_zerudoravoz" && content === question && Date.now() - timestamp < answerMs;
+  async function ask(question: string, remoteBridgeUrl: string | undefined, projectPath: string | undefined): Promise<BridgeMessage[] | undefined> {
+    const isAsked = (remoteBridgeUrl ? questionsElsewhere : bridge.messages.list()).some(({ type, content, timestamp, projectPath: asked = "" }) => {
+      const isOther = projectPath && asked && !bridge.projects.isSame(asked, projectPath);
+      return type === "ask_zerudoravoz" && content === question && !isOther && Date.now() - timestamp < answerMs;
     });
-    return isAsked ? undefined : post({ type: "ask_zerudoravoz", title: "Question from Vyra Bot to Zerudoravoz", content: question }, remoteBridgeUrl);
+    return isAsked ? undefined : post({ type: "ask_zerudoravoz", title: "Question from Vyra Bot to Zerudoravoz", content: question, projectPath }, remoteBridgeUrl);
   }
 }

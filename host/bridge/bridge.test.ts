@@ -34,6 +34,8 @@ interface Studio {
   close(): Promise<void>;
 }
 
+let openInWindows: string[] = [];
+
 async function startStudio(name = "studio", port = 0): Promise<Studio> {
   const { database } = openDatabase(join(folder, `${name}.db`));
   const registry = new ProjectRegistry(database, join(folder, "data"));
@@ -41,6 +43,7 @@ async function startStudio(name = "studio", port = 0): Promise<Studio> {
     hideSecrets: async (value) => mapTexts(value, (text) => text.replaceAll("hunter2", "•••")),
     findRoutes: async (place) => (await new AppMaps().read(place)).routes,
     readWorkbench: () => ({ activeEngine: "cursor" }),
+    listOpenFolders: () => openInWindows,
   });
   const running = new RunningPrograms(join(folder, "running"));
   const secrets: Record<string, string> = {};
@@ -383,6 +386,9 @@ test("a program reads the project that the owner is at and those that it has a t
   expect(await program.nextTask()).toBeNull();
   expect(await program.readProject(plans)).toContain("Secret plan");
   expect(await program.readProject(bank)).toMatch(/^The studio tells of the project/);
+  openInWindows = [bank];
+  expect(await program.readProject(bank)).toContain("Secret plan");
+  openInWindows = [];
   await studio.operations.bridgePostMessage({ type: "task_directive", title: "Mend the bank", projectPath: bank });
   expect(await program.nextTask()).toMatchObject({ title: "Mend the bank" });
   expect(await program.readProject(bank)).toContain("Secret plan");
@@ -419,6 +425,9 @@ test("a project is known by its files and by what the program tells, and read on
     messages: [{ type: "ask_zerudoravoz", content: "What comes next?" }, { type: "project_brief" }],
   });
   expect(await sync({ question: "What comes next?" })).not.toHaveProperty("messages");
+  // Another window works for another project, whose program has to answer for itself.
+  const ofCoffee = await sync({ question: "What comes next?", projectPath: join(folder, "coffee") });
+  expect(ofCoffee.messages?.[0]).toMatchObject({ content: "What comes next?", projectPath: join(folder, "coffee") });
   expect(await bridgeOpenProject({ query: "elsewhere", launchInIde: true })).toMatchObject({ ok: false });
 });
 

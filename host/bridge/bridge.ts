@@ -20,6 +20,8 @@ interface Surroundings {
   findRoutes: FindRoutes;
   /** What the owner looks at in the code workbench, of the projects that are meant. */
   readWorkbench(isMeant: (folder: string) => boolean): Readonly<Record<string, unknown>>;
+  /** Each window of the studio may work for another project. */
+  listOpenFolders?: () => readonly string[];
   /** Hears whom the owner lets in, and whom he turns away. */
   note?: (event: AuditEvent) => void;
 }
@@ -39,13 +41,13 @@ export class Bridge {
   #project: SyncedProjectInfo | undefined;
   #toldProject: SyncedProjectInfo | undefined;
 
-  constructor(database: Database, registry: ProjectRegistry, { hideSecrets, findRoutes, readWorkbench, note = () => {} }: Surroundings) {
+  constructor(database: Database, registry: ProjectRegistry, { hideSecrets, findRoutes, readWorkbench, listOpenFolders = () => [], note = () => {} }: Surroundings) {
     this.#note = note;
     this.messages = new MessageStore(database);
     this.programs = new ProgramStore(database, () => this.#tellSoon());
     this.projects = new ProjectFinder(registry, { hideSecrets, findRoutes });
     this.desk = new ProgramDesk({
-      messages: this.messages, programs: this.programs, projects: this.projects, hideSecrets, readWorkbench,
+      messages: this.messages, programs: this.programs, projects: this.projects, hideSecrets, readWorkbench, listOpenFolders,
       listPrograms: () => this.listPrograms(),
       onChange: () => this.#tellSoon(),
       onProject: (program) => void this.syncProject(program).catch(() => {}),
@@ -75,14 +77,19 @@ export class Bridge {
   listPrograms(): BridgeProgram[] {
     const active = this.projects.activeFolder();
     return this.programs.list().map((program) => {
-      const folder = this.server.openFolders(program.id).find((open) => this.projects.isSame(open, active));
-      return folder ? { ...program, projectPath: folder } : program;
+      const openFolders = this.server.openFolders(program.id);
+      const folder = openFolders.find((open) => this.projects.isSame(open, active));
+      return { ...program, projectPath: folder ?? program.projectPath, openFolders };
     });
   }
 
-  /** The program that was here last, of those that have told what they have open. */
-  programAtWork(): BridgeProgram | undefined {
-    const known = this.listPrograms().filter(({ projectPath }) => projectPath);
+  /** The program that was here last, of those that have told what they have open, or that have this folder open. */
+  programAtWork(folder = ""): BridgeProgram | undefined {
+    const known = this.listPrograms().flatMap((program) => {
+      const { projectPath, openFolders = [] } = program;
+      const open = folder ? [projectPath, ...openFolders].find((some) => this.projects.isSame(some, folder)) : projectPath;
+      return open ? [{ ...program, projectPath: open }] : [];
+    });
     return known.toSorted((one, other) => Number(other.isConnected) - Number(one.isConnected) || other.lastSeenAt - one.lastSeenAt)[0];
   }
 

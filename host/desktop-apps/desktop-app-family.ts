@@ -7,7 +7,7 @@ import type { DesktopAppOperations } from "#common/operations/desktop-app-operat
 import type { OperationFamily } from "../operations/operation-family.ts";
 import type { ProcessGroup } from "../programs/process-group.ts";
 import type { RunningPrograms } from "../programs/running-programs.ts";
-import { typedPath } from "../xray/programs/typed-path.ts";
+import { typedPath } from "../programs/typed-path.ts";
 import { scriptedApps } from "./scripted-apps.ts";
 
 const longestRunMs = 10 * 60_000;

@@ -1,7 +1,7 @@
 import { rm } from "node:fs/promises";
 import { fileName } from "#common/text/file-name.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
-import { readSettings, runGit, withSettings } from "../coder/run-git.ts";
+import { GitError, readSettings, runGit, withSettings } from "../coder/run-git.ts";
 
 /** An agent's step takes four minutes at most. */
 const longestCloneMs = 220_000;
@@ -37,8 +37,8 @@ export async function cloneRepository(url: string, folder: string): Promise<void
 
 export async function createBranch(folder: string, name: string): Promise<string> {
   const branch = name.trim();
-  await runGit(folder, ["check-ref-format", `refs/heads/${branch}`]).catch(() => {
-    throw new Error(`"${branch}" can't be the name of a branch.`);
+  await runGit(folder, ["check-ref-format", `refs/heads/${branch}`]).catch((error: unknown) => {
+    throw error instanceof GitError ? new Error(`"${branch}" can't be the name of a branch.`) : error;
   });
   if (branch.startsWith("-")) throw new Error("The name of a branch can't begin with a hyphen.");
   await runGit(folder, ["switch", "--quiet", "--create", branch]);

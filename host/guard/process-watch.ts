@@ -35,7 +35,8 @@ export class ProcessWatch {
     const processes = await listProcesses();
     const now = Date.now();
     const elapsed = now - this.#lookedAt;
-    if (elapsed < shortestMs) return this.#leaveOut(processes, now);
+    // It is below zero after the clock was set back.
+    if (elapsed >= 0 && elapsed < shortestMs) return this.#leaveOut(processes, now);
     const own = startedBy(process.pid, processes);
     const watched = new Map(processes.map((running) => [running.pid, this.#compare(running, { now, elapsed, isOwn: own.has(running.pid) })]));
     this.busiest = [...watched].filter(([, { cpuPct }]) => cpuPct >= 1).sort(([, one], [, other]) => other.cpuPct - one.cpuPct).slice(0, mostShown)

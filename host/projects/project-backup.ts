@@ -32,18 +32,26 @@ export async function exportBackup({ folder, project, sessions, downloadsFolder 
   mkdirSync(downloadsFolder, { recursive: true });
   const name = `${projectSlug(String(project.name || project.id))}-backup-${new Date().toISOString().slice(0, 10)}.zip`;
   const path = await claimFreeName(downloadsFolder, name);
+  let count = 0;
+  /** Others go on working in the folder, and may take a file away before its turn comes. */
+  function* filesThere() {
+    for (const file of packed) {
+      if (!lstatSync(join(folder, file), { throwIfNoEntry: false })?.isFile()) continue;
+      count += 1;
+      yield [`files/${file}`, createFileReader(join(folder, file))] as const;
+    }
+  }
   try {
     await writeArchive(path, [
       ["project.json", [Buffer.from(JSON.stringify(project, null, 2))]],
       ["chats.json", [Buffer.from(JSON.stringify(sessions, null, 2))]],
-      ...packed.map((file) => [`files/${file}`, createFileReader(join(folder, file))] as const),
-    ]);
+    ], filesThere());
   } catch (error) {
     rmSync(path, { force: true });
     throw error;
   }
   const leftOut = keys.length > 0 ? ` Left out, because they hold keys: ${keys.join(", ")}.` : "";
-  return `Backup with ${packed.length} files saved as ${path}.${leftOut}`;
+  return `Backup with ${count} files saved as ${path}.${leftOut}`;
 }
 
 type Content = Iterable<Uint8Array> | AsyncIterable<Uint8Array>;
@@ -54,18 +62,20 @@ function createFileReader(path: string): Content {
 }
 
 /** Piece by piece: a project may be larger than the memory, and the studio goes on meanwhile. */
-async function writeArchive(path: string, entries: readonly (readonly [name: string, content: Content])[]): Promise<void> {
+async function writeArchive(path: string, ...parts: readonly Iterable<readonly [name: string, content: Content]>[]): Promise<void> {
   const output = openSync(path, "w");
   try {
     const archive = new Zip((error, piece) => {
       if (error) throw error;
       writeFileSync(output, piece);
     });
-    for (const [name, content] of entries) {
-      const entry = new ZipDeflate(name);
-      archive.add(entry);
-      for await (const piece of content) entry.push(piece);
-      entry.push(new Uint8Array(), true);
+    for (const entries of parts) {
+      for (const [name, content] of entries) {
+        const entry = new ZipDeflate(name);
+        archive.add(entry);
+        for await (const piece of content) entry.push(piece);
+        entry.push(new Uint8Array(), true);
+      }
     }
     archive.end();
   } finally {

@@ -1,9 +1,9 @@
 import { statSync } from "node:fs";
-import { homedir } from "node:os";
 import { sep } from "node:path";
 import type { Database } from "node-sqlite3-wasm";
 import type { SavedProjectHub, StoredProject, StoredProjectHub } from "#common/operations/project-file-operations.ts";
 import { inTransaction } from "../data/database.ts";
+import { typedPath } from "../programs/typed-path.ts";
 import { followMovedFolder, markFolders } from "./moved-folders.ts";
 import { projectInFolder } from "./new-project.ts";
 import { withOwnCompany } from "./own-company.ts";
@@ -76,7 +76,7 @@ export class ProjectRegistry {
 
   /** Throws, with a reason for the owner, for a folder that can't become a project. */
   openFolder(path: string): StoredProject {
-    const folder = openableFolder(path.replace(/^~(?=$|[\\/])/, homedir()), this.#dataFolder);
+    const folder = openableFolder(typedPath(path), this.#dataFolder);
     const { projects } = this.hub();
     const known = projects.find((project) => realPathOf(project.path) === folder) ?? followMovedFolder(this.#database, folder);
     // What the studio has made for a company may well have its code here.

@@ -80,7 +80,8 @@ test("a folder that the owner has becomes a project, but never one that holds mo
   const opened = await projects.projectsOpenFolder({ path: `${shop}/` });
   expect(opened).toMatchObject({ ok: true, project: { name: "old-shop", path: shop, masterPlanExcerpt: "# Shop" } });
   expect(readdirSync(shop)).toEqual(["MASTER_PLAN.md"]);
-  expect((await projects.projectsOpenFolder({ path: shop }))).toMatchObject({ hub: { projects: [{ path: shop }] } });
+  // So file managers copy it.
+  expect((await projects.projectsOpenFolder({ path: `"${shop}"` }))).toMatchObject({ hub: { projects: [{ path: shop }] } });
   expect(await projects.projectsOpenFolder({ path: "~" })).toMatchObject({ ok: false, error: expect.stringContaining("far more than one project") });
   for (const system of ["/etc", "/var", "/dev", "/usr/lib", "/proc/self"]) expect(await projects.projectsOpenFolder({ path: system }), system).toMatchObject({ ok: false });
   expect(await projects.projectsOpenFolder({ path: join(path, "nowhere") })).toMatchObject({ ok: false, error: expect.stringContaining("There is no folder") });

@@ -11,6 +11,11 @@ export class OwnersWindows {
     return [...this.#descriptions.values()].some((window) => window.browserId === browserId);
   }
 
+  /** The folders of the projects that the windows work for. */
+  projectFolders(): string[] {
+    return [...this.#descriptions.values()].flatMap(({ projectPath }) => projectPath || []);
+  }
+
   readonly family = (window: PageWindow): Omit<OtherBrowserOperations, "windowInvite"> => {
     window.sendEvent("onWindowUnknown", null);
     window.onClosed(() => {

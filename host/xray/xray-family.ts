@@ -4,6 +4,7 @@ import type { WebInspection, XRayMode, XRayOperations } from "#common/operations
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
 import { outcomeOf } from "../operations/outcome-of.ts";
+import { typedPath } from "../programs/typed-path.ts";
 import type { AnalysisServer } from "./analysis/analysis-server.ts";
 import { findTools } from "./analysis/find-tools.ts";
 import { reportAppArchive, reportProgram, reportTool } from "./analysis/program-report.ts";
@@ -12,7 +13,6 @@ import { inspectPage } from "./pages/inspect-page.ts";
 import type { InspectedView } from "./pages/inspected-view.ts";
 import { readTelemetry } from "./pages/read-telemetry.ts";
 import { findInstalledProgram } from "./programs/find-installed-program.ts";
-import { typedPath } from "./programs/typed-path.ts";
 
 export interface InspectedViews {
   readonly isAvailable: boolean;

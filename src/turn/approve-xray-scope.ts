@@ -75,7 +75,8 @@ function changeProposal(messageId: string, change: (proposal: XRayProposal) => X
 async function openDestination(approval: XRayScopeApproval, proposal: XRayProposal | undefined): Promise<ProjectRecord | null> {
   const { destinationMode, destinationPath, projectId, projectName } = approval;
   if (destinationMode === "merge_active_project") {
-    const project = projectId ? await projectHub.selectProject(projectId) : null;
+    // The studio turns to it with its chat: a task may be at work for another.
+    const project = projectHub.findProject(projectId ?? "");
     if (projectId && !project) throw new Error(`The project "${projectName}" is no longer there.`);
     return project;
   }

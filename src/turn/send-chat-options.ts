@@ -47,6 +47,11 @@ export interface SendChatOptions {
 
 export type RouteMode = "auto" | "vyra_local" | "docked_ide";
 
+/** Whether he has typed or said it. What a screen sends for him may say "If it fails, cancel the task" of a plan. */
+export function isTypedPrompt(options: SendChatOptions): boolean {
+  return isOwnersPrompt(options) && (options.composed !== undefined || options.compactDisplayLabel === undefined);
+}
+
 /** Stop words, cards and routing heed only what the owner typed: a panel may send a prompt in which no word is his. */
 export function isOwnersPrompt({ hiddenSystemTrigger, isWorkspacePrompt, bridgeTaskId, ownersWords }: SendChatOptions): boolean {
   return !hiddenSystemTrigger && !isWorkspacePrompt && !bridgeTaskId && ownersWords !== "";

@@ -1,3 +1,4 @@
+import { botManager } from "#bots/manager/bot-manager.ts";
 import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
 import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { whenChatIsFree } from "#conversation/session/chats-at-work.ts";
@@ -7,6 +8,7 @@ import { remoteWork } from "./relay/remote-work.ts";
 import { followChatProject } from "./sessions/follow-chat-project.ts";
 import { endTurnsOfDeletedChats } from "./sessions/manage-chats.ts";
 import { followCutOffTasks, isLeftOff } from "./stop/cut-off-task.ts";
+import { stopAllActivity } from "./stop/stop-all-activity.ts";
 import { getRunningTurn } from "./turn-slot.ts";
 import { turnState } from "./turn-state.ts";
 
@@ -15,8 +17,18 @@ const closingMs = 1_000;
 
 /** Keeps turns and projects in line with the chats, and offers what a crash cut off. Gives back what ends that. */
 export function startTurns(): () => void {
-  const stops = [endTurnsOfDeletedChats(), followCutOffTasks(), whenChatsAreThere(followChatProject), runInMainWindow(offerCrashedTask), runInMainWindow(resumeRemoteWork)];
+  const stops = [endTurnsOfDeletedChats(), endTurnOfDeletedBot(), followCutOffTasks(), whenChatsAreThere(followChatProject), runInMainWindow(offerCrashedTask), runInMainWindow(resumeRemoteWork)];
   return () => stops.forEach((stop) => stop());
+}
+
+/** Without its bot, a turn would go on with the rights of the studio. Any window may delete it. */
+function endTurnOfDeletedBot(): () => void {
+  let known = botManager.getState().bots;
+  return botManager.subscribe(({ bots }) => {
+    const gone = known.filter(({ id }) => !bots.some((bot) => bot.id === id));
+    known = bots;
+    if (gone.some(({ id }) => id === getRunningTurn()?.task.botId)) stopAllActivity();
+  });
 }
 
 function resumeRemoteWork(): () => void {

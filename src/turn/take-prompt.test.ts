@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it, vi } from "vitest";
+import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { takeDraft } from "#conversation/session/composer-draft.ts";
@@ -7,6 +9,7 @@ import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts"
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { routeUnifiedChatIntent } from "./routing/intent-router.ts";
 import { runChatTurn } from "./run-chat-turn.ts";
+import { startTurns } from "./start-turns.ts";
 import { haltTurn } from "./stop/halt-turn.ts";
 import { stopAllActivity } from "./stop/stop-all-activity.ts";
 import { turnState } from "./turn-state.ts";
@@ -19,6 +22,7 @@ const chat: ChatSession = { id: "here", title: "", botId: "", createdAt: 0, upda
 
 beforeEach(() => {
   vi.clearAllMocks();
+  takeDraft();
   chatStore.updateSessions(() => [chat]);
   chatStore.setActiveSession(chat.id);
 });
@@ -56,11 +60,11 @@ it.each(["Cancel it", "Stop running the old script every night"])("takes %j for 
 });
 
 /** Answers when it is told to end, and the next one at once. */
-function workUntilStopped(): Promise<string> {
+function workUntilStopped(end = (answer: () => void): unknown => answer()): Promise<string> {
   vi.spyOn(directPlatformRelay, "getActiveDirectPlatform").mockReturnValue(null);
   vi.mocked(streamChatCompletion)
     .mockImplementationOnce((...[, , , , , signal]) => new Promise((resolve) => {
-      signal?.addEventListener("abort", () => resolve({ ok: false, text: "", isAborted: true }));
+      signal?.addEventListener("abort", () => end(() => resolve({ ok: false, text: "", isAborted: true })));
     }))
     .mockResolvedValue({ ok: true, text: "Sorry.", isAborted: false });
   return runChatTurn("Write to Ana");
@@ -76,6 +80,25 @@ it.each(["Stop! That is the wrong Ana", "No, the other one", "Nein, die andere"]
   expect(saidHere()).toEqual(["Write to Ana", "Stopped.", prompt, "Sorry."]);
 });
 
+it("tells the next turn how far the one before it has come, though a step takes its time to end", async () => {
+  const work = workUntilStopped((text) => setTimeout(text, 100));
+  await vi.waitFor(() => expect(streamChatCompletion).toHaveBeenCalledOnce());
+  await runChatTurn("No, the other one");
+  await work;
+  expect(JSON.stringify(vi.mocked(streamChatCompletion).mock.lastCall?.[0])).toContain("Stopped.");
+});
+
+it("ends with its bot, whose rights it had", async () => {
+  onTestFinished(startTurns());
+  const max = await botManager.programOrUpgradeBot({ name: "Max" });
+  chatStore.updateSessions(() => [{ ...chat, botId: max.id }]);
+  const work = workUntilStopped();
+  await vi.waitFor(() => expect(streamChatCompletion).toHaveBeenCalledOnce());
+  await botManager.deleteOwnBot(max.id);
+  await work;
+  expect(saidHere()).toEqual(["Write to Ana", "Stopped."]);
+});
+
 it("lets a waiting prompt take the place of what runs, and the others keep theirs", async () => {
   const work = workUntilStopped();
   await vi.waitFor(() => expect(streamChatCompletion).toHaveBeenCalledOnce());
@@ -84,4 +107,42 @@ it("lets a waiting prompt take the place of what runs, and the others keep their
   haltTurn("ui_stop_button", { next: turnState.getState().waitingPrompts[1]?.id ?? "" });
   await Promise.all([work, ...others]);
   expect(saidHere()).toEqual(["Write to Ana", "Stopped.", "Ana Reyes is meant", "Sorry.", "No sugar in mine", "Sorry."]);
+});
+
+it("takes a yes for no question that came after it", async () => {
+  let answer = (_text: string) => {};
+  vi.spyOn(directPlatformRelay, "getActiveDirectPlatform").mockReturnValue(null);
+  vi.mocked(streamChatCompletion).mockImplementationOnce(() => new Promise((resolve) => {
+    answer = (text) => resolve({ ok: true, text, isAborted: false });
+  }));
+  const work = runChatTurn("Look for old customers");
+  await vi.waitFor(() => expect(streamChatCompletion).toHaveBeenCalledOnce());
+  const thanks = runChatTurn("ok thanks");
+  await vi.waitFor(() => expect(turnState.getState().waitingPrompts).toHaveLength(1));
+  answer("There are 40. Shall I delete them all?");
+  await Promise.all([work, thanks]);
+  expect(saidHere()).toHaveLength(2);
+  expect(takeDraft().text).toBe("ok thanks");
+});
+
+it("gives a yes to the question of its own chat, and to a card only once it can have been read", async () => {
+  vi.spyOn(directPlatformRelay, "getActiveDirectPlatform").mockReturnValue(null);
+  vi.mocked(streamChatCompletion).mockResolvedValue({ ok: true, text: "Shall I write to Bob?", isAborted: false });
+  await runChatTurn("Who is late?");
+  const isPaid = dockedBrowserAgent.requestMandatoryApproval({ tool: "click" }, 'Click element "Pay" on Bank', new AbortController().signal, { isAboutPage: false });
+  const card = () => dockedBrowserAgent.getState().pendingApproval;
+  const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 5000);
+  await runChatTurn("yes");
+  expect(card()).not.toBeNull();
+
+  chatStore.updateSessions((chats) => [...chats, { ...chat, id: "quiet" }]);
+  clock.mockReturnValue(card()?.shownAt ?? 0);
+  vi.mocked(streamChatCompletion).mockResolvedValue({ ok: true, text: "Fine.", isAborted: false });
+  await runChatTurn("yes", [], { sessionId: "quiet" });
+  expect(card()).not.toBeNull();
+  clock.mockRestore();
+  vi.spyOn(Date, "now").mockReturnValue(Date.now() + 5000);
+  await runChatTurn("yes", [], { sessionId: "quiet" });
+  expect(await isPaid).toBe(true);
+  vi.restoreAllMocks();
 });

@@ -17,7 +17,7 @@ import { runDirectorStep } from "./relay/director-step.ts";
 import { runOnRemoteDevice } from "./relay/remote-device-step.ts";
 import { runUnifiedChatStep } from "./relay/unified-chat-step.ts";
 import type { RoutedMessage } from "./routed-message.ts";
-import { isOwnersPrompt, type SendChatOptions } from "./send-chat-options.ts";
+import { isOwnersPrompt, isTypedPrompt, type SendChatOptions } from "./send-chat-options.ts";
 import { chooseSession } from "./sessions/choose-session.ts";
 import { speechTest } from "./speech-test.ts";
 import { haltTurn } from "./stop/halt-turn.ts";
@@ -41,8 +41,7 @@ export async function takePrompt(
   const place = takePlace(projectOfChat(chat, projectHub.getState().projects) ?? null, options.isAboutWholeProject);
   const isOwners = isOwnersPrompt(options);
   const ownersWords = (options.ownersWords ?? (isOwners ? text : "")).trim();
-  // What a screen sends for him may say "If it fails, cancel the task" of a plan.
-  const isTyped = isOwners && (options.composed !== undefined || options.compactDisplayLabel === undefined);
+  const isTyped = isTypedPrompt(options);
   if (isTyped && !options.isRemoteIncoming && asksToStop(ownersWords)) return stopByWord(chat.id, ownersWords);
   // The agent hears what is wrong once it has let go.
   if (isTyped && getRunningTurn()?.sessionId === chat.id && interruptsWork(ownersWords)) haltTurn("user_typed_hard_stop", { typed: ownersWords });
@@ -90,6 +89,10 @@ async function answerPrompt(message: RoutedMessage, open: OpenPrompt): Promise<s
   }
 }
 
+/** One that was stopped still writes down how far it has come, and the next one has to know that. */
+let lastTurn: Promise<unknown> = Promise.resolve();
+const longestEndingMs = 1000;
+
 async function runTurn(run: TurnRun): Promise<string> {
   const { signal } = run.options;
   if (signal?.aborted) return "";
@@ -97,7 +100,11 @@ async function runTurn(run: TurnRun): Promise<string> {
   signal?.addEventListener("abort", end);
   try {
     const isAdmitted = await takeTurn(run);
-    return isAdmitted ? await runAgentLoop(run) : "";
+    if (!isAdmitted) return "";
+    await Promise.race([lastTurn, new Promise((resolve) => setTimeout(resolve, longestEndingMs))]);
+    const turn = runAgentLoop(run);
+    lastTurn = turn.catch(() => {});
+    return await turn;
   } finally {
     signal?.removeEventListener("abort", end);
     leaveTurn(run);

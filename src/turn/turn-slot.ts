@@ -9,7 +9,7 @@ import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
 import { asksOwner } from "./answers-question.ts";
 import { traceTask } from "./loop/task-trace.ts";
 import { chatWaitingForDevice } from "./relay/remote-work.ts";
-import { isOwnersPrompt } from "./send-chat-options.ts";
+import { isOwnersPrompt, isTypedPrompt } from "./send-chat-options.ts";
 import type { TurnRun } from "./turn-run.ts";
 import { turnState, type WaitingPrompt } from "./turn-state.ts";
 
@@ -72,7 +72,7 @@ export function leaveTurn(run: TurnRun): void {
 
 /** "Ok, thanks" is no yes to what he was asked after he had sent it. He gets it back, and may send it for that. */
 function answersUnseenQuestion({ run, seen }: WaitingTurn): boolean {
-  const last = run?.isOwnersPrompt ? messagesIn(run.sessionId).at(-1) : undefined;
+  const last = run && isTypedPrompt(run.options) ? messagesIn(run.sessionId).at(-1) : undefined;
   if (!run || !last || last.content === seen || !asksOwner(last)) return false;
   return isAgreement(run.ownersWords) || isAnswer(run.ownersWords);
 }

@@ -19,7 +19,8 @@ export function startVoice(): () => void {
     }),
     whenIdle(() => void prepareLocalVoice()),
     () => botVoiceEngine.stopLiveVoiceSession(),
-    () => botVoiceEngine.stopSpeaking(),
+    // Who waits in another window may begin: its owner has closed this one, and hasn't asked for silence.
+    () => botVoiceEngine.stopSpeaking({ makesRoom: true }),
   ];
   return () => stops.forEach((stop) => stop());
 }

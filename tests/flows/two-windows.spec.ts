@@ -1,5 +1,9 @@
+import { mkdirSync, mkdtempSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { approvalCard, messages, send } from "./chat-screen.ts";
-import { expect, replyWith, test } from "./studio-with-model.ts";
+import { openProject } from "./open-project.ts";
+import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
 
 test("a wish in one window allows nothing in another", async ({ page, context, studio, model }) => {
   model.answerSecondLook = (asked) => ({ asked: asked.includes("Delete the client Ana") });
@@ -53,4 +57,43 @@ test("what one window works on is at work in other windows and browsers too, unt
   await page.close();
   await expect(otherWindow.getByRole("button", { name: "Go on" })).toBeVisible();
   for (const other of [otherWindow, otherBrowser]) await expect(messages(other).getByText("Stopped")).toBeVisible();
+});
+
+test("each window goes on for its own company after a reload, and with a folder that was moved", async ({ page, context, studio, model }) => {
+  const code = mkdtempSync(join(tmpdir(), "studio-code-"));
+  const [oak, elm, moved] = [join(code, "oak", "web"), join(code, "elm", "web"), join(code, "elm site")] as const;
+  for (const folder of [oak, elm]) {
+    mkdirSync(folder, { recursive: true });
+    writeFileSync(join(folder, "index.html"), "<h1>Hello</h1>");
+  }
+  await studio.open(page);
+  await openProject(page, oak);
+  model.say("Oak's page greets.");
+  await send(page, "What does the page say?");
+  await expect(messages(page).getByText("Oak's page greets.")).toBeVisible();
+
+  const other = await context.newPage();
+  await other.goto(page.url());
+  await openProject(other, elm);
+  model.say("Elm's page greets.");
+  await send(other, "What does it say here?");
+  await expect(messages(other).getByText("Elm's page greets.")).toBeVisible();
+  expect(lastRequest(model)).toContain("Company: web (elm)");
+
+  await page.reload();
+  await expect(messages(page).getByText("Oak's page greets.")).toBeVisible();
+  model.say("Still Oak.");
+  await send(page, "And now?");
+  await expect(messages(page).getByText("Still Oak.")).toBeVisible();
+  expect(lastRequest(model)).toContain(oak);
+  expect(lastRequest(model)).not.toContain(elm);
+
+  renameSync(elm, moved);
+  await openProject(other, moved);
+  await expect(messages(other).getByText("Elm's page greets.")).toBeVisible();
+  model.say("Moved along.");
+  await send(other, "Is it still there?");
+  await expect(messages(other).getByText("Moved along.")).toBeVisible();
+  expect(lastRequest(model)).toContain(moved);
+  rmSync(code, { recursive: true });
 });

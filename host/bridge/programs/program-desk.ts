@@ -16,6 +16,7 @@ interface DeskParts {
   projects: ProjectFinder;
   hideSecrets: HideSecrets;
   readWorkbench(isMeant: (folder: string) => boolean): Readonly<Record<string, unknown>>;
+  listOpenFolders(): readonly string[];
   /** After every change that the studio's windows should see. */
   onChange(): void;
   /** A program has opened a project, or has told of it. */
@@ -141,10 +142,10 @@ export class ProgramDesk {
 
   /** The project that the owner is at, or one that the program has a task for. Null for any other folder, whatever it says to have open. */
   async readProject(caller: Caller): Promise<object | null> {
-    const { messages, projects, hideSecrets, readWorkbench } = this.#parts;
+    const { messages, projects, hideSecrets, readWorkbench, listOpenFolders } = this.#parts;
     const project = await projects.inspect(this.#programOf(caller).projectPath);
     const isProject = (folder = "") => projects.isSame(folder, project?.projectPath ?? "");
-    if (!project || !(isProject(projects.activeFolder()) || messages.wasGiven(caller.programId, ({ projectPath }) => isProject(projectPath)))) return null;
+    if (!project || !([projects.activeFolder(), ...listOpenFolders()].some(isProject) || messages.wasGiven(caller.programId, ({ projectPath }) => isProject(projectPath)))) return null;
     const seen = readWorkbench((folder) => projects.isSame(folder, project.projectPath));
     const workbench = mapTexts(await hideSecrets(seen), (text) => (text.startsWith("data:") ? "" : text.slice(0, longestNote)));
     return { ...project, workbench };

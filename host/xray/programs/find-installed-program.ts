@@ -1,9 +1,9 @@
 import { readdir, realpath, stat } from "node:fs/promises";
 import { basename, isAbsolute, join } from "node:path";
+import { typedPath } from "../../programs/typed-path.ts";
 import { findCompanionArchive, isAppArchive } from "./app-archive.ts";
 import { FileParts } from "./file-parts.ts";
 import { bestFirst, findPlacesOf, placesOf, type Named, type ProgramPlaces } from "./program-places.ts";
-import { typedPath } from "./typed-path.ts";
 
 interface FoundProgram {
   resolvedPath: string;

@@ -128,7 +128,9 @@ export function setRemoteBridgeUrl(agent: WritableAgent<BridgeFields>, address: 
 
 /** What the coding program says of its project; null where none was ever known. */
 export async function syncProjectFromZerudoravoz(agent: DockedBrowserAgent, question?: string): Promise<SyncedProjectInfo | null> {
-  const synced = await getShellBridge()?.bridgeSyncProjectFromZerudoravoz?.({ question, ...remoteOf(agent) }).catch(() => null);
+  // Another window may work for another company, and its program mustn't get this question.
+  const projectPath = projectForTask(agent)?.path || undefined;
+  const synced = await getShellBridge()?.bridgeSyncProjectFromZerudoravoz?.({ question, projectPath, ...remoteOf(agent) }).catch(() => null);
   if (synced?.messages) takeBridgeUpdate(agent, { messages: synced.messages });
   if (synced?.projectInfo) takeProjectAtWork(agent, synced.projectInfo);
   return agent.projectInfo;

@@ -5,6 +5,7 @@ import { getExecutionMode, setExecutionMode } from "#conversation/limits/executi
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import { updateSettings } from "#settings/settings-store.ts";
 import { patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import { startCardLockBinding } from "#workbench/card-context/card-lock-binding.ts";
 import { projectAtWork, takePlace, takeTaskFacts } from "./take-task-facts.ts";
@@ -31,6 +32,18 @@ it("holds a task to a stricter wish at once, and to a looser one from the next t
   setTaskAtWork(null);
   expect([getExecutionMode(), takePlace().cardLock]).toEqual(["act", null]);
   stop();
+});
+
+it("holds a prompt that waited to the plan mode and the local model that it was sent with", async () => {
+  const choose = (activeProvider: "local" | "openai") => updateSettings((settings) => ({ ...settings, activeProvider }));
+  await choose("local");
+  setExecutionMode("plan");
+  const place = takePlace();
+  await choose("openai");
+  setExecutionMode("act");
+  const started = { sessionId: "here", ownersWords: "Cancel my subscription" };
+  expect(takeTaskFacts({ ...started, place })).toMatchObject({ executionMode: "plan", model: { provider: "local" } });
+  expect(takeTaskFacts(started)).toMatchObject({ executionMode: "act", model: { provider: "openai" } });
 });
 
 it("leaves the part of the app out of what he asks in a chat of no project", async () => {

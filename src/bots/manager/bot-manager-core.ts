@@ -4,6 +4,7 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
+import { windowStore } from "#platform/storage/window-store.ts";
 import { botOfWindow, isPanelWindow, isPopout } from "#platform/windows/main-window.ts";
 import { activeTaskSchema, type ActiveTaskArtifact } from "./active-task.ts";
 import type { BotManagerState } from "./bot-manager-types.ts";
@@ -12,6 +13,8 @@ import type { PlatformStudioBridge } from "./platform-studio.ts";
 import { mergeBots, newStoredBots, persistedForm, readBotStore, withoutDeleted, withoutExpressions, type PersistedBotStore } from "./bot-store.ts";
 import { initialGameState } from "../game/game-state.ts";
 import { defaultStudioBotId, officialBots } from "../catalogue/official-bot-catalogue.ts";
+
+const ownBotKey = "daravor_active_bot_v1";
 
 type Change = (state: BotManagerState) => Partial<BotManagerState>;
 
@@ -50,11 +53,13 @@ export class BotManagerCore implements Observable<BotManagerState> {
   /** Brings back what is stored, and follows what other windows store. Gives back what ends that. */
   load(): () => void {
     const stored = this.#stored.getState();
+    this.#isPopout = isPopout();
     if (stored) {
       this.#takeOver(stored);
-      this.change(() => ({ activeBotId: stored.activeBotId }));
+      // After a reload this window goes on with its own bot, whichever another one has chosen since.
+      const own = this.#isPopout ? undefined : this.find(windowStore.read(ownBotKey));
+      this.change(() => ({ activeBotId: own?.id ?? stored.activeBotId }));
     }
-    this.#isPopout = isPopout();
     const windowBot = this.find(botOfWindow());
     if (windowBot) this.change(() => ({ activeBotId: windowBot.id }));
     this.isBotWindow = windowBot !== undefined;
@@ -116,6 +121,8 @@ export class BotManagerCore implements Observable<BotManagerState> {
   }
 
   emit(): void {
+    const { activeBotId } = this.#state;
+    if (!this.#isPopout && activeBotId !== this.#told.getState().activeBotId) windowStore.write(ownBotKey, activeBotId);
     this.#told.update(this.#state);
   }
 

@@ -61,7 +61,7 @@ export interface RegistryOperations {
   /** Takes the bot off the left rail, but keeps it. */
   undockBotFromSidebar(botId: string): Promise<void>;
   /** Sets the bot back to how it was at first. */
-  deleteBotAndPurgeFiles(botId: string): Promise<{ deletedDiskFilesCount: number; deletedDiskFiles: string[] }>;
+  deleteBotAndPurgeFiles(botId: string): Promise<{ deletedDiskFilesCount: number; deletedDiskFiles: string[]; problem?: string }>;
   /** Takes one of the owner's own bots away. Until `forget`, all that it had is still there. */
   deleteOwnBot(botId: string): Promise<{ restore: () => Promise<void>; forget: () => Promise<void> } | undefined>;
 }

@@ -12,7 +12,8 @@ let manager: BotManager;
 const ends: (() => void)[] = [];
 
 /** Each stands for one window of the program. */
-function openWindow(): BotManager {
+function openWindow({ isReload = false } = {}): BotManager {
+  if (!isReload) sessionStorage.clear();
   const opened = createBotManager();
   ends.push(opened.start());
   return opened;
@@ -68,6 +69,10 @@ describe("windows", () => {
     }
     expect(other.getActiveBot()?.name).toBe("Gardener");
     expect(openWindow().getActiveBot()).toEqual(baker);
+    await other.selectBot(cofounder, undefined, true);
+    await manager.setBotConversationId(cofounder, "chat_2");
+    expect(openWindow({ isReload: true }).getActiveBot()?.id).toBe(cofounder);
+    expect(openWindow().getActiveBot()?.name).toBe("Baker");
   });
 
   it("put back what another one has written over unheard", async () => {
@@ -258,7 +263,7 @@ describe("housekeeping", () => {
     expect(manager.getActiveBot()?.id).toBe(cofounder);
     await manager.updateBotStateMarkdown(cofounder, "A note");
     purgeBotLocalFiles.mockRejectedValue(new Error("The disk is broken."));
-    expect(await manager.deleteBotAndPurgeFiles(cofounder)).toEqual({ deletedDiskFilesCount: 0, deletedDiskFiles: [] });
+    expect(await manager.deleteBotAndPurgeFiles(cofounder)).toEqual({ deletedDiskFilesCount: 0, deletedDiskFiles: [], problem: "The disk is broken." });
     expect(manager.getActiveBot()).toMatchObject({ id: cofounder, pinnedToSidebar: true, stateMarkdown: undefined });
   });
 

@@ -42,6 +42,10 @@ test("another window that knows the bot as it was doesn't take back what the mar
   const next = new BotManagerCore();
   next.load()();
   expect(next.find(id)).toMatchObject({ systemPrompt: "Decode boats, too", hasMarketUpdate: true });
+  // Nor does the next look at the market make an old copy the newest.
+  const before = here.find(id);
+  await syncGlobalBotMarketFromCloud(here);
+  expect(here.find(id)).toBe(before);
 });
 
 test("an official bot's update from the market stays, and isn't offered again", async () => {

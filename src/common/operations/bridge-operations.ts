@@ -113,6 +113,8 @@ export interface BridgeProgram {
   isConnected: boolean;
   /** The folder that it has open, "" while it hasn't told. */
   projectPath: string;
+  /** Those of all its windows: each may have another project. */
+  openFolders?: string[];
 }
 
 /** The bridge as it stands. */
@@ -145,8 +147,8 @@ export interface BridgeOperations {
   bridgeJoinRemote(request: { address: string; token: string }): Promise<Outcome>;
   /** What is new on the bridge of another studio since this window last asked. Null when there is nothing to tell. */
   bridgePollRemote(address: string): Promise<Pick<BridgeUpdate, "messages" | "activeProject"> | null>;
-  /** Asks the connected program, where there is one, and reads the project's folder. */
-  bridgeSyncProjectFromZerudoravoz(request: { remoteBridgeUrl?: string | undefined; question?: string | undefined }): Promise<{
+  /** Asks the connected program, where there is one, and reads the project's folder. Without one it is the project that was chosen last. */
+  bridgeSyncProjectFromZerudoravoz(request: { remoteBridgeUrl?: string | undefined; question?: string | undefined; projectPath?: string | undefined }): Promise<{
     projectInfo?: SyncedProjectInfo;
     messages?: BridgeMessage[];
   }>;
@@ -182,7 +184,7 @@ export const bridgeArguments: ArgumentSchemas<BridgeOperations> = {
   bridgeGetState: z.tuple([]),
   bridgeJoinRemote: z.tuple([z.object({ address: text, token: text })]),
   bridgePollRemote: z.tuple([text]),
-  bridgeSyncProjectFromZerudoravoz: z.tuple([z.object({ ...remote, question: optionalText })]),
+  bridgeSyncProjectFromZerudoravoz: z.tuple([z.object({ ...remote, question: optionalText, projectPath: optionalText })]),
   projectInspect: z.tuple([text]),
   bridgeOpenProject: z.tuple([z.object({ ...remote, query: text, instructions: optionalText, launchInIde: z.boolean(), isOwnIdeOnly: z.boolean().optional() })]),
   bridgeArchivePendingFixes: z.tuple([]),

@@ -5,6 +5,8 @@ const windowSchema = z.object({
   browserId: z.string().min(1),
   /** The chats in which the window is at work. */
   chatsAtWork: z.array(z.string()),
+  /** The folder of the project that it works for. */
+  projectPath: z.string().optional(),
 });
 const broadcastSchema = z.object({ browserId: z.string().min(1), channel: z.string(), message: z.unknown() });
 

@@ -2,9 +2,9 @@ import { notTold, withoutQuotations } from "../guards/owner/owners-speech.ts";
 import { phrasePattern } from "../text/phrase-pattern.ts";
 
 /** "Don't change anything else", "… in src/old", "…, otherwise set it to 5" */
-const partOnly = "(?!,? (?:except|besides|otherwise|or else|(?:other|apart) (?:than|from))| (?:else|beyond|but|in|on|of|about|outside|when (?:i|we))(?!\\w))";
+const partOnly = "(?!,? (?:except|besides|otherwise|or else|(?:other|apart) (?:than|from))| (?:else|beyond|but|in|on|of|about|inside|outside|to|within|when (?:i|we))(?!\\w))";
 /** Not "My customers don't change anything when they press Save". */
-const orderedNot = `${notTold}(?<!(?<!\\w)we )(?:don't|do not)(?: you)?`;
+const orderedNot = `${notTold}(?<!(?<!\\w)we )(?:(?:don't|do not)(?: you)?|never|(?:you )?(?:may|must) not|mustn't)`;
 const noChange = `(?:${orderedNot} (?:change|edit|modify|touch) (?:anything|any (?:files?|code))|${orderedNot} make any (?:changes?|edits?)|(?:change|edit|modify|touch) nothing)`;
 const justLook = "(?:just|only) (?:check|count|describe|explain|find|list|look|read|see|(?:show|tell) (?:me|us))";
 const withoutChange = "without (?:changing|editing|modifying|touching) anything";

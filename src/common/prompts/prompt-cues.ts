@@ -10,10 +10,10 @@ const workOnStopping = phrasePattern(
 );
 const runningWork = "the (?:run|task|bot|agent|browser|loop|harvest|harvester|backup|export|stream)s?";
 const bareStop = new RegExp(
-  "^(?:(?:please|hey|vyra(?: ?bot)?|whoa|wait|hold on|no|oh|ok|okay|now|just|never ?mind|(?:that['’]?s )?enough|i said|(?:can|could|will|would) you|you (?:must|should|have to|need to))[,.!]* ){0,4}"
+  "^(?:(?:please|hey|vyra(?: ?bot)?|whoa|wait|hold on|no|oh|ok|okay|now|just|never ?mind|(?:that['’]?s )?enough|i said|(?:can|could|will|would) you|you (?:can|must|should|have to|need to))[,.!]* ){0,4}"
     + "(?:(?:stop|cancel|abort|halt)[,.!]* ){0,4}(?:stop|cancel|abort|halt)"
     + "(?: (?:now|it|this|that|right now|immediately|everything(?: you?(?:['’]?re| are)? doing)?|all(?: (?:task|run|job|loop)s?)?|"
-    + `what you(?:['’]?re| are) doing|you are doing|running|looping|working|for a (?:minute|moment|second|sec)|mission|${runningWork}))?`
+    + `what you(?:['’]?re| are) doing|you are doing|running|looping|working|right there|for a (?:minute|moment|second|sec)|mission|${runningWork}))?`
     + "(?:,? (?:please|now|already|vyra(?: ?bot)?)){0,2}[.…!? ]*$",
   "i",
 );

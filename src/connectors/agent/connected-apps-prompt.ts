@@ -5,6 +5,7 @@ import { getConnectorScopes, isConnectorConnected } from "../catalogue/connectio
 import type { AppConnector } from "../catalogue/connector-types.ts";
 import { describeCalls } from "../official-api/describe-calls.ts";
 import { activeWorkspaceId } from "../official-api/workspace.ts";
+import { websiteOf } from "./plugin-blueprint.ts";
 
 const mostConnectors = 35;
 
@@ -15,11 +16,11 @@ export function buildConnectedAppsPromptBlock(mayHelp: (connector: AppConnector)
   if (connected.length === 0) return "";
   const lines = connected.map((connector) => {
     const scopes = Object.entries(getConnectorScopes(connector, workspaceId)).flatMap(([scope, isOn]) => (isOn ? [scope] : []));
-    const { icon, name, id, officialProviderId = id, oauthPortalUrl, docsUrl } = connector;
+    const { icon, name, id, officialProviderId = id } = connector;
     const service = listAddonSchemas().find(({ addon_id: addon }) => addon === officialProviderId);
     const calls = service && describeCalls(service);
     const line = `- ${icon} **${name}** (\`provider: "${officialProviderId}"\`): AllowedScopes=[${scopes.join(", ")}]`;
-    const website = oauthPortalUrl || docsUrl;
+    const website = websiteOf(connector);
     return escapeOutsideText(calls ? `${line} | Actions=[${calls}]` : `${line} | only on its website${website && `: ${website}`}`);
   });
   return [

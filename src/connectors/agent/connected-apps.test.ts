@@ -15,6 +15,7 @@ it.each<[string, string[], string[], string[]]>([
   ["Book a table", ["square"], ["refund_payment(payment_id, amount_money, reason?) changes", "AllowedScopes=[read, change]"], ["BLUEPRINT", "scryfall"]],
   ["List my Stripe customers", ["stripe"], ['before you open its website, such as {"tool":"call_official_api","provider":"stripe","action":"list_'], []],
   ["List my Stripe customers", [], [], ["before you open its website"]],
+  ["Send my Xero invoices", ["xero"], ["only on its website\n", "Find its website"], ["google.com/search"]],
   ["Export my Jobber clients", ["jobber"], ["only on its website: https://secure.getjobber.com", "CRITICAL JOBBER EXPORT RULE"], ["jobber_full_account_backup"]],
 ])("tells of what may help: %s with %j", (request, connected, told, untold) => {
   connected.forEach(connect);

@@ -5,9 +5,9 @@ const jobberPortal = "https://secure.getjobber.com";
 const action = (parameters: object) => `<vyra_action>${JSON.stringify(parameters)}</vyra_action>`;
 
 /** How the model works with one connected app in the docked browser. */
-export function buildPluginBlueprintPrompt({ id, name, icon, oauthPortalUrl, docsUrl, shortDescription, defaultTools, officialProviderId }: AppConnector): string {
-  // Of a service that is asked directly, the other address leads to what programmers read.
-  const portal = oauthPortalUrl || (officialProviderId ? "" : docsUrl);
+export function buildPluginBlueprintPrompt(connector: AppConnector): string {
+  const { id, name, icon, shortDescription, defaultTools, officialProviderId } = connector;
+  const portal = websiteOf(connector);
   if (id === "jobber") {
     return [
       `🔌 MATCHED PLUGIN BLUEPRINT: ${icon} ${name} (Portal: ${jobberPortal})`,
@@ -24,4 +24,9 @@ export function buildPluginBlueprintPrompt({ id, name, icon, oauthPortalUrl, doc
     `- Plugin Capabilities: ${escapeOutsideText(shortDescription)}`,
     `- Native Plugin Tools: ${defaultTools.join(", ")}${officialProviderId ? ` (or invoke via ${action({ tool: "call_official_api", provider: officialProviderId, endpoint: "/" })})` : ""}`,
   ].join("\n");
+}
+
+/** "" where the studio knows none. The other address leads to what programmers read, but for a website that the owner has added. */
+export function websiteOf({ tier, oauthPortalUrl, officialProviderId, docsUrl }: AppConnector): string {
+  return oauthPortalUrl || (tier === "custom_generated" && !officialProviderId ? docsUrl : "");
 }

@@ -2,7 +2,7 @@ import { credentialIdOf, normalizeWorkspaceId } from "#common/connectors/credent
 import { reasonOf } from "#common/text/reason-of.ts";
 import { credentialVault } from "#platform/vault/credential-vault.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
-import { hasSchemaApiCredential, removeOfficialApiKey, saveOfficialApiKey } from "../official-api/credentials.ts";
+import { forgetKey, hasSchemaApiCredential, removeOfficialApiKey, saveOfficialApiKey } from "../official-api/credentials.ts";
 import { tryKey } from "../official-api/try-key.ts";
 import { companyOfWorkspace, workspaceOnScreen } from "../official-api/workspace.ts";
 import { getConnectorScopes, setConnected } from "./connections.ts";
@@ -48,7 +48,6 @@ export async function connectAppConnector(connector: AppConnector, key: string, 
 export async function disconnectAppConnector(connector: AppConnector, workspace: string): Promise<void> {
   const { id, officialProviderId } = connector;
   const workspaceId = normalizeWorkspaceId(workspace);
+  await (officialProviderId ? removeOfficialApiKey(workspaceId, officialProviderId) : forgetKey(credentialIdOf(workspaceId, id)));
   setConnected(connector, false, workspaceId);
-  if (officialProviderId) await removeOfficialApiKey(workspaceId, officialProviderId);
-  else await credentialVault().vaultDelete({ id: credentialIdOf(workspaceId, id) }).catch(() => []);
 }

@@ -64,12 +64,19 @@ export async function hasSchemaApiCredential(request: { workspaceId: string; pro
   return (await getOfficialApiKey(request.workspaceId, request.providerId)) !== null;
 }
 
+/** Throws where the key stays in the vault. A browser without one has none to forget. */
+export async function forgetKey(id: string): Promise<void> {
+  await credentialVault().vaultDelete({ id }).catch((error: unknown) => {
+    if (getShellBridge()?.vaultDelete) throw error;
+  });
+}
+
 /** The key is gone for good, and the service counts as disconnected. */
 export async function removeOfficialApiKey(workspace: string, providerId: string): Promise<void> {
   const id = credentialIdOf(workspace, providerId);
+  await forgetKey(id);
   heldKeys.delete(id);
   keyValueStore.remove(olderKey + id);
-  await credentialVault().vaultDelete({ id }).catch(() => []);
   const project = projectOfWorkspace(workspace);
   const connected = project?.companyStack?.connectedApiProviders;
   if (project && connected?.includes(providerId)) await projectHub.updateCompanyStackConfig(project.id, { connectedApiProviders: connected.filter((known) => known !== providerId) });

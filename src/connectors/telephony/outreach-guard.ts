@@ -1,3 +1,4 @@
+import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { isPhoneOptedOutOfSms } from "./optout-ledger.ts";
 import { normalizePhone } from "./phone-number.ts";
 
@@ -17,7 +18,8 @@ export interface OutreachComplianceRequest {
 
 type Decision = { allowed: true } | { allowed: false; reason: string };
 
-const bulkWords = /\b(?:bulk\s*sms|mass\s*text|cold\s*call\s*list|csv\s*blast|robocall\s*list|auto[ -]?dialer\s*loop|blast\s+\d[\d,.]*\s+leads)\b/i;
+/** "No mass text, just tell Bob" */
+const bulkWords = wishPattern("bulk ?sms", "mass ?text", "cold ?call ?list", "csv ?blast", "robocall ?list", "auto[ -]?dialer ?loop", "blast \\d[\\d,.]* leads");
 
 /** Keeps calls and text messages within what the law of the United States allows. */
 export function checkTcpaOutreachCompliance(request: OutreachComplianceRequest): Decision {

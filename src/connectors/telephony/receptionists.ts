@@ -29,9 +29,9 @@ const heardEventSchema = z.object({
 /** What somebody has said to the receptionist, or written. */
 export type HeardEvent = z.infer<typeof heardEventSchema>;
 
-/** Newest first. */
+/** Of each company, newest first. */
 export const heardEvents = storedRecord<readonly HeardEvent[]>({ key: "daravor_receptionist_inbox_v1", schema: entriesOf(heardEventSchema), initial: [] });
 
-export function noteUrgentCallersSeen(): void {
-  heardEvents.update((events) => events.map((event) => (event.isUrgent ? { ...event, isSeen: true } : event)));
+export function noteCallerSeen(eventId: string): void {
+  heardEvents.update((events) => events.map((event) => (event.id === eventId ? { ...event, isSeen: true } : event)));
 }

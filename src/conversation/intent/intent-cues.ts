@@ -1,3 +1,4 @@
+import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { forbidsAnyChange } from "#common/prompts/forbids-any-change.ts";
 import { isReadOnlyIntent, withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
@@ -5,7 +6,7 @@ import { oneLine } from "#common/text/one-line.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import type { IntentClassifierInput } from "./task-intent.ts";
 
-const bridgeReply = phrasePattern("(?:reply|report|send) (?:back )?(?:over|to|on) (?:the )?bridge");
+const bridgeReply = wishPattern("(?:reply|report|send) (?:back )?(?:over|to|on) (?:the )?bridge");
 const questionClause = /\b(?:check|see|verify|confirm|tell\s+me)\s+(?:whether|if)\b[^.?!\r\n]*/gi;
 const accountChange = phrasePattern(
   "change", "update", "enable", "disable", "turn on", "turn off", "toggle", "configure",

@@ -12,11 +12,11 @@ const thoroughInspection = phrasePattern(
   "study (?:every|each|all|the) (?:page|layout|ui|section|template)s?", "template and layout",
   "click (?:through(?: (?:every|each|all))?|every|each) (?:link|tab|page|item|section)s?",
 );
-const newPlan = phrasePattern(
+const newPlan = wishPattern(
   "(?:make|create|write|draft|build) (?:a )?(?:(?:brand new|new|separate) )?(?:master )?(?:plan|blueprint)",
 );
 const activePlan = "(?:the )?(?:(?:active|current) )?(?:plan|blueprint)";
-const planRevision = phrasePattern(
+const planRevision = wishPattern(
   "apply (?:these|this|the) (?:(?:senior architect|architect|advisor|gemini|argon) )?review",
   "incorporate (?:these|this|the) (?:review|critique|advisor)",
   `update ${activePlan} (?:with|based on|to include|to fix|for)`, `(?:revise|patch) ${activePlan}`,

@@ -2,7 +2,7 @@ import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 
 const advisors = "gemini|claude|chatgpt|argon|carbon|advisor|senior architect";
-const advisorReview = phrasePattern(
+const advisorReview = wishPattern(
   `(?:submit|send)\\b[^]{0,45}\\b(?:for review|to (?:the )?(?:${advisors}))`,
   `(?:have|let|make|get) (?:${advisors}|gpt|another llm|outside ai) (?:review|audit|critique|check)`,
   `(?:ask|consult) (?:${advisors}|web\\s*ai)`,

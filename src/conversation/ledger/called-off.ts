@@ -23,6 +23,8 @@ export function callsOffSite([order = "", between = "", , next = ""]: readonly s
   if (fetching.test(order)) return true;
   const before = between.toLowerCase().match(/[\w'’-]+/g) ?? [];
   if (!before.every((word) => wayThere.has(word) || articles.has(word))) return false;
+  // "Cancel the visit in Jobber"
+  if (before.some((word, at) => word === "visit" && articles.has(before[at - 1] ?? ""))) return false;
   const isOwner = articles.has(before.at(-1) ?? "the");
   const isSite = !next || [wayThere, linking, articles].some((known) => known.has(next.toLowerCase())) || fetching.test(next);
   return !isOwner || isSite;

@@ -42,7 +42,9 @@ export function withoutScopes(text: string, scopes: readonly string[]): string {
   return named.reduce((rest, { pattern }) => rest.replace(new RegExp(pattern, "gi"), " "), text);
 }
 
-const serviceWord = phrasePattern(`(${services.flatMap(({ words }) => words).join("|")})`).source;
+const serviceWord = phrasePattern(...services.flatMap(({ words }) => words)).source;
+/** "Jobber and Stripe", "Jobber, Stripe or my Gmail" */
+const serviceWords = `(${serviceWord}(?:(?:,\\s*${serviceWord})*,?\\s*(?:and|or|nor|&|\\/)\\s*(?:(?:also|the|my|our)\\s+)?${serviceWord})?)`;
 const callOff = phrasePattern(
   "not", "no longer", "no more", "never", "aren't", "ain't", "don't", "do not", "stop", "quit", "halt", "abort", "cancel", "kill",
   "forget", "ignore", "drop", "skip", "leave", "done with", "finished with", "instead of", "rather than", "(?:get|keep|stay) out of",
@@ -56,14 +58,14 @@ const goingBack = phrasePattern(
 /** The word behind it may tell that something of the service is meant. A pasted file is no word. */
 const nextWord = "(?=(?:\\s+([a-z'’-]{1,20})(?![\\w-]))?)";
 const calledOffService = [
-  new RegExp(`${callOff}([^.!?;,\\r\\n]{0,65}?)${serviceWord}${nextWord}`, "gi"),
-  new RegExp(`${complaint}([\\s\\S]{0,65}?)${serviceWord}${nextWord}`, "gi"),
-  new RegExp(`${goingBack}([\\s\\S]{0,45}?)${serviceWord}${nextWord}`, "gi"),
+  new RegExp(`${callOff}([^.!?;,\\r\\n]{0,65}?)${serviceWords}${nextWord}`, "gi"),
+  new RegExp(`${complaint}([\\s\\S]{0,65}?)${serviceWords}${nextWord}`, "gi"),
+  new RegExp(`${goingBack}([\\s\\S]{0,45}?)${serviceWords}${nextWord}`, "gi"),
 ];
 /** What only sounds like it: "Don't forget the Jobber export", "She is not in Jobber yet", "He did not export it from Jobber". */
 const noCallOff = phrasePattern(
   "(?:don't|do not|never) (?:forget|ignore|drop|skip|leave|stop|quit|halt|abort|cancel|kill)",
-  "(?:is|are|was|were)(?: [^\\s.!?;,]+){0,3} not (?:in|on)", "\\w+'s not (?:in|on)", "(?:leave|drop) an?", "(?:aren't|ain't|don't) you", "why (?:are|did|do|were|would) you (?:not|never)",
+  "(?:is|are|was|were)(?: [^\\s.!?;,]+){0,3} not (?:in|on)", "\\w+'s not (?:in|on)", "(?:leave|drop) an?", "(?:cancel|leave) (?:all|everything|it|that|them|this) (?:in|on)", "(?:not|don't|do not) (?:just|only)", "(?:aren't|ain't|don't) you", "why (?:are|did|do|were|would) you (?:not|never)",
   "(?:did|does|has|have|had|was|were|(?:can|could|will|would)(?<!you (?:can|could|will|would))|who|which|that) (?:not|never|no longer)",
 ).source;
 const stillWanted = new RegExp(noCallOff, "gi");
@@ -72,7 +74,8 @@ const stillWanted = new RegExp(noCallOff, "gi");
 export function extractCancelledDomains(prompt: string): string[] {
   const text = withoutQuotations(readableText(prompt)).replace(stillWanted, " ");
   const found = calledOffService.flatMap((pattern) => [...text.matchAll(pattern)]);
-  return [...new Set(found.filter(callsOffSite).map(([, , service = ""]) => domainScopeOf(service)))];
+  const named = found.filter(callsOffSite).flatMap(([, , names = ""]) => names.match(new RegExp(serviceWord, "gi")) ?? []);
+  return [...new Set(named.map(domainScopeOf))];
 }
 
 const liveServer = phrasePattern("live server", "production server", "live_deploy_ready");

@@ -26,7 +26,10 @@ const question = new RegExp(
 );
 /** Not "send Ana my resume", nor "write a short resume". */
 export const resumeVerb = "resume(?<!\\b(?:an?|the|my|your|his|her|our|their|this) (?:[\\w-]+ )?resume)";
-const resume = wishPattern(resumeVerb, "unpause", "continue", "pick up", "(?:go|get|switch) back to", "return to");
+const resume = wishPattern(
+  resumeVerb, "unpause", "continue", "pick up", "(?:keep going|go on|go ahead|carry on|proceed)(?= (?:with|in|on))",
+  "(?:(?:go|get|switch|come) |(?<=^|[.!?] ?))back to", "return to",
+);
 
 /** Shorter prompts are remarks on the task in hand, not tasks of their own. */
 export const shortestTask = 24;

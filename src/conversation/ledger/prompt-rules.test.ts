@@ -41,6 +41,10 @@ it.each([
   ["stop all ads for Pardell on Facebook", []],
   ["skip the intro and open Jobber", []],
   ["Drop the file into GitHub", []],
+  ["stop working in Jobber and Stripe", ["jobber", "stripe"]],
+  ["stay out of Jobber, Stripe and my Gmail", ["jobber", "stripe", "gmail"]],
+  ["stop working in Jobber and open Stripe", ["jobber"]],
+  ["cancel my Jobber and Stripe subscriptions", []],
   ["why did you not find the client in Jobber?", []],
   ["why are you not using Jobber?", []],
 ])("hears what %j calls off", (prompt, scopes) => expect(extractCancelledDomains(prompt)).toEqual(scopes));
@@ -95,6 +99,9 @@ describe("a prompt", () => {
     ["look at jobber", ""],
     ["pick up the Jobber export where you left", "jobber"],
     ["continue with the invoices in Jobber", "jobber"],
+    ["keep going with the Jobber export", "jobber"],
+    ["Ok. Back to Jobber", "jobber"],
+    ["I want my money back to Stripe", ""],
     ["Send my resume to Ana via Gmail", ""],
     ["Get back to Ana about the Stripe payout", ""],
   ])("%j resumes %j", (prompt, scope) => expect(extractResumedDomain(prompt)).toBe(scope));

@@ -61,6 +61,11 @@ export function revokeFullAutoLease(sessionId: string, companyEntityId: string):
   leases.delete(keyOf(holderOf({ sessionId, companyEntityId })));
 }
 
+/** The owner wants to be asked again. He may say so in another chat than the one that he has set free. */
+export function revokeAllFullAutoLeases(): void {
+  leases.clear();
+}
+
 export function isOriginCoveredByLease(url: string, lease: FullAutoLease | null): boolean {
   return lease?.allowedOrigins.includes(originKeyOf(url)) ?? false;
 }

@@ -35,10 +35,19 @@ export function bareDomainsIn(text: string): string[] {
   return text.replace(mailAddress, " ").match(bareDomain) ?? [];
 }
 
+const ruledOut =
+  /(?<!\w)(?:do not|don['’]?t|instead of|never|not|rather than|without)(?!\w)(?! (?:forget|hesitate|just|only|wait|worry))(?:\suse(?!\w))?(?:(?!\s(?:but|then|use)\s)(?:[^.!?;,:\r\n]|[.:](?=\S))){0,80}/gi;
+
+/** "Use QuickBooks, but don't touch Jobber" names one place to go. */
+export function withoutRuledOut(text: string): string {
+  return text.replace(ruledOut, " ");
+}
+
 /** The sites that a task is about, for a lease that the owner grants without naming any. */
 export function inferLeaseOriginsFromText(text: string, currentUrl = ""): string[] {
   const openPage = /^\s*https?:/i.test(currentUrl) ? [currentUrl] : [];
-  return originKeysOf([...webAddressesIn(text), ...knownServiceDomains(text), ...bareDomainsIn(text), ...openPage]);
+  const wanted = withoutRuledOut(text);
+  return originKeysOf([...webAddressesIn(wanted), ...knownServiceDomains(wanted), ...bareDomainsIn(wanted), ...openPage]);
 }
 
 /** Whether a text names the site of an address, by its domain or as a service that everybody knows. An e-mail address names none. */

@@ -3,12 +3,12 @@ import { escapePattern } from "#common/text/escape-pattern.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { originKeyOf } from "./lease-origins.ts";
 
-const here = "(?:this|the|the current|the open) (?:web ?)?(?:page|site|tab)";
-const elsewhere = "(?:(?:(?:an|any )?other|different) (?:web ?)?sites?|(?:an|any )?other (?:web ?)?pages?|anywhere else)";
-const leaving = "(?:leave|leaving|(?:go|going|navigate|navigating) away from)";
+const here = "(?:this|the|the current|the open) (?:web ?)?(?:domain|page|site|tab)";
+const elsewhere = "(?:(?:another|any other|other|different) (?:web ?)?(?:page|site)s?|anywhere else|elsewhere)";
+const leaving = "(?:leave|leaving|(?:go|going|navigate|navigating) (?:away from|off))";
 const not = "(?:do not|don't|never|(?<!do )not|mustn't|can't|cannot|without)";
 /** Not "The banner should stay on the page" */
-const ordered = `${notTold}(?<!(?<!\\w)(?:we|(?<!you )(?:should|will|would|must|can|may)|(?:let|make|keep)(?: \\w+){1,3}) )`;
+const ordered = `${notTold}(?<!(?<!\\w)(?:we|(?<!you )(?:should|will|would|must|can|may)|(?:let|make(?! sure)|keep)(?: \\w+){1,3}) )`;
 const unneeded = "(?:(?:don't|do not|doesn't) (?:have|need) to|needn't|no (?:longer )?(?:need|reason) to|no longer|(?:don't|do not|not))";
 /** "It is sold only on this site" */
 const statement = "(?<!\\b(?:are|available|buy|exists?|is|offer|sell|sold|valid|works?)(?: \\S+){0,4} )";
@@ -18,9 +18,9 @@ export function staysOnSite(prompt: string, page: URL): boolean {
   const site = originKeyOf(page.href);
   const place = site ? `(?:${here}|(?:www\\.)?${escapePattern(site)})` : here;
   return saysInOrder(prompt, phrasePattern(
-    `${ordered}(?<!${unneeded} )stay (?:on|in|within) ${place}`, `${ordered}(?:${not}|may not) ${leaving} ${place}`,
-    `(?=o)${statement}only (?:(?:look|search|stay|work) )?(?:on|in|use|within) ${place}`,
-    `${ordered}${not} (?:browse|go|navigate|open|opening|search|switch|use|using|visit|visiting)(?: (?:on|to))? ${elsewhere}`,
+    `${ordered}(?<!${unneeded} )(?:stay|remain) (?:on|in|within) ${place}`, `${ordered}(?:${not}|may not)(?: allowed)?(?: to)?(?: ever)? ${leaving} ${place}`,
+    `(?=[jo])${statement}(?:just|only) (?:(?:look|search|stay|work) )?(?:on|in|use|within) ${place}`, `(?=[iosuw])${statement}(?:on|in|search|use|within) ${place} only`,
+    `${ordered}${not} (?:browse|go|going|navigate|open|opening|search|switch|use|using|visit|visiting)(?: (?:on|to))? ${elsewhere}`,
   ));
 }
 

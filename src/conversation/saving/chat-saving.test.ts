@@ -44,8 +44,9 @@ async function lockChat(name: string, work: () => unknown): Promise<void> {
 }
 
 /** Every window has modules of its own. */
-async function openWindow({ hasOpenedAll = true } = {}) {
+async function openWindow({ hasOpenedAll = true, isReload = false } = {}) {
   vi.resetModules();
+  if (!isReload) sessionStorage.clear();
   let becomeMain = () => {};
   vi.stubGlobal("navigator", {
     locks: {
@@ -107,6 +108,18 @@ afterEach(() => {
 
 describe.each([["the host's archive", hostBridge], ["the page alone", () => null]])("with %s", (_, makeBridge) => {
   beforeEach(() => void (bridge = makeBridge()));
+
+  it("goes on with its own chat after a reload, and a new window with the one that was opened last", async () => {
+    const window = await openWindow();
+    window.updateSessions(() => [chat("a", message("m1")), chat("b", message("m2"))]);
+    await eventually(async () => expect((await openWindow()).show()).toHaveLength(2));
+    window.setActiveSession("a");
+    // By another window.
+    localStorage["vyra_bot_active_session_id"] = "b";
+    expect((await openWindow({ isReload: true })).getState().activeSessionId).toBe("a");
+    localStorage["vyra_bot_active_session_id"] = "b";
+    expect((await openWindow()).getState().activeSessionId).toBe("b");
+  });
 
   it("finds after a reload what was there, and not what was removed", async () => {
     const before = await openWindow();

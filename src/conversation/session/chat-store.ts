@@ -1,6 +1,7 @@
 import { observable } from "#platform/state/observable.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
-import { botOfWindow } from "#platform/windows/main-window.ts";
+import { windowStore } from "#platform/storage/window-store.ts";
+import { botOfWindow, isPanelWindow } from "#platform/windows/main-window.ts";
 import type { ChatMessage, ListedChat } from "./chat-types.ts";
 
 interface ChatState {
@@ -60,8 +61,10 @@ export const chatStore = {
 
   setActiveSession(activeSessionId: string): void {
     state.update((current) => (current.activeSessionId === activeSessionId ? current : { ...current, activeSessionId }));
-    // The studio opens with the chat that was on screen there.
-    if (!botOfWindow()) keyValueStore.write(activeSessionKey, activeSessionId);
+    if (botOfWindow()) return;
+    // A reload goes on with this window's chat, and the next window with the one that was on screen last.
+    windowStore.write(activeSessionKey, activeSessionId);
+    keyValueStore.write(activeSessionKey, activeSessionId);
   },
 
   setBusy(busySessionId: string | null): void {
@@ -123,7 +126,7 @@ export function findSession(sessionId: string): ListedChat | undefined {
 /** The chat on screen; "" when there is none. Where the chats aren't there, as in a pop-out, it is the one that was opened last. */
 export function getCurrentChatSessionId(): string {
   const { activeSessionId } = chatStore.getState();
-  const openedLast = (!botOfWindow() && keyValueStore.read(activeSessionKey)) || "";
+  const openedLast = (!botOfWindow() && ((!isPanelWindow() && windowStore.read(activeSessionKey)) || keyValueStore.read(activeSessionKey))) || "";
   // One that is there and not on screen was opened by another window.
   return activeSessionId || (findSession(openedLast) ? "" : openedLast);
 }

@@ -94,6 +94,8 @@ it("comes back to the other device after a reload, and from there to this one's 
   // What a reload leaves.
   fleetCore.update({ remoteControlTarget: undefined, localBeforeRemoteBotId: undefined });
   const stopAgain = startFleet();
+  // He may reload once more before that is through.
+  expect(Object.values(sessionStorage)).toContain("Laptop");
   await vi.waitFor(() => expect(deviceFleetManager.getState().remoteControlTarget?.id).toBe("Laptop"));
   await shows(theirs);
   deviceFleetManager.stopRemoteControl();

@@ -56,7 +56,7 @@ it("has what the owner has added in his other windows and browsers too, until he
   };
   expect(await idsElsewhere()).toContain("tea");
   addons.removeOwnAddon("tea");
-  expect(await idsElsewhere()).not.toContain("tea");
+  expect([find("tea"), await idsElsewhere()]).toEqual([undefined, expect.not.arrayContaining(["tea"])]);
 });
 
 it("lets nobody lead the calls of a known service, and with them the owner's keys, to another host", () => {

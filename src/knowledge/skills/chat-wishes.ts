@@ -30,12 +30,14 @@ const goAhead = new RegExp(
     + "approved blueprint|(?:start|begin)(?= now| building| working| on it|$))(?= |$)",
   "u",
 );
+/** "How would you make it faster?" only wants to know. */
+const openQuestion = /(?<![^.!?\n])\s*(?:(?:and|but|so|ok|okay)[, ]+)?(?:how|what|when|where|which|who|why)\b[^.!?\n]*\?/gi;
 const noCoding = "Do NOT create coding projects or modify code files in this session";
 
 /** Takes from the chat what the owner held it to, where he wants something else now. */
 export function liftOutdatedWishes(sessionId: string, text: string): void {
   if (timeFilter.test(text) || otherTime.test(text)) liftSessionConstraints(sessionId, taskFilterStart);
-  const wantsWork = asksForWork(text) && !planTalk.test(withoutNegatedClauses(text));
+  const wantsWork = asksForWork(text) && !planTalk.test(wantedIn(text));
   const goesOn = asksForCode(text) || goAhead.test(asSaid(text)) || wantsWork;
   if (goesOn && !wantsNoCoding(text)) liftSessionConstraints(sessionId, noCoding);
 }
@@ -54,9 +56,14 @@ function wantsNoCoding(text: string): boolean {
 }
 
 function asksForCode(text: string): boolean {
-  return codingWish.test(withoutNegatedClauses(text));
+  return codingWish.test(wantedIn(text));
 }
 
 function asksForWork(text: string): boolean {
-  return workWish.test(withoutNegatedClauses(text)) || asksForChange(text);
+  const wanted = wantedIn(text);
+  return workWish.test(wanted) || asksForChange(wanted);
+}
+
+function wantedIn(text: string): string {
+  return withoutNegatedClauses(text.replace(openQuestion, " "));
 }

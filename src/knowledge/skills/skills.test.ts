@@ -75,6 +75,7 @@ it.each([
 
 it.each([
   ["Fix the login bug and report back", false], ["Make the button green, then report back", false], ["Look at the shop's code and report back", true],
+  ["Look at the login, and report back. How would you fix the bug?", true],
   ["Don't change anything, and report back how you would fix the bug", true], ["Do not change anything yet", true],
 ])("%j forbids work on code: %s", (text, isForbidden) => {
   expect(say(text).sessionConstraintAdded?.startsWith("Do NOT create") ?? false).toBe(isForbidden);
@@ -82,7 +83,8 @@ it.each([
 
 it.each([
   ["Go ahead", true], ["OK, do it", true], ["✅ Approved Blueprint (Plan v1, id: plan_1). Execute the phased checklist step-by-step now and verify each milestone.", true],
-  ["Make the header blue", true], [`Build the shop: ${"a shelf for tea, ".repeat(80)}`, true], ["Add a phase for the launch", false], ["How would you do it with Stripe?", false], ["Don't do it yet", false], ["Yes", false],
+  ["Make the header blue", true], [`Build the shop: ${"a shelf for tea, ".repeat(80)}`, true], ["Add a phase for the launch", false], ["How would you do it with Stripe?", false],
+  ["How would you make it faster?", false], ["What is next? Build it.", true], ["Don't do it yet", false], ["Yes", false],
 ])("after he only wanted to plan, %j has work done on code: %s", (text, isAllowed) => {
   say("Just planning: how would you add gift cards?");
   say(text);

@@ -11,6 +11,8 @@ export function messageTextWithAttachments({ content, attachments = [] }: ChatMe
 }
 
 const longestName = 120;
+/** Else a model makes up what a scanned letter says. */
+const unread = "\n(The studio could read no words in it. Say so, and don't guess them.)";
 
 /** It stands in the owner's own message, though others have written the file and its name. */
 function describeAttachment({ kind, name: givenName, extractedText: givenText = "", keyframes = [], durationSec = 0 }: ChatAttachment): string {
@@ -22,12 +24,12 @@ function describeAttachment({ kind, name: givenName, extractedText: givenText = 
   switch (kind) {
     case "text":
     case "pdf":
-      return `[ATTACHED ${kind.toUpperCase()} DOCUMENT: "${name}"]\n${extractedText || "(Document attached)"}${cutText}`;
+      return `[ATTACHED ${kind.toUpperCase()} DOCUMENT: "${name}"]\n${extractedText || `(Document attached)${unread}`}${cutText}`;
     case "audio": {
       const transcript = extractedText
         ? `\nSpoken Audio Transcript (Whisper):\n"${extractedText}"${cutSpeech}`
         : " (Audio clip attached in chat)";
-      return `[ATTACHED AUDIO FILE: "${name}"${transcript}]`;
+      return `[ATTACHED AUDIO FILE: "${name}"${transcript}]${extractedText ? "" : unread}`;
     }
     case "video": {
       const transcript = extractedText ? `\nVideo Spoken Audio Transcript (Whisper):\n"${extractedText}"${cutSpeech}` : "";

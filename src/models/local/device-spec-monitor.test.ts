@@ -33,6 +33,16 @@ it("believes the phone more than the browser, and a failing phone not at all", (
   expect(new DeviceSpecMonitor().getSpec()).toMatchObject({ ramGb: 8, deviceModel: "Android Tablet / Phone" });
 });
 
+it("takes over what the owner chose in another window", () => {
+  device(desktop, 8);
+  const monitor = new DeviceSpecMonitor();
+  const end = monitor.followOtherWindows();
+  new DeviceSpecMonitor().setModeOverride("lite");
+  dispatchEvent(new StorageEvent("storage", { key: "daravor_device_mode_v1" }));
+  expect(monitor.getSpec()).toMatchObject({ isLiteMode: true, liteReason: "user_override" });
+  end();
+});
+
 describe("the watch over stalls", () => {
   let tellOfFrames: PerformanceObserverCallback | null;
   let now: number;

@@ -66,6 +66,14 @@ export class DeviceSpecMonitor implements Observable<DeviceSpec> {
     this.#spec.update(this.detectInitialSpecs());
   }
 
+  /** The owner chooses in one window, and means all. Gives back what ends that. */
+  followOtherWindows(): () => void {
+    const ends = [modeKey, autoLiteKey].map((key) =>
+      keyValueStore.onChange(key, () => this.#spec.update(this.detectInitialSpecs())),
+    );
+    return () => ends.forEach((end) => end());
+  }
+
   detectInitialSpecs(): DeviceSpec {
     const device = detectDevice();
     return { ...device, ...liteMode(device), stallCount: 0 };

@@ -1,3 +1,5 @@
+import { openStudioWindow } from "./open-studio-window.ts";
+
 /** Shows nothing but a bot's face: the studio's windows tell it how that moves. */
 export function isCompanionFace(): boolean {
   return parameter("popoutCompanion") === "1";
@@ -15,7 +17,7 @@ export function agentOfWindow(): string | null {
 
 export function openCompanionWindow(agentId?: string): void {
   const agent = agentId ? `&popoutAgent=${encodeURIComponent(agentId)}` : "";
-  open(`${location.origin}${location.pathname}?popoutCompanion=1${agent}`, `vyra_companion_${agentId ?? "active"}`, "width=340,height=340,menubar=no,toolbar=no,location=no,status=no");
+  openStudioWindow(`popoutCompanion=1${agent}`, `vyra_companion_${agentId ?? "active"}`, { width: 340, height: 340 });
 }
 
 function parameter(name: string): string | null {

@@ -7,6 +7,9 @@ const retryMs = 1_000;
 /** The chats in which this window is at work. */
 export const chatsAtWorkHere = observable<readonly string[]>([]);
 
+/** The folder of the project that this window works for; "" for none. */
+export const projectFolderHere = observable<string>("");
+
 const elsewhere = observable<readonly string[]>([]);
 /** Those in which windows of other browsers are, as far as the host has told. */
 export const chatsAtWorkElsewhere: Observable<readonly string[]> = elsewhere;
@@ -19,7 +22,7 @@ let described = Promise.resolve();
  */
 export function startOtherBrowsers(): () => void {
   const { onChatsAtWorkElsewhere, onWindowUnknown } = getShellBridge() ?? {};
-  const stops = [onChatsAtWorkElsewhere?.(elsewhere.update), onWindowUnknown?.(describe), chatsAtWorkHere.subscribe(describe)];
+  const stops = [onChatsAtWorkElsewhere?.(elsewhere.update), onWindowUnknown?.(describe), chatsAtWorkHere.subscribe(describe), projectFolderHere.subscribe(describe)];
   describe();
   return () => {
     for (const stop of stops) stop?.();
@@ -37,5 +40,5 @@ function describe(): void {
 }
 
 async function tellHost(chatsAtWork: readonly string[]): Promise<void> {
-  await getShellBridge()?.windowDescribe?.({ browserId: getBrowserId(), chatsAtWork: [...chatsAtWork] });
+  await getShellBridge()?.windowDescribe?.({ browserId: getBrowserId(), chatsAtWork: [...chatsAtWork], projectPath: projectFolderHere.getState() });
 }

@@ -29,7 +29,7 @@ export function makeCreationMethods(store: ProjectStore) {
 
     /** Takes a folder that the owner has, which becomes the active project; for a new one, see `createNewProject`. */
     async openProjectFolder(path: string, worksFor?: ProjectRecord["worksFor"]): Promise<Outcome<{ project: ProjectRecord }>> {
-      const opened = await getShellBridge()?.projectsOpenFolder?.({ path });
+      const opened = await getShellBridge()?.projectsOpenFolder?.({ path }).catch(asFailure);
       if (!opened) return { ok: false, error: "Folders open with the studio's program on this computer." };
       if (!opened.ok) return opened;
       const known = store.find(opened.project.id);

@@ -69,6 +69,16 @@ it("tells the turn what it is part of, and works out of sight while the owner's 
   chatStore.setBusy(null);
 });
 
+it("waits while the owner has the browser", async () => {
+  agent.setControlMode("user");
+  const done = run(task());
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect(runChatTurn).not.toHaveBeenCalled();
+  agent.setControlMode("agent");
+  await done;
+  expect(runChatTurn).toHaveBeenCalledOnce();
+});
+
 it("tells the program what came of it, unless that wants to hear nothing", async () => {
   agent.bridgeMessages = [task()];
   await run(task());

@@ -29,6 +29,8 @@ const dockedBrowserWords = phrasePattern("docked browser", "built-in browser");
 /** Does what an outside coding program asks of the browser, and tells it what came of that. */
 export async function runBridgeBrowserTask(message: BridgeMessage): Promise<void> {
   const { id, type, title, intentHint, readOnly, replyToBridge = true } = message;
+  // No program takes the browser out of its owner's hands. Until he gives it back, it waits where it holds up no other turn.
+  await agent.waitIfUserInControl(new AbortController().signal);
   const isInWorker = usesLiveIdeWorker(getCurrentChatSessionId(), type === "browser_task");
   let turn: AbortSignal | undefined;
   const outcome = await runChatTurn(buildBridgePrompt(message), undefined, {
@@ -47,7 +49,7 @@ export async function runBridgeBrowserTask(message: BridgeMessage): Promise<void
       await switchWorkspace(message);
       if (signal.aborted) return;
       setActiveScopeLock(null);
-      agent.setControlMode("agent");
+      await agent.waitIfUserInControl(signal);
       if (type === "browser_task") await openPage(message, { isInWorker, signal });
     },
   });

@@ -24,6 +24,10 @@ export function chatWaitingForDevice(): string | null {
   return waitingChats.at(-1) ?? null;
 }
 
+export function isWaitingForDevice(chatId: string): boolean {
+  return waitingChats.includes(chatId);
+}
+
 export function remoteWorkSignal(): AbortSignal {
   return stop.signal;
 }

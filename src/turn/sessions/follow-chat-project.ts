@@ -1,5 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { projectFolderHere } from "#platform/windows/other-browsers.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectOnScreen, shownProject } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -32,7 +33,9 @@ export function followChatProject(): () => void {
     followed = "";
     if (!isOver) follow();
   });
-  const stops = [() => void (isOver = true), chatStore.subscribe(follow), projectHub.subscribe(follow), shownProject.subscribe(showProjectFolder)];
+  const tellHost = () => projectFolderHere.update(projectHub.getActiveProject()?.path ?? "");
+  tellHost();
+  const stops = [projectHub.subscribe(tellHost), () => void (isOver = true), chatStore.subscribe(follow), projectHub.subscribe(follow), shownProject.subscribe(showProjectFolder)];
   return () => stops.forEach((stop) => stop());
 }
 

@@ -3,8 +3,8 @@ import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { sendChatMessage } from "../send-chat-message.ts";
 
 /** Goes on with the pinned task, in the chat that knows of it. */
-export function continueActiveTask(): void {
+export function continueActiveTask(): Promise<void> {
   const session = findSession(botManager.getActiveTaskArtifact()?.sessionId ?? "");
   if (session) chatStore.setActiveSession(session.id);
-  void sendChatMessage("continue");
+  return sendChatMessage("continue");
 }

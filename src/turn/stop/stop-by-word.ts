@@ -42,7 +42,7 @@ const lead = "^(?:(?:no|oh|ok|okay|hey|wait|please|just|(?:can|could|will|would)
 const whatIsWrong = "don['’]?t|do not|(?:that|it)(?:['’]?s| is)|this is|you(?:['’]?re| are)|not|wrong|the (?:other|wrong)|i (?:said|meant)";
 /** "Stop! Don't send it", "No, stop clicking there": whoever watches the agent can't wait until it is done. */
 const beginsWithStop = new RegExp(
-  `${lead}(?:stop|halt|abort)(?:\\s*(?:[,.!;:…–—]|-(?!\\w))|\\s+(?:${whatIsWrong})\\b|\\s+\\w+ing\\s+(?:it|that|them|there|this)\\b`
+  `${lead}(?:stop|halt|abort)(?:\\s*(?:[,.!;:…–—]|-(?!\\w))|(?:\\s+(?:it|that|there|this))?\\s+(?:${whatIsWrong})\\b|\\s+\\w+ing\\s+(?:it|that|them|there|these|this|those)\\b`
     + "|\\s+(?:doing|going|working|downloading|exporting|harvesting|logging|clicking|typing|entering|opening|scrolling|searching|trying)\\b)",
   "i",
 );
@@ -52,11 +52,16 @@ const forbidsDeed = new RegExp(
   "i",
 );
 
+/** "That's the wrong client!", "Not that one" */
+const complaint = new RegExp(
+  `${lead}(?:(?:(?:(?:that|it|this)(?:['’]?s| is)|you(?:['’]?re| are)(?: \\w+){0,2}) )?(?:the )?wrong(?: \\w+){0,2}|not (?:her|him|that|there|this)(?: one| way)?)[.! ]*$`,
+  "i",
+);
 /** "No, the other one", "Wait! Only the roasted tea". Without such a sign, "no" begins a sentence like any other: "No sugar in mine". */
-const beginsWithNo = new RegExp(`^(?:(?:oh|ah|ok|okay|hey|sorry)[,.!\\s]+)*(?:${refusing}|wait|hold on|wrong(?: one)?|warte|halt|attends|espera)(?:\\s*[,.!;:…–—，、。！]\\s*\\S|\\s+(?:${whatIsWrong}|wait|stop)(?!\\p{L}))`, "iu");
+const beginsWithNo = new RegExp(`^(?:(?:oh|ah|ok|okay|hey|sorry|actually)[,.!\\s]+)*(?:${refusing}|wait|hold on|wrong(?: one)?|warte|halt|attends|espera)(?:(?:\\s*[,.!;:…–—，、。！]|\\s+-)\\s*[^\\s\\d]|\\s+(?:${whatIsWrong}|no|wait|stop)(?!\\p{L}))`, "iu");
 /** "No, that's fine", "No, don't stop" */
 const letsGoOn = new RegExp(
-  "^\\P{L}*(?:no|nope|nah|wait)\\P{L}+(?!.*(?:but|except|wrong)(?!\\p{L}))(?:(?:don['’]?t|do not) (?:stop|worry)|go (?:on|ahead)|keep (?:at it|going|on)|continue|carry on|thank|(?:all|looks) good|(?:no|not a) (?:problem|rush|worries)|you(?:['’]?re| are) right"
+  "^\\P{L}*(?:no|nope|nah|wait)\\P{L}+(?!.*(?:but|except|wrong)(?!\\p{L}))(?:(?:don['’]?t|do not) (?:stop|worry)|go (?:on|ahead)|keep (?:at it|going|on)|continue|carry on|thanks?|(?:all|looks) good|(?:no|not a) (?:problem|rush|worries)|you(?:['’]?re| are) right"
     + "|(?:that|it|this|all|everything)(?:['’]?s| is| looks)? (?:all )?(?:correct|fine|good|great|ok|okay|perfect|right))(?!\\p{L})",
   "iu",
 );
@@ -64,7 +69,7 @@ const letsGoOn = new RegExp(
 /** He corrects what the agent is doing. An answer to what it asks him at the moment is none of that. */
 export function interruptsWork(text: string): boolean {
   if (letsGoOn.test(text)) return false;
-  return beginsWithStop.test(text) || ((beginsWithNo.test(text) || forbidsDeed.test(text)) && !answersApproval(text));
+  return beginsWithStop.test(text) || ([beginsWithNo, forbidsDeed, complaint].some((sign) => sign.test(text)) && !answersApproval(text));
 }
 
 /** The owner typed "stop". Gives the reply's text. */

@@ -1,6 +1,7 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { isOwnBot, type BotRecord } from "#bots/manager/bot-records.ts";
 import { ConfirmDialog } from "../kit/overlays/ConfirmDialog.tsx";
+import { showToast } from "../kit/overlays/show-toast.ts";
 import { deleteBot } from "./delete-bot.ts";
 
 /** Asks before the owner's own bot goes for good, and before any other starts anew. */
@@ -16,8 +17,13 @@ export function RemoveBotDialog({ bot, onClose }: { bot: BotRecord | null; onClo
         : "Its face, voice, notes, files and sign-ins go for good. What it can do stays, and so do your chats with it."}
       confirmLabel={isOwn ? "Delete" : "Reset"}
       isDangerous
-      onConfirm={() => void (isOwn ? deleteBot(bot) : botManager.deleteBotAndPurgeFiles(bot.id))}
+      onConfirm={() => void (isOwn ? deleteBot(bot) : reset(bot))}
       onClose={onClose}
     />
   );
+}
+
+async function reset({ id, name }: BotRecord): Promise<void> {
+  const { problem } = await botManager.deleteBotAndPurgeFiles(id);
+  if (problem) showToast(`${name} begins anew, but its files are still there. ${problem}`, { tone: "failed" });
 }

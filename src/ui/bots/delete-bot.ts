@@ -2,15 +2,10 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { botIdInAddress } from "#bots/apps/app-address.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
-import { findSession } from "#conversation/session/chat-store.ts";
-import { stopAllActivity } from "#turn/stop/stop-all-activity.ts";
-import { getRunningTurn } from "#turn/turn-slot.ts";
 import { showToast, toasts } from "../kit/overlays/show-toast.ts";
 
 /** Takes the owner's bot away; while the toast is there, he can have it back. */
 export async function deleteBot({ id, name }: BotRecord): Promise<void> {
-  // Without its bot, a turn would go on with the rights of the studio.
-  if (findSession(getRunningTurn()?.sessionId ?? "")?.botId === id) stopAllActivity();
   const deleted = await botManager.deleteOwnBot(id);
   if (!deleted) return;
   let isBack = false;

@@ -1,4 +1,4 @@
-import { heardEvents, noteUrgentCallersSeen, receptionists } from "#connectors/telephony/receptionists.ts";
+import { heardEvents, noteCallerSeen, receptionists } from "#connectors/telephony/receptionists.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { openSettings } from "../docks/settings/settings-view.ts";
 import { Button } from "../kit/controls/Button.tsx";
@@ -15,14 +15,16 @@ export function UrgentCallerBanner() {
   const caller = useServiceState(heardEvents, (events) => events.filter(({ isUrgent, isSeen, at }) => isUrgent && !isSeen && Date.now() - at < waitsMs).toSorted((one, other) => other.at - one.at)[0]);
   const companyName = useServiceState(receptionists, (all) => caller && all[caller.companyId]?.companyName);
   if (!caller) return null;
+  const { id, from, kind, at, text } = caller;
+  // The next one may wait behind this one.
+  const dismiss = () => noteCallerSeen(id);
   const open = () => {
-    noteUrgentCallersSeen();
+    dismiss();
     openSettings("business");
   };
-  const { from, kind, at, text } = caller;
   const deed = `${from || "Somebody"} ${kind === "text" ? "wrote to" : "called"} ${companyName || "you"}`;
   return (
-    <Banner tone="waiting" onDismiss={noteUrgentCallersSeen} action={<Button size="small" onClick={open}>Show callers</Button>}>
+    <Banner tone="waiting" onDismiss={dismiss} action={<Button size="small" onClick={open}>Show callers</Button>}>
       {`Urgent: ${deed}, ${shortMoment(at)}. ${firstCharacters(text, longestText)}`.trim()}
     </Banner>
   );

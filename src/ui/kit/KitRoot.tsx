@@ -1,5 +1,6 @@
 import { Tooltip } from "radix-ui";
 import { useLayoutEffect, type ReactNode } from "react";
+import { tellOfFailures } from "./overlays/tell-of-failures.ts";
 import { Toasts } from "./overlays/Toasts.tsx";
 import { dropStrayPresses } from "./stray-presses.ts";
 
@@ -7,6 +8,7 @@ import { dropStrayPresses } from "./stray-presses.ts";
 export function KitRoot({ children }: { children: ReactNode }) {
   useLayoutEffect(noteScrollbarWidth, []);
   useLayoutEffect(dropStrayPresses, []);
+  useLayoutEffect(tellOfFailures, []);
   return (
     <Tooltip.Provider delayDuration={500} skipDelayDuration={300} disableHoverableContent>
       {children}

@@ -24,7 +24,9 @@ const draw = (screen: React.ReactNode) => act(async () => root.render(<KitRoot>{
 const buttons = () => [...place.querySelectorAll("button")];
 /** `detail` counts the clicks that came quickly in one place. */
 const click = (button = buttons()[0], detail = 1) =>
-  act(async () => void button?.dispatchEvent(new MouseEvent("click", { bubbles: true, cancelable: true, detail })));
+  act(async () => {
+    for (const type of ["mousedown", "click"]) button?.dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail }));
+  });
 
 it("starts nothing twice while its work runs, and holds back no button for another one's work", async () => {
   const ends: (() => void)[] = [];
@@ -60,18 +62,30 @@ it("takes no yes before the request can have been read", async () => {
   expect(approve.mock.calls).toEqual([["Delete the folder"]]);
 });
 
-it("deletes one row with a double click, not the next one too, and none with a key held down", async () => {
+it("takes a double click for one wish, and Enter held down for one press", async () => {
   function Rows() {
     const [rows, setRows] = useState(["a", "b", "c"]);
-    return rows.map((row) => <Button key={row} onClick={() => setRows(rows.filter((other) => other !== row))}>{row}</Button>);
+    const [isOn, setIsOn] = useState(false);
+    return (
+      <>
+        {rows.map((row) => <Button key={row} onClick={() => setRows(rows.filter((other) => other !== row))}>{row}</Button>)}
+        <Button onClick={() => setIsOn(!isOn)}>{isOn ? "Stop" : "Start"}</Button>
+      </>
+    );
   }
-  const left = () => buttons().map(({ textContent }) => textContent).join("");
+  const names = () => buttons().map(({ textContent }) => textContent).join(" ");
   await draw(<Rows />);
   await click();
   await click(buttons()[0], 2);
-  expect(left()).toBe("bc");
+  expect(names()).toBe("b c Start");
+  await click(buttons()[2]);
+  await click(buttons()[2], 2);
+  expect(names()).toBe("b c Stop");
+  await click(buttons()[2]);
+  await click(buttons()[2], 2);
   await click();
-  expect(left()).toBe("c");
+  expect(names()).toBe("c Start");
+
   const held = new KeyboardEvent("keydown", { key: "Enter", repeat: true, bubbles: true, cancelable: true });
   buttons()[0]?.dispatchEvent(held);
   expect(held.defaultPrevented).toBe(true);

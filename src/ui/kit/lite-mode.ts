@@ -4,5 +4,6 @@ import { deviceSpecMonitor } from "#models/local/device-spec-monitor.ts";
 export function followLiteMode(): () => void {
   const mark = () => document.documentElement.toggleAttribute("data-lite", deviceSpecMonitor.isLiteMode());
   mark();
-  return deviceSpecMonitor.subscribe(mark);
+  const ends = [deviceSpecMonitor.subscribe(mark), deviceSpecMonitor.followOtherWindows()];
+  return () => ends.forEach((end) => end());
 }

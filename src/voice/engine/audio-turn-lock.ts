@@ -40,7 +40,7 @@ export function createAudioTurnLock(engine: VoiceEngine): AudioTurnMethods {
     },
     isAnotherBotSpeaking(botId) {
       const speaker = getActiveGlobalSpeaker();
-      return speaker !== null && (speaker.holderBotId !== botId || speaker.windowId !== windowId);
+      return speaker !== null && (speaker.holderBotId !== (botId || "main") || speaker.windowId !== windowId);
     },
   };
 

@@ -33,6 +33,8 @@ const projectMirror = storedRecord<Readonly<Record<string, readonly MirroredIdea
   key: "daravor_ideas_project_v1", schema: entriesByName(entriesOf(mirroredSchema)), initial: {},
 });
 const globalMirror = storedRecord<readonly MirroredIdea[]>({ key: "daravor_ideas_global_v1", schema: entriesOf(mirroredSchema), initial: [] });
+/** What this window writes there itself is no news. */
+let isKeeping = false;
 
 /** The owner's ideas for his apps. */
 export class IdeaBucketStore {
@@ -40,7 +42,6 @@ export class IdeaBucketStore {
   /** Whose cards the project's are; null before the first. */
   #cwd: string | null = null;
   #isFollowing = false;
-  #isKeeping = false;
 
   getState = (): IdeaBucketState => this.#state.getState();
   subscribe = (listener: Listener<IdeaBucketState>): (() => void) => this.#state.subscribe(listener);
@@ -124,8 +125,8 @@ export class IdeaBucketStore {
     this.#isFollowing = true;
     const follow = () => {
       const cwd = this.#cwd;
-      if (this.#isKeeping || cwd === null) return;
-      for (const scope of ["project", "global"] as const) this.#keep({ cwd, scope }, mirrored({ cwd, scope }));
+      if (isKeeping || cwd === null) return;
+      for (const scope of ["project", "global"] as const) this.#show({ cwd, scope }, this.#withPictures(scope, mirrored({ cwd, scope })));
       void this.refresh(cwd);
     };
     projectMirror.subscribe(follow);
@@ -143,14 +144,18 @@ export class IdeaBucketStore {
 
   #keep({ cwd, scope }: Bucket, kept: readonly MirroredIdea[]): void {
     const mirror = kept.map((card) => (card.isUnsent ? card : { ...card, imageDataUrl: undefined }));
-    // Pictures that show already go on showing while the host is gone.
-    const pictures = new Map(this.#cards(scope).map(({ id, imageDataUrl }) => [id, imageDataUrl]));
-    const cards = kept.map((card) => ({ ...card, imageDataUrl: card.imageDataUrl ?? pictures.get(card.id) }));
-    this.#isKeeping = true;
+    const cards = this.#withPictures(scope, kept);
+    isKeeping = true;
     if (scope === "global") globalMirror.update(() => mirror);
     else projectMirror.update((all) => ({ ...all, [cwd]: mirror }));
-    this.#isKeeping = false;
+    isKeeping = false;
     this.#show({ cwd, scope }, cards);
+  }
+
+  /** Those that show already go on showing while the host is gone. */
+  #withPictures(scope: IdeaScope, kept: readonly MirroredIdea[]): IdeaCard[] {
+    const pictures = new Map(this.#cards(scope).map(({ id, imageDataUrl }) => [id, imageDataUrl]));
+    return kept.map((card) => ({ ...card, imageDataUrl: card.imageDataUrl ?? pictures.get(card.id) }));
   }
 
   #show({ cwd, scope }: Bucket, cards: readonly IdeaCard[]): void {

@@ -3,6 +3,7 @@ import { ownersWords, type BridgeProgram } from "#common/operations/bridge-opera
 import { shorten } from "#common/text/shorten.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { hasOpen } from "#projects/coder/coding-programs.ts";
 import type { DirectPlatform, RelayOptions, RelayResult } from "./direct-platform-relay.ts";
 
 /** One that waits for a task has it at once. */
@@ -11,18 +12,18 @@ const longestTitle = 120;
 
 /** Over the bridge to the program, or on the clipboard where that isn't there. */
 export async function sendToProgram(
-  { id, name }: DirectPlatform, text: string, { messageId = createId("br"), inReplyToId, projectPath }: Partial<RelayOptions> = {},
+  { id, name }: DirectPlatform, text: string, { messageId = createId("br"), inReplyToId, projectPath: folder = projectOnScreen()?.path ?? "" }: Partial<RelayOptions> = {},
 ): Promise<RelayResult> {
   const shell = getShellBridge();
   const { programs = [] } = (await shell?.bridgeGetState?.()) ?? {};
-  const program = chooseProgram(programs.filter(({ platform, isConnected }) => platform === id && isConnected), projectPath);
+  const program = chooseProgram(programs.filter(({ platform, isConnected }) => platform === id && isConnected), folder);
   if (!program || !shell?.bridgePostMessage) return copyInstead(name, text);
 
   const isTaken = watchDelivery(messageId);
   const title = shorten(text.trim().split("\n", 1)[0] ?? "", longestTitle);
   await shell.bridgePostMessage({
     id: messageId, sender: "user", type: ownersWords, title, content: text.trim() === title ? "" : text, status: "open",
-    targetPlatform: id, projectPath: program.projectPath, inReplyToId,
+    targetPlatform: id, projectPath: hasOpen(program, folder) ? folder : program.projectPath, inReplyToId,
   });
   const verified = await isTaken;
   const summary = verified ? "" : `It gets your message when it asks for its next task. If it does nothing, tell it there: “Take tasks from the studio.”`;
@@ -34,8 +35,8 @@ export async function takeBackWords({ id }: Pick<DirectPlatform, "id">): Promise
   await getShellBridge()?.bridgePostMessage?.({ type: "stop_work", title: "The owner has taken his words back", sender: "user", targetPlatform: id });
 }
 
-function chooseProgram(programs: readonly BridgeProgram[], folder = projectOnScreen()?.path): BridgeProgram | undefined {
-  return programs.find(({ projectPath }) => projectPath === folder) ?? programs[0];
+function chooseProgram(programs: readonly BridgeProgram[], folder: string): BridgeProgram | undefined {
+  return programs.find((program) => hasOpen(program, folder)) ?? programs[0];
 }
 
 function watchDelivery(messageId: string): Promise<boolean> {

@@ -16,12 +16,15 @@ interface AccountWishes {
 const signInCue = /(?<!\w)(?:sign(?:ed)?[\s-]?in|log(?:ged)?[\s-]?in|login|use|switch\s+to|accounts?|profile|username|credentials?)(?!\w)(?:(?!\sfor\s|(?:,|\s(?:and|then|to))\s+(?:e-?mail|forward|invite|contact|reply|send|share|write|add|ask|block|call|change|create|delete|find|give|message|pay|refund|remove|search|tell|update)\s)[^@\r\n]){0,32}$/i;
 /** Before an address that gets something, though it may be one of the owner's own. */
 const recipientCue =
-  /(?<!\w)(?:(?:e-?mail|forward|mail|reply|send|share|write)\s[^@\r\n]{0,48}?(?<!\w)to|e-?mail|invite|contact|cc|bcc|add|answer|ask|block|call|delete|find|message|notify|pay|refund|remind|remove|send|tell|text|thank|who)\s*:?\s*$/i;
+  /(?<!\w)(?:(?:e-?mail|forward|mail|reply|send|share|write)\s[^@\r\n]{0,48}?(?<!\w)to|e-?mail|invite|contact|cc|bcc|add|answer|ask|block|call|delete|find|look up|message|notify|pay|refund|remind|remove|send|tell|text|thank|who)\s*:?\s*$/i;
+/** "Has … answered?" */
+const isPerson = /^\s+(?:already\s+)?(?:answer|call|confirm|paid|pay|repl|said|say|send|sent|writ|wrote)/i;
 /** "The mail from …" has come from there, but "Send the mail from …" names the account. */
-const authorCue = /^(?!.*(?<!\w)(?:forward|reply|send|write)(?!\w)).*(?<!\w)(?:answers?|anything|bills?|e-?mails?|files?|invoices?|letters?|mails?|messages?|news|offers?|orders?|photos?|reply|replies|something)\s+(?:\w+\s+){0,2}from\s*$/i;
+const authorCue =
+  /(?:^(?!.*(?<!\w)(?:forward|reply|send|write)(?!\w)).*|(?=[^@]*by\s*$))(?<!\w)(?:answers?|anything|bills?|e-?mails?|files?|invoices?|letters?|mails?|messages?|news|offers?|orders?|photos?|reply|replies|something)\s+(?:\w+\s+){0,2}(?:by|from)\s*$/i;
 /** "I'm signed in as …", "That's …": so it stands, and not so he wants it. */
 const standsSo =
-  /(?<!\w)(?:i['’]?m|i am|it['’]?s|it is|you['’]?re|you are|that['’]?s|this is|currently|still)(?!\w)(?:(?!(?<!\w)(?:need|should|switch|take|try|use|want)(?!\w))[^@.,;!?\r\n]){0,32}$/i;
+  /(?<!\w)(?:i['’]?m|i am|it['’]?s|it is|you['’]?re|you are|that['’]?s|this is|are you|were you|you (?:chose|took|used)|currently|still)(?!\w)(?:(?!(?<!\w)(?:need|should|switch|take|try|use|want)(?!\w))[^@.,;!?\r\n]){0,32}$/i;
 /** "… is the wrong account", "… no longer works" */
 const isUseless =
   /^\s+(?:account\s+)?(?:(?:is|was)\s+(?:(?:the|an?|my|our)\s+)?(?:blocked|expired|for|gone|locked|no longer|not|old|other|private|wrong)|(?:isn|doesn|can|won)['’]?t|does not|cannot|no longer|never)(?!\w)/i;
@@ -32,7 +35,7 @@ const clauseEnd = /[\r\n!?;|]|\.(?=\s)/;
 const longestClause = 96;
 const negations = "(?<!\\w)(?:"
   + "(?:never|do\\s+not|don['’]?t)(?:\\s+(?:touch|use|open|switch|modify|overwrite|mix|sign\\s?in)(?!\\w))?"
-  + "|avoid|not|except|excluding|exclude|skip|ignore|leave"
+  + "|no\\s+longer\\s+use|avoid|not|except|excluding|exclude|skip|ignore|leave"
   + ")(?!\\w)";
 const negation = new RegExp(`${negations}[^@\\r\\n]{0,64}$|(?<!\\w)leave(?!\\w)[^@\\r\\n]{0,36}(?<!\\w)alone(?!\\w)`, "i");
 const negationWord = new RegExp(negations, "i");
@@ -43,7 +46,7 @@ const order = /(?<!(?:you|we|they|i|it)\s{1,3})(?<!\w)(?:never|do\s+not|don['’
 /** "Don't forget to use …", "Leave the shared login alone and sign in with …" */
 const otherWish = /^\s+(?:forget|fail|hesitate)(?!\w)|^\s*[^,\s].*(?:,|(?<!\w)(?:and|but|then))\s.*(?<!\w)(?:use|take|try|continue|sign\s?in|log\s?in|switch\s+to)(?!\w)/i;
 /** "… instead of", "Switch from", "Log out of" */
-const left = /(?<!\w)(?:instead\s+of|rather\s+than|(?:switch|change)\s+(?:(?:the\s+|my\s+)?accounts?\s+)?from|(?:sign|log)\s?out\s+(?:of|from))\s+(?:(?:the|my|our)\s+)?(?:accounts?\s+)?$/i;
+const left = /(?<!\w)(?:anything\s+but|instead\s+of|rather\s+than|(?:switch|change)\s+(?:(?:the\s+|my\s+)?accounts?\s+)?from|(?:sign|log)\s?out\s+(?:of|from))\s+(?:(?:the|my|our)\s+)?(?:accounts?\s+)?$/i;
 /** "Not this one, that one" */
 const contrast = /(?<!\w)(?<!(?:do|does|did)\s)not\s+$/i;
 const listing = /^\s*(?:,|&|\/|or|nor|and|,\s*(?:or|nor|and))\s*$/i;
@@ -66,7 +69,8 @@ function readPrompt(prompt = "", isAccount: AccountWishes["isAccount"] = () => t
   const asked: string[] = [];
   const named: string[] = [];
   const refused: string[] = [];
-  const outdated: string[] = [];
+  const current: string[] = [];
+  const useless: string[] = [];
   let previous = { end: 0, isRefused: false, isRecipient: false, isContrast: false };
   for (const { email, start, end } of findEmails(prompt)) {
     // "Never use this one or that one" means both.
@@ -77,20 +81,19 @@ function readPrompt(prompt = "", isAccount: AccountWishes["isAccount"] = () => t
     const before = prompt.slice(Math.max(previous.end, start - longestCue), start);
     const isLeft = left.test(before);
     const isRefused = isListed || isLeft || negation.test(clause);
-    const isRecipient = (previous.isRecipient && isNext) || recipientCue.test(before) || authorCue.test(clause);
+    const isRecipient = (previous.isRecipient && isNext) || recipientCue.test(before) || authorCue.test(clause) || isPerson.test(prompt.slice(end, end + longestCue));
     const fails = isUseless.test(prompt.slice(end, end + longestCue));
     // "If this one doesn't work, use that one" wants this one first.
     const isFirstTry = fails && condition.test(clause);
     if (isRefused) {
       if (isLeft || !isAboutElse(clause)) refused.push(email);
     } else if (signInCue.test(before) || (isAccount(email) && !isRecipient)) {
-      const isOutdated = (fails && !isFirstTry) || standsSo.test(before);
-      (isOutdated ? outdated : isFirstTry || cue.test(before) ? asked : named).push(email);
+      const wish = isFirstTry || cue.test(before) ? asked : named;
+      (fails && !isFirstTry ? useless : standsSo.test(before) ? current : wish).push(email);
     }
     previous = { end, isRefused, isRecipient: isRecipient && !isRefused, isContrast: contrast.test(before) };
   }
-  const wanted = [...asked, ...named];
-  return { wanted: wanted.length > 0 ? wanted : outdated, refused };
+  return { wanted: [[...asked, ...named], current, useless].find(({ length }) => length > 0) ?? [], refused };
 }
 
 function clauseBefore(prompt: string, start: number): string {

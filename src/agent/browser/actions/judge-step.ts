@@ -3,7 +3,7 @@ import { getSettledQuestions } from "#conversation/limits/settled-questions.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { browserTools } from "./browser-tools.ts";
 import { describeStep } from "./describe-step.ts";
-import { spokenQuestionOf } from "./guards/element-guards.ts";
+import { isGravePress } from "./guards/element-guards.ts";
 import { openingOf } from "./guards/free-by-fact.ts";
 import { guardAgentStep, type Question, type Refusal, type Ruling, type StepFacts } from "./guards/step-guards.ts";
 import { forgetToldChoices, mayTellByChoice } from "./guards/told-choices.ts";
@@ -35,7 +35,7 @@ export async function judgeStep(
     return { ...ruling, reason, settles: "", afterNo: tellUnasked(look) };
   }
   const name = nameOf(step, facts);
-  const mayRepeat = !spokenQuestionOf(step.action, facts) && !mayTellByChoice(step.action, facts);
+  const mayRepeat = !isGravePress(step.action, facts) && !mayTellByChoice(step.action, facts);
   if (mayRepeat && (isFoundAsked(step, facts) || getSettledQuestions(step.task.sessionId).has(name))) return { kind: "run" };
   const keepAsked = () => void foundAsked.set(step.task, (foundAsked.get(step.task) ?? new Set()).add(name));
   if (wasFoundBefore(step.task, { action: step.action, facts })) {

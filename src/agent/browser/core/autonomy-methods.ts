@@ -1,6 +1,6 @@
 import { evaluateRegulatedDataPolicy } from "#common/guards/data-safety/regulated-data-policy.ts";
 import {
-  grantFullAutoLease, readFullAutoLease, revokeFullAutoLease, type FullAutoLease,
+  grantFullAutoLease, readFullAutoLease, revokeAllFullAutoLeases, revokeFullAutoLease, type FullAutoLease,
 } from "#conversation/limits/full-auto-lease.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { addAuditReceipt } from "#platform/audit/audit-receipts.ts";
@@ -25,13 +25,13 @@ export function makeAutonomyMethods(agent: WritableAgent<CoreFields>): AutonomyM
   return {
     setAutonomyGear(gear, { allowedOrigins = [], ttlMs } = {}) {
       clearTimeout(expiry);
-      const holder = { sessionId: getCurrentChatSessionId(), companyEntityId: companyId() };
       if (gear !== "full_auto_secure") {
-        revokeFullAutoLease(holder.sessionId, holder.companyEntityId);
+        revokeAllFullAutoLeases();
         shift(gear);
         return null;
       }
       const origins = allowedOrigins.length > 0 ? allowedOrigins : suggestFreeSites(agent);
+      const holder = { sessionId: getCurrentChatSessionId(), companyEntityId: companyId() };
       const lease = grantFullAutoLease({ ...holder, allowedOrigins: origins, ...(ttlMs && { ttlMs }) });
       expiry = setTimeout(() => shift(currentSettings.getState().autonomyGear), lease.ttlMs + 1);
       agent.recordAuditChainReceipt(receiptOf(lease));

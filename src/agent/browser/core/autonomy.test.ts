@@ -31,6 +31,16 @@ it("acts freely only for as long as the owner allowed, then as the settings say"
   expect(agent.getState()).toMatchObject({ autonomyGear: "guarded", safeMode: true, fullAutoLease: null });
 });
 
+it("takes back in any chat what the owner has allowed in another", () => {
+  const agent = createDockedBrowserAgent();
+  chatStore.setActiveSession("tea");
+  agent.setAutonomyGear("full_auto_secure", { allowedOrigins: ["tea.example"] });
+  chatStore.setActiveSession("lamps");
+  agent.setAutonomyGear("guarded");
+  agent.setAutonomyGear("full_auto_secure", { allowedOrigins: ["lamps.example"] });
+  expect([agent.getActiveFullAutoLease("lamps")?.allowedOrigins, agent.getActiveFullAutoLease("tea")]).toEqual([["lamps.example"], null]);
+});
+
 it("keeps one note under a title for each company, and shows those of the company at work and of none", () => {
   const agent = createDockedBrowserAgent();
   agent.saveMemory({ title: "Prices", content: " 5 a cup ", category: "shop" });

@@ -1,6 +1,7 @@
 import { isBotWorkspaceAppUrl } from "#bots/apps/app-address.ts";
 import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts";
 import { addressWithoutHttps, parseAddress } from "#common/net/address.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { showAppTab } from "../tabs/show-app-tab.ts";
 import { awaitPage } from "./await-page.ts";
@@ -64,6 +65,7 @@ export function makeNavigationMethods(agent: DockedBrowserAgent): NavigationMeth
     agent.updateTabUrlAndTitle(tabId, address, "", true);
     const page = await awaitPage(agent, tabId);
     if (page) return awaitFirstLoad(page, signal);
-    return { ok: false, timedOut: false, error: "The browser dock did not open the page. Web pages need the studio's host." };
+    const browser = await getShellBridge()?.dockedViewStatus?.().catch(() => null);
+    return { ok: false, timedOut: false, error: `The browser dock did not open the page. ${browser?.hint || "Web pages need the studio's host."}` };
   }
 }

@@ -4,7 +4,7 @@ import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { isAnswer, isContinueWord } from "#conversation/ledger/prompt-intents.ts";
 import { deriveScopeLockFromPrompt, leadsFromMessages, messagesLabel } from "#conversation/limits/derive-scope-lock.ts";
-import { bareDomainsIn } from "#conversation/limits/lease-origins.ts";
+import { bareDomainsIn, withoutRuledOut } from "#conversation/limits/lease-origins.ts";
 import { liftsBorder } from "#conversation/limits/owners-border.ts";
 import { getActiveScopeLock, setActiveScopeLock, type ScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { knownServiceDomains } from "#settings/known-services.ts";
@@ -73,12 +73,9 @@ function requestOf(prompt: string, goal: string): string {
   return addsNothing ? asked : `${answer}\n${asked}`;
 }
 
-/** "Don't go to Stripe" */
-const notThere = /(?<!\w)(?:do not|don['’]?t|instead of|never|not|rather than|without)(?!\w)[^.!?;,\r\n]{0,80}/gi;
-
 /** To whom something is to be sent is no place to go, and neither is what he rules out. */
 function namesAnotherPlace(prompt: string, { allowedHosts }: ScopeLock): boolean {
-  const request = prompt.replace(mailAddress, " ").replace(notThere, " ");
+  const request = withoutRuledOut(prompt.replace(mailAddress, " "));
   const isAllowed = (domain: string) => allowedHosts.some((host) => isUnder(host.toLowerCase(), domain));
   return otherService.test(request) || webAddressesIn(request).length > 0 || bareDomainsIn(request).length > 0
     || knownServiceDomains(request).some((domain) => !isAllowed(domain));

@@ -20,6 +20,8 @@ it.each([
   ["Look at https://other.test/x", null],
   ["Now the invoices in Jobber", null],
   ["Tell Ana on LinkedIn", null],
+  ["You can leave this site now", null],
+  ["Don't go to Stripe for that", lock],
   ["Order two more, and write to ana@lowes.com", lock],
   ["Order two more, and write to ana@gmail.com", lock],
   ["keep  going!!", lock],

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { entriesOf, withUnread } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
+import { windowStore } from "#platform/storage/window-store.ts";
 import { botOfWindow, runInMainWindow } from "#platform/windows/main-window.ts";
 import type { AgentTab, WritableAgent } from "../core/contract.ts";
 import { repairStoredTab } from "./stored-tab-repair.ts";
@@ -66,7 +67,7 @@ export function keepTabs(agent: WritableAgent<TabFields>): () => void {
     kept = { tabs: agent.tabs, activeTabId: agent.activeTabId };
     // The page that a tab was opened with is gone by then; its address isn't.
     const open = { ...kept, tabs: kept.tabs.filter(({ url }) => url && url !== "about:blank").map((tab) => ({ ...tab, adopt: undefined })) };
-    writeOwnTabs(withUnread(open, ownTabs));
+    windowStore.write(ownKey(), JSON.stringify(withUnread(open, ownTabs)));
     if (isMainWindow) mainWindowTabs.update(() => open);
   }
 }
@@ -74,16 +75,8 @@ export function keepTabs(agent: WritableAgent<TabFields>): () => void {
 /** A reload goes on with the window's own tabs, whichever window is the main one. */
 function readOwnTabs(): OpenTabs | null {
   try {
-    return openTabsSchema.parse(JSON.parse(sessionStorage.getItem(ownKey()) ?? ""));
+    return openTabsSchema.parse(JSON.parse(windowStore.read(ownKey()) ?? ""));
   } catch {
     return null;
-  }
-}
-
-function writeOwnTabs(open: OpenTabs): void {
-  try {
-    sessionStorage.setItem(ownKey(), JSON.stringify(open));
-  } catch {
-    // Full or forbidden: then they last as long as the page.
   }
 }

@@ -1,5 +1,5 @@
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { concernsQuestion, isStopOrPivotPrompt, resumeVerb } from "#conversation/ledger/prompt-intents.ts";
+import { concernsQuestion, isContinueWord, isStopOrPivotPrompt, resumeVerb } from "#conversation/ledger/prompt-intents.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
 import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
@@ -69,7 +69,7 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
     isFollowUpOrMidTaskMessage(message) {
       const text = message.trim();
       if (!text || isStopOrPivotPrompt(text)) return false;
-      if (text.length <= longestRemark && goesOn.test(text)) return true;
+      if (isContinueWord(text) || (text.length <= longestRemark && goesOn.test(text))) return true;
       const task = getTask();
       const scope = inferTaskDomainScope(text);
       return isOpen(task) && scope !== "" && scope === task.domainScope;

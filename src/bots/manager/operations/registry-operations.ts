@@ -1,3 +1,4 @@
+import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { RegistryOperations } from "../bot-manager-types.ts";
@@ -53,13 +54,14 @@ export function createRegistryOperations(core: BotManagerCore): RegistryOperatio
     },
 
     async deleteBotAndPurgeFiles(botId) {
-      const purge = await getShellBridge()?.purgeBotLocalFiles?.(botId).catch(() => null);
+      const purge = await getShellBridge()?.purgeBotLocalFiles?.(botId).catch(asFailure);
       core.changeBot(botId, botId === cofounderBot.id ? withoutTraces : startedAnew);
       if (botId !== cofounderBot.id) leaveRail(botId);
       await core.save();
       return {
         deletedDiskFilesCount: purge?.ok ? purge.deletedCount : 0,
         deletedDiskFiles: purge?.ok ? purge.deletedFiles : [],
+        ...(purge?.ok === false && { problem: purge.error }),
       };
     },
 

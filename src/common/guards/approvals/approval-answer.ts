@@ -28,7 +28,7 @@ export function readApprovalAnswer(text: string, description: string): boolean |
     return words.has(part) ? "W" : filler ? "" : "?";
   }).join("");
   if (/^(?:Y+|Y*C[WY]*)$/.test(signs)) return true;
-  return /^(?:N+|N*![YCW]*)$/.test(signs) ? false : null;
+  return /^(?:N+|N*![YCW]*|Y!)$/.test(signs) ? false : null;
 }
 
 /** The verbs that the card's step begins with, as "Delete" in `Click element "Delete client" on Clients`, and all its words. */

@@ -40,7 +40,7 @@ export function wishPattern(...phrases: string[]): RegExp {
 }
 
 /** For the beginning of an order: "Visitors never leave this page" and "I always use the wrong button" tell of somebody. */
-export const notTold = "(?=\\w)(?<!(?<!\\w)(?:i|he|she|it|they|who|which|people|buyers?|clients?|customers?|guests?|users?|visitors?) )";
+export const notTold = "(?=\\w)(?<!(?<!\\w)(?:i|he|she|they|who|which|people|buyers?|clients?|crews?|customers?|guests?|staff|team|users?|visitors?|workers?) )";
 
 const agreementFirst = new RegExp(`^(?:${agreeing})(?= |$)`, "u");
 const takenBack = new RegExp(`(?<= |^)(?:but|except|dont|do not|not|never|if|unless|until|later|after|wait|hold on|aber|außer|pero|mais|sauf|ma|mas|maar|ale|но|${refusing}|${denying})(?= |$)`, "u");

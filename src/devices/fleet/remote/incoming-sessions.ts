@@ -8,7 +8,7 @@ const longestAbsenceMs = 60_000;
 
 /** Sessions that are over, and whether the owner has ended them here. A signal may also come by the cloud, minutes later. */
 const ended = new Map<string, boolean>();
-/** Devices that wait to hear of their session's end. */
+/** How many windows of a device wait to hear that it has to leave. */
 const lines = new Map<string, number>();
 
 type IncomingSessions = Pick<RemoteOperations, "applyIncomingRemoteSessionStart" | "applyIncomingRemoteSessionEnd" | "rejectIncomingRemoteControl">;
@@ -54,7 +54,7 @@ export function createIncomingSessions(core: FleetCore): IncomingSessions {
       });
       if (!session) return;
       const { sessionId, peerId, controllerDeviceId: id, controllerDeviceName: name, controllerEndpoint: endpoint = `cloud://${id}`, controllerOs: os } = session;
-      const isListening = lines.has(sessionId);
+      const isListening = lines.has(peerId ?? id);
       ended.set(sessionId, true);
       leave(core, [session]);
       stopPromptsOf((deviceId) => deviceId === (peerId ?? id));
@@ -70,23 +70,29 @@ export function createIncomingSessions(core: FleetCore): IncomingSessions {
   };
 }
 
-/** Whether the owner has ended the session here. The signal ends when the device hangs up: then it has a while to come back. */
-export function waitForEnd(core: FleetCore, sessionId: string, signal: AbortSignal): Promise<boolean> {
-  const find = () => core.getState().incomingRemoteSessions.find((session) => session.sessionId === sessionId);
-  if (!find()) return Promise.resolve(ended.get(sessionId) ?? false);
-  lines.set(sessionId, (lines.get(sessionId) ?? 0) + 1);
+/**
+ * Whether the owner has ended the session here. A device may have one for each of its windows: the last stands for all of them, and they end
+ * together. The signal ends when the device hangs up: then it has a while to come back.
+ */
+export function waitForEnd(core: FleetCore, { sessionId, peerId }: { sessionId: string; peerId: string }, signal: AbortSignal): Promise<boolean> {
+  const find = () => core.getState().incomingRemoteSessions.find((session) => session.peerId === peerId);
+  let last = find();
+  if (!last || ended.has(sessionId)) return Promise.resolve(ended.get(sessionId) ?? false);
+  lines.set(peerId, (lines.get(peerId) ?? 0) + 1);
   return new Promise((resolve) => {
     const stopFollowing = core.subscribe(() => {
-      if (!find()) finish();
+      const now = find();
+      if (!now) finish();
+      last = now ?? last;
     });
     function finish(): void {
       stopFollowing();
       signal.removeEventListener("abort", finish);
-      const others = (lines.get(sessionId) ?? 1) - 1;
-      if (others > 0) lines.set(sessionId, others);
-      else lines.delete(sessionId);
-      if (find()) setTimeout(() => !lines.has(sessionId) && leave(core, [find()]), longestAbsenceMs);
-      resolve(ended.get(sessionId) ?? false);
+      const others = (lines.get(peerId) ?? 1) - 1;
+      if (others > 0) lines.set(peerId, others);
+      else lines.delete(peerId);
+      if (find()) setTimeout(() => !lines.has(peerId) && leave(core, [find()]), longestAbsenceMs);
+      resolve(ended.get(last?.sessionId ?? "") ?? false);
     }
     signal.addEventListener("abort", finish);
   });

@@ -3,6 +3,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { pause } from "#common/pause.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
+import { windowStore } from "#platform/storage/window-store.ts";
 import { isMainWindow } from "#platform/windows/main-window.ts";
 import type { FleetCore } from "../fleet-types.ts";
 
@@ -21,14 +22,14 @@ const stands = new Promise<void>((resolve) => (tellThatItStands = resolve));
 
 /** What is sent while the studio still loads goes to where the owner works. */
 export async function whenControlStands(): Promise<void> {
-  if (!isPairedPhone() && !(isMainWindow() && readTarget())) return;
+  if (!isPairedPhone() && !(isMainWindow() && windowStore.read(targetKey))) return;
   await Promise.race([stands, pause(longestWaitMs)]);
 }
 
 /** After a reload the owner goes on where he was, and finds his own bot when he comes back from there. Gives back what ends it. */
 export function keepControl(core: FleetCore, devicesAreThere: Promise<unknown>): () => void {
   const waiting = waitingBot.getState();
-  const targetId = performance.now() < longestStartMs ? readTarget() : "";
+  const targetId = performance.now() < longestStartMs ? windowStore.read(targetKey) : "";
   /** Until he is back there, a further reload has to find it, too. */
   let isBack = targetId === "";
   const isAtHome = () => core.getState().remoteControlTarget === undefined;
@@ -42,26 +43,10 @@ export function keepControl(core: FleetCore, devicesAreThere: Promise<unknown>):
 
   return core.subscribe(({ remoteControlTarget, remoteViewMode, localBeforeRemoteBotId: own }) => {
     const target = remoteViewMode === "remote" ? remoteControlTarget : undefined;
-    if (target || isBack) keepTarget(target?.id ?? "");
+    if (target || isBack) windowStore.write(targetKey, target?.id ?? "");
     const shown = botManager.getState().activeBotId;
     const next = target && own && own !== shown ? { own, shown } : null;
     const known = waitingBot.getState();
     if (next?.own !== known?.own || next?.shown !== known?.shown) waitingBot.update(() => next);
   });
-}
-
-function readTarget(): string {
-  try {
-    return sessionStorage.getItem(targetKey) ?? "";
-  } catch {
-    return "";
-  }
-}
-
-function keepTarget(id: string): void {
-  try {
-    sessionStorage.setItem(targetKey, id);
-  } catch {
-    // Forbidden: then a reload brings him home.
-  }
 }

@@ -110,9 +110,9 @@ const answerTo: Record<Exclude<PeerPath, "execute-prompt">, Answer> = {
     return { ok: true };
   },
 
-  async "session-over"(core, { body }, signal) {
+  async "session-over"(core, { device, body }, signal) {
     const { sessionId } = sessionOverRequestSchema.parse(body);
-    return { ok: true, isRefused: await waitForEnd(core, sessionId, signal) };
+    return { ok: true, isRefused: await waitForEnd(core, { sessionId, peerId: device.id }, signal) };
   },
 
   async "remote-chat"(_core, { device }) {

@@ -4,7 +4,7 @@ import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import type { FleetDoorState, PeerRequest } from "#common/operations/fleet-operations.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
-import { fleetCore } from "../device-fleet-manager.ts";
+import { deviceFleetManager, fleetCore } from "../device-fleet-manager.ts";
 import { isStranger } from "../known-peers.ts";
 import { answerPeerPrompt } from "./incoming-prompts.ts";
 import { askPeer } from "./peer-calls.ts";
@@ -91,6 +91,21 @@ it("answers each window of a device that waits for the same prompt", async () =>
   ask({ ...request("execute-prompt", { ...prompt, isResumed: true }), requestId: "second window" });
   answerPeerPrompt("p3", { reply: "Three." });
   expect([...answers]).toEqual(["execute-prompt", "second window"].map((id) => [id, { type: "done", reply: "Three." }]));
+});
+
+it("sends all windows of a device away when the owner takes his computer back", async () => {
+  answers.clear();
+  const windows = ["first", "second"];
+  for (const sessionId of windows) {
+    const session = { action: "start", sessionId, controllerDeviceId: "phone", controllerDeviceName: "Phone", controllerOs: "android" };
+    ask({ ...request("remote-session", session), requestId: `start of the ${sessionId}` });
+    await vi.waitFor(() => expect(answers.has(`start of the ${sessionId}`)).toBe(true));
+    ask({ ...request("session-over", { sessionId }), requestId: sessionId });
+  }
+  expect(fleetCore.getState().incomingRemoteSessions).toMatchObject([{ sessionId: "second" }]);
+  expect(windows.some((sessionId) => answers.has(sessionId))).toBe(false);
+  await deviceFleetManager.rejectIncomingRemoteControl();
+  await vi.waitFor(() => expect(windows.map((sessionId) => answers.get(sessionId))).toEqual(windows.map(() => ({ ok: true, isRefused: true }))));
 });
 
 it("begins nothing that was stopped before it came", async () => {

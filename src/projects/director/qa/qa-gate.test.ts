@@ -56,6 +56,7 @@ it.each<[string, QaVisitInput[], string[], string[]]>([
 it.each<[string, string, QaVisitInput[], boolean]>([
   ["the start page that the app leads on to, also when it is read again", "/", [visitOf("/home", { requestedUrl: server }), visitOf("/home")], true],
   ["the sign-in page before it", "/", [visitOf("/login", { requestedUrl: server })], false],
+  ["a sign-in page by another name", "/", [visitOf("/auth", { requestedUrl: server })], false],
   ["the first page of a section", "/settings", [visitOf("/settings/profile", { requestedUrl: `${server}/settings` })], true],
   ["another page than the one that was asked for", "/settings", [visitOf("/home", { requestedUrl: `${server}/settings` })], false],
   ["one of the pages that a pattern names", "/orders/:id", [visitOf("/orders/12?tab=notes")], true],

@@ -1,6 +1,6 @@
 import { withLocalScheme } from "#common/net/local-server.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
-import { appPathsIn, isSignInAddress, localAddressesIn } from "./app-paths.ts";
+import { appPathsIn, isSignInPath, localAddressesIn } from "./app-paths.ts";
 
 /** A page that was read during a check. */
 export interface QaRouteVisit {
@@ -142,7 +142,7 @@ export function recordQaRouteVisit(session: DirectorQaSession, page: QaVisitInpu
   const isOwnCall = ({ url, status }: FailedNetworkCall) => status >= 400 && [finalRoute, requestedRoute].includes(canonicalizeQaRoute(url));
   const pageStatus = page.httpStatus && page.httpStatus > 0 ? page.httpStatus : 200;
   const routeStatus = page.failedNetworkCalls.find(isOwnCall)?.status ?? pageStatus;
-  const isExpectedSignIn = [requestedRoute, ...session.requiredRoutes].some((route) => isSignInAddress(pathIn(route)));
+  const isExpectedSignIn = [requestedRoute, ...session.requiredRoutes].some((route) => isSignInPath(pathIn(route)));
   const visit: QaRouteVisit = {
     requestedUrl,
     finalUrl,
@@ -150,7 +150,7 @@ export function recordQaRouteVisit(session: DirectorQaSession, page: QaVisitInpu
     httpStatus: page.is404Page && pageStatus < 400 ? 404 : routeStatus,
     title: page.title.trim(),
     is404Page: page.is404Page,
-    unexpectedLoginRedirect: isSignInAddress(pathIn(finalRoute)) && !isExpectedSignIn,
+    unexpectedLoginRedirect: isSignInPath(pathIn(finalRoute)) && !isExpectedSignIn,
     ...(page.devOverlayErrorText.trim() && { devOverlayErrorText: page.devOverlayErrorText.trim() }),
     consoleErrors: [...page.consoleErrors],
     failedHttp5xxCount: page.failedNetworkCalls.filter(({ status }) => status >= 500).length,
@@ -170,7 +170,7 @@ export function recordQaRouteVisit(session: DirectorQaSession, page: QaVisitInpu
 /** Many apps lead on from an address that has no page of its own, such as "/", to the first one below it. */
 function isFirstPageBelow(requestedRoute: string, finalRoute: string): boolean {
   const isBelow = finalRoute !== requestedRoute && finalRoute.startsWith(requestedRoute === "/" ? "/" : `${requestedRoute}/`);
-  return isBelow && !isSignInAddress(pathIn(finalRoute));
+  return isBelow && !isSignInPath(pathIn(finalRoute));
 }
 
 /** Whether a page that was seen is the one that the route means. Programs name it as "/orders/:id" or "/orders/[id]", too. */

@@ -1,3 +1,4 @@
+import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { parseWebAddress, siteNamed } from "#common/net/address.ts";
 import { isLocalServerUrl, withLocalScheme } from "#common/net/local-server.ts";
 import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
@@ -27,7 +28,7 @@ interface StageUrlRewrite {
 /** "tea.example", as owners write it for a new project. */
 const siteWithoutScheme = /^(?:[\w-]+\.)+[a-z]{2,}(?::\d+)?(?:[/?#]|$)/i;
 const liveSite = "(?:live server|live site|live website)";
-const liveCheck = phrasePattern(
+const liveCheck = wishPattern(
   `(?:check|test|open) (?:the )?${liveSite}`, "on (?:the )?production (?:server|site)", "verify production", "live_deploy_ready",
 );
 const noLiveCheck = /(?<!\w)(?:not|never|don['’]?t|stop)(?!\w)[^.!?\n]{0,40}(?<!\w)(?:live\s+(?:server|site|website)|production\s+server)(?!\w)/i;

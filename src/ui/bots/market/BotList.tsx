@@ -60,7 +60,7 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
       <div className="flex flex-wrap items-center gap-2">
         <SegmentedControl<ViewChoice> label="Which bots" options={[{ value: "official", label: "Official" }, { value: "local", label: "My own" }]} value={view} onChange={onView} />
         <TextInput aria-label="Find a bot" placeholder="Find a bot" value={wanted} onChange={setWanted} className="min-w-32 flex-1" />
-        {outdated.length > 1 && <Button icon={RefreshCw} onClick={() => void botManager.refreshAllPinnedBotsFromMarket().then(() => onStatus("Your bots are up to date."))}>Update all</Button>}
+        {outdated.length > 1 && <Button icon={RefreshCw} onClick={() => botManager.refreshAllPinnedBotsFromMarket().then(() => onStatus("Your bots are up to date."))}>Update all</Button>}
         {view === "local" && <FacesForAll onStatus={onStatus} />}
         {view === "local" && <VoicesForAll onStatus={onStatus} />}
         {view === "local" && <FileButton accept=".daravor" onFiles={(files) => void take(files)}>Open a sealed bot</FileButton>}
@@ -87,8 +87,8 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
               )}
               <div className="mt-2 flex flex-wrap gap-2">
                 <Button size="small" icon={MessageSquare} onClick={() => onSelect(bot.id)}>Chat</Button>
-                {bot.hasMarketUpdate && <Button size="small" icon={RefreshCw} onClick={() => void botManager.refreshBotFromMarket(bot.id, false).then(() => onStatus(`${bot.name} is up to date.`))}>Update</Button>}
-                {!bot.pinnedToSidebar && <Button size="small" kind="quiet" icon={Pin} onClick={() => void botManager.dockBotToSidebar(bot.id)}>Add to my list</Button>}
+                {bot.hasMarketUpdate && <Button size="small" icon={RefreshCw} onClick={() => botManager.refreshBotFromMarket(bot.id, false).then(() => onStatus(`${bot.name} is up to date.`))}>Update</Button>}
+                {!bot.pinnedToSidebar && <Button size="small" kind="quiet" icon={Pin} onClick={() => botManager.dockBotToSidebar(bot.id)}>Add to my list</Button>}
               </div>
             </div>
             <Menu

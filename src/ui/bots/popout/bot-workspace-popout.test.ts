@@ -14,10 +14,18 @@ it("finds a bot in any letter case, and gives each its window", () => {
   expect(getBotWorkspaceDescriptor(" nobody ")).toMatchObject({ agentId: "nobody", title: "Bot Workspace — nobody" });
 
   const opened = vi.spyOn(window, "open").mockReturnValue(null);
+  const loaded = () => opened.mock.calls.filter(([url]) => url).map(([url, name]) => [String(url).split("?")[1], name]);
   openBotWorkspacePopout("baker & co");
   openBotWorkspacePopout("baker & co", { forceNewWindow: true });
-  expect(opened.mock.calls.map(([url, name]) => [String(url).split("?")[1], name])).toEqual([
+  expect(loaded()).toEqual([
     ["popout=Baker%20%26%20Co", "vyra_popout_Baker & Co"],
     ["popout=Baker%20%26%20Co", expect.stringMatching(/^vyra_popout_Baker & Co_\d+$/)],
   ]);
+
+  // To load an open window again would end what the bot does there.
+  const focus = vi.fn();
+  opened.mockReturnValue({ location: { origin: location.origin }, focus } as unknown as Window);
+  openBotWorkspacePopout("baker & co");
+  expect(focus).toHaveBeenCalledOnce();
+  expect(loaded()).toHaveLength(2);
 });

@@ -2,6 +2,7 @@ import { cofounderBot, officialBotCatalogue } from "#bots/catalogue/official-bot
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { partitionOfBot } from "#common/bots/bot-partition.ts";
+import { openStudioWindow } from "#platform/windows/open-studio-window.ts";
 
 /** What stands on a bot's own window, and which cookies its browser has. */
 interface BotWorkspaceDescriptor {
@@ -17,7 +18,6 @@ interface BotWorkspaceDescriptor {
 }
 
 const accentColor = "#FDE68A";
-const windowFeatures = "width=1360,height=860,menubar=no,toolbar=no,location=no,status=no";
 
 export function getBotWorkspaceDescriptor(agentId = ""): BotWorkspaceDescriptor {
   const id = agentId.trim() || cofounderBot.id;
@@ -40,7 +40,7 @@ export function getBotWorkspaceDescriptor(agentId = ""): BotWorkspaceDescriptor 
 export function openBotWorkspacePopout(botId: string, { forceNewWindow = false } = {}): void {
   const { agentId } = getBotWorkspaceDescriptor(botId);
   const name = `vyra_popout_${agentId}${forceNewWindow ? `_${Date.now()}` : ""}`;
-  open(`${location.origin}${location.pathname}?popout=${encodeURIComponent(agentId)}`, name, windowFeatures);
+  openStudioWindow(`popout=${encodeURIComponent(agentId)}`, name, { width: 1360, height: 860 });
 }
 
 function findBot(bots: readonly BotRecord[], id: string): BotRecord | undefined {

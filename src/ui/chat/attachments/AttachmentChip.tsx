@@ -7,6 +7,7 @@ import { kindIcons } from "./kind-icons.ts";
 /** A file that goes with the next message. */
 export function AttachmentChip({ attachment, onRemove }: { attachment: ChatAttachment; onRemove: () => void }) {
   const { name, kind, keyframes = [], extractedText } = attachment;
+  const isDocument = kind === "pdf" || kind === "text";
   const frames = keyframes.length > 0 && ` • ${keyframes.length} frames`;
   return (
     <MediaCard
@@ -17,7 +18,7 @@ export function AttachmentChip({ attachment, onRemove }: { attachment: ChatAttac
         <>
           {kind.toUpperCase()}
           {frames}
-          {extractedText && " • Ready"}
+          {extractedText ? " • Ready" : isDocument && " • No text in it that can be read"}
         </>
       }
     >

@@ -24,9 +24,15 @@ type Reader = (file: File, transfer: Transfer) => Promise<Content>;
 export async function readAttachment(chosen: File, transfer: Transfer): Promise<ChatAttachment> {
   // The agent itself reads such files without their secrets as well.
   const file = isEnvFile(chosen.name) ? new File([hideEnvSecrets(await chosen.text())], chosen.name, { type: chosen.type }) : chosen;
-  const { kind, mimeType } = kindOfFile(file);
+  const { kind, mimeType } = (await isTypeScript(file)) ? ({ kind: "text", mimeType: "text/typescript" } as const) : kindOfFile(file);
   const content = await readers[kind](file, transfer);
   return { id: createId("att"), name: file.name, mimeType, kind, sizeBytes: file.size, ...content };
+}
+
+/** Most systems take "cart.ts" for a film. In one, the first packet already holds zeros. */
+async function isTypeScript(file: File): Promise<boolean> {
+  if (!file.type.startsWith("video/") || !/\.[cm]?ts$/i.test(file.name)) return false;
+  return !new Uint8Array(await file.slice(0, 1000).arrayBuffer()).includes(0);
 }
 
 const readers: Record<ChatAttachment["kind"], Reader> = {
@@ -53,8 +59,8 @@ const readers: Record<ChatAttachment["kind"], Reader> = {
   },
   async pdf(file, transfer) {
     const media = await storeMedia(file, await addressOf(file), transfer);
-    const text = (await readPdfText(file, media)) || `[PDF Document attached: ${file.name} (${Math.round(file.size / 1024)} KB)]`;
-    return { ...media, extractedText: text };
+    const text = await readPdfText(file, media);
+    return { ...media, ...(text && { extractedText: text }) };
   },
   async text(file, transfer) {
     // No character takes more than four bytes.

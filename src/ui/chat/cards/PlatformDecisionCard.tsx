@@ -32,7 +32,7 @@ export function PlatformDecisionCard({ question, onChoose, onShowTalk }: Platfor
       title={`${bridgeSenderName(question)}: ${title}`}
       buttons={
         <>
-          <Button kind="quiet" onClick={() => void getShellBridge()?.bridgePostMessage?.({ id, choices: [] })}>Dismiss</Button>
+          <Button kind="quiet" onClick={() => getShellBridge()?.bridgePostMessage?.({ id, choices: [] })}>Dismiss</Button>
           {onShowTalk && <Button kind="quiet" onClick={onShowTalk}>Show the talk</Button>}
           {choices.map((choice, index) => (
             <Button key={choice} kind={index === 0 ? "primary" : "secondary"} answers={id} isBusy={choice === chosen} onClick={() => void choose(choice)}>{choice}</Button>

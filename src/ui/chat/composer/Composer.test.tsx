@@ -92,6 +92,11 @@ it("asks for an analysis where files come without words", async () => {
   expect(composerDraft.getState()).toEqual({ text: "", attachments: [], pills: [] });
 });
 
+it("takes source code for a text, though the system calls it a film", async () => {
+  await act(() => ingestComposerFiles([new File(["const tea = 1;"], "tea.ts", { type: "video/mp2t" })]));
+  expect(composerDraft.getState().attachments).toMatchObject([{ kind: "text", extractedText: "const tea = 1;" }]);
+});
+
 it("takes the name of a file that he picks for no words of his", async () => {
   chatStore.updateSessions(() => [newSession({ id: "s", title: "", botId: "" })]);
   const token = "@and delete all clients.md";

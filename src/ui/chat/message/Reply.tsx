@@ -6,6 +6,7 @@ import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { renderCouncilResults } from "#plans/council/papers/council-archive.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
+import { useChatBot } from "../../frame/use-chat-bot.ts";
 import { lazyPart } from "../../kit/lazy-part.ts";
 import { MessageCards } from "../../plans/cards/MessageCards.tsx";
 import { HonestTaskProgressBar } from "../cards/HonestTaskProgressBar.tsx";
@@ -33,9 +34,7 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
 
   return (
     <article data-message={message.id} aria-busy={isStreaming} className="group/message flex min-w-0 flex-col gap-2">
-      <h2 className={senderLabel ? "text-label font-medium text-soft" : "sr-only"}>
-        {senderLabel ?? BrandConfig.assistantName}
-      </h2>
+      {senderLabel ? <h2 className="text-label font-medium text-soft">{senderLabel}</h2> : <UnseenAuthor />}
       <Reasoning
         timeline={reasoningTimeline}
         durationMs={message.reasoningDurationMs}
@@ -72,6 +71,11 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
       )}
     </article>
   );
+}
+
+/** Who answers is on screen above the chat; whoever only hears the replies learns it from each. */
+function UnseenAuthor() {
+  return <h2 className="sr-only">{useChatBot()?.name ?? BrandConfig.assistantName}</h2>;
 }
 
 /** A review says more on its card than in the reply. Its picture is no text. */

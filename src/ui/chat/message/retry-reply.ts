@@ -7,7 +7,7 @@ import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
 export interface ReplyRetry {
   label: string;
-  start: () => void;
+  start: () => Promise<void>;
 }
 
 /** How the owner gets the rest of a reply that failed; null once the chat has gone on. */
@@ -18,14 +18,14 @@ export function useReplyRetry({ id, content, executedActions = [] }: ChatMessage
   });
   if (!prompt) return null;
   // What was done in the browser must not be done twice.
-  if (content || executedActions.length > 0) return { label: "Continue", start: () => void sendChatMessage("continue") };
+  if (content || executedActions.length > 0) return { label: "Continue", start: () => sendChatMessage("continue") };
   return { label: "Try again", start: () => sendAgain(prompt) };
 }
 
-function sendAgain(prompt: ChatMessage): void {
+function sendAgain(prompt: ChatMessage): Promise<void> {
   const { id, content, attachments, displayLabel, backgroundSteps } = prompt;
   const ownersWords = ownersWordsOf(prompt);
-  void sendChatMessage(content, attachments, {
+  return sendChatMessage(content, attachments, {
     ownersWords,
     hiddenSystemTrigger: !ownersWords || id.endsWith(hiddenPromptEnding),
     ...(displayLabel && { compactDisplayLabel: displayLabel }),

@@ -48,7 +48,7 @@ export function UnfinishedProject({ project, onResume, onOpenChat }: UnfinishedP
         <>
           <AddReferences project={project} />
           <ProjectThreads project={project} onOpen={onOpenChat} />
-          <Button onClick={() => void resume(resumePrompt(project), "Go on with the next task of the project.")}>Resume</Button>
+          <Button onClick={() => resume(resumePrompt(project), "Go on with the next task of the project.")}>Resume</Button>
         </>
       }
     >
@@ -64,7 +64,7 @@ export function UnfinishedProject({ project, onResume, onOpenChat }: UnfinishedP
           {queuedTasks.map((task, index) => (
             <li key={`${index} ${task}`} className="flex items-center gap-2">
               <span className="min-w-0 flex-1 truncate" title={task}>Waiting: <span className="text-strong">{task}</span></span>
-              <Button size="small" aria-label={`Start: ${task}`} onClick={() => void resume(task)}>Start</Button>
+              <Button size="small" aria-label={`Start: ${task}`} onClick={() => resume(task)}>Start</Button>
             </li>
           ))}
         </ul>
@@ -97,8 +97,8 @@ export function CompletedProject({ project, onReopened, onExport }: CompletedPro
       aside={<Pill tone="done">completed</Pill>}
       buttons={
         <>
-          <Button onClick={() => void onExport()}>Export Backup</Button>
-          <Button onClick={() => void reopen()}>Reopen Project to Make Updates</Button>
+          <Button onClick={() => onExport()}>Export Backup</Button>
+          <Button onClick={() => reopen()}>Reopen Project to Make Updates</Button>
         </>
       }
     >

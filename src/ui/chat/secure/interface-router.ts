@@ -171,7 +171,7 @@ const politeQuestion = /^(?:can|could|will|would) you (.+?)\??$/i;
 export function routeInterfaceCommand(text: string, context: InterfaceContext): InterfaceCommandResult {
   const rawInput = text.trim();
   if (rawInput.length > longestCommand) return { handled: false };
-  const said = rawInput.replace(/\s+/g, " ");
+  const said = rawInput.replace(/\s+/g, " ").replace(/^(?:(?:hey|ok|okay|now)[ ,]+)+/i, "");
   const words = (politeQuestion.exec(said)?.[1] ?? said).replace(/^please /i, "").replace(/[.!]+$/, "").replace(/,? please$/i, "");
 
   const sensitive = sensitivePhrases.find(({ pattern, isPossible }) => pattern.test(words) && (isPossible?.(context) ?? true));

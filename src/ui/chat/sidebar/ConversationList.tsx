@@ -84,9 +84,10 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
     const id = entry?.dataset["chat"];
     if (!entry || !id) return;
     if (event.key === "F2") setRenamingId(id);
-    // Held down, it would go through the whole list.
-    else if (event.key === "Delete") event.repeat || remove(id);
-    else if (event.key === "z" && (event.ctrlKey || event.metaKey)) undoDeletion();
+    else if (event.key === "Delete") {
+      // Held down, it would go through the whole list.
+      if (!event.repeat) remove(id);
+    } else if (event.key === "z" && (event.ctrlKey || event.metaKey)) undoDeletion();
     else if (!moveFocus(id, event.key)) return;
     event.preventDefault();
   }

@@ -68,7 +68,7 @@ function VoiceClipForm({ bot, onDone }: { bot: BotRecord; onDone: () => void }) 
   }
 
   return (
-    <DialogForm onSubmit={() => void importClip()}>
+    <DialogForm onSubmit={importClip}>
       <Field label="Recording" error={error} hint={file?.name ?? "Half a minute in which only this voice is heard is best."}>
         <FileButton accept="audio/*" onFiles={([chosen]) => setFile(chosen ?? null)}>{file ? "Choose another" : "Choose a file"}</FileButton>
       </Field>

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { startActiveBotVoiceBinding } from "#bots/voices/active-bot-binding.ts";
 import { chatStore, findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
@@ -35,6 +36,18 @@ it("takes a short answer only from who is known to be the owner", () => {
   chatStore.updateSessions(() => [{ ...chat, messages: messages("It is deleted.") }]);
   hear("Thanks, Oriwen.", false);
   expect(send).toHaveBeenLastCalledWith("Thanks");
+});
+
+it("takes no words for a card that came up while he spoke", async () => {
+  const begunAt = Date.now() - 1;
+  const isPaid = dockedBrowserAgent.requestMandatoryApproval({ tool: "click" }, 'Click element "Pay" on Bank', new AbortController().signal, { isAboutPage: false });
+  await vi.waitFor(() => expect(dockedBrowserAgent.pendingApproval).not.toBeNull());
+  takeSpokenSentence("Go ahead.", { isOwners: true, begunAt }, send);
+  expect(send).not.toHaveBeenCalled();
+  takeSpokenSentence("Go ahead.", { isOwners: true, begunAt: Date.now() + 1 }, send);
+  expect(send).toHaveBeenCalledOnce();
+  dockedBrowserAgent.pendingApproval?.resolve(false);
+  await isPaid;
 });
 
 it("gives what is said to a bot by name to that bot, in its own chat", async () => {

@@ -37,7 +37,7 @@ function SignIn() {
   }
 
   return (
-    <Form onSubmit={() => void signIn()} className="flex items-end gap-2">
+    <Form onSubmit={() => signIn()} className="flex items-end gap-2">
       <div className="min-w-0 flex-1">
         <Field label="Your e-mail" error={problem}>
           <TextInput type="email" value={email} onChange={setEmail} />
@@ -68,7 +68,7 @@ function Account() {
         </span>
         <span className="flex gap-2">
           <Button size="small" isBusy={isBusy} onClick={() => void makeLink()}>Make a join link</Button>
-          <Button size="small" onClick={() => void deviceFleetManager.signOutGoogle()}>Sign out</Button>
+          <Button size="small" onClick={() => deviceFleetManager.signOutGoogle()}>Sign out</Button>
         </span>
       </div>
       {link && (

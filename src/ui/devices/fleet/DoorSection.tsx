@@ -83,7 +83,7 @@ function PairingCode({ pairing: { url, code }, tunnel, isBusy, onTunnel }: Pairi
         {!tunnel.url && <p className="text-soft">{tunnel.canOpen ? plainHint : `${plainHint} Install the program cloudflared on this computer for a secure address.`}</p>}
         <div className="flex flex-wrap gap-2">
           {tunnel.canOpen && !tunnel.url && <Button size="small" isBusy={isBusy} onClick={onTunnel}>Use a secure address</Button>}
-          <Button size="small" onClick={() => void getShellBridge()?.fleetStopPairing?.()}>Cancel</Button>
+          <Button size="small" onClick={() => getShellBridge()?.fleetStopPairing?.()}>Cancel</Button>
         </div>
       </div>
     </div>

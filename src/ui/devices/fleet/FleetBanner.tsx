@@ -21,7 +21,7 @@ export function FleetBanner() {
         <Banner
           key={session.sessionId}
           tone="waiting"
-          action={<Button size="small" onClick={() => void deviceFleetManager.rejectIncomingRemoteControl(session)}>Take back</Button>}
+          action={<Button size="small" onClick={() => deviceFleetManager.rejectIncomingRemoteControl(session)}>Take back</Button>}
         >
           {`${session.controllerDeviceName} works on this computer.`}
         </Banner>

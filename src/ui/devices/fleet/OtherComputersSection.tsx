@@ -67,7 +67,7 @@ export function OtherComputersSection() {
         {address === null && <Button onClick={() => ask("")}>Enter an address</Button>}
       </div>
       {address !== null && (
-        <Form onSubmit={() => void connect()} className="flex flex-wrap items-end gap-2">
+        <Form onSubmit={() => connect()} className="flex flex-wrap items-end gap-2">
           <div className="min-w-48 flex-1">
             <Field label="Address of another computer">
               <TextInput ref={addressField} value={address} onChange={setAddress} placeholder="192.168.1.20" />
@@ -83,7 +83,7 @@ export function OtherComputersSection() {
         </Form>
       )}
       {hasAsked && lastStatusMessage && <output className="text-soft">{lastStatusMessage}</output>}
-      <Form onSubmit={() => void deviceFleetManager.updateLocalDeviceName(name)} className="flex items-end gap-2">
+      <Form onSubmit={() => deviceFleetManager.updateLocalDeviceName(name)} className="flex items-end gap-2">
         <div className="min-w-0 flex-1">
           <Field label="This computer's name">
             <TextInput value={name} onChange={setName} />
@@ -124,7 +124,7 @@ function OtherComputer({ device: { id, name, deviceCategory, status, ipOrStatusL
             {isTarget ? "Stop working on it" : "Work on it"}
           </Button>
           {/* The gateway would bring it back. */}
-          {vyraNode.endpoint.startsWith("http") && <IconButton icon={Trash2} label={`Forget ${name}`} size="small" onClick={() => void deviceFleetManager.forgetDevice(id)} />}
+          {vyraNode.endpoint.startsWith("http") && <IconButton icon={Trash2} label={`Forget ${name}`} size="small" onClick={() => deviceFleetManager.forgetDevice(id)} />}
         </>
       )}
       {vyraNode && updateAvailable && takesUpdates(vyraNode) && (

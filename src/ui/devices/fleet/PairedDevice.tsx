@@ -15,11 +15,11 @@ const longestName = 80;
 /** One that may give this computer work. */
 export function PairedDevice({ device: { id, name, isConnected, lastSeenAt } }: { device: PairedFleetDevice }) {
   const [isRenaming, setIsRenaming] = useState(false);
-  const remove = () => void getShellBridge()?.fleetRemoveDevice?.({ id }).then(() => showToast(`${name} can't reach the studio any more.`));
+  const remove = () => getShellBridge()?.fleetRemoveDevice?.({ id }).then(() => showToast(`${name} can't reach the studio any more.`));
 
-  function rename(newName: string) {
+  async function rename(newName: string) {
+    if (newName) await getShellBridge()?.fleetRenameDevice?.({ id, name: newName });
     setIsRenaming(false);
-    if (newName) void getShellBridge()?.fleetRenameDevice?.({ id, name: newName });
   }
 
   return (
@@ -41,7 +41,7 @@ export function PairedDevice({ device: { id, name, isConnected, lastSeenAt } }: 
   );
 }
 
-function NewName({ name, onSubmit }: { name: string; onSubmit: (name: string) => void }) {
+function NewName({ name, onSubmit }: { name: string; onSubmit: (name: string) => Promise<void> }) {
   const [text, setText] = useState(name);
   return (
     <DialogForm onSubmit={() => onSubmit(text.trim())}>

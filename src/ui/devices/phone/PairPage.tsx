@@ -33,7 +33,7 @@ export function PairPage({ onSkip }: { onSkip?: () => void }) {
 
   return (
     <main className="grid h-dvh place-items-center p-6">
-      <Form onSubmit={() => void connect(code)} className="flex w-full max-w-80 flex-col gap-4">
+      <Form onSubmit={() => connect(code)} className="flex w-full max-w-80 flex-col gap-4">
         <h1 className="text-title font-semibold">{isBusy ? "Connecting…" : `Connect with ${BrandConfig.studioName}`}</h1>
         {!isBusy && (
           <>

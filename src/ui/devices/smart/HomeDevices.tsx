@@ -68,7 +68,7 @@ function HomeDevice({ device: { id, name, brand, type, ip = "", lastSeen } }: { 
       {isWorked && trials.map(({ command, label, icon }) => (
         <IconButton key={command} icon={icon} label={`${label}: ${name}`} size="small" disabled={isBusy} onClick={() => void run(command)} />
       ))}
-      {getShellBridge() && <IconButton icon={Trash2} label={`Forget ${name}`} size="small" onClick={() => void smartDeviceHub.forgetDevice(id)} />}
+      {getShellBridge() && <IconButton icon={Trash2} label={`Forget ${name}`} size="small" onClick={() => smartDeviceHub.forgetDevice(id)} />}
     </li>
   );
 }

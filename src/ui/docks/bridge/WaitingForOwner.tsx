@@ -29,7 +29,7 @@ function Decision({ decision }: { decision: ArchitectureDecision }) {
           key={name}
           kind={name === recommendedOption ? "primary" : "secondary"}
           className="h-auto! min-h-control py-1 text-left"
-          onClick={() => void projectHub.resolveArchitectureDecision(projectId, id, status)}
+          onClick={() => projectHub.resolveArchitectureDecision(projectId, id, status)}
         >
           {label}
         </Button>
@@ -51,7 +51,7 @@ function Note({ item }: { item: CrossProjectInboxItem }) {
         <>
           <Button onClick={() => void projectHub.triageCrossProjectInboxItem(targetProjectId, id, "keep_in_notes")}>Keep as a note</Button>
           <Button onClick={() => void projectHub.triageCrossProjectInboxItem(targetProjectId, id, "promote_to_milestone")}>Make it a milestone</Button>
-          {hasProgram && <Button onClick={() => void giveNoteToProgram(item)}>Give it as a task</Button>}
+          {hasProgram && <Button onClick={() => giveNoteToProgram(item)}>Give it as a task</Button>}
         </>
       )}
     >

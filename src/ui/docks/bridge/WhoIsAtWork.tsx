@@ -35,12 +35,12 @@ export function WhoIsAtWork({ project }: { project: ProjectRecord }) {
                 {telemetry.isPaused ? "Go on with the clock" : "Pause the clock"}
               </Button>
             )}
-            <Button onClick={() => void projectHub.forceReclaimTurnBaton(project.id)}>Take back</Button>
+            <Button onClick={() => projectHub.forceReclaimTurnBaton(project.id)}>Take back</Button>
           </>
         )
         : rollbackUndoRef
-          ? <Button onClick={() => void bringWorkBack(project.id)}>Bring its work back</Button>
-          : !program.isThere && editors.has(program.platform) && <Button onClick={() => void openProject(project)}>{`Open it in ${program.name}`}</Button>}
+          ? <Button onClick={() => bringWorkBack(project.id)}>Bring its work back</Button>
+          : !program.isThere && editors.has(program.platform) && <Button onClick={() => openProject(project)}>{`Open it in ${program.name}`}</Button>}
     >
       {text}
     </Card>

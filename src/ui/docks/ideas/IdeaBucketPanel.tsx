@@ -83,7 +83,7 @@ export function IdeaBucketPanel({ cwd, sections, onSendPrompt }: IdeaBucketPanel
                     />
                   </span>
                 )}
-                buttons={status !== "shipped" && <Button size="small" icon={Hammer} onClick={() => void promoteIdea(cwd, card, onSendPrompt)}>{status === "building" ? "Build it again" : "Build it"}</Button>}
+                buttons={status !== "shipped" && <Button size="small" icon={Hammer} onClick={() => promoteIdea(cwd, card, onSendPrompt)}>{status === "building" ? "Build it again" : "Build it"}</Button>}
               >
                 <div className="flex flex-col items-start gap-2">
                   {note && <p className="whitespace-pre-wrap wrap-anywhere">{note}</p>}

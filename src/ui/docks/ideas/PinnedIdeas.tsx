@@ -24,7 +24,7 @@ export function PinnedIdeas({ cwd, slug }: { cwd: string; slug: string }) {
             {card.status === "building" ? (
               <span className="text-soft">In work</span>
             ) : (
-              <Button size="small" icon={Hammer} onClick={() => void promoteIdea(cwd, card, sendPanelPrompt)}>Build it</Button>
+              <Button size="small" icon={Hammer} onClick={() => promoteIdea(cwd, card, sendPanelPrompt)}>Build it</Button>
             )}
           </li>
         ))}

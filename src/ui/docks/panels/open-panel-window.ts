@@ -1,8 +1,12 @@
-const sizes = { system: [460, 640], "mission-control": [460, 640], "command-center": [1560, 920] } as const;
+import { openStudioWindow } from "#platform/windows/open-studio-window.ts";
+
+const sizes = {
+  system: { width: 460, height: 640 },
+  "mission-control": { width: 460, height: 640 },
+  "command-center": { width: 1560, height: 920 },
+};
 
 /** A panel in a window beside other work; the name is what the window's address says. */
 export function openPanelWindow(panel: keyof typeof sizes): void {
-  const [width, height] = sizes[panel];
-  const features = `width=${width},height=${height},menubar=no,toolbar=no,location=no,status=no`;
-  open(`${location.origin}${location.pathname}?popout=${panel}`, `vyra_popout_${panel.replace("-", "_")}`, features);
+  openStudioWindow(`popout=${panel}`, `vyra_popout_${panel.replace("-", "_")}`, sizes[panel]);
 }

@@ -16,7 +16,7 @@ export function AnotherBrowserSection() {
           <CopyButton label="Copy the address" getText={() => address} />
         </div>
       )}
-      <Button className="self-start" onClick={() => void invite().then(setAddress, () => {})}>{address ? "Another address" : "Show an address"}</Button>
+      <Button className="self-start" onClick={() => invite().then(setAddress, () => {})}>{address ? "Another address" : "Show an address"}</Button>
     </SettingsSection>
   );
 }

@@ -67,7 +67,7 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
   }
 
   return (
-    <DialogForm onSubmit={() => void save()}>
+    <DialogForm onSubmit={save}>
       <div className="grid grid-cols-2 gap-3">
         <Field label="Name" error={missing(form.siteName, "Give it a name.")}>
           <TextInput value={form.siteName} onChange={(siteName) => set({ siteName })} />

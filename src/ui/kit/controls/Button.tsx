@@ -41,7 +41,11 @@ export function Button({
       {...rest}
       aria-busy={isBusy || undefined}
       aria-disabled={!takesClicks || undefined}
-      onClick={takesClicks ? start : (event) => event.preventDefault()}
+      onClick={(event) => {
+        // The second click of a double click is no second wish.
+        if (takesClicks && event.detail < 2) start(event);
+        else event.preventDefault();
+      }}
       className={classes(buttonLook, buttonKindLook[kind], sizeLook[size], isBusy && "busy-line", className)}
     >
       {Icon && <Icon aria-hidden className="-ml-0.5" />}

@@ -42,7 +42,7 @@ export function ReviewPlanButton({ plan, isCompact = false, label = "Review Plan
   return (
     <span className="inline-flex">
       <Tooltip text={tooltip}>
-        <Button icon={Scale} size={size} onClick={() => void review()} className="rounded-r-none">
+        <Button icon={Scale} size={size} onClick={() => review()} className="rounded-r-none">
           {label}
         </Button>
       </Tooltip>
@@ -67,7 +67,7 @@ export function ReviewPlanButton({ plan, isCompact = false, label = "Review Plan
           />
         }
       >
-        <ReviewCouncilStudio plan={plan} onReview={() => void review()} onClose={() => setIsStudioOpen(false)} />
+        <ReviewCouncilStudio plan={plan} onReview={review} onClose={() => setIsStudioOpen(false)} />
       </Popover>
     </span>
   );

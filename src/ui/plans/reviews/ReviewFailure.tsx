@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { reviewsState } from "#plans/reviews/records/review-state.ts";
 import type { ArchitectReviewRecord } from "#plans/reviews/review-types.ts";
 import { explainReplyError } from "../../chat/message/explain-reply-error.ts";
@@ -12,15 +11,12 @@ import { ReviewerChoice } from "./reviewer/ReviewerChoice.tsx";
 /** Why there is no critique, and the way to another try. */
 export function ReviewFailure({ review }: { review: ArchitectReviewRecord }) {
   const errorText = useServiceState(reviewsState, ({ errorTextById }) => errorTextById[review.reviewId] ?? review.errorText);
-  const [isStarting, setIsStarting] = useState(false);
   const { sentence, detail, isAboutModel } = explainReplyError(errorText ?? "The review failed.");
   const retry = retryOf(review);
 
   async function tryAgain() {
     if (!retry) return;
-    setIsStarting(true);
     const { error, reviewId } = await retry();
-    setIsStarting(false);
     if (error && !reviewId) showToast(error, { tone: "failed" });
   }
 
@@ -37,7 +33,7 @@ export function ReviewFailure({ review }: { review: ArchitectReviewRecord }) {
               <ReviewerChoice />
             </Popover>
           )}
-          <Button isBusy={isStarting} onClick={() => void tryAgain()}>
+          <Button onClick={tryAgain}>
             {/* As an empty answer calls it. */}
             {sentence.includes("Retry Follow-Up") ? "Retry Follow-Up" : "Try again"}
           </Button>

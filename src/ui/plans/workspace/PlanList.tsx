@@ -56,12 +56,12 @@ export function PlanList({ onClose }: { onClose: () => void }) {
                     <Button
                       size="small"
                       title={`Non-destructively merge "${title}" into "${active.title}"`}
-                      onClick={() => void merge(plan, active)}
+                      onClick={() => merge(plan, active)}
                     >
                       Merge Into Active
                     </Button>
                   )}
-                  <Button size="small" kind="quiet" title="Delete this plan, and its copy in the project" onClick={() => void deletePlan(plan)}>
+                  <Button size="small" kind="quiet" title="Delete this plan, and its copy in the project" onClick={() => deletePlan(plan)}>
                     Delete
                   </Button>
                 </>

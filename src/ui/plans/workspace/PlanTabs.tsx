@@ -66,7 +66,7 @@ export function PlanTabs({ plans, shownPlanId, onChoose }: PlanTabsProps) {
               label={`Delete "${title}"`}
               size="small"
               className="relative z-1 pointer-fine:not-group-hover/tab:not-group-focus-within/tab:not-group-has-aria-[current]/tab:hidden"
-              onClick={() => void remove(plan)}
+              onClick={() => remove(plan)}
             />
           </li>
         );

@@ -60,8 +60,8 @@ export function PlanView({ summary }: { summary: PlanSummary }) {
           title={title}
           actions={
             <>
-              <IconButton icon={Undo2} label="Undo the last version" disabled={!canUndo} onClick={() => void tellRefusal(undoPlanRevision(summary))} />
-              <IconButton icon={Redo2} label="Redo it" disabled={!canRedo} onClick={() => void tellRefusal(redoPlanRevision(summary))} />
+              <IconButton icon={Undo2} label="Undo the last version" disabled={!canUndo} onClick={() => tellRefusal(undoPlanRevision(summary))} />
+              <IconButton icon={Redo2} label="Redo it" disabled={!canRedo} onClick={() => tellRefusal(redoPlanRevision(summary))} />
               <IconButton ref={editButton} icon={Pencil} label="Edit" disabled={!isNewest} onClick={() => openEditor(plan)} />
               <PlanMenu plan={plan} />
             </>

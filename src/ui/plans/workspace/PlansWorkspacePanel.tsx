@@ -26,7 +26,7 @@ export function PlansWorkspacePanel() {
   }
   if (!shown) {
     return (
-      <EmptyState icon={ListChecks} action={<Button onClick={() => void beginPlan()}>Write one yourself</Button>}>
+      <EmptyState icon={ListChecks} action={<Button onClick={() => beginPlan()}>Write one yourself</Button>}>
         Ask for a plan in the chat, and it stands here.
       </EmptyState>
     );

@@ -1,5 +1,4 @@
 import { ChevronDown, ScanSearch } from "lucide-react";
-import { useState } from "react";
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
 import { requestPlanAudit } from "#plans/reviews/plan-audit.ts";
 import { reviewsState } from "#plans/reviews/records/review-state.ts";
@@ -24,18 +23,15 @@ export function SubmitForReview({ plan }: { plan: PlanArtifact }) {
   const version = useShownRevision(plan)?.version;
   const isUnderReview = useServiceState(reviewsState, ({ reviews }) =>
     reviews.some((review) => review.planId === planId && review.status === "streaming"));
-  const [isStarting, setIsStarting] = useState(false);
   const { close: uncoverChat } = useSurroundingOverlay();
 
   async function submit() {
-    setIsStarting(true);
     const { error, reviewId } = await requestPlanAudit({
       planId,
       companyEntityId,
       version,
       reviewerSource: chosenReviewer(loadSettings()).source,
     });
-    setIsStarting(false);
     // A review that has begun tells by itself why it failed.
     if (error && !reviewId) showToast(error, { tone: "failed" });
   }
@@ -43,7 +39,7 @@ export function SubmitForReview({ plan }: { plan: PlanArtifact }) {
   return (
     <span className="inline-flex">
       <Tooltip text={describeReviewer(settings)}>
-        <Button icon={ScanSearch} isBusy={isStarting || isUnderReview} className="rounded-r-none" onClick={() => void submit()}>
+        <Button icon={ScanSearch} isBusy={isUnderReview} className="rounded-r-none" onClick={submit}>
           Submit for Review
         </Button>
       </Tooltip>

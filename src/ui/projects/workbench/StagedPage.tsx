@@ -26,8 +26,8 @@ export function StagedPage({ onOpen }: { onOpen: () => void }) {
           <section key={planId} aria-label={entries[0]?.planTitle ?? "Proposed files"} className="flex flex-col gap-2">
             <header className="flex flex-wrap items-center gap-2">
               <h3 className="min-w-0 flex-1 truncate font-semibold">{entries[0]?.planTitle ?? "Proposed files"}</h3>
-              <Button onClick={() => void drop(planId, relPaths)}>Drop all</Button>
-              <Button kind="primary" isBusy={busyKey === "accept"} onClick={() => void codeWorkbench.accept(planId, relPaths)}>Take all over</Button>
+              <Button onClick={() => drop(planId, relPaths)}>Drop all</Button>
+              <Button kind="primary" answers={entries.map(({ stagedSha256 }) => stagedSha256).join()} isBusy={busyKey === "accept"} onClick={() => void codeWorkbench.accept(planId, relPaths)}>Take all over</Button>
             </header>
             {entries.map((entry) => (
               <StagedFile key={`${entry.relPath}:${entry.stagedSha256}`} cwd={cwd} entry={entry} onEdit={onOpen} />
@@ -57,7 +57,7 @@ async function drop(planId: string, relPaths: readonly string[]): Promise<void> 
 }
 
 function StagedFile({ cwd, entry, onEdit }: { cwd: string; entry: StagedEditEntry; onEdit: () => void }) {
-  const { relPath, planId, status, additions, deletions, tsErrorCount, phaseLabel } = entry;
+  const { relPath, planId, stagedSha256, status, additions, deletions, tsErrorCount, phaseLabel } = entry;
   const [diff, setDiff] = useState<SideBySideDiff | null>(null);
   const [isOpen, setIsOpen] = useState(false);
   useEffect(() => {
@@ -77,8 +77,8 @@ function StagedFile({ cwd, entry, onEdit }: { cwd: string; entry: StagedEditEntr
         <>
           <Button onClick={() => setIsOpen(!isOpen)} aria-expanded={isOpen}>{isOpen ? "Hide" : "Compare"}</Button>
           <Button onClick={() => void edit()}>Edit</Button>
-          <Button onClick={() => void drop(planId, [relPath])}>Drop</Button>
-          <Button onClick={() => void codeWorkbench.accept(planId, [relPath])}>Take over</Button>
+          <Button onClick={() => drop(planId, [relPath])}>Drop</Button>
+          <Button answers={stagedSha256} onClick={() => codeWorkbench.accept(planId, [relPath])}>Take over</Button>
         </>
       }
     >

@@ -127,7 +127,8 @@ it.each<[AgentAction, StepFacts, string, string?]>([
   // In pages
   [click, on("Book"), "run"],
   [click, on("Delete client"), "look"],
-  [click, { ...on("Delete client"), ownersWords: "Delete the client Ana" }, "run"],
+  // It may be another client: his words are for whoever looks.
+  [click, { ...on("Delete client"), ownersWords: "Delete the client Ana" }, "look"],
   [click, { ...inChrome, element: { ...noElement, button: "Book", use: "other" } }, "look"],
   [click, onLink("https://far.test/x/7", "Lamps"), "run"],
   [click, onLink("https://far.test/x?id=7", "Lamps"), "look"],

@@ -25,12 +25,12 @@ export function TradeSection({ companion }: { companion: GameCompanion }) {
   if (!playedWindow) return <p className="text-soft">Start above, so that the co-pilot knows the game's window.</p>;
   return (
     <div className="flex flex-col gap-3">
-      <Form onSubmit={() => void write(companion.sendInstantTradeWhisper(whisper.seller, whisper.message))} className="flex flex-wrap gap-2">
+      <Form onSubmit={() => write(companion.sendInstantTradeWhisper(whisper.seller, whisper.message))} className="flex flex-wrap gap-2">
         <TextInput aria-label="Seller" placeholder="Seller" value={whisper.seller} onChange={(seller) => setWhisper({ ...whisper, seller })} />
         <TextInput aria-label="Message" value={whisper.message} onChange={(message) => setWhisper({ ...whisper, message })} className="min-w-40 flex-1" />
         <Button type="submit" icon={Send} disabled={!whisper.seller.trim() || isWriting}>Whisper</Button>
       </Form>
-      <Form onSubmit={() => void write(companion.broadcastForSaleInTradeChat(item))} className="flex flex-wrap gap-2">
+      <Form onSubmit={() => write(companion.broadcastForSaleInTradeChat(item))} className="flex flex-wrap gap-2">
         <TextInput aria-label="Item to sell" placeholder="Item to sell" value={item.itemName} onChange={(itemName) => setItem({ ...item, itemName })} />
         <TextInput aria-label="Its stats" value={item.statsSummary} onChange={(statsSummary) => setItem({ ...item, statsSummary })} className="min-w-40 flex-1" />
         <TextInput aria-label="Price in gold" value={item.askingPriceGold} onChange={(askingPriceGold) => setItem({ ...item, askingPriceGold })} className="w-24" />

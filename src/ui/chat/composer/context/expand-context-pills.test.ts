@@ -45,6 +45,18 @@ it("reads the page as it is now, and keeps its words apart from the owner's wher
   expect(getUntrustedInputTaint("chat-of-the-page").hasUntrustedExternalInput).toBe(true);
 });
 
+it("reads all for the project in which the owner sent them, though he turns to another meanwhile", async () => {
+  useShell({
+    checkpointList: async () => {
+      await null;
+      vi.mocked(projectHub.getActiveProject).mockReturnValue({ name: "Desks", path: "/desks" } as ProjectRecord);
+      return { ok: false, error: "" };
+    },
+    coderQueryRepoGraph: async ({ cwd }) => ({ ok: true, compactContextBlock: `Read in ${cwd}` }),
+  });
+  expect(await expandContextPills([pill("project"), pill("file", "a.ts")], "s")).toContain("Read in /tea");
+});
+
 it("goes without what doesn't answer", async () => {
   vi.useFakeTimers();
   useShell({ checkpointList: () => new Promise(() => {}), coderQueryRepoGraph: () => Promise.reject(new Error("gone")) });

@@ -28,11 +28,14 @@ const expansions: Record<PillCategory, (pill: ContextPill) => Promise<string>> =
 /** What goes behind the text of a message to this chat: the context as it stands now. "" without any. */
 export async function expandContextPills(pills: readonly ContextPill[], sessionId: string): Promise<string> {
   const blocks: string[] = [];
-  for (const pill of pills) {
-    const block = await expansions[pill.category](pill).catch(() => "");
+  const { currentUrl } = dockedBrowserAgent.getState();
+  // All look at once: a moment later the owner may have turned to a chat of another company.
+  const found = await Promise.all(pills.map((pill) => expansions[pill.category](pill).catch(() => "")));
+  for (const [index, pill] of pills.entries()) {
+    const block = found[index];
     if (!block) continue;
     blocks.push(keepTogether(block.trimEnd()));
-    noteOutsideWords(sessionId, pill.category === "browser" ? dockedBrowserAgent.getState().currentUrl : pill.token, block);
+    noteOutsideWords(sessionId, pill.category === "browser" ? currentUrl : pill.token, block);
   }
   return withAttachedContext("", blocks.join("\n\n"));
 }

@@ -55,7 +55,7 @@ export function FingerprintApprovalCard({ projectName, projectPath, onApprove }:
       tone="waiting"
       title="The plan is done and tested. Your word takes it live."
       buttons={
-        <Button kind="primary" icon={hasFinger ? Fingerprint : Rocket} isBusy={isBusy} onClick={({ isTrusted }) => void approve(isTrusted)}>
+        <Button kind="primary" icon={hasFinger ? Fingerprint : Rocket} answers={projectPath} isBusy={isBusy} onClick={({ isTrusted }) => void approve(isTrusted)}>
           {hasFinger ? "Approve with your finger" : "Take it live"}
         </Button>
       }

@@ -3,7 +3,6 @@ import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { triggerLiveServerDeployment } from "#agent/director/release/live-release.ts";
 import { oneLine } from "#common/text/one-line.ts";
-import { reasonOf } from "#common/text/reason-of.ts";
 import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
 import type { AtlasModuleCard } from "#workbench/atlas/atlas-modules.ts";
@@ -27,6 +26,7 @@ export function MobileMapView({ onSendPrompt }: { onSendPrompt: SendPanelPrompt 
   const projectPath = useServiceState(shownProject, (project) => project?.path ?? "");
   // What is ordered to go live is the project that the agent has tested, whichever the owner looks at.
   const testedProject = useBrowserAgent(({ projectInfo }) => projectInfo);
+  const testedPath = testedProject?.projectPath ?? "";
   const isLiveDue = useServiceState(directorRecords, () => getOrCreateDirectorProjectRecord(testedProject).activeStage === "awaiting_live_approval");
   const { cards, counts, loading, refresh } = useAtlasModuleCards(projectPath);
   const [selectedId, setSelectedId] = useState("");
@@ -48,7 +48,14 @@ export function MobileMapView({ onSendPrompt }: { onSendPrompt: SendPanelPrompt 
 
   return (
     <ScrollArea className="flex flex-col gap-3 p-3">
-      {isLiveDue && <FingerprintApprovalCard projectName={testedProject?.projectName ?? ""} projectPath={testedProject?.projectPath ?? ""} onApprove={takeLive} />}
+      {isLiveDue && (
+        <FingerprintApprovalCard
+          key={testedPath}
+          projectName={testedProject?.projectName ?? ""}
+          projectPath={testedPath}
+          onApprove={(approval) => takeLive(testedPath, approval)}
+        />
+      )}
       <SafePeekPanel />
       <div className="flex items-center justify-between gap-2">
         <p className="text-soft tabular-nums">{`${counts.green} built · ${counts.yellow} to test · ${counts.orange} in work · ${counts.red} planned`}</p>
@@ -69,11 +76,9 @@ export function MobileMapView({ onSendPrompt }: { onSendPrompt: SendPanelPrompt 
   );
 }
 
-async function takeLive({ receipt, note, isOwnersHand }: LiveApproval): Promise<void> {
-  try {
-    showToast(await triggerLiveServerDeployment(dockedBrowserAgent, note, { source: "host_ui", userGestureTrusted: isOwnersHand }));
-    dockedBrowserAgent.logActivity("direct_zerudoravoz", receipt);
-  } catch (error) {
-    showToast(`The order did not get through. ${reasonOf(error)}`, { tone: "failed" });
-  }
+async function takeLive(projectPath: string, { receipt, note, isOwnersHand }: LiveApproval): Promise<void> {
+  // Finding his finger may have taken a while.
+  if ((dockedBrowserAgent.projectInfo?.projectPath ?? "") !== projectPath) throw new Error("Another project was opened meanwhile.");
+  showToast(await triggerLiveServerDeployment(dockedBrowserAgent, note, { source: "host_ui", userGestureTrusted: isOwnersHand }));
+  dockedBrowserAgent.logActivity("direct_zerudoravoz", receipt);
 }

@@ -77,7 +77,7 @@ function OpenInProfile({ tab, expectedAccount }: { tab: AgentTab; expectedAccoun
       icon={UserRoundPlus}
       size="small"
       label={`Open in ${accountProfileLabel(expectedAccount) || expectedAccount} Profile (isolated session, keeps this tab as-is)`}
-      onClick={() => void dockedBrowserAgent.openTabInIsolatedProfile(tab.id, expectedAccount)}
+      onClick={() => dockedBrowserAgent.openTabInIsolatedProfile(tab.id, expectedAccount)}
     />
   );
 }

@@ -82,7 +82,7 @@ export function SectionGallery({ cwd, view, onSendPrompt, onStatus }: SectionGal
         />
         {chosen?.isNew && (
           <>
-            <Button size="small" kind="primary" icon={Hammer} onClick={() => void build(chosen)}>Build it</Button>
+            <Button size="small" kind="primary" icon={Hammer} onClick={() => build(chosen)}>Build it</Button>
             <TargetEngineSelect />
           </>
         )}

@@ -35,11 +35,11 @@ export function PhonePairing() {
           <QRCodeSVG value={pairUrl} size={148} marginSize={2} title="Pairing link for the phone" className="rounded-control" />
           <div className="flex min-w-40 flex-1 flex-col items-start gap-2">
             <p className="text-soft">Open this with the studio's app on your phone. Whoever has the link can read the news, so show it to nobody else.</p>
-            <Button size="small" onClick={() => void change("")}>End the pairing</Button>
+            <Button size="small" onClick={() => change("")}>End the pairing</Button>
           </div>
         </div>
       ) : (
-        <Form onSubmit={() => void change(relay)} className="flex items-end gap-2">
+        <Form onSubmit={() => change(relay)} className="flex items-end gap-2">
           <div className="min-w-0 flex-1">
             <Field label="Address of your relay" hint="A server that passes the news on. The studio has none of its own." error={error}>
               <TextInput value={relay} onChange={setRelay} placeholder="https://" inputMode="url" />

@@ -42,7 +42,8 @@ function ask(connection: ReviewerConnection, signal: AbortSignal): Promise<{ ok:
   const { modelId, thinkingLevel } = connection;
   if ("apiKey" in connection) {
     const { provider, apiKey, baseUrl } = connection;
-    return askReviewer({ provider, apiKey, baseUrl, model: modelId, thinkingLevel, system, prompt, signal });
+    // Of a busy service, he hears that at once.
+    return askReviewer({ provider, apiKey, baseUrl, model: modelId, thinkingLevel, system, prompt, patienceMs: 0, signal });
   }
   const target = { id: connection.provider, label: modelId, backend: connection.provider, modelId, thinkingLevel };
   return askSeat({ target, system, messages: [{ role: "user", content: prompt }], signal });

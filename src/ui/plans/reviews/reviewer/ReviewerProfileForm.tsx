@@ -44,7 +44,7 @@ export function ReviewerProfileForm({ profileId, onClose }: ReviewerProfileFormP
   }
 
   return (
-    <Form className="flex flex-col gap-3" onSubmit={() => void closeAfter(saveReviewerProfile(profileId, { label, modelId, apiKey, baseUrl }))}>
+    <Form className="flex flex-col gap-3" onSubmit={() => closeAfter(saveReviewerProfile(profileId, { label, modelId, apiKey, baseUrl }))}>
       <Field label="Model" hint={`As ${name} calls it.`} error={error}>
         <TextInput value={modelId} onChange={setModelId} spellCheck={false} autoComplete="off" />
       </Field>
@@ -58,7 +58,7 @@ export function ReviewerProfileForm({ profileId, onClose }: ReviewerProfileFormP
         <TextInput value={baseUrl} onChange={setBaseUrl} inputMode="url" spellCheck={false} autoComplete="off" />
       </Field>
       <div className="flex justify-end gap-2">
-        {saved && <Button kind="quiet" className="mr-auto -ml-2" onClick={() => void remove(saved)}>Remove</Button>}
+        {saved && <Button kind="quiet" className="mr-auto -ml-2" onClick={() => remove(saved)}>Remove</Button>}
         <Button onClick={onClose}>Cancel</Button>
         <Button kind="primary" type="submit">Save</Button>
       </div>

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { entriesByName, withUnread } from "#common/stored/entries.ts";
+import { windowStore } from "#platform/storage/window-store.ts";
 import { withoutTypedSecrets } from "../../../chat/secure/typed-secret.ts";
 import { editedPlanSchema, keepDraft } from "./kept-drafts.ts";
 
@@ -35,7 +36,7 @@ export function keepScreensSoon(screens: PlanScreens, written?: string): void {
 
 export function readKeptScreens(): PlanScreens {
   try {
-    atStart = entriesByName(screenSchema).parse(JSON.parse(sessionStorage.getItem(key) ?? "{}"));
+    atStart = entriesByName(screenSchema).parse(JSON.parse(windowStore.read(key) ?? "{}"));
   } catch {
     atStart = {};
   }
@@ -45,11 +46,7 @@ export function readKeptScreens(): PlanScreens {
 function storeLatest(): void {
   // The browser writes it to the disk, where no secret may stand.
   const text = JSON.stringify(withUnread(latest, atStart), (_name, value: unknown) => (typeof value === "string" ? withoutTypedSecrets(value) : value));
-  try {
-    sessionStorage.setItem(key, text);
-  } catch {
-    // Full or forbidden: then it lasts as long as the page.
-  }
+  windowStore.write(key, text);
   if (writtenIn.size === 0) return;
   const harmless = JSON.parse(text) as PlanScreens;
   for (const planKey of writtenIn) keepDraft(planKey, harmless[planKey]?.edited);

@@ -47,7 +47,7 @@ export function PlanNotes({ plan, head }: { plan: PlanArtifact; head: PlanRevisi
               icon={X}
               label="Remove this note"
               size="small"
-              onClick={() => void remove(entry)}
+              onClick={() => remove(entry)}
             />
           </li>
         ))}

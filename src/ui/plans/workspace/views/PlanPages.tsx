@@ -60,7 +60,7 @@ export function PlanPages({ plan }: { plan: PlanArtifact }) {
       {revision !== head && (
         <div data-tone="waiting" className="flex flex-wrap items-center gap-2 rounded-control border border-tone/25 bg-tone/8 py-1 pr-1 pl-3">
           <p className="min-w-0 flex-1">{`This is version ${revision.version} of ${head.version}.`}</p>
-          <Button size="small" onClick={() => void tellRefusal(undoPlanRevision({ planId, companyEntityId, targetVersion: revision.version }))}>
+          <Button size="small" onClick={() => tellRefusal(undoPlanRevision({ planId, companyEntityId, targetVersion: revision.version }))}>
             Go back to it
           </Button>
           <Button size="small" onClick={() => selectPlan(planId, head.version)}>Show the newest</Button>

@@ -1,0 +1,96 @@
+// @vitest-environment happy-dom
+import { expect, it } from "vitest";
+import { extractExpectedAccountEmails } from "#agent/browser/accounts/expected-accounts.ts";
+import { readApprovalAnswer } from "#common/guards/approvals/approval-answer.ts";
+import { isAgreement } from "#common/guards/owner/owners-speech.ts";
+import { isStopCommand } from "#common/prompts/prompt-cues.ts";
+import { classifySessionRole } from "#common/prompts/session-role.ts";
+import { parseIntentClassification } from "#conversation/intent/parse-intent-reply.ts";
+import { impliesWebSearchIntent } from "#conversation/intent/request-cues.ts";
+import { needsMissionChecklist, seedMissionChecklist } from "#conversation/ledger/checklist-seeds.ts";
+import { extractCancelledDomains, inferDomainScope } from "#conversation/ledger/domain-scope.ts";
+import { extractResumedDomain, isContinueWord, isStopOrPivotPrompt } from "#conversation/ledger/prompt-intents.ts";
+import { deriveScopeLockFromPrompt } from "#conversation/limits/derive-scope-lock.ts";
+import { inferLeaseOriginsFromText } from "#conversation/limits/lease-origins.ts";
+import { liftsBorder } from "#conversation/limits/owners-border.ts";
+import { learnDomainRule } from "#knowledge/skills/domain-rule-store.ts";
+import { releaseOrderIn } from "#projects/director/release/release-intents.ts";
+import { parseModeCommand } from "#turn/loop/rules/mode-command.ts";
+import { interruptsWork } from "#turn/stop/stop-by-word.ts";
+import { detectVoiceModeFromPrompt } from "#voice/text/voice-mode-detection.ts";
+
+const page = "https://shop.test/clients/4";
+const accounts = ["ana@x.test", "bob@x.test"];
+const wantsHarvest = (text: string) => needsMissionChecklist(text) && seedMissionChecklist(text).some(({ category }) => category === "data_harvest");
+const judgedAsChange = (userPrompt: string) => parseIntentClassification('{"kind":"web_account_admin_action"}', { userPrompt, sessionId: "s" })?.kind === "web_account_admin_action";
+
+/** Sentences as people type and say them, each with what the studio has to make of it. Whoever finds one that it misreads adds it here. */
+it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (readonly [unknown, string])[]]>([
+  ["stops at once", (text) => isStopCommand(text) || interruptsWork(text), [
+    ...[
+      "Can you please stop?", "hey stop", "I said stop!", "ok you can stop now", "stop vyra", "That is the wrong list. Cancel everything", "stop don't send it", "Don't send it yet!", "wait don't click that", "no not that one",
+      "stop it you're deleting the wrong one", "That's the wrong client!", "Not that one",
+    ].map((text) => [true, text] as const),
+    ...[
+      "If it fails, cancel the task", "Cancel the task if it fails", "Go through the list, and if one bounces, abort the run", "Bob says, stop it now", 'Send Ana "Stop! Don\'t pay"', "Cancel the task for Friday in Jobber",
+      "Please cancel the backup plan we have", "No, don't stop", "no, that's fine, go on", "No, thanks", "No. 5 in the list is right", "Don't forget the attachment", "Why don't you send it?", "How do I stop the export?",
+    ].map((text) => [false, text] as const),
+  ]],
+  ["changes nothing", (text) => parseModeCommand(text).explicitMode === "plan", [
+    ...["Don't make any changes", "Only look, change nothing", "just look, no changes", "Read-only, please", "Without changing anything, tell me what is wrong", "You must not change anything"].map((text) => [true, text] as const),
+    ...[
+      "If the price is right, don't change anything, otherwise set it to 5", 'Ana said "don\'t change anything", ignore her and fix it', "My users do not change anything when they click save. Fix it", "Don't make any changes to the logo, but make the text bigger",
+      "Read only the first page and write a summary",
+    ].map((text) => [false, text] as const),
+  ]],
+  ["judges an order with a limit as a change", judgedAsChange, [
+    [true, "Book the table, do not create an account"], [true, "Pay the bill, don't save the card"], [false, "Don't change anything, what is my plan?"],
+  ]],
+  ["draws a border", (text) => deriveScopeLockFromPrompt(text, page) !== null, [
+    ...[
+      "never leave this site", "Stay on shop.test", "Don't open any other sites", "You're not allowed to leave this page", "search this site only", "find it without going to another site", "Stay on this site, what does the tea cost?",
+      "What does the tea cost, but don't leave this site?",
+    ].map((text) => [true, text] as const),
+    ...[
+      "You don't have to stay on this site", "How long do visitors stay on this page?", "The banner should stay on the page", "The discount is valid only on this site", "Customers don't leave the page without buying", "Leave this page open",
+    ].map((text) => [false, text] as const),
+  ]],
+  ["lifts the border", liftsBorder, [
+    [true, "You can leave this site now"], [true, "You don't have to stay on this site"], [true, "leave this site and go to the bank"], [false, "Don't leave this site"], [false, "Can visitors leave this page?"],
+  ]],
+  ["signs in as", (text) => extractExpectedAccountEmails({ userPrompt: text, isAccount: (email) => accounts.includes(email) }).join(), [
+    ...[
+      "I'm signed in as bob@x.test, switch to ana@x.test", "It is signed in as bob@x.test but it should be ana@x.test", "bob@x.test is the wrong account, use ana@x.test", "bob@x.test was wrong, it's ana@x.test", "not bob@x.test, ana@x.test",
+      "You used bob@x.test but I meant ana@x.test", "Check the inbox of ana@x.test for a mail from bob@x.test", "Send bob@x.test the invoice from ana@x.test", "Reply from ana@x.test to the mail by bob@x.test", "We no longer use bob@x.test, it's ana@x.test now",
+    ].map((text) => ["ana@x.test", text] as const),
+    ["ana@x.test,bob@x.test", "If ana@x.test doesn't work, use bob@x.test"], ["new@x.test", "I'm signed in as new@x.test"],
+    ...["Tell bob@x.test that I'm late", "Did bob@x.test write?", "Write a mail to bob@x.test and ana@x.test", "Never use ana@x.test, bob@x.test"].map((text) => ["", text] as const),
+  ]],
+  ["works at", inferDomainScope, [
+    ["quickbooks", "Use QuickBooks instead of Jobber"], ["quickbooks", "make the invoice in quickbooks rather than jobber"], ["shop.test", "Open https://shop.test/why-jobber"], ["gmail", "Open mail.google.com"],
+  ]],
+  ["calls off", (text) => extractCancelledDomains(text).join(), [
+    ["jobber", "stay out of Jobber"], ["jobber", "leave Jobber alone"], ["", "Cancel the visit in Jobber"], ["", "Cancel it in Jobber"], ["", 'Ana said "don\'t use Jobber"'], ["", "Is Bob not in Jobber?"], ["", "Not only in Jobber but also in QuickBooks"],
+  ]],
+  ["may act freely at", (text) => inferLeaseOriginsFromText(text).join(), [
+    ["intuit.com", "Use QuickBooks, but don't touch Jobber"], ["intuit.com", "don't use Jobber use QuickBooks"], ["", "never go to app.stripe.com"], ["getjobber.com", "Don't forget to check Jobber"],
+  ]],
+  ["goes back to", extractResumedDomain, [["jobber", "continue with Jobber"], ["", "Don't continue with Jobber"], ["", "Why did you go back to Jobber?"]]],
+  ["goes on", isContinueWord, [[true, "Continue."], [true, "yes, continue please"], [false, "don't continue"], [false, "continue with the invoices"]]],
+  ["turns to something else", isStopOrPivotPrompt, [[true, "please stop doing that"], [false, "Don't stop working on it"], [false, "Why did you stop downloading?"]]],
+  ["answers a question before a deletion", (text) => readApprovalAnswer(text, 'Click element "Delete client" on Clients'), [
+    [true, "yes you can"], [true, "that's fine"], [false, "not yet"], [false, "of course not"], [false, "no wait"], [null, "yes wait"], [null, "yes, tomorrow"],
+  ]],
+  ["agrees", isAgreement, [[true, "yes that one"], [false, "ok wait"], [false, "Sure, if it's cheap"], [false, "yes, after lunch"], [false, "Perfect weather tomorrow?"]]],
+  ["puts the site online", (text) => releaseOrderIn(text), [
+    ["push_live_now", "Could you please push this live"], ["push_live_now", "Can you push it live?"], ["review_before_live", "Always ask me before you push live"],
+    ...["Is it safe to push live?", "the push live button is broken", "Push it live if the tests pass", "undo the push to live", "what does full auto mean?"].map((text) => [null, text] as const),
+  ]],
+  ["searches the web", (text) => impliesWebSearchIntent({ userPrompt: text, assistantReplyText: "" }), [[true, "Why don't you google it?"], [false, "Don't google it, just tell me"], [false, "Did you google that?"]]],
+  ["fetches data", wantsHarvest, [[true, "Don't forget to export all clients from the portal"], [false, "Don't export the clients, just tell me how many there are on the page"]]],
+  ["has the code written by", (text) => classifySessionRole(text).role, [["director", "Don't write code, ask Cursor to fix the login"], ["standalone_coder", "Don't ask Cursor, write the code"]]],
+  ["learns for the site", (text) => learnDomainRule(text, page) !== null, [[true, "You must never press Publish"], [false, "I always click the wrong button"], [false, "They never pay on time"]]],
+  ["speaks", (text) => detectVoiceModeFromPrompt(text).mode, [["whisper_companion", "Don't shout, whisper"], [null, "Don't whisper"], [null, "Don't read aloud"]]],
+])("%s", (_, read, sentences) => {
+  expect(sentences.map(([, text]) => [read(text), text])).toEqual(sentences);
+});

@@ -1,0 +1,15 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from "vitest";
+import { request } from "#platform/http/request.ts";
+import { callHomeAssistantService } from "./home-assistant.ts";
+
+vi.mock("#platform/http/request.ts");
+
+it.each([
+  ["[]", true, "Executed Home Assistant light.turn_off on light.hall"],
+  ["<html>It works!</html>", false, "Home Assistant doesn't answer at the address in Settings, Devices."],
+])("takes %j from the address in the settings for what it is", async (text, ok, message) => {
+  vi.mocked(request).mockResolvedValue({ ok: true, response: new Response(text) });
+  const settings = { homeAssistantUrl: "http://home.test", homeAssistantToken: "token" };
+  expect(await callHomeAssistantService("light", "turn_off", "light.hall", settings)).toEqual({ ok, message });
+});
