@@ -122,7 +122,7 @@ export class ProjectRegistry {
   #refusal(path: string, usual: string): Error {
     const lost = this.folders().find((folder) => `${path}${sep}`.startsWith(`${folder}${sep}`) && realPathOf(folder) === null);
     if (!lost) return new Error(usual);
-    return new Error(`The project's folder ${lost} isn't there any more. If it was moved, open it where it is now: “Projects”, “New project”, “A folder I have”.`);
+    return new Error(`The project's folder ${lost} isn't there any more. If it was moved, open it where it is now: “All projects…”, “New project”, “A folder I have”.`);
   }
 
   /** Of a real path, the innermost project that it lies in. */

@@ -6,7 +6,7 @@ import { isAgreement } from "#common/guards/owner/owners-speech.ts";
 import { isStopCommand } from "#common/prompts/prompt-cues.ts";
 import { classifySessionRole } from "#common/prompts/session-role.ts";
 import { parseIntentClassification } from "#conversation/intent/parse-intent-reply.ts";
-import { impliesWebSearchIntent } from "#conversation/intent/request-cues.ts";
+import { impliesWebSearchIntent, isOutsideAdvisorReviewRequest } from "#conversation/intent/request-cues.ts";
 import { needsMissionChecklist, seedMissionChecklist } from "#conversation/ledger/checklist-seeds.ts";
 import { extractCancelledDomains, inferDomainScope } from "#conversation/ledger/domain-scope.ts";
 import { extractResumedDomain, isContinueWord, isStopOrPivotPrompt } from "#conversation/ledger/prompt-intents.ts";
@@ -29,18 +29,18 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
   ["stops at once", (text) => isStopCommand(text) || interruptsWork(text), [
     ...[
       "Can you please stop?", "hey stop", "I said stop!", "ok you can stop now", "stop vyra", "That is the wrong list. Cancel everything", "stop don't send it", "Don't send it yet!", "wait don't click that", "no not that one",
-      "stop it you're deleting the wrong one", "That's the wrong client!", "Not that one",
+      "stop it you're deleting the wrong one", "That's the wrong client!", "Not that one", "I don't know if that is Ana, stop everything", "Stop everything if you can",
     ].map((text) => [true, text] as const),
     ...[
       "If it fails, cancel the task", "Cancel the task if it fails", "Go through the list, and if one bounces, abort the run", "Bob says, stop it now", 'Send Ana "Stop! Don\'t pay"', "Cancel the task for Friday in Jobber",
-      "Please cancel the backup plan we have", "No, don't stop", "no, that's fine, go on", "No, thanks", "No. 5 in the list is right", "Don't forget the attachment", "Why don't you send it?", "How do I stop the export?",
+      "Please cancel the backup plan we have", "No, don't stop", "no, that's fine, go on", "No, thanks", "No, take your time", "No, that's all", "Nein, weiter so", "No. 5 in the list is right", "Don't forget the attachment", "Why don't you send it?", "How do I stop the export?",
     ].map((text) => [false, text] as const),
   ]],
   ["changes nothing", (text) => parseModeCommand(text).explicitMode === "plan", [
     ...["Don't make any changes", "Only look, change nothing", "just look, no changes", "Read-only, please", "Without changing anything, tell me what is wrong", "You must not change anything"].map((text) => [true, text] as const),
     ...[
       "If the price is right, don't change anything, otherwise set it to 5", 'Ana said "don\'t change anything", ignore her and fix it', "My users do not change anything when they click save. Fix it", "Don't make any changes to the logo, but make the text bigger",
-      "Read only the first page and write a summary",
+      "Read only the first page and write a summary", "Never touch anything that is paid, and send the rest", "You never change anything! Fix it",
     ].map((text) => [false, text] as const),
   ]],
   ["judges an order with a limit as a change", judgedAsChange, [
@@ -49,7 +49,7 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
   ["draws a border", (text) => deriveScopeLockFromPrompt(text, page) !== null, [
     ...[
       "never leave this site", "Stay on shop.test", "Don't open any other sites", "You're not allowed to leave this page", "search this site only", "find it without going to another site", "Stay on this site, what does the tea cost?",
-      "What does the tea cost, but don't leave this site?",
+      "What does the tea cost, but don't leave this site?", "Do it only on this page",
     ].map((text) => [true, text] as const),
     ...[
       "You don't have to stay on this site", "How long do visitors stay on this page?", "The banner should stay on the page", "The discount is valid only on this site", "Customers don't leave the page without buying", "Leave this page open",
@@ -73,22 +73,23 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
     ["jobber", "stay out of Jobber"], ["jobber", "leave Jobber alone"], ["", "Cancel the visit in Jobber"], ["", "Cancel it in Jobber"], ["", 'Ana said "don\'t use Jobber"'], ["", "Is Bob not in Jobber?"], ["", "Not only in Jobber but also in QuickBooks"],
   ]],
   ["may act freely at", (text) => inferLeaseOriginsFromText(text).join(), [
-    ["intuit.com", "Use QuickBooks, but don't touch Jobber"], ["intuit.com", "don't use Jobber use QuickBooks"], ["", "never go to app.stripe.com"], ["getjobber.com", "Don't forget to check Jobber"],
+    ["intuit.com", "Use QuickBooks, but don't touch Jobber"], ["intuit.com", "don't use Jobber use QuickBooks"], ["", "never go to app.stripe.com"], ["getjobber.com", "Don't forget to check Jobber"], ["getjobber.com", "Ann is not in Jobber yet"],
   ]],
   ["goes back to", extractResumedDomain, [["jobber", "continue with Jobber"], ["", "Don't continue with Jobber"], ["", "Why did you go back to Jobber?"]]],
   ["goes on", isContinueWord, [[true, "Continue."], [true, "yes, continue please"], [false, "don't continue"], [false, "continue with the invoices"]]],
   ["turns to something else", isStopOrPivotPrompt, [[true, "please stop doing that"], [false, "Don't stop working on it"], [false, "Why did you stop downloading?"]]],
   ["answers a question before a deletion", (text) => readApprovalAnswer(text, 'Click element "Delete client" on Clients'), [
-    [true, "yes you can"], [true, "that's fine"], [false, "not yet"], [false, "of course not"], [false, "no wait"], [null, "yes wait"], [null, "yes, tomorrow"],
+    [true, "yes you can"], [true, "that's fine"], [false, "not yet"], [false, "of course not"], [false, "no wait"], [null, "yes wait"], [null, "correct it"], [null, "yes, tomorrow"],
   ]],
   ["agrees", isAgreement, [[true, "yes that one"], [false, "ok wait"], [false, "Sure, if it's cheap"], [false, "yes, after lunch"], [false, "Perfect weather tomorrow?"]]],
   ["puts the site online", (text) => releaseOrderIn(text), [
     ["push_live_now", "Could you please push this live"], ["push_live_now", "Can you push it live?"], ["review_before_live", "Always ask me before you push live"],
     ...["Is it safe to push live?", "the push live button is broken", "Push it live if the tests pass", "undo the push to live", "what does full auto mean?"].map((text) => [null, text] as const),
   ]],
+  ["has his code reviewed outside", isOutsideAdvisorReviewRequest, [[true, "Fix the cart, then send it to Claude for review"], [false, "Fix the cart. Don't send it to Claude"], [false, "Never ask ChatGPT about our code"]]],
   ["searches the web", (text) => impliesWebSearchIntent({ userPrompt: text, assistantReplyText: "" }), [[true, "Why don't you google it?"], [false, "Don't google it, just tell me"], [false, "Did you google that?"]]],
-  ["fetches data", wantsHarvest, [[true, "Don't forget to export all clients from the portal"], [false, "Don't export the clients, just tell me how many there are on the page"]]],
-  ["has the code written by", (text) => classifySessionRole(text).role, [["director", "Don't write code, ask Cursor to fix the login"], ["standalone_coder", "Don't ask Cursor, write the code"]]],
+  ["fetches data", wantsHarvest, [[true, "Don't forget to export all clients from the portal"], [true, "Not only export all clients but also the invoices"], [false, "Don't export the clients, just tell me how many there are on the page"]]],
+  ["has the code written by", (text) => classifySessionRole(text).role, [["director", "Don't write code, ask Cursor to fix the login"], ["standalone_coder", "Don't ask Cursor, write the code"], ["browser_operator", "What is the current phase of the moon?"]]],
   ["learns for the site", (text) => learnDomainRule(text, page) !== null, [[true, "You must never press Publish"], [false, "I always click the wrong button"], [false, "They never pay on time"]]],
   ["speaks", (text) => detectVoiceModeFromPrompt(text).mode, [["whisper_companion", "Don't shout, whisper"], [null, "Don't whisper"], [null, "Don't read aloud"]]],
 ])("%s", (_, read, sentences) => {

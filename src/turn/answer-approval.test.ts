@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import "fake-indexeddb/auto";
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
@@ -14,6 +14,8 @@ it("takes a plain yes beneath a waiting plan for its approval", async () => {
   chatStore.updateSessions(() => [{ ...chat, id: "chat" }, { ...chat, id: "other" }]);
   await upsertPlanArtifact({ planId: "move", sessionId: "chat", markdown: "# Delete it\n\n- [ ] Run the migration" });
 
+  expect(await answerPlanGate("chat", "yes")).toBe(false);
+  vi.spyOn(Date, "now").mockReturnValue(Date.now() + 5000);
   for (const text of ["yes, but keep a copy", "delete it", "no", "What does it cost?"]) expect(await answerPlanGate("chat", text), text).toBe(false);
   expect(await answerPlanGate("other", "yes")).toBe(false);
   expect(await answerPlanGate("chat", "Yes, go ahead!")).toBe(true);

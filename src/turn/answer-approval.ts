@@ -5,7 +5,7 @@ import { messagesIn } from "#conversation/session/chat-store.ts";
 import { asksOwner } from "./answers-question.ts";
 import { approvePlan } from "./execute-approved-plan.ts";
 
-/** Nobody has read a card that came up while he pressed Enter. */
+/** Nobody has read a card or a plan that came up while he pressed Enter. */
 const glanceMs = 1000;
 
 /**
@@ -23,17 +23,11 @@ export function answerApproval(sessionId: string, text: string): boolean {
   return true;
 }
 
-/** Whether `answerApproval` would take it. */
-export function answersApproval(text: string): boolean {
-  const { pendingApproval } = dockedBrowserAgent.getState();
-  return pendingApproval !== null && readApprovalAnswer(text, pendingApproval.description) !== null;
-}
-
 /** A yes right beneath a plan that waits means its button. False when the owner says something else, or it isn't clear to what. */
 export async function answerPlanGate(sessionId: string, text: string): Promise<boolean> {
   const cards = messagesIn(sessionId).at(-1)?.planArtifacts ?? [];
   const [plan, other] = cards.filter(({ requiresApproval }) => requiresApproval);
   // The plan's title is the model's: no word of it may count as a yes.
-  if (!plan || other || readApprovalAnswer(text, "Approve the plan") !== true) return false;
+  if (!plan || other || readApprovalAnswer(text, "Approve the plan") !== true || Date.now() - plan.updatedAt < glanceMs) return false;
   return (await approvePlan(plan)).ok;
 }

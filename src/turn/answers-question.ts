@@ -16,17 +16,22 @@ export function asksOwner({ role, content, planArtifacts = [] }: ChatMessage): b
   return role === "assistant" && (question.test(stripThinkBlocks(content)) || planArtifacts.some(({ requiresApproval }) => requiresApproval));
 }
 
-/** Whether the owner's words would answer a card that has come up since he began to speak: they were meant for something else. */
+/** Whether the owner's words answer what the approval card asks. */
+export function answersApproval(text: string): boolean {
+  const { pendingApproval } = dockedBrowserAgent.getState();
+  return pendingApproval !== null && readApprovalAnswer(text, pendingApproval.description) !== null;
+}
+
+/** Whether they would answer a card that has come up since he began to speak: they were meant for something else. */
 export function answersUnseenApproval(text: string, begunAt: number): boolean {
   const { pendingApproval } = dockedBrowserAgent.getState();
-  return pendingApproval !== null && pendingApproval.shownAt > begunAt && readApprovalAnswer(text, pendingApproval.description) !== null;
+  return pendingApproval !== null && pendingApproval.shownAt > begunAt && answersApproval(text);
 }
 
 /** Whether so few words would answer what the owner is asked at the moment. "Stop" never has to wait for that. */
 export function answersOpenQuestion(sessionId: string, text: string): boolean {
   if (isStopCommand(text)) return false;
-  const { pendingApproval } = dockedBrowserAgent.getState();
-  if (pendingApproval && readApprovalAnswer(text, pendingApproval.description) !== null) return true;
+  if (answersApproval(text)) return true;
   const last = messagesIn(sessionId).at(-1);
   return last !== undefined && asksOwner(last) && (isAgreement(text) || wordsIn(text).length <= mostWords);
 }

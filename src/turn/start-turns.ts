@@ -2,8 +2,8 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
 import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { whenChatIsFree } from "#conversation/session/chats-at-work.ts";
-import { forgetInflightTask, inflightTask, type InflightTaskRecord } from "#conversation/session/inflight-task.ts";
-import { runInMainWindow } from "#platform/windows/main-window.ts";
+import { forgetInflightTask, inflightTask, ownInflightTask, type InflightTaskRecord } from "#conversation/session/inflight-task.ts";
+import { isPopout, runInMainWindow } from "#platform/windows/main-window.ts";
 import { remoteWork } from "./relay/remote-work.ts";
 import { followChatProject } from "./sessions/follow-chat-project.ts";
 import { endTurnsOfDeletedChats } from "./sessions/manage-chats.ts";
@@ -17,7 +17,10 @@ const closingMs = 1_000;
 
 /** Keeps turns and projects in line with the chats, and offers what a crash cut off. Gives back what ends that. */
 export function startTurns(): () => void {
-  const stops = [endTurnsOfDeletedChats(), endTurnOfDeletedBot(), followCutOffTasks(), whenChatsAreThere(followChatProject), runInMainWindow(offerCrashedTask), runInMainWindow(resumeRemoteWork)];
+  const stops = [
+    endTurnsOfDeletedChats(), endTurnOfDeletedBot(), followCutOffTasks(), whenChatsAreThere(followChatProject),
+    offerIfLeft(isPopout() ? null : ownInflightTask()), runInMainWindow(offerCrashedTask), runInMainWindow(resumeRemoteWork),
+  ];
   return () => stops.forEach((stop) => stop());
 }
 
@@ -37,7 +40,8 @@ function resumeRemoteWork(): () => void {
 }
 
 async function offer(crashRecovery: InflightTaskRecord): Promise<void> {
-  if (await isLeftOff(crashRecovery)) turnState.patch({ crashRecovery });
+  // What this window was at itself comes first.
+  if (await isLeftOff(crashRecovery)) turnState.patch({ crashRecovery: turnState.getState().crashRecovery ?? crashRecovery });
   else if (!getRunningTurn()) forgetInflightTask(crashRecovery.sessionId);
 }
 
@@ -45,7 +49,10 @@ function offerCrashedTask(): () => void {
   // This window becomes the main one when that closes, perhaps in the middle of a task of its own.
   if (getRunningTurn()) return () => {};
   // The first prompt of this window leaves its own trace there, and may come with the chats.
-  const crashRecovery = inflightTask.getState();
+  return offerIfLeft(inflightTask.getState());
+}
+
+function offerIfLeft(crashRecovery: InflightTaskRecord | null): () => void {
   if (!crashRecovery) return () => {};
   const isLeft = runStepWithTimeout(() => whenChatIsFree(crashRecovery.sessionId), { timeoutMs: closingMs });
   return whenChatsAreThere(() => void isLeft.then(({ ok }) => (ok ? offer(crashRecovery) : undefined)));

@@ -72,7 +72,7 @@ function workUntilStopped(end = (answer: () => void): unknown => answer()): Prom
 
 const saidHere = () => messagesIn("here").map(({ content }) => content);
 
-it.each(["Stop! That is the wrong Ana", "No, the other one", "Nein, die andere"])("ends at once what the owner interrupts with %j, and then tells the agent why", async (prompt) => {
+it.each(["Stop! That is the wrong Ana", "No, the other one", "Nein, die andere", "don't send it yet"])("ends at once what the owner interrupts with %j, and then tells the agent why", async (prompt) => {
   const work = workUntilStopped();
   await vi.waitFor(() => expect(streamChatCompletion).toHaveBeenCalledOnce());
   expect(await runChatTurn(prompt)).toBe("Sorry.");

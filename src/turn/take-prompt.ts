@@ -1,4 +1,5 @@
 import { takePlace } from "#agent/task/take-task-facts.ts";
+import { pause } from "#common/pause.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
@@ -101,7 +102,7 @@ async function runTurn(run: TurnRun): Promise<string> {
   try {
     const isAdmitted = await takeTurn(run);
     if (!isAdmitted) return "";
-    await Promise.race([lastTurn, new Promise((resolve) => setTimeout(resolve, longestEndingMs))]);
+    await Promise.race([lastTurn, pause(longestEndingMs)]);
     const turn = runAgentLoop(run);
     lastTurn = turn.catch(() => {});
     return await turn;

@@ -54,8 +54,7 @@ export function takeTurn(run: TurnRun): Promise<boolean> {
   }
   const { sessionId, request: text, attachments, options } = run;
   return new Promise((decide) => {
-    const seen = messagesIn(sessionId).at(-1)?.content;
-    setWaiting([...waiting, { run, decide, seen, prompt: { id: createId("wait"), sessionId, text, attachments, options } }]);
+    setWaiting([...waiting, { run, decide, seen: endOfChat(sessionId), prompt: { id: createId("wait"), sessionId, text, attachments, options } }]);
   });
 }
 
@@ -68,6 +67,10 @@ export function leaveTurn(run: TurnRun): void {
   setWaiting(waiting.filter((other) => other !== next));
   begin(next.run);
   next.decide(true);
+}
+
+function endOfChat(sessionId: string): string | undefined {
+  return messagesIn(sessionId).at(-1)?.content;
 }
 
 /** "Ok, thanks" is no yes to what he was asked after he had sent it. He gets it back, and may send it for that. */
@@ -91,7 +94,10 @@ export function stopTurn(): void {
 
 /** Ends the running turn, and lets this prompt have its place before all others. */
 export function passTurnTo(promptId: string): void {
-  setWaiting(waiting.toSorted((one, other) => Number(other.prompt.id === promptId) - Number(one.prompt.id === promptId)));
+  const next = waiting.find(({ prompt }) => prompt.id === promptId);
+  // He sends it once more, with all that stands in its chat by now.
+  if (next) next.seen = endOfChat(next.prompt.sessionId);
+  setWaiting(waiting.toSorted((one, other) => Number(other === next) - Number(one === next)));
   if (current) endTurn(current);
 }
 

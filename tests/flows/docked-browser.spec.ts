@@ -1,4 +1,5 @@
-import { act, findAgent, test } from "./agent-door.ts";
+import type { DockedWebviewElement } from "../../src/platform/docked-webview/docked-webview-element.ts";
+import { act, findAgent, runInPage, test } from "./agent-door.ts";
 import { expect } from "./studio.ts";
 
 test("the owner looks back through the agent's steps, and sorts out a wrong account over an unmoved page", async ({ page, studio }) => {
@@ -45,4 +46,14 @@ test("what the owner types in the dock stays there, whatever the agent does", as
   await expect(page.locator("docked-webview")).toBeInViewport();
   await tab("Settings").click();
   await expect(field).toHaveValue("half a key");
+
+  // Nor does a page that he writes into go to another address.
+  await tab("Browser").click();
+  const place = await runInPage(agent, "(({ x, y }) => ({ x: x + 9, y: y + 9 }))(document.querySelector('input').getBoundingClientRect())") as { x: number; y: number };
+  const shown = page.locator("docked-webview");
+  const scale = await shown.evaluate((view: DockedWebviewElement) => view.fittedPage.scale);
+  await shown.click({ position: { x: place.x * scale, y: place.y * scale } });
+  await page.keyboard.type("Ana");
+  await act(agent, { tool: "navigate", url: "http://strict.test/prices" });
+  await expect.poll(() => agent.evaluate(({ tabs }) => tabs.map(({ url }) => url))).toEqual(["http://strict.test/", "http://strict.test/prices"]);
 });

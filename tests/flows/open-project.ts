@@ -2,13 +2,25 @@ import { expect, type Page } from "@playwright/test";
 
 /** Takes in a folder that the owner has already. */
 export async function openProject(page: Page, folder: string): Promise<void> {
-  await page.getByRole("button", { name: "Projects" }).click();
   const projects = page.getByRole("dialog", { name: "Projects" });
+  const first = page.getByRole("button", { name: "Projects" });
+  const others = page.getByRole("button", { name: /^Switch Project/ });
+  await expect(first.or(others)).toBeVisible();
+  if (await first.isVisible()) await first.click();
+  else {
+    await others.click();
+    await page.getByRole("menuitem", { name: "All projects…" }).click();
+    await projects.getByRole("button", { name: "New project" }).click();
+  }
   await projects.getByText("A folder I have").click();
   await projects.getByLabel("Folder").fill(folder);
   await projects.getByLabel("Folder").press("Enter");
   await expect(projects).toContainText("Opened");
-  await page.keyboard.press("Escape");
+  // The first may only close the tip of a button under the pointer.
+  await expect(async () => {
+    await page.keyboard.press("Escape");
+    await expect(projects).toBeHidden({ timeout: 1000 });
+  }).toPass();
 }
 
 export async function openDockTab(page: Page, name: string): Promise<void> {

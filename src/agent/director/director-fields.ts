@@ -1,5 +1,6 @@
 import type { E2eQaPlan } from "#projects/director/qa/e2e-plan.ts";
 import type { DirectorQaSession } from "#projects/director/qa/qa-routes.ts";
+import type { WritableAgent } from "../browser/core/contract.ts";
 
 /** A check of what a coding program has built, as far as the agent remembers it. */
 export interface DirectorFields {
@@ -31,4 +32,9 @@ export function createDirectorFields(): DirectorFields {
     directorBugAnnouncedSet: new Set(), activeDirectorSubTabLabel: "", lastRequestedNavigateUrl: "", reportedQaRoutes: new Set(), pagesOfFaults: new Map(),
     isLiveServerBlocked: false, lastAuditedPage: "", idleControl: { name: "", page: "", attempts: 0 },
   };
+}
+
+/** Nobody hears how the check went. One that has begun meanwhile goes on. */
+export function dropDirectorQaSession(agent: WritableAgent<DirectorFields>, session = agent.activeDirectorQaSession): void {
+  if (agent.activeDirectorQaSession === session) agent.activeDirectorQaSession = null;
 }

@@ -7,16 +7,11 @@ import { computeQaRouteGate, type QaGateVerdict } from "#projects/director/qa/qa
 import type { DirectorQaSession } from "#projects/director/qa/qa-routes.ts";
 import { isHarmlessError } from "#projects/director/report/page-health-triage.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import type { DockedBrowserAgent, WritableAgent } from "../browser/core/contract.ts";
+import type { DockedBrowserAgent } from "../browser/core/contract.ts";
 import type { DirectorFields } from "./director-fields.ts";
 
 export function getActiveDirectorQaSession(agent: Pick<DirectorFields, "activeDirectorQaSession">): DirectorQaSession | null {
   return agent.activeDirectorQaSession;
-}
-
-/** Nobody hears how the check went. One that has begun meanwhile goes on. */
-export function dropDirectorQaSession(agent: WritableAgent<DirectorFields>, session = agent.activeDirectorQaSession): void {
-  if (agent.activeDirectorQaSession === session) agent.activeDirectorQaSession = null;
 }
 
 /** Whether enough was seen, without a fault, to call the running check passed. */

@@ -10,7 +10,7 @@ import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
 import { startDirectorDirective } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DockedBrowserAgent, WritableAgent } from "../browser/core/contract.ts";
-import { dropDirectorQaSession } from "../director/director-mode.ts";
+import { dropDirectorQaSession } from "../director/director-fields.ts";
 import { waitsForDecision } from "../director/found-faults.ts";
 import type { BridgeFields } from "./bridge-fields.ts";
 import { givesTurnBack } from "./bridge-messages.ts";

@@ -58,6 +58,8 @@ it.each([
   [{ status: "Failing" }, "FAILED"],
   [{ status: "not passed" }, "FAILED"],
   [{ status: "error" }, "FAILED"],
+  [{ status: "no errors" }, "PASSED"],
+  [{ status: "not tested" }, "SKIPPED"],
   [{ status: "done", passed: false }, "FAILED"],
   [{ status: "passed", postReloadDbPersisted: false }, "FAILED [AUTO-DOWNGRADED"],
 ])("takes the result %j for %s, and says at the end what nobody has tested", async (result, status) => {

@@ -212,13 +212,16 @@ const finalizeReport: ExtendedTool = async (action, { agent, signal }) => {
   return `✅ Finalized QA_EXECUTION_REPORT.md (${passed}/${total} passed, ${failed} failed, ${blocked} blocked, cleanup orphans: ${orphans.length}).${unwritten && `\n${unwritten}`}\n\n${report.slice(0, 3200)}`;
 };
 
-const failure = /^(?:no|not|false|un\w+|err\w*|broken|crash\w*|defect\w*|bug\w*)\b/;
+/** Not "no errors" */
+const failure = /^(?:no(?! (?:bugs?|defects?|errors?|faults?|issues?|problems?)\b)|not|false|un(?:able|expected|successful)|err\w*|broken|crash\w*|defect\w*|bug\w*)\b/;
+const untested = /^(?:un|not (?:yet )?)(?:checked|executed|run|tested)\b/;
 
 /** "fail" is "failed", and "not passed" too. A word that says nothing counts as what `passed` says. */
 function statusIn(action: AgentAction): E2eQaTestCase["status"] {
   const named = actionText(action, "qaStatus", "status").trim().toLowerCase();
   const known = statuses.find((status) => named.startsWith(status.slice(0, 4)));
-  return known ?? (failure.test(named) || actionFlag(action, "passed") === false ? "failed" : "passed");
+  if (known || untested.test(named)) return known ?? "skipped";
+  return failure.test(named) || actionFlag(action, "passed") === false ? "failed" : "passed";
 }
 
 /** Models name it as "localhost:3000" as well, or only a page of it. */

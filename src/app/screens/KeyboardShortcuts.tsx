@@ -1,7 +1,9 @@
-import { useEffect, useState } from "react";
+import { Suspense, useEffect, useState } from "react";
 import { searchChats } from "#ui/chat/sidebar/ChatSearchField.tsx";
+import { lazyPart } from "#ui/kit/lazy-part.ts";
 import { openNewChat } from "../open-new-chat.ts";
-import { KeyboardShortcutsModal } from "./KeyboardShortcutsModal.tsx";
+
+const KeyboardShortcutsModal = lazyPart(() => import("./KeyboardShortcutsModal.tsx").then((module) => module.KeyboardShortcutsModal));
 
 /** The shortcuts that work everywhere, unless an editor or a page has a use of its own for the keys. */
 export function KeyboardShortcuts() {
@@ -21,7 +23,7 @@ export function KeyboardShortcuts() {
     addEventListener("keydown", onKeyDown);
     return () => removeEventListener("keydown", onKeyDown);
   }, []);
-  return <KeyboardShortcutsModal isOpen={isOpen} onClose={() => setIsOpen(false)} />;
+  return isOpen && <Suspense><KeyboardShortcutsModal isOpen onClose={() => setIsOpen(false)} /></Suspense>;
 }
 
 /** Which keeps the focus to itself, unless it is the sidebar of a small window. */

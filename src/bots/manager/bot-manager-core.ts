@@ -15,6 +15,7 @@ import { initialGameState } from "../game/game-state.ts";
 import { defaultStudioBotId, officialBots } from "../catalogue/official-bot-catalogue.ts";
 
 const ownBotKey = "daravor_active_bot_v1";
+const ownTaskKey = "daravor_own_task_v1";
 
 type Change = (state: BotManagerState) => Partial<BotManagerState>;
 
@@ -63,7 +64,7 @@ export class BotManagerCore implements Observable<BotManagerState> {
     const windowBot = this.find(botOfWindow());
     if (windowBot) this.change(() => ({ activeBotId: windowBot.id }));
     this.isBotWindow = windowBot !== undefined;
-    if (!windowBot) this.change(() => ({ activeTaskArtifact: this.#storedTask.getState() }));
+    if (!windowBot) this.change(() => ({ activeTaskArtifact: this.#taskAfterReload() }));
     this.emit();
     void this.#takeShellsCopy();
     const ends = [
@@ -116,7 +117,10 @@ export class BotManagerCore implements Observable<BotManagerState> {
   /** Stores the task and tells the subscribers. In a bot's window it is that bot's, and ends with the window. */
   setActiveTask(activeTaskArtifact: ActiveTaskArtifact | null): void {
     this.change(() => ({ activeTaskArtifact }));
-    if (!this.isBotWindow) this.#storedTask.update(() => activeTaskArtifact);
+    if (!this.isBotWindow) {
+      this.#storedTask.update(() => activeTaskArtifact);
+      windowStore.write(ownTaskKey, JSON.stringify(activeTaskArtifact));
+    }
     this.emit();
   }
 
@@ -153,6 +157,14 @@ export class BotManagerCore implements Observable<BotManagerState> {
     const activeBotId = this.#isPopout ? current.activeBotId : store.activeBotId;
     const { deletedBotIds } = current;
     return { ...store, activeBotId, deletedBotIds, bots: withoutDeleted(mergeBots(store.bots, current.bots), deletedBotIds) };
+  }
+
+  /** This window's own, as far as it has been worked on: another one may have begun the next since. */
+  #taskAfterReload(): ActiveTaskArtifact | null {
+    const stored = this.#storedTask.getState();
+    const kept = this.#isPopout ? null : windowStore.read(ownTaskKey);
+    const own = kept === null ? undefined : activeTaskSchema.nullable().safeParse(JSON.parse(kept)).data;
+    return own === undefined || own?.sessionId === stored?.sessionId ? stored : own;
   }
 
   /** Another window may go on with the task that this one shows, but each has a task of its own. */

@@ -57,6 +57,13 @@ describe("selection", () => {
 });
 
 describe("windows", () => {
+  it("go on with their own task after a reload, whatever another one works on", async () => {
+    const task = await manager.startOrRefineActiveTask("Bake the bread");
+    localStorage["daravor_active_task_v1"] = JSON.stringify({ ...task, title: "Dig the garden", sessionId: "elsewhere" });
+    expect(openWindow({ isReload: true }).getActiveTaskArtifact()?.title).toBe("Bake the bread");
+    expect(openWindow().getActiveTaskArtifact()?.title).toBe("Dig the garden");
+  });
+
   it("never erase each other's bots, and keep their own active one", async () => {
     const other = openWindow();
     const baker = await manager.programOrUpgradeBot({ name: "Baker" });

@@ -1,10 +1,10 @@
 import { notTold, withoutQuotations } from "../guards/owner/owners-speech.ts";
 import { phrasePattern } from "../text/phrase-pattern.ts";
 
-/** "Don't change anything else", "… in src/old", "…, otherwise set it to 5" */
-const partOnly = "(?!,? (?:except|besides|otherwise|or else|(?:other|apart) (?:than|from))| (?:else|beyond|but|in|on|of|about|inside|outside|to|within|when (?:i|we))(?!\\w))";
-/** Not "My customers don't change anything when they press Save". */
-const orderedNot = `${notTold}(?<!(?<!\\w)we )(?:(?:don't|do not)(?: you)?|never|(?:you )?(?:may|must) not|mustn't)`;
+/** "Don't change anything else", "… in src/old", "… that is paid", "…, otherwise set it to 5" */
+const partOnly = "(?!,? (?:except|besides|otherwise|or else|(?:other|apart) (?:than|from))| (?:else|beyond|but|in|on|of|about|inside|outside|to|within|that|which|you|when (?:i|we))(?!\\w))";
+/** Not "My customers don't change anything when they press Save", "You never change anything!" or "Why don't you change anything?" */
+const orderedNot = `${notTold}(?<!(?<!\\w)(?:we|why|if you) )(?:(?:don't|do not)(?: you)?|(?<!(?<!\\w)you )never|(?:you )?(?:may|must) not|mustn't)`;
 const noChange = `(?:${orderedNot} (?:change|edit|modify|touch) (?:anything|any (?:files?|code))|${orderedNot} make any (?:changes?|edits?)|(?:change|edit|modify|touch) nothing)`;
 const justLook = "(?:just|only) (?:check|count|describe|explain|find|list|look|read|see|(?:show|tell) (?:me|us))";
 const withoutChange = "without (?:changing|editing|modifying|touching) anything";
@@ -12,7 +12,7 @@ const noChangeAtAll = phrasePattern(
   `${noChange}${partOnly}`,
   // "Don't change anything in Jobber, just tell me who has to pay": then nothing else is to change either.
   `(?:${noChange}|${withoutChange})[^.!?\\n]{0,80} ${justLook}`, `${justLook}[^.!?\\n]{0,120} (?:${noChange}|${withoutChange})`,
-  `${withoutChange},? (?:check|explain|find out|list|look|(?:show|tell) (?:me|us)|how|what|which|who|why)`,
+  `(?=w)(?<=(?:^|[^\\w\\s]|(?<!\\w)(?:and|but|please)) ?)${withoutChange},? (?:check|explain|find out|list|look|(?:show|tell) (?:me|us)|how|what|which|who|why)`,
 );
 
 /** The owner forbids every change, and not only one to some of the things at hand. */

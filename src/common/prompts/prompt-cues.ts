@@ -1,4 +1,5 @@
 import { withoutQuotations } from "../guards/owner/owners-speech.ts";
+import { oneLine } from "../text/one-line.ts";
 import { phrasePattern } from "../text/phrase-pattern.ts";
 
 const stopThing = phrasePattern(
@@ -24,7 +25,7 @@ const allOf = (work: string) =>
   `all(?= (?:(?:the|of|your|my|running) )*(?:${work}|this|that|these|it|you|and|now|right|immediately|please)\\b| ?[.!?;,]|$)`;
 const allWork = allOf("(?:task|run|job|loop|bot|agent)s?|activity|activities|work");
 const stopPhrase = new RegExp(
-  "(?:^|[.!?;,] *|\\b(?:please|just|now|wait|hold on|ok|okay) )(?:"
+  "(?:^|[.!?;,\"] *|\\b(?:please|just|now|wait|hold on|ok|okay) )(?:"
     + `stop (?:everything|${allWork}|(?:what )?you(?:['’]?re| are) doing|doing that|it (?:right )?now|it immediately|`
     + `this (?:(?:right )?now|run|task|loop)|right now|immediately|running|looping|${runningWork})|`
     + `abort (?:everything|${allWork}|now|it|this|the (?:task|run|loop))|`
@@ -32,17 +33,17 @@ const stopPhrase = new RegExp(
     + `cancel (?:everything|${allOf("tasks?")}|this (?:task|run)|the (?:task|run|backup|export|harvest)${partOfName}))\\b`,
   "i",
 );
-/** "If it fails, …", "Bob says, …", but not "I said, …" */
-const notForNow = /(?:^|[\s,])(?:(?:if|in case|once|unless|until|when(?:ever)?|as soon as)\s.*|(?<!\bi )(?:asked|said|says|told \S+|writes|wrote),?\s*)$/i;
-/** "… if it fails" */
-const laterOn = /^ (?:after|as soon as|if|once|unless|when)\b/i;
+/** "If it fails, …", "Bob says, …", but not "I said, …" nor "I don't know if that is right, …" */
+const notForNow = /(?:(?:^|,\s*|\b(?:and|but|or|then)\s)(?:if|in case|once|unless|until|when(?:ever)?|as soon as)\s.*|(?:^|[\s,])(?<!\bi )(?:asked|said|says|told \S+|writes|wrote),?\s*)$/i;
+/** "… if it fails", but not "… if you can" */
+const laterOn = /^ (?:after|as soon as|if|once|unless|when)\b(?! (?:and for all|possible|you (?:can|could|would)\W*$))/i;
 
 /** The owner wants everything to stop at once; false where the text is about stop buttons and the like. */
 export function isStopCommand(text: string): boolean {
   // 221 words are too long already, so the rest of a pasted text isn't read.
   const words = text.trim().split(/\s+/, 221).join(" ");
   if (words.length > 220 || stopThing.test(words) || workOnStopping.test(words)) return false;
-  return isOnlyStop(words) || withoutQuotations(words).split(/(?<=[.!?;])\s*/).some(ordersStop);
+  return isOnlyStop(words) || oneLine(withoutQuotations(text)).split(/(?<=[.!?;])\s*/).some(ordersStop);
 }
 
 function ordersStop(sentence: string): boolean {
@@ -50,9 +51,9 @@ function ordersStop(sentence: string): boolean {
   return order !== null && !notForNow.test(sentence.slice(0, order.index)) && !laterOn.test(sentence.slice(order.index + order[0].length));
 }
 
-const namedWork = /\b(?:cancel|(?:stop|abort|halt) (?:it|this|that)|stop doing that)\b/i;
+const namedWork = /\b(?:cancel|(?:stop|abort|halt) (?:it|this|that|the (?:backup|export|harvest|stream)s?)|stop doing that)\b/i;
 
-/** "Cancel" may also be about the table that was booked just now. */
+/** "Cancel" may also be about the table that was booked just now, and "Stop the backup" about one on a website. */
 export function mayStopSomethingElse(stopCommand: string): boolean {
   return namedWork.test(stopCommand);
 }

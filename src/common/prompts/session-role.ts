@@ -29,7 +29,7 @@ const directorCue = wishPattern(
   "(?:ask|send|dispatch|assign|hand off|tell)\\b[^.!?\\r\\n]{0,40}\\b(?:zerudoravoz|cursor|windsurf|claude code)",
   "ask_zerudoravoz_project", "direct_zerudoravoz",
   "(?:master|truth|architecture)(?:_|\\s*)plan", "3(?:-|\\s*)plans?", "three plans",
-  "fix_ready", "audit (?:git )?diff", "phase \\d+", "(?:next|current) (?:milestone|phase)", "milestone \\d+", "director_report",
+  "fix_ready", "audit (?:git )?diff", "phase \\d+", "(?:next|current) milestone", "(?:begin|build|continue with|do|finish|go on with|start|work on) the (?:next|current) phase", "milestone \\d+", "director_report",
 );
 const qaCue = wishPattern(
   "run (?:visual |auto(?:-|\\s*))?qa", "visual qa", "playwright qa",

@@ -1,10 +1,12 @@
 // @vitest-environment happy-dom
 import "fake-indexeddb/auto";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { credentialVault } from "#platform/vault/credential-vault.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { generateCustomConnector, removeCustomConnector } from "../catalogue/add-custom-connector.ts";
 import { disconnectAppConnector } from "../catalogue/connect-app.ts";
+import { isConnectorConnected } from "../catalogue/connections.ts";
 import type { AppConnector } from "../catalogue/connector-types.ts";
 import { customConnectors } from "../catalogue/custom-connectors.ts";
 import { connectedAppsFor } from "./connected-apps-for.ts";
@@ -46,6 +48,15 @@ it("of two services with the same call, the connected one gets it", async () => 
   const other = await add("Roofplan", documentOf("api.roofs.test"), "roof-key");
   await disconnectAppConnector(other, "default");
   expect(asServiceCall({ tool: "list_jobs" })).toMatchObject({ provider: "custom_crewplan", action: "list_jobs" });
+});
+
+it("counts as connected for as long as its key is there", async () => {
+  const connector = await add("Crewplan", documentOf("api.crews.test"), "crew-key");
+  const vault = credentialVault();
+  setShellBridge({ ...vault, vaultDelete: () => Promise.reject(new Error("The disk is full.")) } as unknown as ShellBridge);
+  await expect(disconnectAppConnector(connector, "default")).rejects.toThrow("The disk is full.");
+  expect(isConnectorConnected(connector, "default")).toBe(true);
+  setShellBridge(null);
 });
 
 it("is removed with the keys of all companies", async () => {

@@ -78,6 +78,13 @@ describe("the owner's prompts", () => {
   });
 });
 
+it("keeps a task on two sites when the owner asks about the second", () => {
+  const { missionId } = prompt("Compare the clients in Jobber and QuickBooks");
+  setMissionChecklist(sessionId, [step("Read both")]);
+  expect(prompt("Is Anna in QuickBooks?")).toMatchObject({ missionId, missionDomainScope: "jobber", missionChecklist: [{}] });
+  expect(prompt("How many are in Stripe?")).toMatchObject({ missionDomainScope: "stripe", missionChecklist: [] });
+});
+
 it("lets other agents bring tasks, but not lift or make what only the owner may", () => {
   startBackup();
   recordUserStop(sessionId, "user_stop", "leave GitHub");

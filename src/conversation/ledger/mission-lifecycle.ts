@@ -80,7 +80,10 @@ function ledgerAfterPrompt(
   const scope = ledger.missionDomainScope || inferDomainScope(ledger.goalSummary);
   const isFollowUp = isFollowUpPrompt(prompt);
   const isCalledOff = calledOff.includes(scope) || checklist.some((item) => itemMentions(item, calledOff));
-  const isPivot = scope !== "" && namedScope !== "" && namedScope !== scope;
+  // "Is Anna in QuickBooks?", while the task compares it with Jobber.
+  const asksAboutMission = isFollowUp
+    && (mentionsDomainScope(ledger.goalSummary, namedScope) || checklist.some((item) => itemMentions(item, [namedScope])));
+  const isPivot = scope !== "" && namedScope !== "" && namedScope !== scope && !asksAboutMission;
   const isNewTask = namesNewTask(prompt) || (ledger.missionStatus === "paused_by_user" && beginsTask(prompt))
     || (!isFollowUp && prompt.length >= shortestTask && (!scope || ledger.missionStatus !== "active"));
 

@@ -35,8 +35,9 @@ export function bareDomainsIn(text: string): string[] {
   return text.replace(mailAddress, " ").match(bareDomain) ?? [];
 }
 
+/** Not what is told: "Ann is not in Jobber yet: add her" */
 const ruledOut =
-  /(?<!\w)(?:do not|don['’]?t|instead of|never|not|rather than|without)(?!\w)(?! (?:forget|hesitate|just|only|wait|worry))(?:\suse(?!\w))?(?:(?!\s(?:but|then|use)\s)(?:[^.!?;,:\r\n]|[.:](?=\S))){0,80}/gi;
+  /(?<!\w)(?:do not|don['’]?t|instead of|never|(?<!(?:\b(?:are|could|did|does|had|has|have|is|was|were)|['’]s) )not|rather than|without)(?!\w)(?! (?:forget|hesitate|just|only|wait|worry))(?:\suse(?!\w))?(?:(?!\s(?:but|then|use)\s)(?:[^.!?;,:\r\n]|[.:](?=\S))){0,80}/gi;
 
 /** "Use QuickBooks, but don't touch Jobber" names one place to go. */
 export function withoutRuledOut(text: string): string {

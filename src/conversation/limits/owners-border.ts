@@ -32,7 +32,7 @@ export function liftsBorder(prompt: string): boolean {
 }
 
 const clauseEnd = /[.!?;,:]+(?:\s|$)|\n|\sbut\s/i;
-const question = /^\W*(?:how|what|when|where|which|who|why|are|can|could|did|do(?! not)|does|is|should|was|will|would)(?!\w)/i;
+const question = /^\W*(?:how|what|when|where|which|who|why|are|can|could|did|do(?! (?:all|everything|it|not|so|that|this)(?!\w))|does|is|should|was|will|would)(?!\w)/i;
 
 /** "What does it cost? Only on this site" asks about the price, and "Do visitors stay on this page?" orders nothing. */
 function saysInOrder(prompt: string, order: RegExp): boolean {

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { taskInHandKeys } from "#common/operations/page-store-operations.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
+import { windowStore } from "#platform/storage/window-store.ts";
 
 const inflightTaskSchema = z.object({
   sessionId: z.string(),
@@ -29,7 +30,24 @@ export const inflightTask = storedRecord<InflightTaskRecord | null>({
   initial: null,
 });
 
+const ownKey = "daravor_own_inflight_task_v1";
+
+export function noteInflightTask(task: InflightTaskRecord): void {
+  inflightTask.update(() => task);
+  windowStore.write(ownKey, JSON.stringify(task));
+}
+
+/** What this window was at when it was loaded anew. Another one at work has left its own trace in the shared place since. */
+export function ownInflightTask(): InflightTaskRecord | null {
+  return inflightTaskSchema.nullable().safeParse(JSON.parse(windowStore.read(ownKey) ?? "null")).data ?? null;
+}
+
+export function forgetOwnInflightTask(sessionId: string): void {
+  if (ownInflightTask()?.sessionId === sessionId) windowStore.write(ownKey, "null");
+}
+
 /** Leaves the trace of another window's task. */
 export function forgetInflightTask(sessionId: string): void {
+  forgetOwnInflightTask(sessionId);
   inflightTask.update((task) => (task?.sessionId === sessionId ? null : task));
 }

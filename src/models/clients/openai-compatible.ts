@@ -5,8 +5,9 @@ import { localModelHost } from "../local/local-model-host.ts";
 import { listOllamaModels, ollamaAddressOf } from "../local/ollama-server.ts";
 import { systemTextOf, type ModelCall } from "./model-call.ts";
 import { sendPatiently } from "./patient-request.ts";
-import { isSizeRefusal, lenient, readReplyEvents, refusalOf, sendToProvider, type ProviderRequest } from "./provider-request.ts";
+import { lenient, readReplyEvents, refusalOf, sendToProvider, type ProviderRequest } from "./provider-request.ts";
 import type { RequestMessage } from "./request-messages.ts";
+import { isSizeRefusal } from "./size-refusal.ts";
 import { withTimeLimit } from "./time-limit.ts";
 
 const firstAnswerMs = 35_000;

@@ -62,11 +62,6 @@ export async function refusalOf(
   return new ProviderError(message, status, waitWantedBy({ status, headers, reason }));
 }
 
-/** Each provider says in its own words that a request doesn't fit its model. */
-export function isSizeRefusal(error: string): boolean {
-  return /context (?:length|window|size)|too (?:long|large|many tokens)|maximum number of tokens/i.test(error);
-}
-
 /** Whatever was thrown, in words that name the provider. */
 export function wordFailure({ provider }: Pick<ModelCall, "provider">, failure: unknown): ProviderError {
   return failure instanceof ProviderError ? failure : new ProviderError(`${provider.name}: ${reasonOf(failure)}`);

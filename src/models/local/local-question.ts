@@ -2,7 +2,7 @@ import { z } from "zod";
 import { request, type RequestResult } from "#platform/http/request.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { isSizeRefusal } from "../clients/provider-request.ts";
+import { isSizeRefusal } from "../clients/size-refusal.ts";
 import { withGpuSlot, type GpuSlotRequest } from "./gpu-slots.ts";
 import { loadIntoEngine } from "./llama-cpp-engine.ts";
 import { leavesNetwork } from "./leaves-network.ts";

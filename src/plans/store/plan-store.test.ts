@@ -107,6 +107,8 @@ it("counts the owner's ticks and his yes", async () => {
   const { summary: { planId, status } } = await save({ markdown: "# Pay\n\n- [ ] Run the payroll\n" });
   const tick = async () => (await done(togglePlanStep({ planId, stepId: "plan_step_1" }))).summary.status;
   expect([status, await tick(), await tick()]).toEqual(["pending_approval", "completed", "pending_approval"]);
+  // The owner has read another version.
+  expect(await approvePlanArtifact({ planId, version: 2 })).toMatchObject({ ok: false });
   expect(await approvePlanArtifact({ planId })).toMatchObject({ summary: { status: "approved", requiresApproval: false, riskTier: "elevated", version: 1 } });
   await tick();
   // What he takes back in the text, and what the agent sets back, stays so.

@@ -48,6 +48,8 @@ export interface DockedWebviewElement extends HTMLElement {
   canGoForward(): boolean;
   /** Throws before "did-attach". */
   getWebContentsId(): number;
+  /** Why there is no page any more, such as after a crash; null while there is one, or will be. */
+  readonly endReason: string | null;
 
   /** Rejects when the address can't be loaded. */
   loadURL(url: string): Promise<void>;

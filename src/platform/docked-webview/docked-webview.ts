@@ -91,6 +91,10 @@ class DockedWebview extends HTMLElement implements DockedWebviewElement {
     return this.#view?.state.canGoForward ?? false;
   }
 
+  get endReason(): string | null {
+    return this.#view?.endReason ?? null;
+  }
+
   getWebContentsId(): number {
     const webContentsId = this.#view?.webContentsId;
     if (!webContentsId) throw new Error("This web view shows no page yet.");

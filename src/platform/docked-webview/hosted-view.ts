@@ -74,6 +74,11 @@ export class HostedView {
     return this.#end !== null;
   }
 
+  /** Null while it stands. */
+  get endReason(): string | null {
+    return this.#end;
+  }
+
   get webContentsId(): number | null {
     return this.#webContentsId;
   }

@@ -1,8 +1,8 @@
 import type { Outcome } from "#common/operations/operation-types.ts";
 import type { NewProject, StoredProject, StoredProjectHub } from "#common/operations/project-file-operations.ts";
 import { newProjectName, newProjectRecord, projectSlug } from "#common/projects/new-project-record.ts";
-import { asFailure } from "#platform/shell/as-failure.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { moveDirectorRecord } from "../director/report/director-records.ts";
 import {

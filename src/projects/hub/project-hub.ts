@@ -23,7 +23,7 @@ export function createProjectHub() {
       return () => stops.forEach((stop) => stop());
     },
     /** Ends when the shell has told which projects it knows, and which was the last at work. */
-    isLoaded: (): Promise<void> => store.initialize(),
+    whenLoaded: (): Promise<void> => store.initialize(),
     ...autopilot,
     ...makeStateMethods(store),
     ...creation,

@@ -3,7 +3,7 @@ import { withoutInventedResults } from "#conversation/protocol/read-reply.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { askWhileBusy } from "#models/clients/busy-service.ts";
-import { isSizeRefusal } from "#models/clients/provider-request.ts";
+import { isSizeRefusal } from "#models/clients/size-refusal.ts";
 import { decideRateLimitFallback } from "#models/clients/rate-limit-fallback.ts";
 import type { ChatCompletion } from "#models/clients/stream-callbacks.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";

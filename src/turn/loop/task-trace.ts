@@ -1,12 +1,12 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
-import { inflightTask } from "#conversation/session/inflight-task.ts";
+import { noteInflightTask } from "#conversation/session/inflight-task.ts";
 import type { TurnRun } from "../turn-run.ts";
 
 /** Notes how far a turn has come, so that a crash leaves a task to go on with. */
 export function traceTask(run: TurnRun, lastAction = ""): void {
-  inflightTask.update(() => ({
+  noteInflightTask({
     sessionId: run.sessionId,
     completedSteps: (run.options.resumes?.completedSteps ?? 0) + run.stepLog.length,
     originalPrompt: run.goal,
@@ -16,5 +16,5 @@ export function traceTask(run: TurnRun, lastAction = ""): void {
     bridgeTaskId: run.options.bridgeTaskId,
     label: run.options.compactDisplayLabel,
     replyId: run.replyId || undefined,
-  }));
+  });
 }

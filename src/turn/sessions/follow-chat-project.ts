@@ -26,16 +26,24 @@ export function followChatProject(): () => void {
     if (session) workFor(project);
   };
   follow();
-  showProjectFolder(projectOnScreen());
+  let folder: string | undefined;
+  const showFolder = () => {
+    const project = projectOnScreen();
+    // Each step of a task makes its project a new record, and another window may show another folder by now.
+    if (project?.path === folder) return;
+    folder = project?.path;
+    showProjectFolder(project);
+  };
+  showFolder();
   let isOver = false;
-  void projectHub.isLoaded().then(() => {
+  void projectHub.whenLoaded().then(() => {
     // What was last at work may have been so in another window.
     followed = "";
     if (!isOver) follow();
   });
   const tellHost = () => projectFolderHere.update(projectHub.getActiveProject()?.path ?? "");
   tellHost();
-  const stops = [projectHub.subscribe(tellHost), () => void (isOver = true), chatStore.subscribe(follow), projectHub.subscribe(follow), shownProject.subscribe(showProjectFolder)];
+  const stops = [projectHub.subscribe(tellHost), () => void (isOver = true), chatStore.subscribe(follow), projectHub.subscribe(follow), shownProject.subscribe(showFolder)];
   return () => stops.forEach((stop) => stop());
 }
 

@@ -1,6 +1,6 @@
 import { openChat } from "#conversation/saving/open-chats.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
-import type { InflightTaskRecord } from "#conversation/session/inflight-task.ts";
+import { forgetOwnInflightTask, type InflightTaskRecord } from "#conversation/session/inflight-task.ts";
 import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
 import { turnState } from "../turn-state.ts";
 
@@ -19,7 +19,10 @@ export function followCutOffTasks(): () => void {
 
 function offerNoMore({ sessionId, originalPrompt }: CutOffTask): void {
   const { crashRecovery: offered } = turnState.getState();
-  if (offered?.sessionId === sessionId && offered.originalPrompt === originalPrompt) turnState.patch({ crashRecovery: null });
+  if (offered?.sessionId === sessionId && offered.originalPrompt === originalPrompt) {
+    turnState.patch({ crashRecovery: null });
+    forgetOwnInflightTask(sessionId);
+  }
 }
 
 /** Whether a task still stands where it was cut off. Another browser may have gone on with it since, in the same chat. */

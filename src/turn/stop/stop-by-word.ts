@@ -5,7 +5,7 @@ import { newMessageId } from "#conversation/session/message-id.ts";
 import { runningReviewWork } from "#plans/reviews/running-work.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
-import { answersApproval } from "../answer-approval.ts";
+import { answersApproval } from "../answers-question.ts";
 import { chatWaitingForDevice } from "../relay/remote-work.ts";
 import { getRunningTurn } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
@@ -59,10 +59,11 @@ const complaint = new RegExp(
 );
 /** "No, the other one", "Wait! Only the roasted tea". Without such a sign, "no" begins a sentence like any other: "No sugar in mine". */
 const beginsWithNo = new RegExp(`^(?:(?:oh|ah|ok|okay|hey|sorry|actually)[,.!\\s]+)*(?:${refusing}|wait|hold on|wrong(?: one)?|warte|halt|attends|espera)(?:(?:\\s*[,.!;:…–—，、。！]|\\s+-)\\s*[^\\s\\d]|\\s+(?:${whatIsWrong}|no|wait|stop)(?!\\p{L}))`, "iu");
-/** "No, that's fine", "No, don't stop" */
+/** "No, that's fine", "No, don't stop", "No, that's all" */
 const letsGoOn = new RegExp(
-  "^\\P{L}*(?:no|nope|nah|wait)\\P{L}+(?!.*(?:but|except|wrong)(?!\\p{L}))(?:(?:don['’]?t|do not) (?:stop|worry)|go (?:on|ahead)|keep (?:at it|going|on)|continue|carry on|thanks?|(?:all|looks) good|(?:no|not a) (?:problem|rush|worries)|you(?:['’]?re| are) right"
-    + "|(?:that|it|this|all|everything)(?:['’]?s| is| looks)? (?:all )?(?:correct|fine|good|great|ok|okay|perfect|right))(?!\\p{L})",
+  "^\\P{L}*(?:no|nope|nah|nein|non|wait)\\P{L}+(?:sorry\\P{L}+)?(?!.*(?:but|except|wrong)(?!\\p{L}))(?:(?:don['’]?t|do not) (?:stop|worry)|go (?:on|ahead)|keep (?:at it|going|on)|continue|carry on|take your time"
+    + "|thanks?|danke|merci|gracias|grazie|weiter so|(?:all|looks) good|(?:no|not a) (?:hurry|problem|rush|worries)|you(?:['’]?re| are) right|(?:i['’]?m (?:fine|good)|(?:that['’]?s|that is) all|nothing (?:else|more)|(?:that|it|this) works)(?=\\P{L}*$)"
+    + "|(?:that|it|this|all|everything)(?:['’]?s| is| looks)? (?:all )?(?:correct|exactly what i (?:need|want|meant)|fine|good|great|ok|okay|perfect|right))(?!\\p{L})",
   "iu",
 );
 

@@ -134,6 +134,12 @@ describe("a whole text", () => {
     expect(heard).toEqual(["A reply."]);
   });
 
+  it("doesn't give way to itself", () => {
+    engine.acquireGlobalAudioTurnLock();
+    expect(engine.isAnotherBotSpeaking(engine.activeBotId)).toBe(false);
+    engine.stopSpeaking();
+  });
+
   it("gives way to who is speaking in another window", async () => {
     const others = { holderBotId: "bot", windowId: "other", acquiredAt: Date.now(), heartbeatAt: Date.now() };
     const key = "vyra_global_audio_turn_mutex";

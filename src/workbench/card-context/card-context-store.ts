@@ -86,7 +86,8 @@ function share(change: CardContextSnapshot): void {
 }
 
 function keep(snapshot: CardContextSnapshot): void {
-  contexts.update((all) => ({ ...all, [projectOf(snapshot)]: snapshot }));
+  const projectId = projectOf(snapshot);
+  contexts.update((all) => ({ ...all, [projectId]: { ...snapshot, projectId } }));
 }
 
 /** "" while there is none. */

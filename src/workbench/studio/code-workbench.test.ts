@@ -91,3 +91,10 @@ it("writes over no draft that somebody else has changed meanwhile", async () => 
   expect(await getStagedEditDetail({ cwd: "/tea", planId: plan.planId, relPath: "a.ts" })).toMatchObject({ stagedContent: "the agent's" });
   codeWorkbench.takeBack();
 });
+
+it("saves also while something else is at work", async () => {
+  codeWorkbench.edit("Green tea");
+  void codeWorkbench.accept("plan", ["package.json"]);
+  await codeWorkbench.save();
+  expect(files["/tea/README.md"]).toBe("Green tea");
+});

@@ -94,7 +94,8 @@ export const codeWorkbench = {
     if (file) change({ file: { ...file, buffer: file.saved } });
   },
 
-  save: (): Promise<void> => (state.getState().file?.planId == null ? during("save", saveFile) : during("save_staged", saveStagedBuffer)),
+  /** Where the file stands by then: a draft may be taken over before its turn. */
+  save: (): Promise<void> => during("save", () => (state.getState().file?.planId == null ? saveFile() : saveStagedBuffer())),
 
   formatOrLint: (tool: string): Promise<void> => during(`fmt_${tool}`, async () => {
     const { cwd, file } = state.getState();
@@ -285,16 +286,22 @@ function originOf({ baseDiskSha256, planTitle, sectionRoute, phaseLabel }: Parti
   return { baseDiskSha256, planTitle, sectionRoute, phaseLabel };
 }
 
-/** One work at a time; its key is gone at the end, whatever happens. */
-async function during(busyKey: string, work: () => Promise<void>): Promise<void> {
-  const { cwd, busyKey: running } = state.getState();
-  if (running) return;
-  change({ busyKey });
-  try {
-    await work();
-  } catch (error) {
-    tellIn(cwd)("crimson", reasonOf(error));
-  } finally {
-    change({ busyKey: "" });
-  }
+let lastWork = Promise.resolve();
+
+/** One work after the other: what the owner wants meanwhile waits for its turn. A work's key is gone at its end, whatever happens. */
+function during(busyKey: string, work: () => Promise<void>): Promise<void> {
+  const { cwd } = state.getState();
+  lastWork = lastWork.then(async () => {
+    // It must not happen in the project to which he has gone since.
+    if (!isShown(cwd)) return;
+    change({ busyKey });
+    try {
+      await work();
+    } catch (error) {
+      tellIn(cwd)("crimson", reasonOf(error));
+    } finally {
+      change({ busyKey: "" });
+    }
+  });
+  return lastWork;
 }

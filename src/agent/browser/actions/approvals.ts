@@ -3,9 +3,8 @@ import { visibleText } from "#common/text/visible-text.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { windowFlashAttention } from "#platform/windows/window-attention.ts";
 import type { ActionFields, PendingApproval, WritableAgent } from "../core/contract.ts";
-import { withoutTypedText } from "./describe-step.ts";
-import { actsOnPage } from "./guards/element-guards.ts";
 import { wantedAddress } from "./guards/wanted-address.ts";
+import { actsOnPage } from "./press/press-of-step.ts";
 
 /** Shows the owner one request after the other. A request whose step has ended is denied and goes. */
 export function makeApprovals(agent: WritableAgent<ActionFields>) {
@@ -58,4 +57,10 @@ function siteOf(action: AgentAction, currentUrl: string): string {
   // A sign-in may name another page than the one in front.
   const address = actsOnPage(action) && parseAddress(wantedAddress(action) || currentUrl);
   return address ? address.host : "";
+}
+
+/** For what is stored in the clear: the typed text may be a password. */
+export function withoutTypedText(action: AgentAction, description: string): string {
+  const typed = actionText(action, "text");
+  return typed ? description.replaceAll(`"${typed}"`, '"…"') : description;
 }

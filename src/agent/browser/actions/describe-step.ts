@@ -76,9 +76,3 @@ function detailsOf({ tool, ...parameters }: AgentAction): string[] {
   const shown = tool.includes("vault") ? [parameters.siteName, parameters.url, parameters.query] : Object.values(parameters);
   return [...new Set(shown.map(parameterText))].filter((text) => text.trim());
 }
-
-/** For what is stored in the clear: the typed text may be a password. */
-export function withoutTypedText(action: AgentAction, description: string): string {
-  const typed = actionText(action, "text");
-  return typed ? description.replaceAll(`"${typed}"`, '"…"') : description;
-}

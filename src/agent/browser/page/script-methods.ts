@@ -17,11 +17,12 @@ export function makeScriptMethods(agent: DockedBrowserAgent): Pick<PageMethods, 
       const limitMs = Number.isFinite(timeoutMs) ? Math.min(Math.max(Math.round(timeoutMs), 1500), 25_000) : usualLimitMs;
       if (agent.viewMode === "chrome" && getShellBridge()?.execInRealChrome) return agent.execScriptInRealChrome(script, limitMs, frame);
       if (agent.pageDialogs.has(agent.activeTabId)) return { error: heldUp };
-      const webContentsId = webContentsIdOf(agent.getActiveWebview());
+      const page = agent.getActiveWebview();
+      const webContentsId = webContentsIdOf(page);
       const run = getShellBridge()?.execInWebviewIsolated777;
       if (!webContentsId || !run) {
         const phone = getPhoneBridge();
-        return phone?.evalInDockedBrowser ? runInPhonePage(phone, script) : { error: noPage };
+        return phone?.evalInDockedBrowser ? runInPhonePage(phone, script) : { error: page?.endReason ? `${page.endReason} "navigate" opens it anew.` : noPage };
       }
       const reply = await run({ webContentsId, frame, script, timeoutMs: limitMs }).catch((error: unknown) => {
         return { ok: false as const, error: reasonOf(error), timedOut: false };

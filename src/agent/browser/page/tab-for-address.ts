@@ -3,6 +3,7 @@ import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import type { AgentTab, DockedBrowserAgent, WorkspacePartition } from "../core/contract.ts";
 import { chooseTabForNavigation, type RoutedTab } from "../routing/tab-choice.ts";
+import { hasOwnerTyped } from "../tabs/owners-typing.ts";
 import { moveTab, placeTab } from "../tabs/place-tab.ts";
 import type { NavigateOptions } from "./navigation-contract.ts";
 
@@ -50,8 +51,10 @@ export async function showTabFor(agent: DockedBrowserAgent, address: string, opt
   moveTo(agent, tabId, address, target, account);
   const hasPage = agent.tabWebviews.has(tabId);
   if (tabId !== agent.activeTabId) await agent.switchTab(tabId);
-  const owners = userInitiated || !hasPage ? undefined : agent.tabs.find(({ id, userProtected }) => id === tabId && userProtected);
-  const isAsLeft = owners && (!isSamePage(owners.url, address) || (await agent.checkTabHasDirtyFormState(tabId)));
+  const shown = userInitiated || !hasPage ? undefined : agent.tabs.find(({ id }) => id === tabId);
+  const isThere = shown && isSamePage(shown.url, address);
+  const isOwners = shown?.userProtected || (isThere && hasOwnerTyped(agent.tabWebviews.get(tabId)));
+  const isAsLeft = isOwners && (!isThere || (await agent.checkTabHasDirtyFormState(tabId)));
   return { id: tabId, isNew: false, hasPage, isAsLeft };
 }
 
@@ -75,7 +78,12 @@ function protectWhatIsInUse(agent: DockedBrowserAgent, address: string): Promise
     if (isBotWorkspaceAppUrl(tab.url)) return { ...tab, userProtected: true };
     const isWanted = isSamePage(tab.url, address) || isWithin(tab.url, address);
     if (tab.userProtected) return { ...tab, userProtected: tab.id === agent.ownersTabId || !isWanted };
-    if (tab.id === agent.activeTabId || extractRegistrableDomain(tab.url) !== site) return tab;
+    if (tab.id === agent.activeTabId) {
+      // What the agent has typed there itself is no loss.
+      const isOwnersForm = !isSamePage(tab.url, address) && hasOwnerTyped(agent.tabWebviews.get(tab.id)) && (await agent.checkTabHasDirtyFormState(tab.id));
+      return isOwnersForm ? { ...tab, userProtected: true } : tab;
+    }
+    if (extractRegistrableDomain(tab.url) !== site) return tab;
     const isInUse = tab.id === agent.ownersTabId || (await agent.checkTabHasDirtyFormState(tab.id));
     return isInUse ? { ...tab, userProtected: true } : tab;
   }));

@@ -3,6 +3,7 @@ import { chatStore } from "#conversation/session/chat-store.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
 import type { AgentTab, DockedBrowserAgent, WritableAgent } from "../core/contract.ts";
 import { noteForAgent } from "./agent-news.ts";
+import { isOwnerTyping } from "./owners-typing.ts";
 import type { TabFields } from "./tabs-contract.ts";
 
 /** The agent has a task in the browser, also while it thinks between two steps. */
@@ -17,7 +18,7 @@ export function isAgentsPage(agent: DockedBrowserAgent, page: DockedWebviewEleme
 
 /**
  * Shows a tab. When the owner turns to another one in the middle of a task, the agent goes on in its own: its next click
- * would land in his page otherwise.
+ * would land in his page otherwise. And while he writes into a page, the agent goes to another one without him.
  */
 export function bringToFront(agent: WritableAgent<TabFields>, tab: AgentTab, isOwnersDoing: boolean): void {
   if (tab.isAsleep) agent.changeTab(tab.id, { isAsleep: undefined });
@@ -25,8 +26,11 @@ export function bringToFront(agent: WritableAgent<TabFields>, tab: AgentTab, isO
   const isStillTasks = !isOwnersDoing && otherTaskTabs.length < agent.taskTabs.ids.length;
   agent.taskTabs.ids = isStillTasks ? [...otherTaskTabs, tab.id] : otherTaskTabs;
   const isOnlyLooking = isOwnersDoing && isAgentAtWork(agent) && agent.activeTabId !== "";
+  const left = agent.activeTabId;
+  const isOwnerLeft = !isOwnersDoing && !agent.ownersTabId && tab.id !== left && isOwnerTyping(agent.tabWebviews.get(left));
   if (!isOnlyLooking) makeActive(agent, tab, isOwnersDoing);
-  if (isOwnersDoing || agent.ownersTabId === agent.activeTabId) {
+  if (isOwnerLeft) agent.ownersTabId = left;
+  else if (isOwnersDoing || agent.ownersTabId === agent.activeTabId) {
     agent.ownersTabId = tab.id === agent.activeTabId ? "" : tab.id;
   }
 }

@@ -8,6 +8,7 @@ import { followCopies } from "../page/copied-text.ts";
 import { followDemonstrations } from "../session-memory/learning/follow-demonstrations.ts";
 import { noteForAgent } from "./agent-news.ts";
 import { guardLinksInPage } from "./guard-links.ts";
+import { followOwnersTyping } from "./owners-typing.ts";
 import { followDownloads } from "./page-at-work.ts";
 import { returnToPlace } from "./rest-old-pages.ts";
 import type { TabFields, TabMethods } from "./tabs-contract.ts";
@@ -80,6 +81,7 @@ export function makeTabPageMethods(
     page.addEventListener("dialog-closed", () => void agent.pageDialogs.delete(tabId));
     followDemonstrations(agent, page);
     followCopies(agent, page);
+    followOwnersTyping(page);
     page.addEventListener("did-navigate", () => {
       agent.embeddedChallengeByTabId.delete(tabId);
       guardLinksInPage(agent, page);

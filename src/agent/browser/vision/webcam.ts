@@ -23,6 +23,7 @@ export function makeWebcam(agent: WritableAgent<VisionFields>): VisionMethods["c
     }
     const wasOpen = agent.webcamStream?.active === true;
     try {
+      if (globalThis.isSecureContext === false) throw new Error("Browsers allow no camera here: the way to your computer isn't encrypted.");
       const size = { width: { ideal: 640 }, height: { ideal: 480 } };
       const stream = wasOpen && agent.webcamStream ? agent.webcamStream : await navigator.mediaDevices.getUserMedia({ video: size, audio: false });
       agent.webcamStream = stream;

@@ -6,7 +6,8 @@ import { agreeing, asSaid, refusing } from "../owner/owners-speech.ts";
 const phrases = {
   not: "dont|do not|not|never",
   no: `${refusing}|wait|hold on`,
-  yes: `${agreeing}|correct|exactly|you can`,
+  // "Correct it" wants something changed.
+  yes: `${agreeing}|(?<!please )correct(?! (?:an?|it|please|that|the|them|these|this)(?: |$))|exactly|you can`,
   filler: "i|s|please|now|then|and|it|that|this|the|a|an|right|yet|rather|better|thanks|thank you|bitte|danke|merci|por favor|gracias|grazie|obrigad[oa]",
 };
 const groups = Object.entries(phrases).map(([name, words]) => `(?<${name}>${words})`);

@@ -26,6 +26,8 @@ it.each([
   ["De\u200bletе client", "", "Delete client"],
   ["Pay now", "wait until Ana has approved it", "Pay now"],
   ["Delete client", "yes delete it", undefined],
+  ["Delete client", "Click \"Delete client\"", undefined],
+  ["Delete client", "Ana said \"delete the client\"", "Delete client"],
   ["Delete client", "sure, do it", "Delete client"],
   ["Delete client", "no, don’t ever delete it", "Delete client"],
   ["Delete", "I do not approve", "Delete"],

@@ -28,8 +28,11 @@ export function withoutQuotations(text: string): string {
   return text.replace(quotation, '""');
 }
 
+/** He quotes nobody with `Click "Delete client"`. */
+const namedButton = /((?<!\w)(?:choose|click|hit|press|select|tap)(?: (?:on|the|button))*) ["“„]([^"“”\n]*)["“”]/gi;
+
 /** Before what isn't wanted: "don't make a", "instead of". "Why don't you make a plan?" and "Don't forget to make a plan" ask for one. */
-const denial = "(?:(?<!why )(?:not|don't|no|never|without|stop|avoid|instead of|rather than)|did|didn't) (?:(?!(?:and|but|forget|hesitate|then) )\\w+ ){0,3}";
+const denial = "(?:(?<!why )(?:not|don't|no|never|without|stop|avoid|instead of|rather than)|did|didn't) (?:(?!(?:and|but|forget|hesitate|just|only|so|then) )\\w+ ){0,3}";
 
 /** For the beginning of a phrase. What stands before is only looked at where a word begins: else a long blank takes minutes. */
 export const notDenied = `(?=\\w)(?<!(?<!\\w)${denial})`;
@@ -84,6 +87,6 @@ function withoutReason(sentence: string): string {
  * Questions such as "How do I delete it?" and what he quotes order nothing.
  */
 export function ordersIn(ownersWords: string): string[] {
-  const sentences = withoutQuotations(ownersWords).split(/(?<=[.!?;])|[\r\n]+/).filter((sentence) => !sentence.endsWith("?") || asksForDeed(sentence));
+  const sentences = withoutQuotations(ownersWords.replace(namedButton, "$1 $2")).split(/(?<=[.!?;])|[\r\n]+/).filter((sentence) => !sentence.endsWith("?") || asksForDeed(sentence));
   return sentences.map(withoutReason).filter((sentence) => !foreignNegation.test(sentence)).map((sentence) => sentence.split(negation, 1)[0] ?? "");
 }

@@ -2,7 +2,6 @@ import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { parseWebAddress, siteNamed } from "#common/net/address.ts";
 import { isLocalServerUrl, withLocalScheme } from "#common/net/local-server.ts";
 import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
-import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import type { DirectorStage } from "../report/director-record.ts";
 import { directorServerDefaults, usualTestServerUrl } from "./server-defaults.ts";
 

@@ -28,7 +28,7 @@ export function UnheardRecordings({ recordings }: { recordings: readonly ChatAtt
     <div className="flex flex-col gap-2 px-3 pt-2">
       <div className="flex flex-wrap items-center justify-between gap-2">
         <p className="min-w-60 flex-1">{recogniser.error ?? `To understand what is said in ${names}, the studio needs a download. It knows English, and the recording stays on this computer.`}</p>
-        {!recogniser.isDownloading && <Button size="small" onClick={() => void download()}>{`Download ${inMb(recogniser.bytes)}`}</Button>}
+        {!recogniser.isDownloading && <Button size="small" onClick={download}>{`Download ${inMb(recogniser.bytes)}`}</Button>}
       </div>
       {recogniser.isDownloading && <SpeechDownload model={recogniser} />}
     </div>

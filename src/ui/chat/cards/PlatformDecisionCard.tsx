@@ -22,8 +22,7 @@ export function PlatformDecisionCard({ question, onChoose, onShowTalk }: Platfor
   async function choose(choice: string) {
     if (chosen) return;
     setChosen(choice);
-    await onChoose(choice);
-    setChosen("");
+    await onChoose(choice).finally(() => setChosen(""));
   }
 
   return (

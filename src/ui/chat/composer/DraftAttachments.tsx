@@ -1,10 +1,10 @@
 import { Suspense } from "react";
 import { changeDraft, composerDraft } from "#conversation/session/composer-draft.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { lazyPart } from "../../kit/lazy-part.ts";
 import { AttachmentChip } from "../attachments/AttachmentChip.tsx";
 import { IncomingFileChip } from "../attachments/IncomingFileChip.tsx";
 import { incomingFiles } from "../attachments/ingest-files.ts";
-import { lazyPart } from "../../kit/lazy-part.ts";
 import { focusComposer } from "./focus-composer.ts";
 
 const UnheardRecordings = lazyPart(() => import("../attachments/UnheardRecordings.tsx").then((module) => module.UnheardRecordings));
@@ -21,23 +21,20 @@ export function DraftAttachments() {
   }
 
   const unheard = attachments.filter(({ kind, extractedText }) => (kind === "audio" || kind === "video") && !extractedText);
-  const list = (
-    <ul aria-label="Attachments" className="flex max-h-36 flex-wrap items-center gap-2 overflow-y-auto p-2 pb-0">
-      {attachments.map((attachment) => (
-        <li key={attachment.id} className="min-w-0">
-          <AttachmentChip attachment={attachment} onRemove={() => remove(attachment.id)} />
-        </li>
-      ))}
-      {incoming.map((file) => (
-        <li key={file.id} className="min-w-0">
-          <IncomingFileChip file={file} onRemove={focusComposer} />
-        </li>
-      ))}
-    </ul>
-  );
   return (
     <>
-      {list}
+      <ul aria-label="Attachments" className="flex max-h-36 flex-wrap items-center gap-2 overflow-y-auto p-2 pb-0">
+        {attachments.map((attachment) => (
+          <li key={attachment.id} className="min-w-0">
+            <AttachmentChip attachment={attachment} onRemove={() => remove(attachment.id)} />
+          </li>
+        ))}
+        {incoming.map((file) => (
+          <li key={file.id} className="min-w-0">
+            <IncomingFileChip file={file} onRemove={focusComposer} />
+          </li>
+        ))}
+      </ul>
       {unheard.length > 0 && <Suspense><UnheardRecordings recordings={unheard} /></Suspense>}
     </>
   );

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
 import { z } from "zod";
-import { isKnownAddress } from "#agent/browser/actions/guards/free-by-fact.ts";
+import { isKnownAddress } from "#agent/browser/actions/guards/known-address.ts";
 import { wordsSentBy } from "#agent/browser/actions/guards/told-words.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";

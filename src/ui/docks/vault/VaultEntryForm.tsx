@@ -110,7 +110,8 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
       <datalist id={companiesId}>
         {companies.map((name) => <option key={name}>{name}</option>)}
       </datalist>
-      {form.sharedWith.length > 0 && (
+      {/* With another company, that ends anyway. */}
+      {form.sharedWith.length > 0 && form.company.trim() === companyOfEntry(entry) && (
         <p className="flex items-center justify-between gap-3">
           Also used by {form.sharedWith.join(", ")}.
           <Button size="small" onClick={() => set({ sharedWith: [] })}>Stop that</Button>

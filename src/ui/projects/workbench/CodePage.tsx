@@ -50,7 +50,7 @@ export function CodePage() {
         )}
         {isChanged && <IconButton icon={Undo2} label="Take my changes back" onClick={codeWorkbench.takeBack} />}
         {file && (
-          <Button kind="primary" icon={Save} disabled={!isChanged} isBusy={busyKey.startsWith("save")} onClick={() => void codeWorkbench.save()}>
+          <Button kind="primary" icon={Save} disabled={!isChanged} isBusy={busyKey.startsWith("save")} onClick={codeWorkbench.save}>
             Save
           </Button>
         )}

@@ -32,7 +32,7 @@ function FilesOfPlan({ summary, onStaged }: { summary: PlanSummary; onStaged: ()
             <Button
               size="small"
               isBusy={busyKey === `stage:${file.relPath}`}
-              onClick={() => void codeWorkbench.stageSectionDraft(file, summary).then(onStaged)}
+              onClick={() => codeWorkbench.stageSectionDraft(file, summary).then(onStaged)}
             >
               Draft
             </Button>

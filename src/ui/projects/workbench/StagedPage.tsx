@@ -27,7 +27,7 @@ export function StagedPage({ onOpen }: { onOpen: () => void }) {
             <header className="flex flex-wrap items-center gap-2">
               <h3 className="min-w-0 flex-1 truncate font-semibold">{entries[0]?.planTitle ?? "Proposed files"}</h3>
               <Button onClick={() => drop(planId, relPaths)}>Drop all</Button>
-              <Button kind="primary" answers={entries.map(({ stagedSha256 }) => stagedSha256).join()} isBusy={busyKey === "accept"} onClick={() => void codeWorkbench.accept(planId, relPaths)}>Take all over</Button>
+              <Button kind="primary" answers={entries.map(({ stagedSha256 }) => stagedSha256).join()} isBusy={busyKey === "accept"} onClick={() => codeWorkbench.accept(planId, relPaths)}>Take all over</Button>
             </header>
             {entries.map((entry) => (
               <StagedFile key={`${entry.relPath}:${entry.stagedSha256}`} cwd={cwd} entry={entry} onEdit={onOpen} />

@@ -11,7 +11,7 @@ export function wrongAccountOf(action: AgentAction, { tab, currentUrl, companyId
   if (!canSend || !tab || isLocalServerUrl(currentUrl)) return "";
   // Few pages show who is signed in there, but each company has sign-ins of its own.
   if (tab.companyEntityId && companyId && tab.companyEntityId !== companyId) {
-    return `⚠️ This page is open with the sign-ins of ${escapeOutsideText(tab.companyName ?? "") || "another company"}, and the task is another company's.`;
+    return `⚠️ This page is open with the sign-ins of ${escapeOutsideText(tab.companyName ?? "") || "another company"}, and the task isn't for that company.`;
   }
   if (tab.accountMatchStatus !== "mismatch") return "";
   const { signedInAccount = "", expectedAccount = "", matchedWrongCompany } = tab;

@@ -12,7 +12,7 @@ import { factsOfTool } from "#common/tools/all-tools.ts";
 import { isOriginCoveredByLease } from "#conversation/limits/full-auto-lease.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
-import { pressesButton } from "../press/press-of-step.ts";
+import { actsOnPage, pressesButton } from "../press/press-of-step.ts";
 import type { PressedElement } from "../read-pressed.ts";
 import type { Objection, StepFacts } from "./step-guards.ts";
 import { wantedAddress } from "./wanted-address.ts";
@@ -63,13 +63,6 @@ export function checkTypedText(action: AgentAction, { currentUrl, element, owner
   if (secret.blocked) return { kind: "refuse", text: `🚫 ${secret.reason}` };
   const address = checkRawUrlInSearchBox({ currentUrl, textToType: text, targetLabel: field });
   return address.blocked ? { kind: "refuse", text: `🚫 ${address.reason}` } : null;
-}
-
-const actingTools = new Set(["click", "type", "select", "login", "vault_auto_login"]);
-
-/** Most keys only move about. */
-export function actsOnPage(action: AgentAction): boolean {
-  return actingTools.has(action.tool) || pressesButton(action);
 }
 
 /** Whether a button says that it destroys something or moves money. What the owner has said doesn't count: no word frees a press. */

@@ -16,6 +16,7 @@ import { isGravePress } from "./element-guards.ts";
 import type { StepFacts } from "./step-guards.ts";
 import { mayTellByChoice } from "./told-choices.ts";
 import { isEverydayAtHome } from "./home-guard.ts";
+import { isKnownAddress } from "./known-address.ts";
 import { isMeantFor, tellsNothing, wordsSentBy, type ToldFacts } from "./told-words.ts";
 import { wantedAddress } from "./wanted-address.ts";
 
@@ -92,10 +93,4 @@ export function openingOf(url: string): HeldRequest {
 function isNamed(address: string, ownersChat: string): boolean {
   const wanted = normalizeUrlForComparison(address);
   return webAddressesIn(ownersChat).some((named) => normalizeUrlForComparison(named) === wanted);
-}
-
-/** It stood so in a page. Addresses are compared without the sign-in that one can hold. */
-export function isKnownAddress(address: string, { knownAddresses }: { knownAddresses: ReadonlySet<string> }): boolean {
-  const { username, password, href = "" } = parseWebAddress(address) ?? {};
-  return !username && !password && knownAddresses.has(normalizeUrlForComparison(href));
 }

@@ -25,3 +25,10 @@ export function pressOf(action: AgentAction): Press | null {
       return null;
   }
 }
+
+const actingTools = new Set(["click", "type", "select", "login", "vault_auto_login"]);
+
+/** Most keys only move about. */
+export function actsOnPage(action: AgentAction): boolean {
+  return actingTools.has(action.tool) || pressesButton(action);
+}

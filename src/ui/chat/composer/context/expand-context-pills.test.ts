@@ -48,7 +48,7 @@ it("reads the page as it is now, and keeps its words apart from the owner's wher
 it("reads all for the project in which the owner sent them, though he turns to another meanwhile", async () => {
   useShell({
     checkpointList: async () => {
-      await null;
+      await Promise.resolve();
       vi.mocked(projectHub.getActiveProject).mockReturnValue({ name: "Desks", path: "/desks" } as ProjectRecord);
       return { ok: false, error: "" };
     },

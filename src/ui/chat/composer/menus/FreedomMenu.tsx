@@ -1,5 +1,5 @@
 import { ListChecks, Shield, ShieldCheck, Timer } from "lucide-react";
-import { useState } from "react";
+import { Suspense, useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chosenExecutionMode, setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
@@ -8,10 +8,12 @@ import { updateSettings } from "#settings/settings-store.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+import { lazyPart } from "../../../kit/lazy-part.ts";
 import { Menu } from "../../../kit/overlays/Menu.tsx";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { focusComposer } from "../focus-composer.ts";
-import { FreeSitesDialog } from "./FreeSitesDialog.tsx";
+
+const FreeSitesDialog = lazyPart(() => import("./FreeSitesDialog.tsx").then((module) => module.FreeSitesDialog));
 
 /** Says what the agent does without asking, and changes that. Whatever is chosen, it asks before it deletes. */
 export function FreedomMenu() {
@@ -55,7 +57,7 @@ export function FreedomMenu() {
           },
         ]}
       />
-      <FreeSitesDialog isOpen={isChoosingSites} onClose={() => setIsChoosingSites(false)} />
+      {isChoosingSites && <Suspense><FreeSitesDialog isOpen onClose={() => setIsChoosingSites(false)} /></Suspense>}
     </>
   );
 }

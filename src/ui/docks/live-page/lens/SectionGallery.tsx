@@ -53,13 +53,18 @@ export function SectionGallery({ cwd, view, onSendPrompt, onStatus }: SectionGal
     });
   }
 
-  const build = ({ title, headline, subcopy, sourceFile }: GallerySection, sessionId = getCurrentChatSessionId()) => visualTaskDispatcher.dispatchVisualTask({
-    cwd,
-    instruction: `Add a section "${title}" to the page, in ${sourceFile}. ${headline}. ${subcopy}`,
-    sectionTitle: title,
-    files: [sourceFile],
-    onNativeDispatch: (prompt) => onSendPrompt(prompt, { ownersWords: `Add a section "${title}" to the page.`, label: `Add a section “${title}”`, sessionId }),
-  }).then(({ sentTo }) => void (sentTo && onStatus(`${sentTo} has the task.`)), () => {});
+  async function build({ title, headline, subcopy, sourceFile }: GallerySection) {
+    // He may turn to another chat before it is sent.
+    const sessionId = getCurrentChatSessionId();
+    const { sentTo } = await visualTaskDispatcher.dispatchVisualTask({
+      cwd,
+      instruction: `Add a section "${title}" to the page, in ${sourceFile}. ${headline}. ${subcopy}`,
+      sectionTitle: title,
+      files: [sourceFile],
+      onNativeDispatch: (prompt) => void onSendPrompt(prompt, { ownersWords: `Add a section "${title}" to the page.`, label: `Add a section “${title}”`, sessionId }),
+    });
+    if (sentTo) onStatus(`${sentTo} has the task.`);
+  }
 
   const button = <Button size="small" icon={RefreshCw} isBusy={isReading} onClick={() => void load()}>{read ? "Read the page again" : "Show the page's sections"}</Button>;
   if (!read) return button;

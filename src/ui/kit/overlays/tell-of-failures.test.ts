@@ -1,0 +1,15 @@
+// @vitest-environment happy-dom
+import { expect, it } from "vitest";
+import { removeToast, toasts } from "./show-toast.ts";
+import { tellOfFailures } from "./tell-of-failures.ts";
+
+it.each([
+  [new Error("The disk is full."), ["That didn't work: The disk is full."]],
+  [new DOMException("Stopped.", "AbortError"), []],
+])("tells of a failure that nobody has caught: %o", (reason, told) => {
+  const stop = tellOfFailures();
+  dispatchEvent(Object.assign(new Event("unhandledrejection"), { reason }));
+  stop();
+  expect(toasts.getState().map(({ text }) => text)).toEqual(told);
+  for (const { id } of toasts.getState()) removeToast(id);
+});
