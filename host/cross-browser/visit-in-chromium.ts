@@ -3,6 +3,7 @@ import { setTimeout as pause } from "node:timers/promises";
 import type { Protocol } from "devtools-protocol";
 import { findChromium } from "../browser/find-chromium.ts";
 import { ProfileBrowser } from "../browser/profile-browser.ts";
+import { explainFailure } from "../views/page-address.ts";
 import { Findings, longestLoadMs, settleMs, type VisitPage } from "./engine-visit.ts";
 
 export const visitInChromium: VisitPage = async (url, { profileFolder, chromiumFlags }) => {
@@ -37,7 +38,7 @@ export const visitInChromium: VisitPage = async (url, { profileFolder, chromiumF
     const loadMs = Math.round(performance.now() - startedAt);
     if (isLoaded) await pause(settleMs);
     const seen = { consoleErrors: errors.all, failedRequests: requests.all };
-    return isLoaded ? { loaded: true, loadMs, ...seen } : { loaded: false, error: errorText || "The page has not loaded in time.", ...seen };
+    return isLoaded ? { loaded: true, loadMs, ...seen } : { loaded: false, error: errorText ? explainFailure(url, errorText) : "The page has not loaded in time.", ...seen };
   } finally {
     await browser.close();
   }

@@ -1,4 +1,3 @@
-import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { withAttachedContext } from "#conversation/reply/pill-block.ts";
@@ -6,6 +5,8 @@ import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { chatStore, messagesHere } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { isSameName } from "#projects/hub/project-names.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
@@ -31,7 +32,7 @@ export async function approveXRayScope(approval: XRayScopeApproval): Promise<voi
   const { writeScopeSpecification, specificationFile } = await import("#workbench/xray/scope-specification.ts");
   const hasSpecification = proposal !== undefined && (await writeScopeSpecification(placed.destinationPath, proposal, approval));
   setExecutionMode("act");
-  const ownersWords = buildPrompt(placed);
+  const ownersWords = buildPrompt(placed, project);
   const scope = describeScope(approval, hasSpecification ? specificationFile : "");
   noteOutsideWords(sessionId, approval.targetUrlOrPath, scope);
   await sendChatMessage(withAttachedContext(ownersWords, scope), undefined, {
@@ -85,7 +86,8 @@ async function openDestination(approval: XRayScopeApproval, proposal: XRayPropos
   if (destinationPath !== proposal?.suggestedNewProjectPath) {
     return projectHub.upsertProjectFromIdentityLock({ projectName: name, projectPath: destinationPath });
   }
-  const { companyEntityId, companyName } = dockedBrowserAgent.getActiveProjectIdentityLock();
+  // A task may keep the browser with another company.
+  const { companyEntityId, companyDisplayName: companyName } = companyIdentityOf(projectOnScreen());
   const created = await projectHub.createNewProject({ name }, { companyEntityId, companyName });
   if (!created.ok) throw new Error(created.error);
   return created.project;
@@ -103,8 +105,8 @@ function freeName(name: string): string {
 const plainName = /^[\w.:-]{1,80}$/;
 
 /** What the owner says with his click, so nothing of the inspected app stands in it. */
-function buildPrompt({ targetLabel, destinationMode, destinationPath, projectName, xrayMode }: XRayScopeApproval): string {
-  const executionMode = projectHub.getActiveProject()?.workspaceState.executionMode ?? "director";
+function buildPrompt({ targetLabel, destinationMode, destinationPath, projectName, xrayMode }: XRayScopeApproval, project: ProjectRecord | null): string {
+  const executionMode = (project ?? projectOnScreen())?.workspaceState.executionMode ?? "director";
   const destination = destinationMode === "merge_active_project"
     ? `Merge into Existing Project "${projectName}" (${destinationPath})`
     : `Scaffold New Project "${projectName}" at ${destinationPath}`;

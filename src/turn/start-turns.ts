@@ -4,6 +4,7 @@ import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { whenChatIsFree } from "#conversation/session/chats-at-work.ts";
 import { forgetInflightTask, inflightTask, ownInflightTask, type InflightTaskRecord } from "#conversation/session/inflight-task.ts";
 import { isPopout, runInMainWindow } from "#platform/windows/main-window.ts";
+import { whenOtherBrowsersAreKnown } from "#platform/windows/other-browsers.ts";
 import { remoteWork } from "./relay/remote-work.ts";
 import { followChatProject } from "./sessions/follow-chat-project.ts";
 import { endTurnsOfDeletedChats } from "./sessions/manage-chats.ts";
@@ -54,6 +55,7 @@ function offerCrashedTask(): () => void {
 
 function offerIfLeft(crashRecovery: InflightTaskRecord | null): () => void {
   if (!crashRecovery) return () => {};
-  const isLeft = runStepWithTimeout(() => whenChatIsFree(crashRecovery.sessionId), { timeoutMs: closingMs });
+  // The host may take its time to tell of them, which says nothing of the chat.
+  const isLeft = whenOtherBrowsersAreKnown().then(() => runStepWithTimeout(() => whenChatIsFree(crashRecovery.sessionId), { timeoutMs: closingMs }));
   return whenChatsAreThere(() => void isLeft.then(({ ok }) => (ok ? offer(crashRecovery) : undefined)));
 }

@@ -47,7 +47,7 @@ test("what the owner types in the dock stays there, whatever the agent does", as
   await tab("Settings").click();
   await expect(field).toHaveValue("half a key");
 
-  // Nor does a page that he writes into go to another address.
+  // Nor does a page that he writes into go to another address, or behind another page.
   await tab("Browser").click();
   const place = await runInPage(agent, "(({ x, y }) => ({ x: x + 9, y: y + 9 }))(document.querySelector('input').getBoundingClientRect())") as { x: number; y: number };
   const shown = page.locator("docked-webview");
@@ -56,4 +56,6 @@ test("what the owner types in the dock stays there, whatever the agent does", as
   await page.keyboard.type("Ana");
   await act(agent, { tool: "navigate", url: "http://strict.test/prices" });
   await expect.poll(() => agent.evaluate(({ tabs }) => tabs.map(({ url }) => url))).toEqual(["http://strict.test/", "http://strict.test/prices"]);
+  await page.keyboard.type(" Lee");
+  await expect.poll(() => runInPage(agent, "document.querySelector('input')?.value")).toBe("Ana Lee");
 });

@@ -97,3 +97,22 @@ test("each window goes on for its own company after a reload, and with a folder 
   expect(lastRequest(model)).toContain(moved);
   rmSync(code, { recursive: true });
 });
+
+test("a window that is loaded anew in the middle of a task offers to go on with it, though another one is at work", async ({ page, context, studio, model }) => {
+  const never = new Promise(() => {});
+  const steps = replyWith({ tool: "navigate", url: "http://clients.test/" });
+  model.say(steps).say("", { thinksUntil: never }).say(steps).say("", { thinksUntil: never });
+  await studio.open(page);
+  await send(page, "Count the clients");
+  await expect.poll(() => model.requests.length).toBe(2);
+  const other = await context.newPage();
+  await other.goto(page.url());
+  await other.getByRole("button", { name: "New chat" }).first().click();
+  await send(other, "Find the oldest client");
+  await expect.poll(() => model.requests.length).toBe(4);
+
+  await page.reload();
+  await expect(messages(page).getByText("Count the clients")).toBeVisible();
+  await expect(page.getByRole("button", { name: "Go on" })).toBeVisible();
+  await expect(other.getByRole("button", { name: "Go on" })).toBeHidden();
+});

@@ -49,7 +49,7 @@ export async function reportBug(agent: DockedBrowserAgent, report: BugReport): P
     runId: session?.signalId ?? idOfTurn(),
   });
   if (session?.isFixReadyQaSession) {
-    recordBridgeMilestoneVerdict({ verified: false, summary: report.title, milestoneId: session.milestoneId });
+    recordBridgeMilestoneVerdict({ verified: false, summary: report.title, milestoneId: session.milestoneId, projectId: projectForTask(agent)?.id });
   }
   agent.reportedQaRoutes.add(canonicalizeQaRoute(report.url));
   const bug = { title: report.title, routeUrl: report.url, strikes: attempts ?? strikes };

@@ -59,7 +59,7 @@ const askProgram: ExtendedTool = async (action, { agent, logActivity, signal, ta
 
 const readProject: ExtendedTool = async (action, { agent, logActivity, task }) => {
   const project = await syncProjectFromZerudoravoz(agent, actionText(action, "query", "content")) ?? await ensureThreePlansCheckedBeforeTask(agent);
-  if (!project && !hasCodingProgram(agent)) return { outcome: "failed", text: `⚠️ No project is open. ${noCodingProgram}` };
+  if (!project && !hasCodingProgram(agent)) return { outcome: "failed", text: `⚠️ There are no plans of a project to read. ${noCodingProgram}` };
   if (!project) {
     logActivity(action.tool, "Sent Project & Plan Handshake request to Zerudoravoz over the Bridge");
     const address = agent.remoteBridgeUrl || agent.tunnelUrl || agent.bridgeLocalUrl || "http://127.0.0.1:47821";

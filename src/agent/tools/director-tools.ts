@@ -251,7 +251,7 @@ async function readPlan({ projectInfo, activeProjectPath }: DockedBrowserAgent, 
 /** Gives what went wrong, "" for nothing. */
 async function writeReport({ projectInfo, activeProjectPath }: DockedBrowserAgent, plan: E2eQaPlan, relativePath: string, content: string): Promise<string> {
   const projectPath = plan.projectPath || projectInfo?.projectPath || activeProjectPath;
-  if (!projectPath) return `⚠️ No project is open, so ${relativePath} stands in no folder.`;
+  if (!projectPath) return `⚠️ ${relativePath} was not written: no folder of a project is open.`;
   const written = await getShellBridge()?.projectsWriteFile?.({ projectPath, relativePath, content }).catch(asFailure);
   return written?.ok ? "" : `⚠️ ${relativePath} was not written: ${written?.error ?? "the desktop program can't write files"}`;
 }

@@ -1,6 +1,6 @@
-/** Where programs read their passwords and keys from, beside other settings: ".env", ".env.local", "production.env", ".npmrc". */
+/** Where programs read their passwords and keys from, beside other settings: ".env", ".env.local", "production.env", ".npmrc". ".environment.ts" is code. */
 export function isEnvFile(path: string): boolean {
-  return /(?:^|[\\/])(?:\.env(?!ironment\.)[^\\/]*|[^\\/]+\.env|\.npmrc|\.pypirc)[\\/.]*$/i.test(path);
+  return /(?:^|[\\/])(?:\.env(?!ironment\.[cm]?[jt]sx?$)[^\\/]*|[^\\/]+\.env|\.npmrc|\.pypirc)[\\/.]*$/i.test(path);
 }
 
 /** The same files as patterns for git, to be left out. */

@@ -10,6 +10,7 @@ import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { normalizeProjectRecord } from "#projects/hub/project-records.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
+import { stopAllActivity } from "../stop/stop-all-activity.ts";
 import { runBridgeBrowserTask } from "./bridge-browser-task.ts";
 import { findBestTabForUrl } from "./tab-match.ts";
 
@@ -76,6 +77,13 @@ it("waits while the owner has the browser", async () => {
   expect(runChatTurn).not.toHaveBeenCalled();
   agent.setControlMode("agent");
   await done;
+  expect(runChatTurn).toHaveBeenCalledOnce();
+
+  agent.setControlMode("user");
+  const stopped = runBridgeBrowserTask(task());
+  // That gives the browser back as well.
+  stopAllActivity();
+  await stopped;
   expect(runChatTurn).toHaveBeenCalledOnce();
 });
 

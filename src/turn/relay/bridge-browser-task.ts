@@ -16,6 +16,7 @@ import { qaSignalOf } from "#projects/director/qa/qa-routes.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { usesLiveIdeWorker } from "../sessions/choose-session.ts";
 import { switchActiveWorkspace } from "../sessions/switch-active-workspace.ts";
+import { openPrompt } from "../turn-slot.ts";
 import { buildBridgePrompt } from "./bridge-prompt.ts";
 import { noteProgramsWords } from "./programs-words.ts";
 import { findBestTabForUrl } from "./tab-match.ts";
@@ -29,11 +30,13 @@ const dockedBrowserWords = phrasePattern("docked browser", "built-in browser");
 /** Does what an outside coding program asks of the browser, and tells it what came of that. */
 export async function runBridgeBrowserTask(message: BridgeMessage): Promise<void> {
   const { id, type, title, intentHint, readOnly, replyToBridge = true } = message;
-  // No program takes the browser out of its owner's hands. Until he gives it back, it waits where it holds up no other turn.
-  await agent.waitIfUserInControl(new AbortController().signal);
+  // No program takes the browser out of its owner's hands. Until he gives it back, it waits where it holds up no other turn, and a stop ends it.
+  const open = openPrompt({ sessionId: getCurrentChatSessionId(), text: title, attachments: [], options: { bridgeTaskId: id } });
+  await agent.waitIfUserInControl(open.signal);
+  open.settle();
   const isInWorker = usesLiveIdeWorker(getCurrentChatSessionId(), type === "browser_task");
   let turn: AbortSignal | undefined;
-  const outcome = await runChatTurn(buildBridgePrompt(message), undefined, {
+  const outcome = !open.signal.aborted && await runChatTurn(buildBridgePrompt(message), undefined, {
     hiddenSystemTrigger: isInWorker,
     silentLiveIdeWorker: isInWorker,
     compactDisplayLabel: `🌐 ${bridgeSenderName(message)} → Browser Agent: ${title || "Browser Request"}`,

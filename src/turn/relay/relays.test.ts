@@ -26,6 +26,7 @@ import { leaveTurn, takeTurn } from "../turn-slot.ts";
 import { TurnRun } from "../turn-run.ts";
 import { stopPlatform } from "../stop/stop-all-activity.ts";
 import { turnState } from "../turn-state.ts";
+import { endTurnsOfDeletedChats } from "../sessions/manage-chats.ts";
 import { answerProgram } from "./answer-program.ts";
 import { answerRouteQuestion, retryDirectSend } from "./answer-route-question.ts";
 import { runRemotePrompt } from "./remote-prompt.ts";
@@ -261,7 +262,7 @@ it("keeps what others have written apart from the owner's words, on both devices
   expect(getUntrustedInputTaint("device").hasReadOutside).toBe(true);
 });
 
-it("leaves this device's own turn running when another device has answered", async () => {
+it("leaves this device's own turn running when another device has answered, or the chat that waits for it is deleted", async () => {
   vi.spyOn(deviceFleetManager, "getState").mockReturnValue({ remoteViewMode: "remote", remoteControlTarget: { name: "Laptop" } } as FleetState);
   vi.spyOn(deviceFleetManager, "executePromptOnRemoteTarget").mockResolvedValue({ reply: "Done." });
   const run = new TurnRun({ ...message("Buy milk"), session: chat("other"), maySpeak: () => false });
@@ -269,6 +270,15 @@ it("leaves this device's own turn running when another device has answered", asy
   expect(await runOnRemoteDevice(message("Lock the door"))).toBe("Done.");
   expect(messagesIn("here").at(-1)).toMatchObject({ content: "### 🖥️ Remote Session Reply — Laptop\n\nDone.", isStreaming: false });
   expect(chatStore.getState().busySessionId).toBe("other");
+
+  vi.mocked(deviceFleetManager.executePromptOnRemoteTarget).mockImplementationOnce((_prompt, _bot, { signal }) =>
+    new Promise((_reply, reject) => signal?.addEventListener("abort", () => reject(new Error("Stopped.")))));
+  const deleted = runOnRemoteDevice(message("Open the door"));
+  const stopFollowing = endTurnsOfDeletedChats();
+  chatStore.updateSessions(() => []);
+  expect(await deleted).toBe("");
+  expect(run.isStopped).toBe(false);
+  stopFollowing();
   leaveTurn(run);
 });
 

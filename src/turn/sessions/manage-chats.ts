@@ -3,7 +3,7 @@ import { openChat } from "#conversation/saving/open-chats.ts";
 import { chatsToForget, rememberChat } from "#conversation/saving/saved-chats.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
-import { isWaitingForDevice } from "../relay/remote-work.ts";
+import { isWaitingForDevice, stopRemoteWork } from "../relay/remote-work.ts";
 import { stopAllActivity } from "../stop/stop-all-activity.ts";
 import { getRunningTurn, takeBackPrompt } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
@@ -66,5 +66,6 @@ function endTurns(sessionId: string): void {
   for (const prompt of turnState.getState().waitingPrompts.toReversed()) {
     if (prompt.sessionId === sessionId) takeBackPrompt(prompt.id);
   }
-  if (getRunningTurn()?.sessionId === sessionId || isWaitingForDevice(sessionId)) stopAllActivity();
+  if (getRunningTurn()?.sessionId === sessionId) stopAllActivity();
+  else if (isWaitingForDevice(sessionId)) stopRemoteWork();
 }

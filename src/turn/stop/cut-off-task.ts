@@ -1,7 +1,8 @@
 import { openChat } from "#conversation/saving/open-chats.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
-import { forgetOwnInflightTask, type InflightTaskRecord } from "#conversation/session/inflight-task.ts";
+import { forgetInflightTask, forgetOwnInflightTask, type InflightTaskRecord } from "#conversation/session/inflight-task.ts";
 import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
+import { getRunningTurn } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
 
 type CutOffTask = Pick<InflightTaskRecord, "sessionId" | "originalPrompt">;
@@ -10,6 +11,14 @@ type CutOffTask = Pick<InflightTaskRecord, "sessionId" | "originalPrompt">;
 export function settleCutOffTask({ sessionId, originalPrompt }: CutOffTask): void {
   offerNoMore({ sessionId, originalPrompt });
   sendBroadcast("daravor_cut_off_task", { sessionId, originalPrompt });
+}
+
+/** The owner lets the one go that he is offered. */
+export function dismissCrashedTask(): void {
+  const task = turnState.getState().crashRecovery;
+  if (!task) return;
+  settleCutOffTask(task);
+  if (!getRunningTurn()) forgetInflightTask(task.sessionId);
 }
 
 /** Gives back what ends it. */
@@ -21,7 +30,8 @@ function offerNoMore({ sessionId, originalPrompt }: CutOffTask): void {
   const { crashRecovery: offered } = turnState.getState();
   if (offered?.sessionId === sessionId && offered.originalPrompt === originalPrompt) {
     turnState.patch({ crashRecovery: null });
-    forgetOwnInflightTask(sessionId);
+    // A turn that began meanwhile has left its own trace.
+    if (!getRunningTurn()) forgetOwnInflightTask(sessionId);
   }
 }
 

@@ -1,15 +1,14 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { recordUserStop } from "#conversation/ledger/mission-lifecycle.ts";
-import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { stopReviewWork } from "#plans/reviews/running-work.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { stopRemoteWork } from "../relay/remote-work.ts";
 import { passTurnTo, stopTurn } from "../turn-slot.ts";
+import { dismissCrashedTask } from "./cut-off-task.ts";
 import { doEach } from "./do-each.ts";
-import { turnState } from "../turn-state.ts";
 
 const pauseNotes = {
   ui_stop_button: "Paused via UI Stop button",
@@ -26,15 +25,9 @@ export function haltTurn(reason: keyof typeof pauseNotes, { typed = "", next = "
     stopReviewWork,
     () => dockedBrowserAgent.forceAbortActiveAction(reason),
     () => botVoiceEngine.stopSpeaking(),
-    forgetCrashedTask,
+    dismissCrashedTask,
     () => recordUserStop(sessionId, reason, typed),
     () => botManager.pauseActiveTaskForUser(pauseNotes[reason], sessionId),
     () => getShellBridge()?.evictAllGpuWaiters?.(reason),
   );
-}
-
-function forgetCrashedTask(): void {
-  const { crashRecovery } = turnState.getState();
-  if (crashRecovery) forgetInflightTask(crashRecovery.sessionId);
-  turnState.patch({ crashRecovery: null });
 }

@@ -1,10 +1,8 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
-import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
 import { sendChatMessage } from "../send-chat-message.ts";
-import { settleCutOffTask } from "./cut-off-task.ts";
+import { dismissCrashedTask } from "./cut-off-task.ts";
 import { takeBackBrowser } from "./stop-all-activity.ts";
-import { getRunningTurn } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
 
 /** Goes on with the task that a crash cut off. */
@@ -28,12 +26,4 @@ export function resumeCrashedTask(): void {
     `Call read_page first to inspect the current screen and continue from Step ${next}.`,
   ].join("\n");
   void sendChatMessage(prompt, undefined, { hiddenSystemTrigger: true, resumes: task, ownersWords });
-}
-
-export function dismissCrashedTask(): void {
-  const task = turnState.getState().crashRecovery;
-  if (!task) return;
-  settleCutOffTask(task);
-  // A turn that began meanwhile has left its own trace.
-  if (!getRunningTurn()) forgetInflightTask(task.sessionId);
 }

@@ -49,7 +49,7 @@ export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdic
   }
   if (!verdict.passed) {
     recordDirectorQaResult(projectInfo, { passed: false, routeUrl });
-    recordBridgeMilestoneVerdict({ verified: false, summary: verdict.notes.trim(), milestoneId: milestone.milestoneId });
+    recordBridgeMilestoneVerdict({ verified: false, summary: verdict.notes.trim(), milestoneId: milestone.milestoneId, projectId: projectForTask(agent)?.id });
     return { isVerified: false, text: `"${title}" stays open. Tell the coding program what is wrong with "send_bug_report", unless it knows already.` };
   }
   const { allowed, reasons } = evaluateActiveDirectorQaGate(agent);
@@ -64,7 +64,7 @@ export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdic
 
   const notes = verdict.notes.trim();
   const record = recordDirectorQaResult(projectInfo, { passed: true, routeUrl, notes, ...(message && { bugId: message.id }) });
-  recordBridgeMilestoneVerdict({ verified: true, summary: notes, milestoneId: milestone.milestoneId });
+  recordBridgeMilestoneVerdict({ verified: true, summary: notes, milestoneId: milestone.milestoneId, projectId: projectForTask(agent)?.id });
   resetQaBounceStrikes(bounceScope(agent));
   await projectHub.finishAutopilotMilestone(projectForTask(agent)?.id);
   // By now, another test may be running.

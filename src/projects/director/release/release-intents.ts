@@ -53,8 +53,8 @@ const wantsToBeAsked = phrasePattern(
 );
 /** Beside an order, these change nothing. */
 const orderWords = new Set(
-  `a ahead always and app back bot can change could d enable from go great hey i it just let like live make me mode new now ok okay on please project right s server set shop site
-  switch that the then this to today turn use version vyra want way website will would yep yes you`.split(/\s+/),
+  `a ahead always and app approve approved back bot can change could d enable from go good great hey i it just let like live looks make me mode new now ok okay on perfect please project
+  right s server set shop site switch thank thanks that the then this to today turn use version vyra want way website will would yep yes you`.split(/\s+/),
 );
 
 /** Only where the owner's words are that order and nothing else: "Is it safe to push live?" and "The push live button is broken" are for the model. */

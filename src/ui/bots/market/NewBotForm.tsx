@@ -32,7 +32,7 @@ export function NewBotForm({ onMade }: { onMade: (status: string) => void }) {
   }
 
   return (
-    <Form onSubmit={() => make()} className="flex flex-col gap-4">
+    <Form onSubmit={make} className="flex flex-col gap-4">
       <Field label="Name"><TextInput value={name} onChange={setName} placeholder="Invoice clerk" /></Field>
       <Field label="What does it do?" hint="As you would tell a new colleague."><TextArea value={description} onChange={setDescription} /></Field>
       <Checkbox label="It may use programs and the browser" isChecked={allowSystemExecution} onChange={setAllowSystemExecution} />

@@ -25,7 +25,7 @@ export function VoicesForAll({ onStatus }: VoicesForAllProps) {
     onStatus("Your bots speak as the settings say again. Voices that you have chosen stay.");
   }
 
-  if (canUndo) return <Button icon={Undo2} onClick={() => takeBack()}>Undo voices</Button>;
+  if (canUndo) return <Button icon={Undo2} onClick={takeBack}>Undo voices</Button>;
 
   return (
     <>

@@ -97,8 +97,8 @@ export function CompletedProject({ project, onReopened, onExport }: CompletedPro
       aside={<Pill tone="done">completed</Pill>}
       buttons={
         <>
-          <Button onClick={() => onExport()}>Export Backup</Button>
-          <Button onClick={() => reopen()}>Reopen Project to Make Updates</Button>
+          <Button onClick={onExport}>Export Backup</Button>
+          <Button onClick={reopen}>Reopen Project to Make Updates</Button>
         </>
       }
     >

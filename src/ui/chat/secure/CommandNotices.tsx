@@ -15,7 +15,7 @@ export function CommandNotices() {
         buttons={
           <>
             <Button onClick={() => pendingSensitiveAction.update(null)}>Not now</Button>
-            <Button kind="primary" answers={action} onClick={() => confirmPendingSensitiveAction()}>
+            <Button kind="primary" answers={action} onClick={confirmPendingSensitiveAction}>
               Confirm
             </Button>
           </>

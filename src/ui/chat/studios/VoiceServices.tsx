@@ -31,7 +31,7 @@ export function VoiceServices({ bot, onStatus }: { bot: BotRecord; onStatus: (st
 
   return (
     <Fold label="A voice service of your own">
-      <Form className="grid gap-4 grid-cols-[repeat(auto-fit,minmax(15rem,1fr))]" onSubmit={() => connect()}>
+      <Form className="grid gap-4 grid-cols-[repeat(auto-fit,minmax(15rem,1fr))]" onSubmit={connect}>
         <Field label="ElevenLabs key"><SecretInput value={typed.elevenlabsApiKey} onChange={type("elevenlabsApiKey")} /></Field>
         <Field label="ElevenLabs voice id"><TextInput value={typed.elevenlabsVoiceId} onChange={type("elevenlabsVoiceId")} /></Field>
         <Field label="F5-TTS address"><TextInput value={typed.f5ttsUrl} onChange={type("f5ttsUrl")} placeholder="http://127.0.0.1:7860" /></Field>

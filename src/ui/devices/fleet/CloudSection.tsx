@@ -37,7 +37,7 @@ function SignIn() {
   }
 
   return (
-    <Form onSubmit={() => signIn()} className="flex items-end gap-2">
+    <Form onSubmit={signIn} className="flex items-end gap-2">
       <div className="min-w-0 flex-1">
         <Field label="Your e-mail" error={problem}>
           <TextInput type="email" value={email} onChange={setEmail} />

@@ -67,7 +67,7 @@ export function OtherComputersSection() {
         {address === null && <Button onClick={() => ask("")}>Enter an address</Button>}
       </div>
       {address !== null && (
-        <Form onSubmit={() => connect()} className="flex flex-wrap items-end gap-2">
+        <Form onSubmit={connect} className="flex flex-wrap items-end gap-2">
           <div className="min-w-48 flex-1">
             <Field label="Address of another computer">
               <TextInput ref={addressField} value={address} onChange={setAddress} placeholder="192.168.1.20" />

@@ -39,7 +39,7 @@ export function UpdateSection() {
     <SettingsSection title="Version" hint={`This is version ${resolveAppVersion()}.${isNewer ? ` Version ${status?.githubLatestVersion} is there.` : ""}`}>
       {isNewer && status?.githubNotes && <p className="wrap-anywhere whitespace-pre-wrap">{status.githubNotes}</p>}
       <div className="flex flex-wrap gap-2">
-        {isNewer && <Button kind="primary" onClick={() => update()}>Update This Device</Button>}
+        {isNewer && <Button kind="primary" onClick={update}>Update This Device</Button>}
         <Button isBusy={isBusy} onClick={() => void look()}>Look for a new version</Button>
       </div>
       {answer && <output className="text-soft">{answer}</output>}

@@ -40,7 +40,7 @@ export function ConnectDialog({ isOpen, onClose }: ConnectDialogProps) {
 
   const buttons = added
     ? <Button kind="primary" onClick={close}>Done</Button>
-    : <><Button onClick={close}>Cancel</Button><Button kind="primary" onClick={() => connect()}>Connect</Button></>;
+    : <><Button onClick={close}>Cancel</Button><Button kind="primary" onClick={connect}>Connect</Button></>;
   return (
     <Dialog isOpen={isOpen} onClose={close} title={added ? `Connect ${label}` : "Connect a coding program"} buttons={buttons}>
       {added ? <Setup added={added} name={label} place={place} /> : (

@@ -9,8 +9,8 @@ export function DirectorQaButtons() {
       <h3 className="caps pt-2">Tests</h3>
       <p className="text-soft">The app is tried out on this computer, and your coding program hears of each fault.</p>
       <div className="mt-1 flex flex-wrap gap-2">
-        <Button icon={ClipboardCheck} onClick={() => testMilestone()}>Test this milestone</Button>
-        <Button icon={ListChecks} onClick={() => testWholeApp()}>Test the whole app</Button>
+        <Button icon={ClipboardCheck} onClick={testMilestone}>Test this milestone</Button>
+        <Button icon={ListChecks} onClick={testWholeApp}>Test the whole app</Button>
       </div>
     </section>
   );

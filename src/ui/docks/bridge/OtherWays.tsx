@@ -75,7 +75,7 @@ function OtherStudio() {
   }
 
   return (
-    <Form onSubmit={() => join()} className="flex flex-col gap-3">
+    <Form onSubmit={join} className="flex flex-col gap-3">
       <Field label="A studio on another computer" hint="Your tasks then go to the coding program there." error={error}>
         <TextInput value={address} onChange={setAddress} placeholder="https://" />
       </Field>

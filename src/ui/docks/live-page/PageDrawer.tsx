@@ -81,5 +81,5 @@ function PlannedScreens({ title }: { title: string }) {
   }));
   if (planned.length === 0) return null;
   const write = () => beginPlan({ title: `${title}: planned screens`, markdown: buildScreenFlowSpec(title, planned) });
-  return <Button size="small" onClick={() => write()}>{`Plan the ${planned.length === 1 ? "missing screen" : `${planned.length} missing screens`}`}</Button>;
+  return <Button size="small" onClick={write}>{`Plan the ${planned.length === 1 ? "missing screen" : `${planned.length} missing screens`}`}</Button>;
 }

@@ -42,7 +42,7 @@ export function ReviewPlanButton({ plan, isCompact = false, label = "Review Plan
   return (
     <span className="inline-flex">
       <Tooltip text={tooltip}>
-        <Button icon={Scale} size={size} onClick={() => review()} className="rounded-r-none">
+        <Button icon={Scale} size={size} onClick={review} className="rounded-r-none">
           {label}
         </Button>
       </Tooltip>

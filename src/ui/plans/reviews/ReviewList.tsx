@@ -79,7 +79,7 @@ function ReviewRow({ review, isSelected }: { review: ArchitectReviewRecord; isSe
           size="small"
           label="Delete this review card (does not delete code or plans)"
           className="relative z-1 pointer-fine:not-group-hover/review:not-group-focus-within/review:not-group-has-aria-[current]/review:hidden"
-          onClick={() => remove()}
+          onClick={remove}
         />
       )}
     </li>

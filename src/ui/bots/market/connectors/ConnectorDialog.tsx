@@ -53,7 +53,7 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
       title={`${icon} ${name}`}
       buttons={(
         <>
-          {(isConnected || isOwn) && !isOpenToAll && <Button kind="danger" onClick={() => disconnect()}>{isOwn ? "Remove" : "Disconnect"}</Button>}
+          {(isConnected || isOwn) && !isOpenToAll && <Button kind="danger" onClick={disconnect}>{isOwn ? "Remove" : "Disconnect"}</Button>}
           {!isConnected && <Button kind="primary" isBusy={isBusy} onClick={() => void connect()}>{isDirect ? "Connect" : "Add"}</Button>}
           {isConnected && key.trim() && <Button kind="primary" isBusy={isBusy} onClick={() => void connect()}>Save key</Button>}
           {isConnected && !key.trim() && <Button onClick={onClose}>Close</Button>}
@@ -67,7 +67,7 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
           <>
             <a href={docsUrl} target="_blank" rel="noreferrer" className="w-fit text-accent hover:underline">Where to get a key</a>
             {!(isConnected && isOpenToAll) && (
-              <Form onSubmit={() => connect()}>
+              <Form onSubmit={connect}>
                 <Field label={secretLabel} error={error} hint={isConnected ? "Only to replace the saved one." : "It stays in the vault of this computer."}>
                   <SecretInput value={key} onChange={setKey} placeholder={placeholder} />
                 </Field>

@@ -48,7 +48,7 @@ export function SafePeekPanel() {
       {waitingPlan && <p>{`“${waitingPlan.title}” waits for your yes.`}</p>}
       <div className="flex flex-wrap gap-2">
         <Button icon={Camera} isBusy={isPeeking} onClick={() => void peek()}>Safe Peek</Button>
-        {waitingPlan && <Button kind="primary" icon={ShieldCheck} answers={`${waitingPlan.planId} ${waitingPlan.version}`} onClick={() => approve()}>Approve Review Before Live</Button>}
+        {waitingPlan && <Button kind="primary" icon={ShieldCheck} answers={`${waitingPlan.planId} ${waitingPlan.version}`} onClick={approve}>Approve Review Before Live</Button>}
       </div>
       {approvalStatus && <output className="text-soft">{approvalStatus}</output>}
       {peekStatus && <output className="text-soft">{peekStatus}</output>}

@@ -28,7 +28,7 @@ export function CheckpointsPanel() {
   if (listError) {
     const canBegin = listError.includes('"git init"');
     return (
-      <EmptyState icon={FolderGit2} action={canBegin && <Button kind="primary" onClick={() => beginRepository()}>Turn on checkpoints</Button>}>
+      <EmptyState icon={FolderGit2} action={canBegin && <Button kind="primary" onClick={beginRepository}>Turn on checkpoints</Button>}>
         {canBegin ? "Checkpoints bring this project's folder back to how it was. Turn them on once." : listError}
       </EmptyState>
     );
@@ -75,7 +75,7 @@ function NewCheckpoint() {
   }
 
   return (
-    <Form onSubmit={() => save()} className="flex gap-2">
+    <Form onSubmit={save} className="flex gap-2">
       <TextInput aria-label="Name of the checkpoint" placeholder="What works now?" value={label} onChange={setLabel} className="flex-1" />
       <Button type="submit" kind="primary" icon={Save} isBusy={isSaving}>Save</Button>
     </Form>

@@ -17,7 +17,7 @@ export function Standup({ snapshot }: { snapshot: MissionSnapshot }) {
     const { workspacePath, reportTail, progress: { build, qa }, catchUpDigest } = snapshot;
     const next = buildMorningStandup({
       projectName: projectNameOf(workspacePath),
-      activeBranch: reportTail.branchName || "main",
+      activeBranch: reportTail.branchName,
       testsPassed: qa.passedCount,
       testsFailed: qa.failedCount,
       qaVerdict: qa.overallVerdict,

@@ -24,7 +24,7 @@ export function VirusTotalKey({ saved, onSaved }: { saved: string; onSaved: (key
 
   return (
     <Fold label="VirusTotal">
-      <Form onSubmit={() => save()} className="flex flex-col gap-2">
+      <Form onSubmit={save} className="flex flex-col gap-2">
         <Field label={saved ? "Replace the API key" : "API key"} hint="With it, you can ask what virus scanners say of a flagged program. Only its hash leaves this computer.">
           <SecretInput value={key} onChange={setKey} placeholder={saved ? "Saved. Leave it empty to forget it." : ""} />
         </Field>

@@ -152,9 +152,10 @@ export async function loadLatestReport(): Promise<void> {
   const report = await getShellBridge()?.xrayGetLatestReport?.().catch(() => null);
   if (report?.web) change({ web: report.web });
   const path = report?.desktopPe?.source ?? report?.asar?.asarPath;
-  const { program, archive } = view.getState();
+  const { program, archive, isInspecting } = view.getState();
   const shown = program?.source ?? archive?.asarPath ?? "";
-  if (!path || path === shown) return;
+  // What the owner asks for himself is on its way.
+  if (!path || path === shown || isInspecting) return;
   const inspection = last.inspection;
   const inspected = await readProgram(path);
   if (!inspected.ok || inspection !== last.inspection) return;

@@ -87,7 +87,7 @@ function ProviderCard({ provider, isSaved, onSaved }: { provider: OfficialApiPro
       </div>
       <p className="text-soft">{description}</p>
       {(!zeroConfigPublic || id === "pokemon_tcg") && (
-        <Form onSubmit={() => save()} className="flex items-center gap-2">
+        <Form onSubmit={save} className="flex items-center gap-2">
           <label className="min-w-0 flex-1">
             <span className="sr-only">{`${name}: ${secretLabel}`}</span>
             <SecretInput value={draft} onChange={setDraft} placeholder={isSaved && !zeroConfigPublic ? "•••••••••••••••• (Saved in the vault — enter new key to update)" : placeholder} />

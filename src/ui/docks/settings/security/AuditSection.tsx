@@ -1,8 +1,9 @@
 import { useState } from "react";
-import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { ChainedAuditEvent } from "#common/operations/recovery-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { shortMoment } from "../../../kit/dates.ts";
 import { StatusLine } from "../../../kit/layout/StatusLine.tsx";
@@ -24,7 +25,7 @@ export function AuditSection() {
   const [events, setEvents] = useState<readonly ChainedAuditEvent[] | null>(null);
   const { verifyAuditChain, readAuditEvents } = getShellBridge() ?? {};
   if (!verifyAuditChain || !readAuditEvents) return null;
-  const company = () => dockedBrowserAgent.getWorkspacePartitionForActiveCompany().companyEntityId;
+  const company = () => companyIdentityOf(projectOnScreen()).companyEntityId;
 
   async function verifyAuditChainNow() {
     const answer = await verifyAuditChain?.(company()).catch((error: unknown) => ({ valid: false, totalEntries: 0, headHash: "", reason: reasonOf(error) || "Verification IPC error" }));

@@ -64,7 +64,7 @@ function Tickets() {
 
   return (
     <>
-      <Form onSubmit={() => submitSupportTicket()} className="flex flex-col gap-3">
+      <Form onSubmit={submitSupportTicket} className="flex flex-col gap-3">
         <Field label="Your e-mail">
           <TextInput type="email" value={email} onChange={setEmail} onBlur={() => void loadSupportTickets()} />
         </Field>
@@ -112,7 +112,7 @@ function Ticket({ ticket: { id, ticket_number: number, subject, status, messages
           {` ${message}`}
         </p>
       ))}
-      <Form onSubmit={() => sendTicketReply()} className="mt-2 flex gap-2">
+      <Form onSubmit={sendTicketReply} className="mt-2 flex gap-2">
         <div className="min-w-0 flex-1">
           <TextInput aria-label={`Your answer to ${number}`} value={reply} onChange={setReply} placeholder="Your answer" />
         </div>

@@ -49,7 +49,7 @@ export function VoiceprintSection() {
       {profiles.length > 0 && (
         <div className="flex items-center gap-3">
           <p className="min-w-0 flex-1">Listens to {profiles.map(({ ownerLabel }) => ownerLabel).join(", ")}</p>
-          <Button onClick={() => forget()}>Listen to everybody</Button>
+          <Button onClick={forget}>Listen to everybody</Button>
         </div>
       )}
       {model.isInstalled && (

@@ -28,5 +28,5 @@ export function WorkInFindings({ place, run }: { place: CouncilPlace; run: Counc
     });
   }
 
-  return <Button kind="primary" className="self-end" onClick={() => workIn()}>{`Work into Plan (${keptCount}/${run.findings.length})`}</Button>;
+  return <Button kind="primary" className="self-end" onClick={workIn}>{`Work into Plan (${keptCount}/${run.findings.length})`}</Button>;
 }
