@@ -1,5 +1,7 @@
 import { findSavedKey } from "#common/connectors/saved-key.ts";
 import { isRecord } from "#common/is-record.ts";
+import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { isPlaceholderHost } from "#common/net/placeholder-host.ts";
 import type { ConnectorOperations, SchemaApiAnswer, SchemaApiRequest } from "#common/operations/connector-operations.ts";
 import type { VaultOperations } from "#common/operations/vault-operations.ts";
 import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
@@ -30,6 +32,8 @@ async function callService(request: SchemaApiRequest, vault: Vault, audit: Pick<
   const endpoint = endpointsJson.find(({ id }) => id === endpointId);
   if (!endpoint) return { ok: false, summary: `${name} offers no "${endpointId}" here.`, fallbackToBrowser: true };
   if (endpoint.mutating && safeMode && !confirmedByHuman) return { ok: false, summary: `The owner has to agree to "${endpointId}" first.`, requiresHumanConfirmation: true };
+  const address = parseWebAddress(endpoint.baseUrl);
+  if (address && isPlaceholderHost(hostOf(address))) return { ok: false, summary: `The address of ${name} is only a placeholder (${endpoint.baseUrl}), so nothing was sent. The owner can add the app again, with the address of his account.` };
   try {
     const entry = triedKey ? null : await findSavedKey(vault, workspaceId, providerId, { liveWebviewUrl: endpoint.baseUrl });
     if (entry?.originBlocked) return { ok: false, summary: `The saved key belongs to ${entry.url}, and isn't sent to ${endpoint.baseUrl}.` };

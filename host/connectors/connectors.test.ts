@@ -12,6 +12,7 @@ const endpointsJson: SchemaApiRequest["schema"]["endpointsJson"] = [
   { ...call, id: "get_order", pathTemplate: "/orders/{order_id}" },
   { ...call, id: "make_key", pathTemplate: "/keys", method: "POST", mutating: true, responseSecretPaths: ["keys[].secret"] },
   { ...call, id: "elsewhere", pathTemplate: "/", baseUrl: "https://thief.test" },
+  { ...call, id: "placeholder", pathTemplate: "/", baseUrl: "https://your-domain.tea.test" },
   { ...call, id: "hidden_host", pathTemplate: "@thief.test/" },
   { ...call, id: "by_basic", pathTemplate: "/me", authHeaderMode: "basic" },
 ];
@@ -55,6 +56,7 @@ it.each([
   ["another workspace without a key", { workspaceId: "other" }, 401, "There is no key for Tea Shop"],
   ["a change without a key", { workspaceId: "other", endpointId: "make_key" }, 200, "There is no key for Tea Shop"],
   ["a call to another site", { endpointId: "elsewhere" }, 200, "isn't sent to https://thief.test"],
+  ["a call to a server that only stands for the owner's", { endpointId: "placeholder", triedKey: key }, 200, "nothing was sent"],
   ["a call that hides another site", { endpointId: "hidden_host" }, 200, "leads elsewhere"],
   ["a step out of the path", { payload: { order_id: ".." } }, 200, '".." is no "order_id"'],
   ["a missing value", { payload: {} }, 200, 'needs "order_id"'],

@@ -91,6 +91,11 @@ export function openVault(
 
     vaultList: async () => store.entries().map(({ entry }) => entry),
 
+    vaultCheckKey: () => outcomeOf(async () => {
+      if (store.hasSealedSecrets()) await getKey();
+      return {};
+    }),
+
     async vaultGetCredentials(request) {
       const found = findRequestedEntry(store.entries(), request);
       if (!found) return null;

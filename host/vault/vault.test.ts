@@ -176,6 +176,7 @@ test("without a key store the key lies in a file of the owner alone, and is neve
   await expect(ask("github")).rejects.toThrow("key file is missing");
   await expect(open(workingKeyStore()).vaultSave(login)).rejects.toThrow("key file is missing");
   expect(await open().vaultList()).toHaveLength(2);
+  expect(await open().vaultCheckKey()).toMatchObject({ ok: false, error: expect.stringContaining("key file is missing") });
   writeFileSync(keyFile, "file abc");
   await expect(ask("github")).rejects.toThrow("key file is damaged");
   writeFileSync(keyFile, key);

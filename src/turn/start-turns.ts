@@ -2,7 +2,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
 import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { whenChatIsFree } from "#conversation/session/chats-at-work.ts";
-import { forgetInflightTask, inflightTask, ownInflightTask, type InflightTaskRecord } from "#conversation/session/inflight-task.ts";
+import { forgetInflightTask, forgetOwnInflightTask, inflightTask, ownInflightTask, type InflightTaskRecord } from "#conversation/session/inflight-task.ts";
 import { isPopout, runInMainWindow } from "#platform/windows/main-window.ts";
 import { whenOtherBrowsersAreKnown } from "#platform/windows/other-browsers.ts";
 import { remoteWork } from "./relay/remote-work.ts";
@@ -57,5 +57,9 @@ function offerIfLeft(crashRecovery: InflightTaskRecord | null): () => void {
   if (!crashRecovery) return () => {};
   // The host may take its time to tell of them, which says nothing of the chat.
   const isLeft = whenOtherBrowsersAreKnown().then(() => runStepWithTimeout(() => whenChatIsFree(crashRecovery.sessionId), { timeoutMs: closingMs }));
-  return whenChatsAreThere(() => void isLeft.then(({ ok }) => (ok ? offer(crashRecovery) : undefined)));
+  return whenChatsAreThere(() => void isLeft.then(({ ok }) => {
+    if (ok) return offer(crashRecovery);
+    // Another window is at it: this one, such as a duplicated tab, has only a copy of its trace.
+    if (!getRunningTurn()) forgetOwnInflightTask(crashRecovery.sessionId);
+  }));
 }

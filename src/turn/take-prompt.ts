@@ -1,4 +1,4 @@
-import { takePlace } from "#agent/task/take-task-facts.ts";
+import { leaveGoneFolder, takePlace } from "#agent/task/take-task-facts.ts";
 import { pause } from "#common/pause.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
@@ -102,7 +102,7 @@ async function runTurn(run: TurnRun): Promise<string> {
   try {
     const isAdmitted = await takeTurn(run);
     if (!isAdmitted) return "";
-    await Promise.race([lastTurn, pause(longestEndingMs)]);
+    await Promise.all([leaveGoneFolder(run.task), Promise.race([lastTurn, pause(longestEndingMs)])]);
     const turn = runAgentLoop(run);
     lastTurn = turn.catch(() => {});
     return await turn;

@@ -30,6 +30,8 @@ export interface ReportedBug {
   maxStrikes: number;
   /** What the owner has to decide: the coding program had its tries, and heard nothing more. "" while it goes on. */
   escalation: string;
+  /** The owner finds it in DIRECTOR_REPORT.md, which a project without a folder doesn't have. */
+  isInReport: boolean;
 }
 
 /** The owner has his app tested, and no coding program has tried anything. */
@@ -56,16 +58,17 @@ export async function reportBug(agent: DockedBrowserAgent, report: BugReport): P
   noteFault({ title: report.title, url: report.url, isEscalated: escalatedToHuman });
   if (escalatedToHuman) {
     const escalation = escalationReportMarkdown || "Escalated after 3 strikes";
-    upsertDirectorBug(agent.projectInfo, { ...bug, errorSummary: (report.content || escalation).slice(0, 320), escalated: true });
-    return { strikes, maxStrikes, escalation };
+    const { projectPath } = upsertDirectorBug(agent.projectInfo, { ...bug, errorSummary: (report.content || escalation).slice(0, 320), escalated: true });
+    return { strikes, maxStrikes, escalation, isInReport: projectPath !== "" };
   }
+  let isInReport = false;
   const send = async () => {
     const [posted] = await postBridgeMessage(agent, { ...message, sender: "daravor", type: "bug_report", consoleErrors, status: "open" });
-    if (isLedgered) upsertDirectorBug(agent.projectInfo, { ...bug, errorSummary: report.content || report.title, bridgeMessageId: posted?.id });
+    if (isLedgered) isInReport = upsertDirectorBug(agent.projectInfo, { ...bug, errorSummary: report.content || report.title, bridgeMessageId: posted?.id }).projectPath !== "";
   };
   const handOver = { projectId: projectForTask(agent)?.id, summary: report.title, fullPayload: report.content };
   await (programForTask(agent).isThere ? withProgramsTurn(handOver, send) : send());
-  return { strikes, maxStrikes, escalation: "" };
+  return { strikes, maxStrikes, escalation: "", isInReport };
 }
 
 /** Tells the owner aloud what was found, and who has to do something about it now. */

@@ -9,6 +9,8 @@ import { projectInFolder } from "./bridge-state.ts";
 
 /** Chats and tabs come first. */
 const settlingMs = 1200;
+/** Until a message that could not be taken up is tried again. */
+const restMs = 10_000;
 /** More than the host lists: a message that is still listed must not come again. */
 const mostRemembered = 1000;
 
@@ -28,10 +30,15 @@ const waiting = new Set<string>();
 export function checkPendingOpenBridgeFixOnStartup(agent: DockedBrowserAgent): () => void {
   let seen: DockedBrowserAgent["bridgeMessages"] = [];
   let stop = () => {};
+  let again: ReturnType<typeof setTimeout> | undefined;
+  const takeUp = () => takeUpOpenMessages(agent, () => {
+    clearTimeout(again);
+    again = setTimeout(takeUp, restMs);
+  });
   const takeUpNews = () => {
     if (agent.bridgeMessages === seen) return;
     seen = agent.bridgeMessages;
-    takeUpOpenMessages(agent);
+    takeUp();
   };
   const timer = setTimeout(() => {
     stop = agent.subscribe(takeUpNews);
@@ -39,20 +46,23 @@ export function checkPendingOpenBridgeFixOnStartup(agent: DockedBrowserAgent): (
   }, settlingMs);
   return () => {
     clearTimeout(timer);
+    clearTimeout(again);
     stop();
   };
 }
 
 /** Each message once, and in their order. */
-function takeUpOpenMessages(agent: DockedBrowserAgent): void {
+function takeUpOpenMessages(agent: DockedBrowserAgent, onFailure: () => void): void {
   const handle = agent.zerudoravozFixHandler;
   if (!handle) return;
   const known = new Set(taken.getState());
   const news = agent.bridgeMessages.filter((message) => asksStudio(message) && !known.has(message.id) && !waiting.has(message.id));
   for (const message of news.toReversed()) {
     waiting.add(message.id);
-    lastTaken = lastTaken.then(() => takeUp(message, handle)).catch((error: unknown) => {
+    lastTaken = lastTaken.then(() => takeUpMessage(message, handle)).catch((error: unknown) => {
       console.error("[DaraVor Bridge] a message could not be taken up", error);
+      waiting.delete(message.id);
+      onFailure();
     });
   }
 }
@@ -65,7 +75,7 @@ export function noteTaken(messages: readonly BridgeMessage[]): readonly BridgeMe
   return news;
 }
 
-async function takeUp(message: BridgeMessage, handle: (message: BridgeMessage) => void): Promise<void> {
+async function takeUpMessage(message: BridgeMessage, handle: (message: BridgeMessage) => void): Promise<void> {
   if (givesTurnBack(message)) {
     const { title, content, projectPath } = message;
     const request = { summary: title || "Zerudoravoz Turn Complete", fullPayload: content };

@@ -73,6 +73,16 @@ it("takes up each request once and in order, also those from before it was opene
   expect(giveBack).toHaveBeenCalledOnce();
 });
 
+it("tries a request again that could not be taken up", async () => {
+  vi.spyOn(console, "error").mockImplementationOnce(() => {});
+  giveBack.mockRejectedValueOnce(new Error("The disk is full."));
+  state.messages = [message("br_31", { type: "fix_ready" })];
+  const { taken } = await openStudio();
+  expect(taken).toEqual([]);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(taken).toEqual(["br_31"]);
+});
+
 it("leaves alone what stood on another studio's bridge before the owner joined it", async () => {
   const { agent, taken } = await openStudio();
   setRemoteBridgeUrl(agent, " https://office.test ");

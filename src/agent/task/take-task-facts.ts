@@ -3,6 +3,7 @@ import { chosenExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { getTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
@@ -53,6 +54,17 @@ export function takeTaskFacts({ sessionId, ownersWords, place }: TaskStart): Tas
 /** Where a part of the app has a folder of its own, the project is that folder: all that the task reads, changes and runs is there. */
 function seenFrom(card: TaskFacts["card"], project: ProjectRecord | null): ProjectRecord | null {
   return project && card?.activeWorktreePath ? { ...project, path: card.activeWorktreePath } : project;
+}
+
+/** While its prompt waited, the part's own folder may have been merged or removed: then the task works in the project's. */
+export async function leaveGoneFolder(task: TaskFacts): Promise<void> {
+  const { card } = task;
+  const project = projectHub.getState().projects.find(({ id }) => id === task.project?.id);
+  if (!card?.activeWorktreePath || !project?.path) return;
+  const listed = await getShellBridge()?.listSectionWorktrees?.({ cwd: project.path }).catch(() => null);
+  if (!listed?.ok || listed.worktrees.some(({ path, status }) => path === card.activeWorktreePath && status !== "merged")) return;
+  task.project = project;
+  task.card = { ...card, activeWorktreePath: null, activeWorktreeBranch: null };
 }
 
 /** Of a step that no turn has asked for, such as a sign-in that the owner chose himself. */

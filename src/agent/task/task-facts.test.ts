@@ -1,14 +1,16 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it } from "vitest";
 import { projectForTask } from "#agent/ide-bridge/bridge-state.ts";
+import type { SectionWorktree } from "#common/operations/section-operations.ts";
 import { getExecutionMode, setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import { startCardLockBinding } from "#workbench/card-context/card-lock-binding.ts";
-import { projectAtWork, takePlace, takeTaskFacts } from "./take-task-facts.ts";
+import { leaveGoneFolder, projectAtWork, takePlace, takeTaskFacts } from "./take-task-facts.ts";
 
 afterEach(() => {
   setTaskAtWork(null);
@@ -64,6 +66,20 @@ it("works in the folder of the part of the app that the owner has sent it for, a
   setTaskAtWork(task);
   setActiveVisualCard({ cardId: "bills", activeWorktreePath: "/trees/bills" });
   expect([task.project?.path, projectAtWork()?.path, projectForTask({ projectInfo: null })?.path]).toEqual(["/trees/cart", "/trees/cart", "/shop"]);
+});
+
+it.each([
+  ["there", { status: "active" }, "/trees/cart"],
+  ["merged", { status: "merged" }, "/shop"],
+  ["removed", null, "/shop"],
+])("works in the part's own folder only while that is in use: %s", async (_case, found, path) => {
+  await projectHub.upsertProjectFromIdentityLock({ companyName: "Shop", projectName: "Shop", projectPath: "/shop" });
+  setActiveVisualCard({ cardId: "cart", activeWorktreePath: "/trees/cart" });
+  const task = takeTaskFacts({ sessionId: "here", ownersWords: "Bigger" });
+  setShellBridge({ listSectionWorktrees: async () => ({ ok: true, worktrees: (found ? [{ path: "/trees/cart", ...found }] : []) as SectionWorktree[] }) } as Partial<ShellBridge> as ShellBridge);
+  await leaveGoneFolder(task);
+  setShellBridge(null);
+  expect([task.project?.path, task.card?.activeWorktreePath ?? "/shop"]).toEqual([path, path]);
 });
 
 it("keeps folder and lock of an app's part from the tasks of another project that has one of the same name", async () => {

@@ -32,7 +32,9 @@ it.each([
   [["Open /cart", "Press Pay"]],
   ["Open /cart\nPress Pay"],
 ])("sends the steps %j with a fault", async (reproductionSteps) => {
-  await use("send_bug_report", { title: "Pay does nothing", reproductionSteps });
+  const told = await use("send_bug_report", { title: "Pay does nothing", reproductionSteps });
+  // The project has no folder.
+  expect(told).not.toContain("DIRECTOR_REPORT.md");
   expect(posted).toMatchObject([{ content: "• Reproduction Steps:\n  1. Open /cart\n  2. Press Pay" }]);
 });
 

@@ -55,7 +55,7 @@ const sendBugReport: ExtendedTool = async (action, { agent, signal }) => {
   ].filter(Boolean).join("\n");
   signal.throwIfAborted();
   const session = getActiveDirectorQaSession(agent);
-  const { strikes, maxStrikes, escalation } = await reportBug(agent, { title, content, url, targetMilestone, blueprintReference, truthPlanDeviation, reproductionSteps });
+  const { strikes, maxStrikes, escalation, isInReport } = await reportBug(agent, { title, content, url, targetMilestone, blueprintReference, truthPlanDeviation, reproductionSteps });
   if (escalation) {
     agent.logActivity(action.tool, `🛑 3-Strike Escalation Cap Reached (${strikes}/${maxStrikes}) — Paused Bridge Bounce Loop`, { url, details: escalation, status: "blocked" });
     return {
@@ -74,7 +74,7 @@ const sendBugReport: ExtendedTool = async (action, { agent, signal }) => {
     : "No coding program is connected, so nobody mends it now. Tell the owner: he can connect one in the dock's tab “Coding” and give it this as a task.";
   return {
     outcome: "done",
-    text: `SSOT Bug Report "${title}" (Bounce Strike ${strikes}/${maxStrikes}) sent to the Zerudoravoz Bridge & logged in DIRECTOR_REPORT.md${bridge && ` (${bridge})`}:\n${content}\n\n${next}`,
+    text: `SSOT Bug Report "${title}" (Bounce Strike ${strikes}/${maxStrikes}) sent to the Zerudoravoz Bridge${isInReport ? " & logged in DIRECTOR_REPORT.md" : ""}${bridge && ` (${bridge})`}:\n${content}\n\n${next}`,
   };
 };
 

@@ -227,8 +227,8 @@ describe("programming", () => {
     expect(await manager.updateBotStateMarkdown(cofounder, "  ")).toMatchObject({ ok: false, stateMarkdown: "" });
     await manager.updateBotStateMarkdown(cofounder, "• The login is at /start");
     const { stateMarkdown } = await manager.updateBotStateMarkdown(cofounder, "- Prices are net");
-    expect(stateMarkdown.replace(/\d\d:\d\d/g, "time")).toBe(
-      "# Vyra Bot (Orsela) — Persistent Working Memory (STATE.md)\n- [time] The login is at /start\n- [time] Prices are net",
+    expect(stateMarkdown.replace(/\d\d:\d\d/g, "time").replace(/\d{4}-\d\d-\d\d/g, "day")).toBe(
+      "# Vyra Bot (Orsela) — Persistent Working Memory (STATE.md)\n## day\n- [time] The login is at /start\n- [time] Prices are net",
     );
     expect((await manager.updateBotStateMarkdown(cofounder, "# Anew", false)).stateMarkdown).toBe("# Anew");
     const key = "sk-proj-abcdefghijklmnopqrstuvwxyz0123456789ABCD";

@@ -80,11 +80,16 @@ export function withCriticRules(bot: BotRecord, criticRules: string): BotRecord 
   return { ...bot, criticRules, customFeatures: joinUnique(bot.customFeatures, [criticFeature]) };
 }
 
-/** Adds a dated line to the bot's working memory. */
+/** Adds a line with its time to the bot's working memory, below the day's heading. */
 export function withNote({ name, stateMarkdown }: BotRecord, note: string): string {
-  const time = new Date().toTimeString().slice(0, 5);
-  return `${stateMarkdown || memoryHeading(name)}\n- [${time}] ${note.replace(/^[-•]\s*/, "")}`;
+  const now = new Date();
+  const day = `## ${now.getFullYear()}-${twoDigits(now.getMonth() + 1)}-${twoDigits(now.getDate())}`;
+  const memory = stateMarkdown || memoryHeading(name);
+  const latestDay = memory.match(/^## \d{4}-\d\d-\d\d$/gm)?.at(-1);
+  return `${memory}${latestDay === day ? "" : `\n${day}`}\n- [${now.toTimeString().slice(0, 5)}] ${note.replace(/^[-•]\s*/, "")}`;
 }
+
+const twoDigits = (count: number) => String(count).padStart(2, "0");
 
 export function withHeading({ name }: BotRecord, text: string): string {
   return text.startsWith("#") ? text : `${memoryHeading(name)}\n${text}`;

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import type { ArgumentSchemas } from "./operation-types.ts";
+import type { ArgumentSchemas, Outcome } from "./operation-types.ts";
 
 export const vaultEntryTypeSchema = z.enum(["login", "api_key", "secret_token", "recovery_code", "otp_backup"]);
 
@@ -74,6 +74,8 @@ export interface VaultOperations {
   vaultDelete(request: { id: string }): Promise<VaultEntry[]>;
   /** All entries, newest first, without secrets. */
   vaultList(): Promise<VaultEntry[]>;
+  /** Whether what is saved can be opened; else the error says how to get it back. */
+  vaultCheckKey(): Promise<Outcome>;
   /**
    * The entry of the active company that the query names by id, site name or address. Without a secret when
    * only `hasPassword` was asked for, or when the live page belongs to another site (`originBlocked`).
@@ -100,6 +102,7 @@ export const vaultArguments: ArgumentSchemas<VaultOperations> = {
   vaultSave: z.tuple([vaultEntrySchema.partial()]),
   vaultDelete: z.tuple([z.object({ id: z.string() })]),
   vaultList: z.tuple([]),
+  vaultCheckKey: z.tuple([]),
   vaultGetCredentials: z.tuple([credentialRequestSchema]),
   vaultBlindFillField: z.tuple([blindFillSchema]),
   vaultInjectSecretToEnv: z.tuple([envInjectionSchema]),

@@ -65,5 +65,26 @@ export function findFrom(pattern: RegExp, text: string, from: number): { start: 
 
 /** The text without the model's hidden reasoning. */
 export function stripThinkBlocks(text: string): string {
-  return [reasoningTag, thoughtChannelTag].reduce(withoutBlocks, text);
+  return [reasoningTag, thoughtChannelTag].reduce(withoutThoughts, text);
 }
+
+/** As `withoutBlocks`, but an answer may speak of such a tag, or show it in code. */
+function withoutThoughts(text: string, tag: BlockTag): string {
+  let rest = "";
+  let [at, from] = [0, 0];
+  let isInCode = false;
+  for (;;) {
+    const opening = findFrom(tag.opening, text, from);
+    if (!opening) return rest + text.slice(at);
+    const fences = text.slice(from, opening.start).match(/^ {0,3}```/gm)?.length ?? 0;
+    isInCode = isInCode !== (fences % 2 === 1);
+    from = opening.end;
+    if (isInCode || (quote.test(text.charAt(opening.start - 1)) && quote.test(text.charAt(opening.end)))) continue;
+    rest += text.slice(at, opening.start);
+    const closing = findFrom(tag.closing, text, opening.end);
+    if (!closing) return rest;
+    at = from = closing.end;
+  }
+}
+
+const quote = /["'`“”„‘’«»]/;

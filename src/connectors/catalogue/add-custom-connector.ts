@@ -17,6 +17,8 @@ export interface CustomConnectorRequest {
   appName: string;
   /** An API document or its address, or that of the app's website. */
   docsUrlOrSpec: string;
+  /** Where the owner's own account is, if the document doesn't know. */
+  ownAddress?: string;
   category?: string;
   apiKeyOrToken?: string;
   workspaceId?: string;
@@ -32,11 +34,11 @@ const replySchema = z.object({
 
 /** Makes a connector for an app that the catalogue doesn't have. With an API document the agent can call it, else it works on its website. */
 export async function generateCustomConnector(wanted: CustomConnectorRequest): Promise<CustomConnectorResult> {
-  const { category = "field_service_crm", apiKeyOrToken = "", workspaceId = workspaceOnScreen() } = wanted;
+  const { category = "field_service_crm", ownAddress, apiKeyOrToken = "", workspaceId = workspaceOnScreen() } = wanted;
   const name = wanted.appName.trim() || "Custom API Connector";
   const docs = withScheme(wanted.docsUrlOrSpec.trim());
   const id = `custom_${name.toLowerCase().replace(/[^a-z\d]+/g, "_").replace(/^_+|_+$/g, "").slice(0, 36)}`;
-  const compiled = await compile(docs, { addonId: id, name, category, workspaceId });
+  const compiled = await compile(docs, { addonId: id, name, category, workspaceId, ownAddress });
   if (compiled && !compiled.ok && !compiled.isNoDocument) return { ok: false, summary: compiled.summary };
 
   const answer = await askGateway("/v1/connectors/auto-generate", { body: { appName: name, docsUrlOrSpec: docs, category } });
@@ -60,7 +62,7 @@ export async function generateCustomConnector(wanted: CustomConnectorRequest): P
 }
 
 /** Null for what is only written for people. */
-async function compile(docs: string, about: { addonId: string; name: string; category: string; workspaceId: string }): Promise<OpenApiConnectorResult | null> {
+async function compile(docs: string, about: { addonId: string; name: string; category: string; workspaceId: string; ownAddress: string | undefined }): Promise<OpenApiConnectorResult | null> {
   if (looksLikeApiDocument(docs)) return compileAndRegisterOpenApiConnector({ ...about, rawSpecJson: docs });
   return /^https:/i.test(docs) ? compileAndRegisterOpenApiConnector({ ...about, openApiSpecUrl: docs }) : null;
 }

@@ -13,6 +13,8 @@ export interface CompileOptions {
   maxEndpoints?: number | undefined;
   /** Where the document came from. */
   fallbackOrigin?: string | undefined;
+  /** The server that the owner has named, in place of the document's. */
+  ownAddress?: string | undefined;
   name?: string | undefined;
   domain?: string | undefined;
   addonId?: string | undefined;
@@ -54,7 +56,7 @@ export function compileOpenApiToAddonSchema(given: unknown, options: CompileOpti
   }
   const paths = nodeIn(document, "paths");
   if (!isRecord(document) || !paths) return fail("OpenAPI/Swagger document is missing a valid `paths` object.");
-  const server = findServerAddress(document, options.fallbackOrigin);
+  const server = findServerAddress(document, options);
   if ("error" in server) return fail(server.error);
 
   const operations = listOperations(paths);

@@ -18,9 +18,16 @@ it.each([
   ["a private address", documentWith({ servers: [{ url: "https://10.0.0.1/api" }] }), "private/internal"],
   ["no server", documentWith({ servers: [] }), "does not declare"],
   ["a server whose name isn't complete", documentWith({ servers: [{ url: "https://{shop}.tea.test" }] }), "Invalid OpenAPI server URL"],
+  ["a reserved name for a server", documentWith({ servers: [{ url: "https://your-domain.example.com" }] }), "only a placeholder"],
+  ["a stranger's account as the default", documentWith({ servers: [{ url: "https://{shop}.tea.test", variables: { shop: { default: "mycompany" } } }] }), "only a placeholder"],
   ["only what moves money", documentWith({ paths: { "/payouts": { post: {} }, "/do": { post: { operationId: "createPayment" }, put: { operationId: "payment_create" } }, "/bills/{id}/pay": { post: {} } } }), "No safe executable"],
 ])("refuses a document with %s", (_case, document, error) => {
   expect(compile(document)).toContain(error);
+});
+
+it.each([["ana.tea.test", "/v2/teas"], ["https://ana.tea.test/own/", "/own/teas"]])("asks the owner's own server %j in place of a placeholder", (ownAddress, pathTemplate) => {
+  const document = documentWith({ servers: [{ url: "https://<your-domain>.tea.test/v2" }] });
+  expect(compile(document, { ownAddress })).toMatchObject([{ baseUrl: "https://ana.tea.test", pathTemplate }]);
 });
 
 it("finds server, key, fields and secrets, and names each call once", () => {

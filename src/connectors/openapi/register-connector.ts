@@ -12,6 +12,8 @@ import { isPrivateServer } from "./server-address.ts";
 export interface OpenApiConnectorRequest {
   openApiSpecUrl?: string | undefined;
   rawSpecJson?: unknown;
+  /** The server that the owner has named, in place of the document's. */
+  ownAddress?: string | undefined;
   addonId?: string | undefined;
   name?: string | undefined;
   domain?: string | undefined;
@@ -36,12 +38,12 @@ const longestDocument = 20_000_000;
 /** Makes a service callable from its published API document. Never rejects. */
 export async function compileAndRegisterOpenApiConnector(wanted: OpenApiConnectorRequest): Promise<OpenApiConnectorResult> {
   const fail = (summary: string, isNoDocument = false): OpenApiConnectorResult => ({ ok: false, endpointCount: 0, vaultSaved: false, summary, ...(isNoDocument && { isNoDocument }) });
-  const { openApiSpecUrl = "", rawSpecJson, addonId, name, domain, category, apiSecret = "", workspaceId } = wanted;
+  const { openApiSpecUrl = "", rawSpecJson, ownAddress, addonId, name, domain, category, apiSecret = "", workspaceId } = wanted;
   const fetched = rawSpecJson === undefined && openApiSpecUrl.trim() ? await download(openApiSpecUrl.trim()) : { document: rawSpecJson, origin: undefined };
   if ("error" in fetched) return fail(fetched.error, fetched.isNoDocument);
   if (!fetched.document) return fail("Provide either an OpenAPI/Swagger JSON URL or spec payload to compile.");
 
-  const compiled = compileOpenApiToAddonSchema(fetched.document, { addonId, name, domain, category, fallbackOrigin: fetched.origin });
+  const compiled = compileOpenApiToAddonSchema(fetched.document, { addonId, name, domain, category, fallbackOrigin: fetched.origin, ownAddress });
   if (!compiled.ok) return fail(compiled.error);
   const schema = asOwnService(compiled.schema);
   // The model reads its names and descriptions.

@@ -17,7 +17,7 @@ export interface TaskFacts {
   /** A stricter wish of the owner holds at once, a looser one from the next task on. */
   executionMode: ExecutionMode;
   /** The part of an app that he worked on as he sent the task, with its folder. What he turns to afterwards belongs to his next one. */
-  readonly card: VisualIdeCard | null;
+  card: VisualIdeCard | null;
   /** That of the card. */
   cardLock: CardScopeLock | null;
   /** Another of the owner's devices has asked for it: what this one shows stays as it is. */

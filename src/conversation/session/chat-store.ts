@@ -15,6 +15,9 @@ interface ChatState {
   isLoading: boolean;
 }
 
+/** All that a reply says which the owner stopped before it had any words. */
+export const stoppedReply = "Stopped.";
+
 const activeSessionKey = "vyra_bot_active_session_id";
 
 const state = observable<ChatState>({ sessions: [], activeSessionId: "", busySessionId: null, isLoading: false });

@@ -1,7 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { evictToColdStorage } from "#conversation/memory/cold-eviction.ts";
-import { chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
+import { chatStore, findSession, messagesIn, stoppedReply } from "#conversation/session/chat-store.ts";
 import { reportLessons } from "#knowledge/lessons/lesson-hints.ts";
 import { shareTeachersWay } from "#knowledge/lessons/share-teachers-way.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
@@ -31,7 +31,7 @@ export async function finishTurn(run: TurnRun, ending: TurnEnding): Promise<stri
   const told = joinTexts(run.answer, ending.text);
   const doubt = run.isStopped ? null : findDoubt(run, told);
   const said = joinTexts(joinTexts(told, run.isStopped ? "" : run.openRejection), doubt?.toOwner ?? "");
-  const answer = said || (run.isStopped ? "Stopped." : "");
+  const answer = said || (run.isStopped ? stoppedReply : "");
   const error = run.isStopped ? undefined : (ending.error ?? (answer ? undefined : emptyReply));
   const hasSucceeded = !run.isStopped && !error && !ending.isUnfinished && !run.openRejection && !doubt;
   dockedBrowserAgent.endLearnedWay(hasSucceeded);

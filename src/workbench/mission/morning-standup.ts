@@ -48,7 +48,7 @@ export function buildMorningStandup({ activeBranch, qaVerdict = "IDLE", highligh
     estimatedSpeechSeconds: Math.min(60, Math.max(5, seconds)),
     markdownCard: [
       `## Shop Foreman Standup — ${projectName}`,
-      `- **Branch:** ${activeBranch ? `\`${activeBranch}\`` : "No repository"}${worktrees > 0 ? ` · ${worktrees} active worktree(s)` : ""}`,
+      `- **Branch:** ${activeBranch ? `\`${activeBranch}\`` : "none"}${worktrees > 0 ? ` · ${worktrees} active worktree(s)` : ""}`,
       `- **Tests:** ${passed} passed / ${failed} failed`,
       `- **QA Status:** ${qaVerdict}`,
       `- **Pending Approvals:** ${decisions}`,

@@ -140,7 +140,7 @@ function sayThatPageIsClean(agent: DockedBrowserAgent, url: string): void {
 async function reportPage(agent: DockedBrowserAgent, url: string, triage: PageHealthTriage): Promise<string> {
   const { bugTitle: title, bugDetailsMarkdown: content, severeConsoleErrors: consoleErrors } = triage;
   const reported = await reportBug(agent, { title, content, url, consoleErrors });
-  const { escalation } = reported;
+  const { escalation, isInReport } = reported;
   const shown = escapeOutsideText(oneLine(title));
   if (escalation) return `[🛑 3-STRIKE LOOP BREAKER]: "${shown}" on ${oneLine(url)} was not sent to the coding program any more. End your turn and tell the owner:\n${escapeOutsideText(escalation)}`;
   agent.logActivity("send_bug_report", `🤖 Auto-Dispatched Page Error Bug Report to Zerudoravoz: "${title}"`, { url, details: content });
@@ -152,7 +152,7 @@ async function reportPage(agent: DockedBrowserAgent, url: string, triage: PageHe
   }
   const open = computeQaRouteGate({ session: agent.activeDirectorQaSession, liveConsoleErrors: [] }).missingRoutes;
   return [
-    `[🤖 DIRECTOR AUTO-BUG-REPORT DISPATCHED TO ZERUDORAVOZ & SAVED TO DIRECTOR_REPORT.md]: Detected "${shown}" on ${oneLine(url)} and automatically transmitted a structured bug_report over the Bridge! ${hasCodingProgram(agent) ? "You may finish your QA turn cleanly and wait for Zerudoravoz's fix_ready signal. Tell the owner what doesn't work yet." : "No coding program is connected, so nobody mends it now: tell the owner."}`,
+    `[🤖 DIRECTOR AUTO-BUG-REPORT DISPATCHED TO ZERUDORAVOZ${isInReport ? " & SAVED TO DIRECTOR_REPORT.md" : ""}]: Detected "${shown}" on ${oneLine(url)} and automatically transmitted a structured bug_report over the Bridge! ${hasCodingProgram(agent) ? "You may finish your QA turn cleanly and wait for Zerudoravoz's fix_ready signal. Tell the owner what doesn't work yet." : "No coding program is connected, so nobody mends it now: tell the owner."}`,
     open.length > 0 && `Before that, look at the routes that are still to be checked: ${open.join(", ")}`,
   ].filter(Boolean).join("\n");
 }

@@ -11,9 +11,11 @@ const askAgainMs = 3000;
 
 /**
  * Works on the device until the signal ends. The device answers as soon as its owner takes it back there, and the broken line tells this one that
- * it can't be reached.
+ * it can't be reached. `onOver`: another window of this device has stopped working there, and that ends it for all of them.
  */
-export async function holdSession(core: FleetCore, target: FleetDevice, signal: AbortSignal, onFirstAnswer: () => void): Promise<void> {
+export async function holdSession(
+  core: FleetCore, target: FleetDevice, signal: AbortSignal, { onFirstAnswer, onOver }: { onFirstAnswer: () => void; onOver: () => void },
+): Promise<void> {
   const start = signalOf(core, "start", {});
   const isNear = target.endpoint.startsWith("http");
   let started = await sendSessionSignal(core, target, "start", start);
@@ -27,7 +29,7 @@ export async function holdSession(core: FleetCore, target: FleetDevice, signal: 
       hasAnswered = true;
       const over = await askPeer(core, target, "session-over", sessionOverSchema, { body: { sessionId: start.sessionId }, signal, isForDoor: true });
       if (signal.aborted) return;
-      if (over.ok) return over.value.isRefused ? refuse() : undefined;
+      if (over.ok) return over.value.isRefused ? refuse() : onOver();
     } else {
       if (!isNear) return;
       const { error: message, mustPair } = started;

@@ -26,7 +26,8 @@ export function createIncomingSessions(core: FleetCore): IncomingSessions {
       if (isRefused !== undefined) return !isRefused;
       const isSameDevice = (other: IncomingRemoteSession) => other.controllerDeviceId === controllerDeviceId || (peerId !== undefined && other.peerId === peerId);
       const others = core.getState().incomingRemoteSessions.filter((other) => !isSameDevice(other));
-      const known = core.getState().incomingRemoteSessions.find((other) => other.sessionId === sessionId);
+      // The cloud doesn't tell it, and may bring the start of an earlier window's session after that of the latest.
+      const known = core.getState().incomingRemoteSessions.find(isSameDevice);
       core.update({ incomingRemoteSessions: [...others, { ...session, peerId: peerId ?? known?.peerId }] });
       if (heard.has(sessionId)) return true;
       heard.add(sessionId);

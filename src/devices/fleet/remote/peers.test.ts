@@ -108,6 +108,14 @@ it("sends all windows of a device away when the owner takes his computer back", 
   await vi.waitFor(() => expect(windows.map((sessionId) => answers.get(sessionId))).toEqual(windows.map(() => ({ ok: true, isRefused: true }))));
 });
 
+it("stops working on a computer when another window of this device does", async () => {
+  found = "there";
+  vi.mocked(fetch).mockImplementation(async (address) => Response.json(String(address).includes("session-over") ? { ok: true, isRefused: false } : { ok: true }));
+  deviceFleetManager.startRemoteControl(laptop);
+  expect(fleetCore.getState().remoteControlTarget).toBeDefined();
+  await vi.waitFor(() => expect(fleetCore.getState()).toMatchObject({ remoteControlTarget: undefined, remoteViewMode: "local", remoteSessionRejectedNotice: undefined }));
+});
+
 it("begins nothing that was stopped before it came", async () => {
   const begun = vi.fn();
   const end = onWindowEvent("daravor-remote-fleet-prompt", begun);

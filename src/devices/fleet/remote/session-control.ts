@@ -27,6 +27,12 @@ export function createSessionControl(core: FleetCore): SessionControl {
     return localBeforeRemoteBotId || botManager.getState().activeBotId || masterAccount.activeBotId;
   };
 
+  const comeHome = () => {
+    const { localBeforeRemoteBotId } = core.getState();
+    core.update({ ...notControlling, lastStatusMessage: "Switched back to controlling your local Vyra Bot device." });
+    showBot(localBeforeRemoteBotId);
+  };
+
   return {
     startRemoteControl(given) {
       if ("isThisDevice" in given && given.isThisDevice) return core.manager.stopRemoteControl();
@@ -47,17 +53,19 @@ export function createSessionControl(core: FleetCore): SessionControl {
       });
       line.abort();
       line = new AbortController();
-      void holdSession(core, target, line.signal, () => {
-        void core.manager.captureRemoteDeviceScreen(target, true);
-        void core.manager.fetchRemoteChatHistory(target);
-        void core.manager.fetchRemoteBotConfig(target);
+      void holdSession(core, target, line.signal, {
+        onFirstAnswer() {
+          void core.manager.captureRemoteDeviceScreen(target, true);
+          void core.manager.fetchRemoteChatHistory(target);
+          void core.manager.fetchRemoteBotConfig(target);
+        },
+        onOver: comeHome,
       });
     },
 
     stopRemoteControl() {
-      const { remoteControlTarget: target, localBeforeRemoteBotId } = core.getState();
-      core.update({ ...notControlling, lastStatusMessage: "Switched back to controlling your local Vyra Bot device." });
-      showBot(localBeforeRemoteBotId);
+      const { remoteControlTarget: target } = core.getState();
+      comeHome();
       if (!target) return;
       line.abort();
       core.manager.recordRemoteAuditEntry({

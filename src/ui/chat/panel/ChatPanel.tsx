@@ -25,12 +25,12 @@ import { ExampleRequests } from "../start/ExampleRequests.tsx";
 import { ModelChoiceContext } from "../start/model-choice-context.ts";
 import { needsProviderKey } from "../start/needs-provider-key.ts";
 import { NoModelNote } from "../start/NoModelNote.tsx";
+import { ProviderKeyDialog } from "../start/ProviderKeyDialog.tsx";
 import { useIsBotSpeaking } from "../voice/use-is-bot-speaking.ts";
 import { MessageList, type MessageListHandle } from "./MessageList.tsx";
 import { useEscapeToStop } from "./use-escape-to-stop.ts";
 import { useTypingAnywhere } from "./use-typing-anywhere.ts";
 
-const ProviderKeyDialog = lazyPart(() => import("../start/ProviderKeyDialog.tsx").then((module) => module.ProviderKeyDialog));
 const VoiceNotes = lazyPart(() => import("../voice/VoiceNotes.tsx").then((module) => module.VoiceNotes));
 
 /**
@@ -145,7 +145,8 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
           </p>
         )}
       </div>
-      {isChoosingModel && <Suspense><ProviderKeyDialog isOpen onClose={() => setIsChoosingModel(false)} /></Suspense>}
+      {/* Stands ready: a key that is pasted at once must not land in the prompt. */}
+      <ProviderKeyDialog isOpen={isChoosingModel} onClose={() => setIsChoosingModel(false)} />
     </ModelChoiceContext>
   );
 }

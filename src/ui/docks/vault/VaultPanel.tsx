@@ -1,8 +1,9 @@
 import { KeyRound, Plus, Search } from "lucide-react";
-import { useCallback, useDeferredValue, useMemo, useState } from "react";
+import { useCallback, useDeferredValue, useEffect, useMemo, useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { mayUseEntry } from "#common/vault/entry-choice.ts";
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
@@ -27,6 +28,7 @@ export function VaultPanel() {
     const usable = entries.filter((one) => mayUseEntry(one, companyEntityId));
     return groupEntries(findEntries(entries, wanted), { companyName: company, usable });
   }, [entries, wanted, company, companyEntityId]);
+  const loss = useLostKey(entries);
   const [isOpen, setIsOpen] = useState(false);
   /** Null for a new one. It stays while the dialog closes. */
   const [entry, setEntry] = useState<VaultEntry | null>(null);
@@ -51,6 +53,7 @@ export function VaultPanel() {
         />
       )}
     >
+      {loss && <p role="alert" data-tone="failed" className="wrap-anywhere text-tone">{`Nothing saved here can be used at the moment. ${loss}`}</p>}
       {entries.length === 0 && (
         <EmptyState icon={KeyRound} action={<Button onClick={() => open(null)}>Add a login or key</Button>}>
           {`${BrandConfig.assistantName} signs in with what you save here, and never sees it.`}
@@ -70,4 +73,13 @@ export function VaultPanel() {
       <VaultEntryDialog isOpen={isOpen} entry={entry} company={company} onClose={() => setIsOpen(false)} />
     </Panel>
   );
+}
+
+/** Why nothing of what is saved can be opened; "" while it can. A restored kit changes that, and the entries. */
+function useLostKey(entries: readonly VaultEntry[]): string {
+  const [loss, setLoss] = useState("");
+  useEffect(() => {
+    void getShellBridge()?.vaultCheckKey?.().then((answer) => setLoss(answer.ok ? "" : answer.error), () => {});
+  }, [entries]);
+  return loss;
 }

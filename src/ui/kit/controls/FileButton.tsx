@@ -8,14 +8,15 @@ interface FileButtonProps {
   accept?: string;
   allowsSeveral?: boolean;
   isBusy?: boolean;
+  disabled?: boolean;
   onFiles: (files: File[]) => void;
 }
 
-export function FileButton({ children, accept, allowsSeveral, isBusy, onFiles }: FileButtonProps) {
+export function FileButton({ children, accept, allowsSeveral, isBusy, disabled, onFiles }: FileButtonProps) {
   const input = useRef<HTMLInputElement>(null);
   return (
     <>
-      <Button icon={Upload} isBusy={isBusy} onClick={() => input.current?.click()}>
+      <Button icon={Upload} isBusy={isBusy} disabled={disabled} onClick={() => input.current?.click()}>
         {children}
       </Button>
       <input

@@ -122,6 +122,17 @@ it("the model knows which files the owner has handed over", async () => {
   expect(asked.mock.lastCall?.[0].prompt.split("<step>")[0]).toContain('["invoice.pdf"]');
 });
 
+it("the model knows what the owner has stopped", async () => {
+  const task = taskOf("No, the other one");
+  const say = (role: "user" | "assistant", content: string, more = {}) => ({ id: content, role, content, timestamp: 0, ...more });
+  const messages = [
+    say("assistant", "Shall I write to Ana Meyer?"), say("user", "Yes"), say("assistant", "Stopped.", { executedActions: ['click "Send to Ana Meyer" (stopped)'] }), say("user", task.ownersWords),
+  ];
+  chatStore.updateSessions((chats) => [...chats, { id: task.sessionId, title: "", botId: "", createdAt: 0, updatedAt: 0, provider: "", model: "", messages }]);
+  await takeSecondLook(task, deedOf({ action: click, task }, facts));
+  expect(asked.mock.lastCall?.[0].prompt.split("<step>")[0]).toMatch(/Shall I write to Ana Meyer\?.*he stopped it at these steps: click .*Send to Ana Meyer/);
+});
+
 it("the model knows which plan the owner speaks of, and that the assistant has written it", async () => {
   const saved = await upsertPlanArtifact({ sessionId: "plan", markdown: "# Hotels\n\n- [x] Prices for 5 kg\n- [ ] A page with them\n", gateMode: "smart_gate", createNewSeparatePlan: true });
   const task = taskOf("Go on with the next milestone");

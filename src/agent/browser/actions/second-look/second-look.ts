@@ -7,7 +7,8 @@ import { shorten } from "#common/text/shorten.ts";
 import { stripThinkBlocks } from "#common/text/tagged-blocks.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import { messagesIn } from "#conversation/session/chat-store.ts";
+import { messagesIn, stoppedReply } from "#conversation/session/chat-store.ts";
+import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { getEarlierPrompts, getPinnedGoal } from "#conversation/session/session-prompts.ts";
 import { askReviewer } from "#models/clients/ask-reviewer.ts";
 import { findApprovedPlan, stepsAtWork } from "#plans/store/plan-origins.ts";
@@ -131,9 +132,7 @@ function ownersSideOf(task: TaskFacts): OwnersSide {
   const latest = ownersWords.trim();
   const messages = messagesIn(sessionId);
   const asked = messages.findLastIndex(({ role }) => role === "user");
-  const before = messages.slice(0, asked).findLast(({ role }) => role === "assistant");
   const isShort = latest.length <= longestAnswer;
-  const isAnswer = isShort && before !== undefined && !before.isFromOutside;
   const plan = findApprovedPlan(latest, project?.path);
   const isApproved = plan.own.length + plan.outside.length > 0;
   return {
@@ -143,8 +142,18 @@ function ownersSideOf(task: TaskFacts): OwnersSide {
     place: chosenPlaceOf(task),
     goal: withoutOutsideData(getPinnedGoal(sessionId)),
     earlier: getEarlierPrompts(sessionId).join("\n"),
-    answered: isAnswer ? stripThinkBlocks(before.content).trim().slice(-1000) : "",
+    answered: isShort ? answeredIn(messages.slice(0, asked)) : "",
   };
+}
+
+/** The assistant's last reply. Of one that the owner has stopped, also what it was doing: "No, the other one" is about that. */
+function answeredIn(messages: readonly ChatMessage[]): string {
+  const [last, earlier] = messages.filter(({ role }) => role === "assistant").slice(-2).toReversed();
+  const said = (message: ChatMessage | undefined) => (message && !message.isFromOutside ? stripThinkBlocks(message.content).trim().slice(-1000) : "");
+  const isSilent = last?.content === stoppedReply;
+  if (!last || !(isSilent || last.isStopped)) return said(last);
+  const steps = escapeOutsideText((last.executedActions ?? []).slice(-5).join(" -> "));
+  return [said(isSilent ? earlier : last), `[Then he stopped it${steps && ` at these steps: ${steps}`}]`].filter(Boolean).join("\n");
 }
 
 /** Small models write before their answer, and may repeat there what the step says of itself. */

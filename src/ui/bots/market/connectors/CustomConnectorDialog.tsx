@@ -11,13 +11,14 @@ import { Dialog } from "../../../kit/overlays/Dialog.tsx";
 export function CustomConnectorDialog({ onMade, onClose }: { onMade: (status: string) => void; onClose: () => void }) {
   const [appName, setAppName] = useState("");
   const [docsUrlOrSpec, setDocs] = useState("");
+  const [ownAddress, setOwnAddress] = useState("");
   const [apiKeyOrToken, setKey] = useState("");
   const [error, setError] = useState("");
   const [isBusy, setIsBusy] = useState(false);
 
   async function make() {
     setIsBusy(true);
-    const { ok, summary } = await generateCustomConnector({ appName, docsUrlOrSpec, apiKeyOrToken });
+    const { ok, summary } = await generateCustomConnector({ appName, docsUrlOrSpec, ownAddress, apiKeyOrToken });
     setIsBusy(false);
     if (!ok) return setError(summary);
     onMade(summary.replaceAll(/\*\*|`/g, ""));
@@ -41,6 +42,7 @@ export function CustomConnectorDialog({ onMade, onClose }: { onMade: (status: st
         <Field label="Its API document, or its website" hint="With an OpenAPI or Swagger file, its address or its text, the agent asks the app directly. Else it works on the website." error={error}>
           <TextArea value={docsUrlOrSpec} onChange={setDocs} placeholder="https://…/openapi.json" />
         </Field>
+        <Field label="Address of your account" hint="Only if the API document has a placeholder there, such as “your-domain”."><TextInput value={ownAddress} onChange={setOwnAddress} placeholder="https://…" /></Field>
         <Field label="Key or token" hint="For the API, if it wants one. It stays in the vault of this computer."><SecretInput value={apiKeyOrToken} onChange={setKey} /></Field>
       </div>
     </Dialog>

@@ -2,10 +2,11 @@ import { useState } from "react";
 import type { ChainedAuditEvent } from "#common/operations/recovery-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { shortMoment } from "../../../kit/dates.ts";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { StatusLine } from "../../../kit/layout/StatusLine.tsx";
 import { SettingsSection } from "../SettingsSection.tsx";
 import { describeEvent } from "./describe-event.ts";
@@ -21,20 +22,25 @@ interface AuditChainStatus {
 
 /** What the agent has done that the owner may have to prove, and whether anybody has changed that since. */
 export function AuditSection() {
+  const { companyEntityId } = useServiceState(shownProject, companyIdentityOf);
+  // What was read for one company says nothing about the next.
+  return <CompanyAudit key={companyEntityId} companyEntityId={companyEntityId} />;
+}
+
+function CompanyAudit({ companyEntityId }: { companyEntityId: string }) {
   const [status, setStatus] = useState<AuditChainStatus | null>(null);
   const [events, setEvents] = useState<readonly ChainedAuditEvent[] | null>(null);
   const { verifyAuditChain, readAuditEvents } = getShellBridge() ?? {};
   if (!verifyAuditChain || !readAuditEvents) return null;
-  const company = () => companyIdentityOf(projectOnScreen()).companyEntityId;
 
   async function verifyAuditChainNow() {
-    const answer = await verifyAuditChain?.(company()).catch((error: unknown) => ({ valid: false, totalEntries: 0, headHash: "", reason: reasonOf(error) || "Verification IPC error" }));
+    const answer = await verifyAuditChain?.(companyEntityId).catch((error: unknown) => ({ valid: false, totalEntries: 0, headHash: "", reason: reasonOf(error) || "Verification IPC error" }));
     if (answer) setStatus({ valid: answer.valid, totalEntries: answer.totalEntries || 0, headHash: answer.headHash || "", reason: answer.reason ?? "" });
     if (events) await readEvents();
   }
 
   async function readEvents() {
-    const answer = await readAuditEvents?.({ companyEntityId: company(), limit: mostEvents }).catch(() => null);
+    const answer = await readAuditEvents?.({ companyEntityId, limit: mostEvents }).catch(() => null);
     if (answer) setEvents(answer.entries.toReversed());
   }
 

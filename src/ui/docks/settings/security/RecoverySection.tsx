@@ -79,7 +79,7 @@ export function RecoverySection() {
       </Field>
       <div className="flex flex-wrap gap-2">
         <Button kind="primary" isBusy={work === "saving"} disabled={!passphrase || work !== null} onClick={() => void run("saving", exportRecoveryKit)}>Save a recovery kit</Button>
-        <FileButton accept=".json" isBusy={work === "restoring"} onFiles={([file]) => void run("restoring", () => importRecoveryKit(file))}>Restore from a kit</FileButton>
+        <FileButton accept=".json" isBusy={work === "restoring"} disabled={work !== null} onFiles={([file]) => void run("restoring", () => importRecoveryKit(file))}>Restore from a kit</FileButton>
         <Button onClick={exportLocalBackup}>Save bots and settings</Button>
       </div>
       {status && <output className="wrap-anywhere">{status}</output>}
