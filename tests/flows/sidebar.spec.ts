@@ -74,7 +74,7 @@ test("on a phone a bot is chosen, answers, and the conversations are a touch awa
   await expect(page.getByRole("textbox", { name: "Prompt" })).toHaveValue("Estimate the roof");
   await page.getByRole("button", { name: "Send", exact: true }).click();
   await expect(messages(page).getByText("I am on it.")).toBeVisible();
-  await expect(page.getByRole("heading", { name: "Field Service Estimator" })).toBeVisible();
+  await expect(page.getByRole("heading", { name: "Field Service Estimator", level: 1 })).toBeVisible();
 
   await page.getByRole("button", { name: "Chats" }).click();
   await page.getByRole("dialog").getByRole("button", { name: "New chat" }).click();
