@@ -78,7 +78,7 @@ export class VisualTaskDispatcher implements Observable<VisualTaskState> {
     const { compiledPrompt } = buildVisualToCodeContract({ ...task, engine, selection });
     this.#change({ lastDispatchAt: Date.now(), lastDispatchSummary: `${shortLabel}: ${task.instruction.trim().slice(0, longestSummary)}` });
     const title = `Quendrel Studio → ${label} (${task.sectionTitle || "Visual Task"})`;
-    const isSent = mode === "sidekick_mcp" && (await sendToProgram(engine, cwd, title, compiledPrompt));
+    const isSent = mode === "sidekick_mcp" && (await handToProgram(engine, cwd, title, compiledPrompt));
     if (!isSent) onNativeDispatch?.(compiledPrompt);
     return { ok: true, engine, mode, compiledPrompt, sentTo: isSent ? label : "" };
   }
@@ -105,7 +105,7 @@ export class VisualTaskDispatcher implements Observable<VisualTaskState> {
 export const visualTaskDispatcher = new VisualTaskDispatcher();
 
 /** False where the program can't get it. */
-async function sendToProgram(platform: string, cwd: string, title: string, content: string): Promise<boolean> {
+async function handToProgram(platform: string, cwd: string, title: string, content: string): Promise<boolean> {
   const shell = getShellBridge();
   const bridge = await shell?.bridgeGetState?.().catch(() => null);
   // The task would wait for ever, and the screen says that the chat stands in.

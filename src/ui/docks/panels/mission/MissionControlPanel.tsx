@@ -103,7 +103,7 @@ function Figures({ snapshot: { reportTail, progress: { build, qa } } }: { snapsh
   const checked = qa.passedCount + qa.failedCount;
   return (
     <dl className="flex flex-col gap-2">
-      <Figure label="Branch">{reportTail.branchName ? <><GitBranch aria-hidden className="mr-1 inline size-3.5" />{reportTail.branchName}</> : "No repository"}</Figure>
+      <Figure label="Branch">{reportTail.branchName ? <><GitBranch aria-hidden className="mr-1 inline size-3.5" />{reportTail.branchName}</> : "None"}</Figure>
       <Figure label="Plan">
         {build.totalSteps === 0 ? "No plan at work" : (
           <span className="flex items-center gap-3">
