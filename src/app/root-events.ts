@@ -12,6 +12,7 @@ import { compactChat } from "#turn/sessions/compact-chat.ts";
 import { switchActiveWorkspace } from "#turn/sessions/switch-active-workspace.ts";
 import { pauseToEditPlan } from "#turn/stop/pause-to-edit-plan.ts";
 import { frameLayout } from "#ui/frame/frame-layout.ts";
+import { tellRefusal } from "#ui/plans/tell-refusal.ts";
 import { rootLayout } from "./root-layout.ts";
 
 /** Answers what screens, services, other windows and coding programs ask of the whole window. Gives back what ends that. */
@@ -30,7 +31,7 @@ export function startRootEvents(): () => void {
       rootLayout.update((layout) => ({ ...layout, botMarketTab: market?.tab ?? "market" }))),
     onWindowEvent("daravor-approve-xray-scope", (approval) => void approveXRayScope(approval)),
     onWindowEvent("daravor-execute-approved-plan", (approval) =>
-      void ("planId" in approval ? executeApprovedPlan(approval) : approveWaitingPlan())),
+      void ("planId" in approval ? executeApprovedPlan(approval) : tellRefusal(approveWaitingPlan()))),
     onWindowEvent("daravor-pause-and-edit-plan", pauseToEditPlan),
     onWindowEvent("daravor-switch-company-workspace", (signal) => void switchActiveWorkspace(signal)),
     onWindowEvent("daravor-compact-session-context", () => void whenChatsAreThere(compactChat)),

@@ -54,9 +54,9 @@ export async function letProgramBuildPlan({ planId, companyEntityId, version }: 
 }
 
 /** His yes without a name means the plan that waits. */
-export async function approveWaitingPlan(): Promise<void> {
+export async function approveWaitingPlan(): Promise<PlanChangeResult> {
   const plan = findWaitingPlan();
-  if (plan) await approvePlan(plan);
+  return plan ? approvePlan(plan) : { ok: false, reason: "No plan waits for your yes." };
 }
 
 export async function executeApprovedPlan(approval: PlanApproval): Promise<void> {

@@ -1,6 +1,7 @@
 import { networkBotId, workspaceOf } from "#bots/apps/workspace-of.ts";
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { parseWebAddress } from "#common/net/address.ts";
 import type { machineToolFacts } from "#common/tools/machine-tools.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { desktopAppBridge } from "#devices/desktop-apps/desktop-app-bridge.ts";
@@ -56,8 +57,10 @@ const probeLinkMtu: ExtendedTool = async (action, { getShellBridge, logActivity 
   const probe = getShellBridge()?.multiwanProbeMtu;
   if (!probe) return probeFromPage(probeAddress, (summary) => logActivity(action.tool, summary));
 
+  const written = actionText(action, "target", "ip", "query");
+  const host = written.includes("://") ? (parseWebAddress(written)?.hostname ?? "") : written;
   // One that begins with "-" would be a switch of the program that asks.
-  const named = actionText(action, "target", "ip", "query").replace(/[^a-z\d.-]/gi, "").replace(/^[.-]+/, "");
+  const named = host.replace(/[^a-z\d.-]/gi, "").replace(/^[.-]+/, "");
   const target = named || probeAddress;
   const { optimalMtu, perAdapterMtu: adapters, results, engine } = await probe(target);
   if (adapters.length > 0 && !adapters.some(({ reachable }) => reachable)) {

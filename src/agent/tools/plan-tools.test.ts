@@ -52,6 +52,20 @@ it("keeps plans apart that have nothing in common, and gives a plan back its nam
   for (const { planId } of plans().slice(0, -known.length)) await deletePlanArtifact(planId);
 });
 
+it("writes to the plan that a text names, whichever was at work last", async () => {
+  const known = plans();
+  const task = taskOf("Write a plan for the garden and one for the kitchen");
+  const garden = "# Garden\n\n- [ ] Set a budget\n- [ ] Dig\n- [ ] Sow";
+  await run("upsert_plan_artifact", { content: garden }, task);
+  expect(await run("upsert_plan_artifact", { content: "# Kitchen\n\n- [ ] Set a budget\n- [ ] Measure\n- [ ] Order" }, task)).toContain('"Kitchen" (Plan v1');
+  const later = { ...taskOf("Add watering to the garden plan"), sessionId: "later chat" };
+  expect(await run("upsert_plan_artifact", { content: `${garden}\n- [ ] Water` }, later)).toContain('"Garden" (Plan v2');
+  expect(await run("patch_plan_artifact", { planId: "Kitchen", steps: [{ step: "Measure", status: "done" }] }, later)).toContain('"Kitchen" -> Plan v2');
+  expect(await run("patch_plan_artifact", { title: "Garden", operations: [{ heading: "Pond", content: "Small." }] }, later)).toContain('"Garden" -> Plan v3');
+  expect(await run("undo_plan_update", { planId: "Kitchen" }, later)).toContain('"Kitchen" stands at v1 again');
+  for (const { planId } of plans().slice(0, -known.length)) await deletePlanArtifact(planId);
+});
+
 it("begins another plan only where one is wanted, and waits with a risky one", async () => {
   const [shop] = plans();
   const risky = { content: "# Wages\n\nMove the payroll.\n\n- [ ] Begin", planId: shop?.planId };

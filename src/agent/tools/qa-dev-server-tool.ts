@@ -9,7 +9,9 @@ export const manageQaDevServer: ExtendedTool = async (action, context) => {
   if (!manage) return "❌ The managed QA dev server needs the Vyra Bot Desktop runtime.";
   const named = actionText(action, "cwd", "filePath");
   const cwd = workingFolder(named, task);
-  const requested = actionText(action, "devServerAction", "command") || "start";
+  const wish = actionText(action, "devServerAction", "command").trim().toLowerCase();
+  // Some models name the tool itself under "action".
+  const requested = wish && wish !== action.tool ? wish : "start";
   const command = requested === "stop" || requested === "status" ? requested : "start";
   const scriptName = actionText(action, "scriptName") || undefined;
   const port = Number(actionText(action, "portHint"));

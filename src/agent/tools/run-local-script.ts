@@ -14,7 +14,9 @@ import { learnFromRun } from "./script-lessons.ts";
 import { noteCommand } from "./unproven-changes.ts";
 import { workingFolder } from "./working-folder.ts";
 
-const checkRun = /\b(?:tsc|vite build|npm run build|check_ui_script|typecheck|lint)\b/i;
+/** Not where it begins a file's name, as in "src/lint/rules.ts". */
+const checkRun = /\b(?:check_ui_script|(?:tsc|vite build|npm run build|typecheck|lint)(?![./\\]\w))\b/i;
+const quotedText = /"[^"]*"|'[^']*'/g;
 /** Such a line ends with the exit code of its last command, whatever the check has found. */
 const severalCommands = /[|;\n]/;
 /** How test programs and compilers sum up: "Tests: 2 failed", "# fail 2", "Found 3 errors". */
@@ -66,10 +68,15 @@ export const runLocalScript: ExtendedTool = async (action, context) => {
   }
 };
 
+/** Its last lines say it all, unlike those of a file that is shown, or of a commit whose message speaks of a check. */
+function isCheck(label: string): boolean {
+  return checkRun.test(label.replace(quotedText, "")) && !severalCommands.test(label) && !isFreeCommand(label);
+}
+
 function describeRun({ exitCode, durationMs, stdout, stderr }: ScriptRun, label: string, task: TaskFacts): string {
   const source = `output of ${label}`;
   const show = (text: string) => asOutsideOutput(text, source, task, isFetched(label, text));
-  if (exitCode === 0 && checkRun.test(label) && !severalCommands.test(label)) {
+  if (exitCode === 0 && isCheck(label)) {
     const lines = stdout.trim().split(/\r?\n/).filter((line) => line.trim()).slice(-10);
     const summary = lines.length > 0 ? `SUMMARY (Last 10 lines):\n${show(lines.join("\n"))}` : "STDOUT: (clean pass, 0 errors)";
     return `${outputHeading("✅ BUILD / CHECK PASSED", 0, durationMs)}\n\n${summary}`;

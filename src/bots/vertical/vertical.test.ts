@@ -99,7 +99,7 @@ test("any bot of an owner who sends crews to customers has the tool for a quote"
 
 test.each([
   ["ab-123c", null, undefined, "Please provide a valid 17-character Vehicle Identification Number (VIN)."],
-  ["1ft7w2bt5nec00001-xyz", { Results: [{ ModelYear: "2022", Make: "FORD", Model: "F-250", Series: "XL", DisplacementL: "6.7", DriveType: null }] }, "1FT7W2BT5NEC00001", "2022 FORD F-250 XL (6.7L) — Body: Standard"],
+  ["VIN no. 1ft7w2bt5nec00001-xyz", { Results: [{ ModelYear: "2022", Make: "FORD", Model: "F-250", Series: "XL", DisplacementL: "6.7", DriveType: null }] }, "1FT7W2BT5NEC00001", "2022 FORD F-250 XL (6.7L) — Body: Standard"],
   ["1FT7W2BT5NEC00001", null, "1FT7W2BT5NEC00001", "1FT7W2BT5NEC00001: the vehicle register can't be reached now, so nothing is known of this vehicle."],
 ])("the vehicle %j, with %j from the register", async (vin, answer, asked, summary) => {
   const register = vi.spyOn(globalThis, "fetch").mockImplementation(async () => (answer ? Response.json(answer) : new Response("", { status: 503 })));

@@ -19,6 +19,8 @@ export interface VinDecodeResult {
 
 const service = "https://vpic.nhtsa.dot.gov";
 const longestWaitMs = 15_000;
+/** It is copied along from papers and messages. No such number has an "I". */
+const label = /^\W*vin\b(?:\s*(?:number|no)\b)?/i;
 const answerSchema = z.object({ Results: z.array(z.record(z.string(), z.unknown())).catch([]) });
 const nothing = {
   trim: "", engineDisplacementL: "", engineCylinders: "", fuelType: "", driveType: "", bodyClass: "", gvwr: "", plantCountry: "",
@@ -26,7 +28,7 @@ const nothing = {
 
 /** What a vehicle is, from its number. Never fails: where the service doesn't answer, it says so. */
 export async function decodeVinViaNhtsaApi(written: string): Promise<VinDecodeResult> {
-  const vin = written.replace(/[^a-z\d]/gi, "").toUpperCase().slice(0, 17);
+  const vin = written.replace(label, "").replace(/[^a-z\d]/gi, "").toUpperCase().slice(0, 17);
   const unknown = { vin: vin || "INVALID_VIN", year: "Unknown", make: "Unknown", model: "Unknown", ...nothing };
   if (vin.length < 11) return { ...unknown, rawSummary: "Please provide a valid 17-character Vehicle Identification Number (VIN)." };
 

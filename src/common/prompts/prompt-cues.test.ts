@@ -27,6 +27,7 @@ it.each([
   ["save maps configuration", true],
   ["open https://app.test/admin/settings?tab=2", true],
   ["open https://app.test/settings-archive", false],
+  ["Trag den Stripe API-Key im Shop ein", true],
   ["press any key to go on", false],
   ["", false],
 ])("%s is about keys: %s", (goal, isAboutKeys) => expect(isKeySetupGoal(goal)).toBe(isAboutKeys));

@@ -64,7 +64,7 @@ export function isOnlyStop(text: string): boolean {
 }
 
 const keySetup = phrasePattern(
-  "(?:api|secret|site)\\s*keys?", "access\\s*tokens?", "(?:webhook|signing|client)\\s*secrets?", "integration\\s*vault",
+  "(?:api|secret|site)[-_\\s]*keys?", "access[-_\\s]*tokens?", "(?:webhook|signing|client)[-_\\s]*secrets?", "integration\\s*vault",
   "(?:paste|register|configure|install|update|add|save|enter|check|verify|rotate|set(?:[-_]|\\s*)up) (?:(?:the|my|all) )?"
     + "(?:(?:api|secret|site|webhook|provider|integration) )?keys?",
   "save (?:ai|maps|payments|email|sms|integrations?) config(?:uration)?",

@@ -65,24 +65,26 @@ export function findFrom(pattern: RegExp, text: string, from: number): { start: 
 
 /** The text without the model's hidden reasoning. */
 export function stripThinkBlocks(text: string): string {
-  return [reasoningTag, thoughtChannelTag].reduce(withoutThoughts, text);
+  return [reasoningTag, thoughtChannelTag].reduce((rest, tag) => takeThoughts(rest, tag).rest, text);
 }
 
-/** As `withoutBlocks`, but an answer may speak of such a tag, or show it in code. */
-function withoutThoughts(text: string, tag: BlockTag): string {
+/** Takes out closed blocks and an open one. An answer may also speak of such a tag, or show it in code: that stays. */
+export function takeThoughts(text: string, tag: BlockTag): { rest: string; contents: string[]; openContent: string | null } {
+  const contents: string[] = [];
   let rest = "";
   let [at, from] = [0, 0];
   let isInCode = false;
   for (;;) {
     const opening = findFrom(tag.opening, text, from);
-    if (!opening) return rest + text.slice(at);
+    if (!opening) return { rest: rest + text.slice(at), contents, openContent: null };
     const fences = text.slice(from, opening.start).match(/^ {0,3}```/gm)?.length ?? 0;
     isInCode = isInCode !== (fences % 2 === 1);
     from = opening.end;
     if (isInCode || (quote.test(text.charAt(opening.start - 1)) && quote.test(text.charAt(opening.end)))) continue;
     rest += text.slice(at, opening.start);
     const closing = findFrom(tag.closing, text, opening.end);
-    if (!closing) return rest;
+    if (!closing) return { rest, contents, openContent: text.slice(opening.end) };
+    contents.push(text.slice(opening.end, closing.start));
     at = from = closing.end;
   }
 }

@@ -46,7 +46,8 @@ export const codeToolFacts = {
   },
   run_command: { isNamedByToolOnly: true, sameAs: "run_local_script" },
   manage_qa_dev_server: {
-    effect: "changes", reach: "computer", worksOn: "project", isLong: true, example: { devServerAction: "start" },
+    effect: "changes", reach: "computer", worksOn: "project", isLong: true, otherNames: { devServerAction: ["command", "operation", "action"] },
+    example: { devServerAction: "start" },
     guide: 'starts the project\'s web server, or serves its plain pages, and gives the address ("portHint":3000, if it prints none); "stop" ends it, "status" tells of it',
   },
   search_codebase: {

@@ -17,7 +17,8 @@ it("separates reasoning from the answer", () => {
     visibleMarkdown: "ac", thinkingText: "b\n\nd", isStillThinking: true,
   });
   expect(parseAssistantStream(undefined)).toEqual({ ...none, visibleMarkdown: "" });
-  expect(parseAssistantStream("Answer")).toEqual({ ...none, visibleMarkdown: "Answer" });
+  const answers = ["Answer", "Models write `<think>` first.", "Your prompt:\n```\n<thinking>Weigh it.</thinking>\n```"];
+  for (const answer of answers) expect(parseAssistantStream(answer)).toEqual({ ...none, visibleMarkdown: answer });
 });
 
 it("shows that the model still thinks", () => {

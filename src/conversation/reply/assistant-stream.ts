@@ -1,6 +1,6 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { foldBlankLines } from "#common/text/fold-blank-lines.ts";
-import { focusTag, reasoningTag, stepsTag, takeClosedBlocks, takeOpenBlock, thoughtChannelTag } from "#common/text/tagged-blocks.ts";
+import { focusTag, reasoningTag, stepsTag, takeClosedBlocks, takeOpenBlock, takeThoughts, thoughtChannelTag } from "#common/text/tagged-blocks.ts";
 import { readReply } from "../protocol/read-reply.ts";
 import type { LiveProgress, LiveProgressStep, ReasoningTimelineEntry } from "./live-progress.ts";
 import { parseStepList } from "./step-list.ts";
@@ -22,17 +22,15 @@ export interface ParsedAssistantStream {
  * progress record: pass the turn's start, so that it stays the same.
  */
 export function parseAssistantStream(reply: string | null | undefined, now = Date.now()): ParsedAssistantStream {
-  const thoughts = takeClosedBlocks(reply ?? "", reasoningTag);
-  const channels = takeClosedBlocks(thoughts.rest, thoughtChannelTag);
-  const openThought = takeOpenBlock(channels.rest, reasoningTag);
-  const openChannel = takeOpenBlock(openThought.rest, thoughtChannelTag);
-  const focuses = takeClosedBlocks(openChannel.rest, focusTag);
+  const thoughts = takeThoughts(reply ?? "", reasoningTag);
+  const channels = takeThoughts(thoughts.rest, thoughtChannelTag);
+  const focuses = takeClosedBlocks(channels.rest, focusTag);
   const stepLists = takeClosedBlocks(takeOpenBlock(focuses.rest, focusTag).rest, stepsTag);
   const visibleMarkdown = foldBlankLines(takeOpenBlock(stepLists.rest, stepsTag).rest).trim();
 
-  const thinkingText = [...thoughts.contents, ...channels.contents, openThought.content ?? "", openChannel.content ?? ""]
+  const thinkingText = [...thoughts.contents, ...channels.contents, thoughts.openContent ?? "", channels.openContent ?? ""]
     .map((thought) => thought.trim()).filter(Boolean).join("\n\n");
-  const isStillThinking = openThought.content !== null || openChannel.content !== null;
+  const isStillThinking = thoughts.openContent !== null || channels.openContent !== null;
   const focusLabel = firstCharacters(focuses.contents.map((label) => label.trim()).findLast(Boolean) ?? "", 140) || null;
   const steps = stepLists.contents.map(parseStepList).findLast((list) => list.length > 0) ?? [];
   const toolSummaries = summarizeActions(readReply(reply ?? "").actions);

@@ -59,8 +59,19 @@ it.each([
   ["- [ ] M4b: the checkout page, deferred\n- [ ] M4c: links on the checkout page", "M4b: the checkout page", "target_is_deferred_or_paused"],
   ["- [x] Step 1 Login by mail\n- [ ] Step 1 Login by mail and phone", "Step 1 Login by mail", "no_matching_actionable_milestone"],
   ["- [ ] Milestone 4: Login\n  - [x] Milestone 4 tests", "Milestone 4", undefined],
+  ["- [ ] Milestone 1.1: Cart\n- [x] Milestone 1.2: Till", "Milestone 1.2: Till", "no_matching_actionable_milestone"],
+  ["- [ ] Phase 1: Checkout page\n  - [ ] Card form\n- [ ] Phase 3: Links on the checkout page", "Phase 1: Checkout page", "parent_has_unfinished_children"],
 ])("in %j ticks for %j no other that resembles it", (markdown, phaseHint, skippedReason) => {
   expect(autoCheckMatchingMilestone(markdown, { phaseHint }).skippedReason).toBe(skippedReason);
+});
+
+it.each([
+  ["- [ ] Milestone 1.1: Cart\n- [ ] Milestone 1.2: Till", "Milestone 1.2: Till", "Milestone 1.2"],
+  ["- [ ] Phase 2: Till\n  - [ ] Phase 2.1: Card\n  - [ ] Phase 2.2: Cash", "Phase 2.2: Cash", "Phase 2.2"],
+  ["- [ ] M4: Login\n- [ ] M5: Mails", "M5: Mails, needs M4", "M5"],
+  ["- [ ] M4 Login (before M5)\n- [ ] M5 Mails", "M5", "M5 Mails"],
+])("in %j ticks for %j the one that is meant", (markdown, phaseHint, title) => {
+  expect(autoCheckMatchingMilestone(markdown, { phaseHint }).markedPhaseTitle).toBe(title);
 });
 
 it("overlooks no open phase that is numbered, or whose box is empty", () => {

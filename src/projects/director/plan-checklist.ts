@@ -77,9 +77,9 @@ export interface MilestoneTickResult {
 const checkboxLine = /^([ \t]*)(?:[-*+]|\d+[.)])\s+\[([ x~/-]?)\](?:\s+(.*))?$/i;
 const openBox = /^(\s*(?:[-*+]|\d+[.)])\s+)\[[ ~/-]?\]/;
 const trackedHeading = /^(?:(?:phase|milestone|step|stage|sprint|track)\s+\d|m\d+(?![a-z0-9]))/i;
-const milestoneIdForm = /\b(?:milestone\s+\d+[a-z0-9-]*|m\d+(?:[a-z]+(?:-[a-z0-9]+)?|-\d+)\b|phase\s+\d+[a-z0-9-]*)/i;
-const milestoneForm = /\b(?:milestone\s+|m)(\d+(?:[a-z]+(?:-[a-z0-9]+)?|-\d+)?)(?![a-z0-9])/gi;
-const phaseForm = /\bphase\s+(\d+[a-z0-9-]*)/gi;
+const milestoneIdForm = /\b(?:milestone\s+\d+(?:\.\d+)*[a-z0-9-]*|m\d+(?:\.\d+)*(?:[a-z]+(?:-[a-z0-9]+)?|-\d+)\b|phase\s+\d+(?:\.\d+)*[a-z0-9-]*)/i;
+const milestoneForm = /\b(?:milestone\s+|m)(\d+(?:\.\d+)*(?:[a-z]+(?:-[a-z0-9]+)?|-\d+)?)(?![a-z0-9])/gi;
+const phaseForm = /\bphase\s+(\d+(?:\.\d+)*[a-z0-9-]*)/gi;
 
 const deferringWords = ["deferred", "post(?:-| )?traction", "out of scope"];
 const pausingWords = ["paused", "review before live", "owner morning sign(?:-| )?off", "awaiting owner"];
@@ -198,11 +198,13 @@ function scoreMilestoneMatch(
   const { depth } = item;
   const itemTags = extractMilestoneTags(`${item.milestoneId} ${item.title}`);
   const milestones = (tags: readonly string[]) => tags.filter((tag) => tag.startsWith("milestone")).map((tag) => tag.replace(/^.*:/, ""));
-  if (targetTags.some((tag) => tag.startsWith("milestone:") && itemTags.includes(tag))) return 120 + 5 * depth;
+  // "M5: Mails, needs M4" is about M5.
+  const bonus = itemTags[0] === targetTags[0] ? 80 : 0;
+  if (targetTags.some((tag) => tag.startsWith("milestone:") && itemTags.includes(tag))) return 120 + 5 * depth + bonus;
   const itemMilestones = milestones(itemTags);
   const targetMilestones = milestones(targetTags);
   if (targetMilestones.some((value) => itemMilestones.includes(value))) return 100 + 5 * depth;
-  if (targetMilestones.length === 0 && targetTags.some((tag) => itemTags.includes(tag))) return depth === 0 ? 95 : 70;
+  if (targetMilestones.length === 0 && targetTags.some((tag) => itemTags.includes(tag))) return (depth === 0 ? 95 : 70) + bonus;
 
   const title = normalize(item.title);
   const line = normalize(item.fullRequirementLine);
@@ -228,7 +230,8 @@ export function autoCheckMatchingMilestone(
   const keywords = normalizedTarget.split(" ").filter((word) => word.length >= 3 && !stopWords.has(word));
   const tags = extractMilestoneTags(target);
   const scoreOf = (item: PlanCheckboxItem) => scoreMilestoneMatch(item, tags, normalizedTarget, keywords);
-  const similar = parsePlanCheckboxes(markdown, source)
+  const items = parsePlanCheckboxes(markdown, source);
+  const similar = items
     .filter(({ isTrackedPhaseOrMilestone }) => isTrackedPhaseOrMilestone)
     .map((item) => ({ item, score: scoreOf(item), likeness: scoreOf({ ...item, depth: 0 }) + Number(normalize(item.title) === normalizedTarget) }))
     .filter(({ score }) => score > 0);
@@ -240,14 +243,20 @@ export function autoCheckMatchingMilestone(
     if (matches.some(({ item }) => item.isDeferredOrPaused)) return skip("target_is_deferred_or_paused");
     return skip(matches.length > 0 ? "parent_has_unfinished_children" : "no_matching_actionable_milestone");
   }
-  // Where the one that is meant is ticked already, or waits for the owner, no similar one is ticked in its place.
+  // Where the one that is meant is ticked already, waits for the owner or isn't finished, no similar one is ticked in its place.
   const better = similar.filter(({ likeness }) => likeness > best.likeness).map(({ item }) => item);
   if (better.some(({ status }) => status === "done")) return skip("no_matching_actionable_milestone");
   if (better.some(({ isDeferredOrPaused }) => isDeferredOrPaused)) return skip("target_is_deferred_or_paused");
+  if (better.some((item) => item.hasActionableUnfinishedChildren && !isBelow(best.item, item, items))) return skip("parent_has_unfinished_children");
   const { title, lineIndex } = best.item;
   const lines = markdown.split(/\r?\n/);
   lines[lineIndex] = (lines[lineIndex] ?? "").replace(openBox, "$1[x]");
   return { updatedMarkdown: lines.join("\n"), markedPhaseTitle: title, markedLineIndex: lineIndex };
+}
+
+function isBelow({ parentLineIndex }: PlanCheckboxItem, ancestor: PlanCheckboxItem, items: readonly PlanCheckboxItem[]): boolean {
+  const parent = items.find(({ lineIndex }) => lineIndex === parentLineIndex);
+  return parent !== undefined && (parent === ancestor || isBelow(parent, ancestor, items));
 }
 
 /** What the model reads of the plans. */
@@ -285,7 +294,7 @@ function hasWords(text: string, words: string): boolean {
   return ` ${text} `.includes(` ${words} `);
 }
 
-/** Words in lower case with single blanks. */
+/** Words in lower case with single blanks. "1.2" is one of them. */
 function normalize(text: string): string {
-  return text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, " ").trim();
+  return text.toLowerCase().replace(/(?:(?!(?<=\d)\.\d)[^\p{L}\p{N}])+/gu, " ").trim();
 }

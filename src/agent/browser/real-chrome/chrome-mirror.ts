@@ -56,8 +56,13 @@ export async function refreshRealChrome(agent: WritableAgent<RealChromeFields>):
     noteForAgent(agent, closedByOwner, true);
     return false;
   }
-  const tab = activeRealChromeTab(agent);
-  agent.setCurrentPage({ url: tab?.url || agent.currentUrl, title: tab?.title ?? "" });
-  agent.emit();
+  followFrontTab(agent);
   return true;
+}
+
+/** The owner may have gone on there himself, or closed the tab that was in front. */
+export function followFrontTab(agent: WritableAgent<RealChromeFields>): void {
+  const tab = activeRealChromeTab(agent);
+  if (agent.viewMode === "chrome" && tab) agent.setCurrentPage({ url: tab.url || agent.currentUrl, title: tab.title });
+  agent.emit();
 }

@@ -5,7 +5,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { isLocalOrInternalUrl } from "../accounts/account-addresses.ts";
 import type { WritableAgent } from "../core/contract.ts";
 import { isAgentAtWork } from "../tabs/front-tab.ts";
-import { activeRealChromeTab, askRealChrome, closedChrome, mirrorRealChrome } from "./chrome-mirror.ts";
+import { activeRealChromeTab, askRealChrome, closedChrome, followFrontTab, mirrorRealChrome } from "./chrome-mirror.ts";
 import type { RealChromeFields, RealChromeMethods } from "./real-chrome-contract.ts";
 
 type ChromeTabMethods = Pick<
@@ -34,7 +34,7 @@ export function makeChromeTabMethods(agent: WritableAgent<RealChromeFields>): Ch
       // In the middle of a task, the next step finds out and tells the model.
       const isLeft = agent.viewMode === "chrome" && !agent.realChromeRunning && !isAgentAtWork(agent);
       if (isLeft) agent.restoreDockedViewMode();
-      else if (isChanged) agent.emit();
+      else if (isChanged) followOwner();
     },
 
     async openRealChromeTab(address = "", account, signal) {
@@ -61,7 +61,7 @@ export function makeChromeTabMethods(agent: WritableAgent<RealChromeFields>): Ch
     async closeRealChromeTab(targetId, profileKey) {
       const reply = await askRealChrome(agent, getShellBridge()?.closeRealChromeTab?.({ targetId, profileKey }));
       if (reply.tabs) mirrorRealChrome(agent, reply, { ...closedChrome, realChromeTabs: agent.realChromeTabs });
-      agent.emit();
+      followOwner();
       return reply.ok;
     },
 
@@ -71,7 +71,7 @@ export function makeChromeTabMethods(agent: WritableAgent<RealChromeFields>): Ch
       const reply = await askRealChrome(agent, close(profileKey ? { profileKey, closeAll: false } : { closeAll: true }));
       if (reply.ok) mirrorRealChrome(agent, reply, closedChrome);
       if (!agent.realChromeRunning && agent.viewMode === "chrome") agent.restoreDockedViewMode();
-      else agent.emit();
+      else followOwner();
     },
 
     hasOpenRealChromeTabForTarget(target) {
@@ -81,6 +81,12 @@ export function makeChromeTabMethods(agent: WritableAgent<RealChromeFields>): Ch
       return addresses.some((url) => isOutsidePage(url) && isSameSite(url, target));
     },
   };
+
+  /** Its next step sees for itself where an agent at work is. */
+  function followOwner(): void {
+    if (isAgentAtWork(agent)) agent.emit();
+    else followFrontTab(agent);
+  }
 
   /** From now on the agent's steps reach real Chrome. */
   function show(tab: RealChromeTab | undefined, fallbackUrl = agent.currentUrl): void {

@@ -9,6 +9,7 @@ import { callInPage } from "../page/script-methods.ts";
 import {
   buildRealChromeOpenRequest, checkGoogleWebviewRefusal, formatRealChromeProfileContext, isGooglePage,
 } from "../routing/real-chrome-routing.ts";
+import { refreshRealChrome } from "./chrome-mirror.ts";
 import type { RealChromeFields, RealChromeMethods } from "./real-chrome-contract.ts";
 
 type EscalationMethods = Pick<
@@ -24,9 +25,12 @@ export function makeEscalationMethods(agent: WritableAgent<RealChromeFields>): E
       const lastAccount = agent.lastChromeAccountEmail;
       if (accountEmail) agent.rememberChromeAccountForTab(accountEmail);
       const profile = accountEmail && `chrome-profiles/${accountEmail.replace(/[^a-z0-9]+/g, "_")}`;
-      const isSameProfile = !accountEmail || !lastAccount || accountEmail === lastAccount;
+      const isInChrome = await refreshRealChrome(agent);
+      // The owner may have brought another account's tab to the front since.
+      const accountInFront = agent.realChromeActiveProfileEmail;
+      const isSameProfile = !accountEmail || accountEmail === accountInFront || (!accountInFront && !lastAccount);
 
-      if (agent.viewMode === "chrome" && isSameProfile) {
+      if (isInChrome && isSameProfile) {
         if (isAt(agent.currentUrl, url)) {
           await agent.waitForDomSettle(120, 40);
           return describe([

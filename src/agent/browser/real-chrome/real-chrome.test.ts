@@ -59,6 +59,26 @@ test("it opens, navigates or does nothing, whatever brings the page in front wit
   expect(tabs.map(({ accountEmail }) => accountEmail)).toEqual(["ana@tea.test", "bob@tea.test"]);
 });
 
+test("it goes by the page that the owner has in front there, not by the one that it left", async () => {
+  const escalate = async (accountEmail: string) => {
+    const before = asked.length;
+    await agent.escalateToRealChromeSession({ url: "https://ads.test/new", reason: "keys", accountEmail });
+    return asked.slice(before).join();
+  };
+  await escalate("bob@oak.test");
+  await escalate("ana@tea.test");
+  tabs = tabs.map((tab) => ({ ...tab, isActive: tab.accountEmail === "bob@oak.test" }));
+  expect(await escalate("ana@tea.test")).toBe("open https://ads.test/new");
+
+  tabs = tabs.map((tab) => (tab.isActive ? { ...tab, url: "https://news.test/" } : tab));
+  expect(await escalate("ana@tea.test")).toBe("navigate https://ads.test/new");
+  tabs = tabs.map((tab) => ({ ...tab, url: `https://${tab.profileKey.replace("@", ".")}/` }));
+  await agent.refreshRealChromeTabs();
+  expect(agent.currentUrl).toBe("https://ana.tea.test/");
+  await agent.closeRealChromeWindow("ana@tea.test");
+  expect(agent.currentUrl).toBe("https://bob.oak.test/");
+});
+
 test("another company's page doesn't open with the account of the one before", async () => {
   const work = (companyName: string) => projectHub.upsertProjectFromIdentityLock({ companyName, projectName: companyName, projectPath: `/work/${companyName}` });
   await work("Tea Shop");

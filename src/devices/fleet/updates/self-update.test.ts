@@ -27,6 +27,13 @@ it.each([
   expect(openExternalDownload).toHaveBeenCalledExactlyOnceWith(opened);
 });
 
+it("loads the package itself where the phone fails", async () => {
+  const load = vi.spyOn(location, "assign").mockImplementation(() => {});
+  window.VyraAndroidBridge = { openExternalDownload: () => { throw new Error("No browser"); } };
+  expect(await selfUpdate.selfUpdateThisDevice()).toMatchObject({ ok: true });
+  expect(load).toHaveBeenCalledExactlyOnceWith("https://maker.test/download/android");
+});
+
 it("loads the page anew only once no turn runs", async () => {
   const load = vi.spyOn(location, "assign").mockImplementation(() => {});
   chatStore.setBusy("s1");

@@ -12,9 +12,7 @@ export const selfUpdate: Pick<UpdateOperations, "selfUpdateThisDevice"> = {
   async selfUpdateThisDevice(downloadUrl = "", source = "Fleet Hub") {
     const packageAddress = isPhoneApp() ? phonePackage(downloadUrl) : "";
     if (packageAddress) {
-      const open = getPhoneBridge()?.openExternalDownload;
-      if (open) open(packageAddress);
-      else location.assign(packageAddress);
+      openPackage(packageAddress);
       return { ok: true, message: `Downloading latest Vyra Bot Android APK update from ${source}...` };
     }
     // To load the page anew would change nothing there.
@@ -34,6 +32,17 @@ function isPhoneApp(): boolean {
 function phonePackage(address: string): string {
   const given = address.includes("/android") || address.endsWith(".apk") ? parseWebAddress(address) : null;
   return given?.href ?? (BrandConfig.downloadSiteUrl && `${BrandConfig.downloadSiteUrl}/download/android`);
+}
+
+function openPackage(address: string): void {
+  const phone = getPhoneBridge();
+  try {
+    // The phone takes calls only on the object itself.
+    if (phone?.openExternalDownload) return phone.openExternalDownload(address);
+  } catch {
+    // The page can load it as well.
+  }
+  location.assign(address);
 }
 
 /** A turn would end with its page. */

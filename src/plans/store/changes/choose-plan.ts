@@ -29,21 +29,38 @@ export function asksForOwnPlan(ownersWords: string, written: WrittenPlan, task: 
   if (!open || planId || !title || stepKey(open.title) === stepKey(title)) return false;
   const isAskedFor = asksForPlan(ownersWords) || asksForPlanning(ownersWords);
   if (isAskedFor && !tasksWithOwnPlan.has(task)) return true;
+  if (findNamedPlan(companyEntityId, title)) return false;
   return (isAskedFor || open.sessionId !== sessionId) && hasOtherSteps(written.markdown, open);
 }
 
-/** Another version keeps some of the steps at least. */
+/** Another version keeps half of the steps at least. Plans of their own may share one, such as "Set a budget". */
 function hasOtherSteps(markdown: string, open: PlanKey): boolean {
   const { checklist } = parseBlueprintMarkdown(markdown);
   const known = new Set(headOf(findFetchedPlan(open.planId, open.companyEntityId))?.checklist.map(({ label }) => stepKey(label)));
-  return checklist.length > 0 && known.size > 0 && checklist.every(({ label }) => !known.has(stepKey(label)));
+  const kept = checklist.filter(({ label }) => known.has(stepKey(label)));
+  return checklist.length > 0 && known.size > 0 && kept.length * 2 < Math.min(checklist.length, known.size);
 }
 
 export function noteOwnPlan(task: TaskFacts): void {
   tasksWithOwnPlan.add(task);
 }
 
-type WantedPlan = Pick<PlanUpsertRequest, "planId" | "companyEntityId" | "sessionId" | "source" | "createNewSeparatePlan">;
+/** Models name plans by their titles as well. */
+export function idOfPlan(name = "", companyEntityId: string): string {
+  const wanted = name.trim();
+  const named = stepKey(wanted);
+  const plans = plansOf(companyEntityId);
+  const plan = plans.find(({ planId }) => planId === wanted) ?? (named ? plans.find(({ title }) => stepKey(title) === named) : undefined);
+  return plan?.planId ?? wanted;
+}
+
+/** The open plan that a text or a change is meant for by its name. */
+function findNamedPlan(companyEntityId: string, ...names: string[]): PlanKey | undefined {
+  const wanted = names.map(stepKey).filter(Boolean);
+  return plansOf(companyEntityId).find((plan) => isOpenPlan(plan) && wanted.includes(stepKey(plan.title)));
+}
+
+type WantedPlan = Pick<PlanUpsertRequest, "planId" | "title" | "companyEntityId" | "sessionId" | "source" | "createNewSeparatePlan">;
 
 /** Ids become names of files, and models think some up. */
 const safeId = /^[\w-]{1,80}$/;
@@ -56,7 +73,7 @@ export async function choosePlanForSave(wanted: WantedPlan): Promise<PlanKey> {
 }
 
 function choosePlanId(
-  { planId = "", sessionId, source = "agent", createNewSeparatePlan }: WantedPlan,
+  { planId = "", title = "", sessionId, source = "agent", createNewSeparatePlan }: WantedPlan,
   companyEntityId: string,
 ): string {
   const wantedId = safeId.test(planId.trim()) ? planId.trim() : "";
@@ -66,5 +83,7 @@ function choosePlanId(
     return wantedId && !wanted ? wantedId : createId("plan");
   }
   if (wantedId && (source === "user_edit" || (wanted && isOpenPlan(wanted)))) return wantedId;
-  return findOpenPlan(companyEntityId, sessionId)?.planId ?? (wantedId || createId("plan"));
+  const open = findOpenPlan(companyEntityId, sessionId);
+  const named = open && stepKey(open.title) === stepKey(title) ? open : findNamedPlan(companyEntityId, planId, title);
+  return (named ?? open)?.planId ?? (wantedId || createId("plan"));
 }

@@ -1,5 +1,4 @@
 import { mergeTwoPlans } from "../../blueprint/merging/blueprint-merge.ts";
-import { stepKey } from "../../blueprint/parse-blueprint.ts";
 import { changePlan, removePlan } from "../change-plan.ts";
 import { fetchPlanArtifact } from "../fetch-plan.ts";
 import { companyKeyOf } from "../plan-company.ts";
@@ -8,6 +7,7 @@ import { hasOutsideWords } from "../plan-origins.ts";
 import { headOf, withNewRevision } from "../plan-revision.ts";
 import { getPlansWorkspaceSnapshot, loadPlansForCompany, plansOf } from "../plan-store.ts";
 import type { PlanChangeResult, PlanMergeRequest } from "../plan-types.ts";
+import { idOfPlan } from "./choose-plan.ts";
 
 const mostListedPlans = 12;
 
@@ -51,14 +51,6 @@ export async function mergePlanArtifacts(request: PlanMergeRequest): Promise<Pla
   if (request.deleteSourceAfterMerge) await removePlan(source);
   showSavedPlan(merged.summary, { attachInlineChatPointer: true, autoOpenRightDock: true, incrementUnreadBadge: false }, sessionId);
   return merged;
-}
-
-/** Models name plans by their titles as well. */
-function idOfPlan(name = "", companyEntityId: string): string {
-  const wanted = name.trim();
-  const plans = plansOf(companyEntityId);
-  const plan = plans.find(({ planId }) => planId === wanted) ?? plans.find(({ title }) => stepKey(title) === stepKey(wanted));
-  return plan?.planId ?? wanted;
 }
 
 function listPlans(companyEntityId: string): string {

@@ -7,6 +7,7 @@ import { showSavedPlan } from "../plan-display.ts";
 import { headFacts, headOf, withHeadChanged, withSteps } from "../plan-revision.ts";
 import { getPlansWorkspaceSnapshot, loadPlansForCompany, plansOf } from "../plan-store.ts";
 import type { PlanChangeResult, PlanRedoRequest, PlanUndoRequest } from "../plan-types.ts";
+import { idOfPlan } from "./choose-plan.ts";
 
 /** Goes back to an earlier revision; the later ones wait for a redo. */
 export async function undoPlanRevision(
@@ -47,7 +48,7 @@ async function moveInHistory(
 ): Promise<PlanChangeResult> {
   const company = companyKeyOf(companyEntityId);
   await loadPlansForCompany(company);
-  const wantedId = planId?.trim() || getPlansWorkspaceSnapshot(company).activePlanId || plansOf(company)[0]?.planId;
+  const wantedId = idOfPlan(planId, company) || getPlansWorkspaceSnapshot(company).activePlanId || plansOf(company)[0]?.planId;
   if (!wantedId) return { ok: false, reason: `No active plan found in workspace to ${verb}.` };
   const key = { companyEntityId: company, planId: wantedId };
   const moved = await changePlan(key, (plan) => {

@@ -21,7 +21,8 @@ import { choosePlanForSave } from "./choose-plan.ts";
 
 /** Saves a whole text: as a new plan, or as the next revision of the plan that it belongs to. */
 export async function upsertPlanArtifact(request: PlanUpsertRequest): Promise<PlanChangeResult> {
-  return saveText(await choosePlanForSave(request), request);
+  const title = request.title?.trim() || titleOf(splitBlueprintSections(request.markdown));
+  return saveText(await choosePlanForSave({ ...request, title }), request);
 }
 
 /** Changes single sections, the diagram or steps of a plan, which gives its next revision. */

@@ -11,6 +11,8 @@ type Steps = readonly ChecklistStep[];
 export function makeChecklistMethods(store: ProjectStore, { changePlan }: PlanFiles, isAgentAtWork: (projectId: string) => boolean) {
   /** Milestones that were open again when the file couldn't be changed: its old tick says nothing of them. */
   const reopened = new Set<string>();
+  /** What stood in the list when the file couldn't be changed: these lines there are the studio's own, whatever has become of them. */
+  const unwritten = new Map<string, Steps>();
   const keyOf = (projectId: string, { id }: ChecklistStep) => `${projectId}/${id}`;
 
   function noteReopened(projectId: string, before: Steps, now: Steps): void {
@@ -40,10 +42,14 @@ export function makeChecklistMethods(store: ProjectStore, { changePlan }: PlanFi
     store.update(projectId, (current) => withChecklist(current, change(current.checklist), Date.now()));
     noteReopened(projectId, before, store.find(projectId)?.checklist ?? []);
     const isAsBefore = (step: ChecklistStep) => before.some(({ id, status }) => id === step.id && status === step.status);
+    const known = [...(unwritten.get(projectId) ?? []), ...before];
+    unwritten.set(projectId, known);
+    const isHeldBack = isAgentAtWork(projectId);
     const saved = await changePlan(projectId, project.masterPlanFile, (text) => {
       takeTicks(projectId, text, isAsBefore);
-      return withMilestones(text || `# ${project.name} — MASTER PLAN`, store.find(projectId)?.checklist ?? [], before);
-    }, { isHeldBack: isAgentAtWork(projectId) });
+      return withMilestones(text || `# ${project.name} — MASTER PLAN`, store.find(projectId)?.checklist ?? [], known);
+    }, { isHeldBack });
+    if (saved.ok && !isHeldBack && unwritten.get(projectId) === known) unwritten.delete(projectId);
     await store.persist(projectId);
     return saved;
   }

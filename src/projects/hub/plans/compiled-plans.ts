@@ -2,22 +2,16 @@ import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-t
 import { oneLine } from "#common/text/one-line.ts";
 import type { ReferenceAsset } from "../project-lists.ts";
 import type { ProjectRecord } from "../project-records.ts";
-import { checklistLine, linesWithParts, milestonesHeading, othersLinesIn } from "./milestones.ts";
+import { checklistLine, linesWithParts, milestonesHeading, othersLinesIn, usualMilestones } from "./milestones.ts";
 
 const usualAddress = "http://localhost:3000";
 const longestQuote = 2000;
-const usualMilestones = [
-  "- [ ] Phase 1: Architecture, Data Models & Core Scaffolding",
-  "- [ ] Phase 2: Primary Feature & UI Implementation",
-  "- [ ] Phase 3: End-to-End Playwright QA & Anti-Stub Diff Audit",
-];
 /** The lines at the top that each compilation writes anew. */
 const compiledIntro = /^(?:# .*|\*Last Compiled by .*|\*Live Ground-Truth .*)$/gm;
 
 export function compileMasterPlan(project: ProjectRecord, notes: string, before: string): string {
-  const { name, path, targetUrl, checklist, workspaceState } = project;
-  const usual = usualMilestones.map((line) => ({ id: "", step: line.slice(6), verification: "", status: "pending" as const }));
-  const others = othersLinesIn(before, [...checklist, ...usual]);
+  const { name, path, targetUrl, workspaceState } = project;
+  const others = othersLinesIn(before, stepsOf(project));
   return compile(before, [
     `# ${name} — MASTER PLAN (Single Source of Truth)`, "",
     `*Last Compiled by Vyra Bot Architect: ${new Date().toLocaleString()}*`, "",
@@ -65,8 +59,12 @@ export function referenceLine({ title, relativePath, mediaType, aiExtractedSpec 
   return `- **[${oneLine(title)}](${relativePath})** (\`${mediaType}\`): ${oneLine(aiExtractedSpec?.summary ?? "")}`;
 }
 
-function milestonesOf({ checklist }: ProjectRecord, masterPlan = ""): string[] {
-  return checklist.length > 0 ? linesWithParts(masterPlan, checklist, (step) => checklistLine(step, "")) : usualMilestones;
+function stepsOf({ checklist }: ProjectRecord): ProjectRecord["checklist"] {
+  return checklist.length > 0 ? checklist : usualMilestones;
+}
+
+function milestonesOf(project: ProjectRecord, masterPlan = ""): string[] {
+  return linesWithParts(masterPlan, stepsOf(project), (step) => checklistLine(step, ""));
 }
 
 /** Git may publish the plans. Headings of the notes would end the section that quotes them. */

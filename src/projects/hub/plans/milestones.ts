@@ -2,6 +2,12 @@ import type { ChecklistStep } from "#bots/manager/checklist.ts";
 import { oneLine } from "#common/text/one-line.ts";
 
 export const milestonesHeading = "## Milestones & Order of Operations";
+/** For a project that has none yet. */
+export const usualMilestones = [
+  "Phase 1: Architecture, Data Models & Core Scaffolding",
+  "Phase 2: Primary Feature & UI Implementation",
+  "Phase 3: End-to-End Playwright QA & Anti-Stub Diff Audit",
+].map((step): ChecklistStep => ({ id: "", step, verification: "", status: "pending" }));
 const sectionHead = /^##[ \t]*Milestones\b/im;
 const checkbox = /^- \[([ xX])\] (.*?)(?: \*\((?:IN PROGRESS|BLOCKED\/FAILED)\)\*)?(?: — \*Verification: .*\*)?$/;
 const marks: Partial<Record<ChecklistStep["status"], string>> = { in_progress: " *(IN PROGRESS)*", failed: " *(BLOCKED/FAILED)*" };
@@ -35,10 +41,12 @@ export function linesWithParts(masterPlan: string, steps: readonly ChecklistStep
   return steps.flatMap((step) => [lineOf(step), ...lines.flatMap(({ text, partOf }) => (partOf === nameOf(step) ? [text] : []))]);
 }
 
-/** What somebody else has written into the milestone section, steps of his own too. */
+/** What somebody else has written into the milestone section, steps of his own too, and the usual ones that he has worked on. */
 export function othersLinesIn(masterPlan: string, steps: readonly ChecklistStep[]): string {
   const names = new Set(steps.map(nameOf).filter(Boolean));
-  const others = linesInSection(masterPlan).filter(({ text, partOf }) => !names.has(partOf || nameIn(text)));
+  const lines = linesInSection(masterPlan);
+  const untouched = usualMilestones.filter((step) => !lines.some(({ partOf }) => partOf === step.step)).map((step) => checklistLine(step));
+  const others = lines.filter(({ text, partOf }) => !names.has(partOf || nameIn(text)) && !untouched.includes(text));
   return others.map(({ text }) => text).join("\n").trim();
 }
 

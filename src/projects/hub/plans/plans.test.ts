@@ -88,6 +88,18 @@ describe("the checklist and the master plan", () => {
     expect(project()?.checklist.map(({ status }) => status)).toEqual(["done", "done", "in_progress"]);
   });
 
+  it("leaves no step behind that was replaced, be it while a program was writing, nor the usual ones", async () => {
+    await hub.compileThreeSsotPlans("tea");
+    const worked = "- [x] Phase 1: Architecture, Data Models & Core Scaffolding";
+    files.set("MASTER_PLAN.md", String(files.get("MASTER_PLAN.md")).replace(worked.replace("x", " "), worked));
+    await hub.updateProjectChecklist("tea", [step("a", "pending", "Cart")]);
+    await hub.acquireTurnBatonForCodingAgent({ projectId: "tea" });
+    for (const name of ["Basket", "Bag"]) await hub.updateProjectChecklist("tea", [step("a", "pending", name)]);
+    await hub.forceReclaimTurnBaton("tea");
+    await hub.updateProjectChecklist("tea", [step("a", "done", "Bag")]);
+    expect(files.get("MASTER_PLAN.md")?.match(/^- \[.*/gm)).toEqual(["- [x] Bag", worked]);
+  });
+
   it("follows what others tick in the file, and leaves it alone", async () => {
     await hub.updateProjectChecklist("tea", [step("a", "in_progress", "Cart"), step("b", "pending", "Cart and menu")]);
     const ticked = "- [x] Cart *(IN PROGRESS)*\n- [ ] Cart and menu";

@@ -31,7 +31,7 @@ export function WhoIsAtWork({ project }: { project: ProjectRecord }) {
         ? (
           <>
             {isTimed && (
-              <Button onClick={() => void projectHub.setAutopilotPaused(project.id, !telemetry.isPaused)}>
+              <Button onClick={() => projectHub.setAutopilotPaused(project.id, !telemetry.isPaused)}>
                 {telemetry.isPaused ? "Go on with the clock" : "Pause the clock"}
               </Button>
             )}

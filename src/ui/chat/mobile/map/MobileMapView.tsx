@@ -1,4 +1,4 @@
-import { FolderOpen, Map as MapSign, RefreshCw } from "lucide-react";
+import { FolderOpen, Map as MapSign, RefreshCw, TriangleAlert } from "lucide-react";
 import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { triggerLiveServerDeployment } from "#agent/director/release/live-release.ts";
@@ -28,7 +28,7 @@ export function MobileMapView({ onSendPrompt }: { onSendPrompt: SendPanelPrompt 
   const testedProject = useBrowserAgent(({ projectInfo }) => projectInfo);
   const testedPath = testedProject?.projectPath ?? "";
   const isLiveDue = useServiceState(directorRecords, () => getOrCreateDirectorProjectRecord(testedProject).activeStage === "awaiting_live_approval");
-  const { cards, counts, loading, refresh } = useAtlasModuleCards(projectPath);
+  const { cards, counts, loading, error, refresh } = useAtlasModuleCards(projectPath);
   const [selectedId, setSelectedId] = useState("");
 
   if (!projectPath) {
@@ -61,7 +61,9 @@ export function MobileMapView({ onSendPrompt }: { onSendPrompt: SendPanelPrompt 
         <p className="text-soft tabular-nums">{`${counts.green} built · ${counts.yellow} to test · ${counts.orange} in work · ${counts.red} planned`}</p>
         {loading ? <Spinner label="Reading the project" /> : <IconButton icon={RefreshCw} label="Read the project again" onClick={refresh} />}
       </div>
-      {cards.length === 0 && !loading && <EmptyState icon={MapSign}>This project has no pages yet. Tell the chat what your app should do.</EmptyState>}
+      {cards.length === 0 && !loading && (
+        <EmptyState icon={error ? TriangleAlert : MapSign}>{error || "This project has no pages yet. Tell the chat what your app should do."}</EmptyState>
+      )}
       {cards.map((card) => (
         <ModuleCard
           key={card.id}

@@ -9,6 +9,8 @@ import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 
+const approvedStatus = "✅ Review Before Live approved.";
+
 /** A look at the app as it runs at home, and the owner's yes to the plan that waits for it. */
 export function SafePeekPanel() {
   const waitingPlan = useServiceState(plansState, findWaitingPlan);
@@ -40,9 +42,11 @@ export function SafePeekPanel() {
     const { planId, version } = findWaitingPlan() ?? {};
     if (planId !== waitingPlan?.planId || version !== waitingPlan?.version) return setApprovalStatus("Another plan waits for your yes now. Read it first.");
     sendWindowEvent("daravor-execute-approved-plan", { title: "Review Before Live Approval", version: 1 });
-    setApprovalStatus("✅ Review Before Live approved.");
+    setApprovalStatus(approvedStatus);
   }
 
+  // Beside a plan that still waits, or the next one, it would be read as said of that.
+  const approvalLine = approvalStatus === approvedStatus && waitingPlan ? "" : approvalStatus;
   return (
     <section aria-label="Safe Peek" className="flex flex-col gap-2">
       {waitingPlan && <p>{`“${waitingPlan.title}” waits for your yes.`}</p>}
@@ -50,7 +54,7 @@ export function SafePeekPanel() {
         <Button icon={Camera} isBusy={isPeeking} onClick={() => void peek()}>Safe Peek</Button>
         {waitingPlan && <Button kind="primary" icon={ShieldCheck} answers={`${waitingPlan.planId} ${waitingPlan.version}`} onClick={approve}>Approve Review Before Live</Button>}
       </div>
-      {approvalStatus && <output className="text-soft">{approvalStatus}</output>}
+      {approvalLine && <output className="text-soft">{approvalLine}</output>}
       {peekStatus && <output className="text-soft">{peekStatus}</output>}
       {picture && <img src={picture} alt="The app as it runs at home" className="max-h-96 w-full rounded-control border border-line object-cover object-top" />}
     </section>

@@ -12,12 +12,14 @@ interface AtlasModules {
   counts: ReturnType<typeof countModules>;
   fourPlans: readonly MasterPlanFile[];
   loading: boolean;
+  /** Why the files could not be read the last time. */
+  error: string;
   refresh: () => void;
 }
 
 /** The places of the project's app: from its files, or from mission control where those are out of reach. */
 export function useAtlasModuleCards(projectPath: string): AtlasModules {
-  const { index, assignments, plans, isLoading } = useServiceState(appAtlas);
+  const { index, assignments, plans, isLoading, error } = useServiceState(appAtlas);
   const [remoteCards, setRemoteCards] = useState<readonly AtlasModuleCard[]>([]);
   const hasFiles = getShellBridge()?.atlasBuildIndex !== undefined;
 
@@ -32,5 +34,5 @@ export function useAtlasModuleCards(projectPath: string): AtlasModules {
     () => (hasFiles ? (index?.sections ?? []).map((section) => atlasModuleStatus(section, assignments)) : remoteCards),
     [hasFiles, index, assignments, remoteCards],
   );
-  return { cards, counts: countModules(cards), fourPlans: plans, loading: isLoading, refresh: () => void refreshAtlas() };
+  return { cards, counts: countModules(cards), fourPlans: plans, loading: isLoading, error, refresh: () => void refreshAtlas() };
 }
