@@ -33,19 +33,18 @@ export async function exportBackup({ folder, project, sessions, downloadsFolder 
   const name = `${projectSlug(String(project.name || project.id))}-backup-${new Date().toISOString().slice(0, 10)}.zip`;
   const path = await claimFreeName(downloadsFolder, name);
   let count = 0;
-  /** Others go on working in the folder, and may take a file away before its turn comes. */
-  function* filesThere() {
+  function* entries(): Iterable<Entry> {
+    yield ["project.json", [Buffer.from(JSON.stringify(project, null, 2))]];
+    yield ["chats.json", [Buffer.from(JSON.stringify(sessions, null, 2))]];
     for (const file of packed) {
+      // Others go on working in the folder, and may take a file away before its turn comes.
       if (!lstatSync(join(folder, file), { throwIfNoEntry: false })?.isFile()) continue;
       count += 1;
-      yield [`files/${file}`, createFileReader(join(folder, file))] as const;
+      yield [`files/${file}`, createFileReader(join(folder, file))];
     }
   }
   try {
-    await writeArchive(path, [
-      ["project.json", [Buffer.from(JSON.stringify(project, null, 2))]],
-      ["chats.json", [Buffer.from(JSON.stringify(sessions, null, 2))]],
-    ], filesThere());
+    await writeArchive(path, entries());
   } catch (error) {
     rmSync(path, { force: true });
     throw error;
@@ -55,6 +54,7 @@ export async function exportBackup({ folder, project, sessions, downloadsFolder 
 }
 
 type Content = Iterable<Uint8Array> | AsyncIterable<Uint8Array>;
+type Entry = readonly [name: string, content: Content];
 
 /** Opens the file only when its turn has come. */
 function createFileReader(path: string): Content {
@@ -62,20 +62,18 @@ function createFileReader(path: string): Content {
 }
 
 /** Piece by piece: a project may be larger than the memory, and the studio goes on meanwhile. */
-async function writeArchive(path: string, ...parts: readonly Iterable<readonly [name: string, content: Content]>[]): Promise<void> {
+async function writeArchive(path: string, entries: Iterable<Entry>): Promise<void> {
   const output = openSync(path, "w");
   try {
     const archive = new Zip((error, piece) => {
       if (error) throw error;
       writeFileSync(output, piece);
     });
-    for (const entries of parts) {
-      for (const [name, content] of entries) {
-        const entry = new ZipDeflate(name);
-        archive.add(entry);
-        for await (const piece of content) entry.push(piece);
-        entry.push(new Uint8Array(), true);
-      }
+    for (const [name, content] of entries) {
+      const entry = new ZipDeflate(name);
+      archive.add(entry);
+      for await (const piece of content) entry.push(piece);
+      entry.push(new Uint8Array(), true);
     }
     archive.end();
   } finally {

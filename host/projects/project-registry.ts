@@ -79,12 +79,15 @@ export class ProjectRegistry {
     const folder = openableFolder(typedPath(path), this.#dataFolder);
     const { projects } = this.hub();
     const known = projects.find((project) => realPathOf(project.path) === folder) ?? followMovedFolder(this.#database, folder);
+    if (known) {
+      this.#database.run("UPDATE projects SET is_active = (id = ?)", [known.id]);
+      return known;
+    }
     // What the studio has made for a company may well have its code here.
     const isOwners = (place: string) => realPathOf(place) !== null && !isMadeByStudio(place, this.#dataFolder);
     const others = isOwners(folder) ? projects.filter((project) => isOwners(project.path)) : [];
-    const project = known ?? withOwnCompany(projectInFolder(folder), others);
-    if (known) this.#database.run("UPDATE projects SET is_active = (id = ?)", [known.id]);
-    else this.add(project);
+    const project = withOwnCompany(projectInFolder(folder), others);
+    this.add(project);
     return project;
   }
 

@@ -1,3 +1,4 @@
+import { parseJson } from "#common/text/parse-json.ts";
 import { getAccountEmail, getDeviceInstallId } from "#platform/account-identity.ts";
 import { request } from "#platform/http/request.ts";
 import { BrandConfig, isCloudGatewayConnected } from "./brand-config.ts";
@@ -45,19 +46,10 @@ export async function askGateway(path: string, { body, headers, email = gatewayU
   if (!answer.ok && answer.reason !== "status") return { ok: false, error: answer.error };
   const { status } = answer.response;
   const text = await answer.response.text().catch(() => "");
-  const read = readJson(text);
+  const read = parseJson(text);
   if (!answer.ok) return { ok: false, status, body: read, error: answer.error };
   if (read === undefined && text.trim()) return { ok: false, status, error: "Something else than the cloud has answered, such as the sign-in page of a network." };
   return { ok: true, status, body: read };
-}
-
-/** Undefined for anything else. */
-function readJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }
 
 /** Installations without an e-mail are told apart, too: nobody gets another's data. */

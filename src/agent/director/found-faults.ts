@@ -23,8 +23,8 @@ export function noteFault(fault: Fault): void {
 }
 
 /** The owner hears of it only at the end of the task: until then, nobody has decided how it goes on. */
-export function waitsForDecision(task: TaskFacts | null): boolean {
-  return task !== null && [...(faultsOfTasks.get(task)?.values() ?? [])].some(({ isEscalated }) => isEscalated);
+export function waitsForDecision(task: TaskFacts): boolean {
+  return [...(faultsOfTasks.get(task)?.values() ?? [])].some(({ isEscalated }) => isEscalated);
 }
 
 /** What the task has found in the owner's app, and who has it now, as he reads it; "" for nothing. */

@@ -6,9 +6,9 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { getOwnersWords } from "#conversation/session/session-prompts.ts";
 import { bridgePlan, lastErrorOf, markBacklogMilestoneInProgress } from "#projects/coder/bridge-plan-state.ts";
+import { withProgramsTurn } from "#projects/coder/programs-turn.ts";
 import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
 import { startDirectorDirective } from "#projects/director/report/director-records.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DockedBrowserAgent, WritableAgent } from "../browser/core/contract.ts";
 import { dropDirectorQaSession } from "../director/director-fields.ts";
 import { waitsForDecision } from "../director/found-faults.ts";
@@ -74,18 +74,6 @@ export async function directZerudoravozTask(
     markBacklogMilestoneInProgress(title, project?.id);
     if (isOwnersDecision()) resetQaBounceStrikes(project?.id ?? agent.projectInfo?.projectName ?? "project");
   });
-}
-
-/** The program may write in the project from now on, unless it can't be told of its work. */
-export async function withProgramsTurn(handOver: Parameters<typeof projectHub.acquireTurnBatonForCodingAgent>[0], tell: () => Promise<void>): Promise<void> {
-  await projectHub.acquireTurnBatonForCodingAgent(handOver);
-  try {
-    await tell();
-  } catch (error) {
-    // Else the studio would wait for a program that knows of nothing, and at last undo its work.
-    await projectHub.forceReclaimTurnBaton(handOver.projectId, `The task was not sent: ${reasonOf(error)}`);
-    throw error;
-  }
 }
 
 /** He knows what has failed so far: from now on, the program has all its tries again. */

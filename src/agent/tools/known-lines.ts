@@ -1,13 +1,9 @@
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import type { OpenFile } from "./project-file.ts";
 
 const linesOfTasks = new WeakMap<TaskFacts, Set<string>>();
 /** By task and path, how each file stood when its model last read or wrote it. */
 const filesOfTasks = new WeakMap<TaskFacts, Map<string, string>>();
-
-interface ProjectFile {
-  projectPath: string;
-  path: string;
-}
 
 /** The lines of a text that say something. */
 export function linesIn(text: string): string[] {
@@ -25,12 +21,12 @@ export function isKnownLine(task: TaskFacts, line: string): boolean {
   return linesOfTasks.get(task)?.has(line) ?? false;
 }
 
-export function noteSeenFile(task: TaskFacts, { projectPath, path }: ProjectFile, text: string): void {
+export function noteSeenFile(task: TaskFacts, { projectPath, path }: OpenFile, text: string): void {
   filesOfTasks.set(task, (filesOfTasks.get(task) ?? new Map()).set(`${projectPath}\n${path}`, text));
 }
 
 /** Whether a new text would bring back what somebody else has taken out of the file since: the owner edits it too, or rewinds it. */
-export function bringsBackLines(task: TaskFacts, { projectPath, path, shownText }: ProjectFile & { shownText: string }, written: string): boolean {
+export function bringsBackLines(task: TaskFacts, { projectPath, path, shownText }: OpenFile, written: string): boolean {
   const seen = filesOfTasks.get(task)?.get(`${projectPath}\n${path}`) ?? "";
   const standing = new Set(linesIn(shownText));
   const wanted = new Set(linesIn(written));

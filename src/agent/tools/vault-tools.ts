@@ -89,7 +89,7 @@ const getVaultSecret: ExtendedTool = async (action, context) => {
 
   const entryType = actionText(action, "entryType").trim().toLowerCase();
   const prefersKeys = (entryType !== "" && entryType !== "login")
-    || (isKeySetupGoal(ownersWords(context, " ")) && !signInWords.test(query));
+    || (isKeySetupGoal(ownersWords(context, " ")) && !loginQuery.test(query));
   const keysOnly: Pick<CredentialRequest, "excludeEntryTypes" | "preferNonLogin"> = prefersKeys ? { excludeEntryTypes: ["login"], preferNonLogin: true } : {};
   const findKey = async () => (prefersKeys ? findVaultEntry(query, { activeProjectName: projectName, ...keysOnly }) : null);
   const find = async () => (await findKey()) ?? findVaultEntry(query, { activeProjectName: projectName });
@@ -134,7 +134,7 @@ export const vaultTools: HandlersOf<typeof vaultToolFacts> = {
   inject_vault_secret_to_env: injectVaultSecretToEnv,
 };
 
-const signInWords = /\b(?:login|sign[-_ ]?in|(?:account|user) password)\b/i;
+const loginQuery = /\b(?:login|sign[-_ ]?in|(?:account|user) password)\b/i;
 /** A shorter one may be an everyday word. */
 const shortestMasked = 6;
 

@@ -23,7 +23,7 @@ export function KeyboardShortcuts() {
     addEventListener("keydown", onKeyDown);
     return () => removeEventListener("keydown", onKeyDown);
   }, []);
-  return isOpen && <Suspense><KeyboardShortcutsModal isOpen onClose={() => setIsOpen(false)} /></Suspense>;
+  return isOpen && <Suspense><KeyboardShortcutsModal onClose={() => setIsOpen(false)} /></Suspense>;
 }
 
 /** Which keeps the focus to itself, unless it is the sidebar of a small window. */

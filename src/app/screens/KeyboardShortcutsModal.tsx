@@ -6,16 +6,11 @@ import { Dialog } from "#ui/kit/overlays/Dialog.tsx";
 import { KeyHint } from "#ui/kit/signs/KeyHint.tsx";
 import { findShortcuts } from "./keyboard-shortcuts.ts";
 
-interface KeyboardShortcutsModalProps {
-  isOpen: boolean;
-  onClose: () => void;
-}
-
-export function KeyboardShortcutsModal({ isOpen, onClose }: KeyboardShortcutsModalProps) {
+export function KeyboardShortcutsModal({ onClose }: { onClose: () => void }) {
   const [query, setQuery] = useState("");
   const groups = findShortcuts(query);
   return (
-    <Dialog isOpen={isOpen} onClose={onClose} title={`${BrandConfig.appName} Keyboard Shortcuts`}>
+    <Dialog isOpen onClose={onClose} title={`${BrandConfig.appName} Keyboard Shortcuts`}>
       {/* Beside the title. */}
       <span className="absolute top-3 right-12">
         <KeyHint keys="Ctrl+/" />

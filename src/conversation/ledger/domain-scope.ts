@@ -43,6 +43,7 @@ export function withoutScopes(text: string, scopes: readonly string[]): string {
 }
 
 const serviceWord = phrasePattern(...services.flatMap(({ words }) => words)).source;
+const eachService = new RegExp(serviceWord, "gi");
 /** "Jobber and Stripe", "Jobber, Stripe or my Gmail" */
 const serviceWords = `(${serviceWord}(?:(?:,\\s*${serviceWord})*,?\\s*(?:and|or|nor|&|\\/)\\s*(?:(?:also|the|my|our)\\s+)?${serviceWord})?)`;
 const callOff = phrasePattern(
@@ -74,7 +75,7 @@ const stillWanted = new RegExp(noCallOff, "gi");
 export function extractCancelledDomains(prompt: string): string[] {
   const text = withoutQuotations(readableText(prompt)).replace(stillWanted, " ");
   const found = calledOffService.flatMap((pattern) => [...text.matchAll(pattern)]);
-  const named = found.filter(callsOffSite).flatMap(([, , names = ""]) => names.match(new RegExp(serviceWord, "gi")) ?? []);
+  const named = found.filter(callsOffSite).flatMap(([, , names = ""]) => names.match(eachService) ?? []);
   return [...new Set(named.map(domainScopeOf))];
 }
 

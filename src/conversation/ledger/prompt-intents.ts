@@ -4,11 +4,11 @@ import { wordsIn } from "#common/text/words-in.ts";
 import { extractCancelledDomains, inferDomainScope } from "./domain-scope.ts";
 
 const stopWord = /^(?:\/stop|stop|halt|abort|cancel|kill|freeze|pause|enough|quit)[.!?]*$/i;
+/** Not "Don't stop working on it", nor "Did it stop downloading?" */
 const pivot = wishPattern(
   "new task", "different task", "no longer working (?:on|in)", "not working (?:in|on|with)", "not supposed to be doing anything (?:in|on|with)",
+  "stop (?:doing|going|downloading|logging|working)",
 );
-/** Not "Don't stop working on it", nor "Did it stop downloading?" */
-const stopDoing = wishPattern("stop (?:doing|going|downloading|logging|working)");
 const continueWord = /^(?:(?:yes|ok|okay|please|now)[\s,.!]+){0,3}(?:continue|keep\s+going|go\s+on|next|resume|proceed|go\s+ahead|carry\s+on)(?:[\s,]+(?:please|now)){0,2}[\s.!…]*$/i;
 const assent = /^(?:yes|ok|okay)$/i;
 const newTask = wishPattern("new task", "different task", "switch tasks?", "move on to");
@@ -97,7 +97,7 @@ export function isStopWord(prompt: string): boolean {
 /** Whether the owner stops the work, or turns from it to something else. */
 export function isStopOrPivotPrompt(prompt: string): boolean {
   const text = prompt.trim();
-  return stopWord.test(text) || pivot.test(text) || stopDoing.test(text) || extractCancelledDomains(text).length > 0;
+  return stopWord.test(text) || pivot.test(text) || extractCancelledDomains(text).length > 0;
 }
 
 export function isContinueWord(prompt: string): boolean {

@@ -64,7 +64,7 @@ async function streamMetered(call: ModelCall): Promise<TokenUsageRecord> {
 
 async function prepareCall(
   messages: readonly ChatMessage[], settings: AppSettings, providerId: ProviderId, model: string,
-): Promise<Omit<ModelCall, "reply" | "signal" | "onSlowLoad" | "onBusy" | "canDescribePictures">> {
+): Promise<Omit<ModelCall, "reply">> {
   const access = accessTo(settings, providerId, model);
   const told = await requestContext.call(settings, messages);
   const turns = toRequestMessages(await preparePictures(messages));

@@ -1,3 +1,5 @@
+import { parseJson } from "#common/text/parse-json.ts";
+
 /** The lines of a text that is still coming in. Stopping early ends the request. */
 export async function* readLines(body: ReadableStream<Uint8Array>): AsyncGenerator<string, void, undefined> {
   const reader = body.getReader();
@@ -37,12 +39,4 @@ export async function* readJsonLines(body: ReadableStream<Uint8Array>, onEnd = (
 
 function withoutReturn(line: string): string {
   return line.endsWith("\r") ? line.slice(0, -1) : line;
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

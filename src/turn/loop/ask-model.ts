@@ -30,9 +30,8 @@ export async function askModel(run: TurnRun, messages: readonly ChatMessage[], c
   const canSee = canSeePictures(chosen);
   const inWords = () => withPicturesInWords(run, messages, chosen);
   const request: ModelRequest = { settings: loadSettings(), messages: canSee ? messages : await inWords(), chosen };
-  const { ollamaOnline, installedOllamaModels } = localModelHost.getProfile();
   // A local model needn't wait as long.
-  const longestMs = ollamaOnline && installedOllamaModels.length > 0 ? 15_000 : undefined;
+  const longestMs = hasLocalModel() ? 15_000 : undefined;
   const ask = () => askWhileBusy(() => stream(run, request), { signal: run.signal, longestMs, onBusy: (waitMs) => tellOfWait(run, chosen, waitMs) });
   let completion = await ask();
   if (!completion.ok && !run.isStopped && canSee && !canSeePictures(chosen)) {
@@ -47,6 +46,11 @@ export async function askModel(run: TurnRun, messages: readonly ChatMessage[], c
   // A prompt that is too long by itself is the owner's to shorten.
   if (run.stepMessages.length > 0 && isSizeRefusal(completion.error ?? "")) return askInShort(run, request);
   return completion;
+}
+
+function hasLocalModel(): boolean {
+  const { ollamaOnline, installedOllamaModels } = localModelHost.getProfile();
+  return ollamaOnline && installedOllamaModels.length > 0;
 }
 
 function tellOfWait(run: TurnRun, { provider }: ModelChoice, waitMs: number): void {
@@ -81,9 +85,8 @@ async function stream(run: TurnRun, { messages, settings, chosen }: ModelRequest
 
 /** The provider has had enough of us. The local model helps out; nothing else is paid for without being asked. */
 async function askElsewhere(run: TurnRun, request: ModelRequest, refusal: ChatCompletion): Promise<ChatCompletion> {
-  const { ollamaOnline, installedOllamaModels } = localModelHost.getProfile();
   const decision = decideRateLimitFallback({
-    localOllamaAvailable: ollamaOnline && installedOllamaModels.length > 0,
+    localOllamaAvailable: hasLocalModel(),
     localOllamaModelId: localModelHost.resolveSessionResidentModel(),
     allowPaid429HostedFallback: false,
     paidFallbackCountThisSession: 0,

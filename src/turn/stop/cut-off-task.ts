@@ -1,5 +1,3 @@
-import { openChat } from "#conversation/saving/open-chats.ts";
-import { findSession } from "#conversation/session/chat-store.ts";
 import { forgetInflightTask, forgetOwnInflightTask, type InflightTaskRecord } from "#conversation/session/inflight-task.ts";
 import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
 import { getRunningTurn } from "../turn-slot.ts";
@@ -33,11 +31,4 @@ function offerNoMore({ sessionId, originalPrompt }: CutOffTask): void {
     // A turn that began meanwhile has left its own trace.
     if (!getRunningTurn()) forgetOwnInflightTask(sessionId);
   }
-}
-
-/** Whether a task still stands where it was cut off. Another browser may have gone on with it since, in the same chat. */
-export async function isLeftOff({ sessionId, replyId }: InflightTaskRecord): Promise<boolean> {
-  const { messages = [] } = (await openChat(findSession(sessionId))) ?? {};
-  const index = messages.findIndex(({ id }) => id === replyId);
-  return index === -1 || !messages.slice(index).some(({ role }) => role === "user");
 }

@@ -9,7 +9,7 @@ const everydayWords = new Set(
 
 interface BotCall {
   id: string;
-  source: string;
+  pattern: RegExp;
 }
 
 let calls: readonly BotCall[] = [];
@@ -21,12 +21,12 @@ export function callBotsByName(bots: readonly { id: string; name: string }[]): v
     const names = name.split(/[()]/).map((part) => part.trim().replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, "")).filter((part) => part.length > 1);
     return names.map((part) => {
       const before = everydayWords.has(part.toLowerCase()) ? "(?=\\s*(?:[,.!?]|$))" : "";
-      return { id, source: `(?<!\\p{L})${greeting}${part.split(/\s+/).map(escapePattern).join("\\s+")}(?![\\p{L}\\p{N}])${before}` };
+      return { id, pattern: new RegExp(`(?<!\\p{L})${greeting}${part.split(/\s+/).map(escapePattern).join("\\s+")}(?![\\p{L}\\p{N}])${before}`, "iu") };
     });
   });
 }
 
 /** Which bot is called, as by "Hey Max". */
 export function findBotCall(text: string): BotCall | undefined {
-  return calls.find(({ source }) => new RegExp(source, "iu").test(text));
+  return calls.find(({ pattern }) => pattern.test(text));
 }

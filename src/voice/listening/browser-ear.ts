@@ -1,3 +1,4 @@
+import { pause } from "#common/pause.ts";
 import type { Ear, EarOptions } from "./ear.ts";
 import { wordRefusal } from "./microphone.ts";
 
@@ -86,7 +87,7 @@ export function openBrowserEar(Recognition: RecognitionClass, { onWords, onInter
       if (!isRunning) return;
       const ended = new Promise<void>((resolve) => (tellEnd = resolve));
       recognition.stop();
-      await Promise.race([ended, new Promise((resolve) => setTimeout(resolve, longestFinishMs))]);
+      await Promise.race([ended, pause(longestFinishMs)]);
     },
     close,
   };

@@ -39,8 +39,10 @@ export function detectWhisperHallucination(transcript: string): HallucinationChe
 }
 
 /** The studio's names; behind a greeting also what recognisers make of them. */
-const studioCall = `(?<!\\p{L})(?:(?:vyra|oriwen|daravor|quendrel)|${greeting}(?:[vfw][iy]e?rah?|veera|vera|v[ae]ira|dara ?vor|(?:au|o)r[eiy]*[vw][aei]n))(?!\\p{L})`;
-const wakePhrase = new RegExp(studioCall, "iu");
+const wakePhrase = new RegExp(
+  `(?<!\\p{L})(?:(?:vyra|oriwen|daravor|quendrel)|${greeting}(?:[vfw][iy]e?rah?|veera|vera|v[ae]ira|dara ?vor|(?:au|o)r[eiy]*[vw][aei]n))(?!\\p{L})`,
+  "iu",
+);
 
 /** Also the name of a bot, behind a greeting. */
 export function isWakePhrase(text: string): boolean {
@@ -55,9 +57,9 @@ export function botCalledIn(text: string): string | undefined {
 /** What is said to the studio beside its name, as long as that is something. */
 export function withoutWakePhrase(text: string): string {
   const said = text.trim();
-  const call = wakePhrase.test(said) ? studioCall : findBotCall(said)?.source;
+  const call = wakePhrase.test(said) ? wakePhrase : findBotCall(said)?.pattern;
   if (!call) return said;
-  const isFirst = new RegExp(`^(?:${greeting})?${call}[\\s,.!?]*`, "iu");
-  const isLast = new RegExp(`[,.!?]\\s*${call}[\\s.!?]*$`, "iu");
+  const isFirst = new RegExp(`^(?:${greeting})?${call.source}[\\s,.!?]*`, "iu");
+  const isLast = new RegExp(`[,.!?]\\s*${call.source}[\\s.!?]*$`, "iu");
   return said.replace(isFirst, "").replace(isLast, "") || said;
 }

@@ -1,3 +1,5 @@
+import { pause } from "#common/pause.ts";
+
 const idleMs = 15_000;
 /** Longer waits only a page that the owner hasn't touched yet: it may not play. */
 const resumePatienceMs = 1000;
@@ -14,7 +16,7 @@ export function createStudioContext(isSounding: () => boolean) {
       try {
         if (!context || context.state === "closed") context = new AudioContext();
         if (context.state !== "running") {
-          await Promise.race([context.resume(), new Promise((resolve) => setTimeout(resolve, resumePatienceMs))]);
+          await Promise.race([context.resume(), pause(resumePatienceMs)]);
         }
         return context.state === "running" ? context : null;
       } catch {

@@ -1,3 +1,4 @@
+import { pause } from "#common/pause.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellConnection } from "#platform/shell/shell-bridge.ts";
 import type { SynthesisMethods, VoiceEngine } from "../engine/engine-context.ts";
@@ -33,7 +34,7 @@ export function createKokoroSynthesis(engine: VoiceEngine): SynthesisMethods {
     },
 
     async waitForKokoroReady(longestMs) {
-      const tooLong = new Promise((resolve) => setTimeout(resolve, longestMs));
+      const tooLong = pause(longestMs);
       if (engine.kokoroState !== "ready") await Promise.race([load(), tooLong]);
       return engine.kokoroState === "ready";
     },

@@ -1,9 +1,9 @@
 import { z } from "zod";
-import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { observable, type Listener, type Observable } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { withProgramsTurn } from "#projects/coder/programs-turn.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { canTakeTasks, findTargetEngine, visualTargetEngines, type VisualTargetEngine } from "./target-engines.ts";
 import { buildVisualToCodeContract, type VisualSelection, type VisualTask } from "./visual-contract.ts";
@@ -107,17 +107,17 @@ export const visualTaskDispatcher = new VisualTaskDispatcher();
 /** False where the program can't get it. */
 async function handToProgram(platform: string, cwd: string, title: string, content: string): Promise<boolean> {
   const shell = getShellBridge();
+  const send = shell?.sendBridgeMessage;
   const bridge = await shell?.bridgeGetState?.().catch(() => null);
   // The task would wait for ever, and the screen says that the chat stands in.
-  if (!shell?.sendBridgeMessage || (bridge && !canTakeTasks({ id: platform }, bridge.programs, cwd))) return false;
+  if (!send || (bridge && !canTakeTasks({ id: platform }, bridge.programs, cwd))) return false;
   const project = projectHub.getState().projects.find(({ path }) => path && path === cwd);
   const ofProject = project && { projectId: project.id };
   try {
-    await projectHub.acquireTurnBatonForCodingAgent({ ...ofProject, milestoneTitle: title, summary: title, fullPayload: content });
-    await shell.sendBridgeMessage({ type: "task_directive", title, content, targetPlatform: platform, ...(cwd && { projectPath: cwd }) });
+    await withProgramsTurn({ ...ofProject, milestoneTitle: title, summary: title, fullPayload: content }, () =>
+      send({ type: "task_directive", title, content, targetPlatform: platform, ...(cwd && { projectPath: cwd }) }));
     return true;
-  } catch (error) {
-    await projectHub.forceReclaimTurnBaton(project?.id, `The task was not sent: ${reasonOf(error)}`).catch(() => {});
+  } catch {
     return false;
   }
 }

@@ -79,10 +79,11 @@ function readPrompt(prompt = "", isAccount: AccountWishes["isAccount"] = () => t
     const isListed = previous.isRefused && isNext && !(previous.isContrast && between.trim() === ",");
     const clause = clauseBefore(prompt, start);
     const before = prompt.slice(Math.max(previous.end, start - longestCue), start);
+    const after = prompt.slice(end, end + longestCue);
     const isLeft = left.test(before);
     const isRefused = isListed || isLeft || negation.test(clause);
-    const isRecipient = (previous.isRecipient && isNext) || recipientCue.test(before) || authorCue.test(clause) || isPerson.test(prompt.slice(end, end + longestCue));
-    const fails = isUseless.test(prompt.slice(end, end + longestCue));
+    const isRecipient = (previous.isRecipient && isNext) || recipientCue.test(before) || authorCue.test(clause) || isPerson.test(after);
+    const fails = isUseless.test(after);
     // "If this one doesn't work, use that one" wants this one first.
     const isFirstTry = fails && condition.test(clause);
     if (isRefused) {

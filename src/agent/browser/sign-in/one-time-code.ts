@@ -6,7 +6,7 @@ import type { PageWorld } from "../snapshot/page-scripts/page-world.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { findCodeField, type CodeField } from "./find-code-field.ts";
 import type { SignInMethods } from "./sign-in-contract.ts";
-import { findFramesOf, pause, pointAt, pressControl } from "./sign-in-hand.ts";
+import { findFramesOf, hesitate, pointAt, pressControl } from "./sign-in-hand.ts";
 
 export function makeOneTimeCode(agent: DockedBrowserAgent): Pick<SignInMethods, "injectEphemeral2FACode"> {
   return {
@@ -29,7 +29,7 @@ export function makeOneTimeCode(agent: DockedBrowserAgent): Pick<SignInMethods, 
         return { ok: false, message: `The code was not typed. ${reason}` };
       }
       if (submit && hasSubmit) {
-        await pause(160, 90);
+        await hesitate(160, 90);
         const problem = await pressControl(agent, "__vyraLoginSubmitEl", "Verifying 2FA...", signal, frame);
         // Many pages go on by themselves with the last digit.
         const standing = problem && (await callInPage(agent, isCodeStanding, [], { frame }));

@@ -1,10 +1,11 @@
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { pause } from "#common/pause.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { fillField } from "./fill-field.ts";
 import { findSignInForm, type SignInForm } from "./sign-in-form.ts";
-import { findFramesOf, ownerHasBrowser, pause, pressControl } from "./sign-in-hand.ts";
+import { findFramesOf, hesitate, ownerHasBrowser, pressControl } from "./sign-in-hand.ts";
 import { awaitSignInResult, readState, type SignInResult } from "./sign-in-result.ts";
 import { signInWords } from "./sign-in-words.ts";
 
@@ -60,7 +61,7 @@ export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signa
   }
 
   async function submit(): Promise<string | null> {
-    await pause(150, 120);
+    await hesitate(150, 120);
     return pressControl(agent, "__vyraLoginSubmitEl", "Signing In...", signal, frame);
   }
 
@@ -75,7 +76,7 @@ export async function signIn(agent: DockedBrowserAgent, entry: VaultEntry, signa
     const { needsUserName, hasRepeatField, hasSubmit } = form;
     const problem = needsUserName ? await fill("user", false) : null;
     if (problem) return problem;
-    await pause(160, 120);
+    await hesitate(160, 120);
     const isLast = !hasSubmit && !hasRepeatField;
     return (await fill("pass", isLast)) ?? (hasRepeatField ? await fill("repeat", !hasSubmit) : null) ?? (hasSubmit ? submit() : null);
   }

@@ -1,4 +1,5 @@
 import { hasSameAccounts } from "#common/net/public-site.ts";
+import { pause } from "#common/pause.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { raiseToPage } from "../page/locate-target.ts";
 import { callInPage } from "../page/script-methods.ts";
@@ -14,8 +15,9 @@ export function pointAt(agent: DockedBrowserAgent, { x, y }: { x: number; y: num
   agent.showWork({ cursor, status: label });
 }
 
-export function pause(ms: number, upToMoreMs = 0): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, ms + Math.floor(Math.random() * upToMoreMs)));
+/** A person is never equally fast twice. */
+export function hesitate(ms: number, upToMoreMs: number): Promise<void> {
+  return pause(ms + Math.floor(Math.random() * upToMoreMs));
 }
 
 /** Clicks a control of the sign-in form. Gives the reason when it could not. */

@@ -1,8 +1,9 @@
+import { pause } from "#common/pause.ts";
 import type { AgentTab, DockedBrowserAgent } from "../core/contract.ts";
 import { callInPage } from "../page/script-methods.ts";
 import type { FrameWay } from "../snapshot/snapshot-contract.ts";
 import { readSignInState, type SignInState } from "./read-sign-in-state.ts";
-import { ownerHasBrowser, pause } from "./sign-in-hand.ts";
+import { ownerHasBrowser } from "./sign-in-hand.ts";
 import { signInWords } from "./sign-in-words.ts";
 
 export type SignInResult =

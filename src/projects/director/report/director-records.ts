@@ -40,7 +40,7 @@ export function getOrCreateDirectorProjectRecord(project: Project, defaultReleas
 
 /** The project's folder lies elsewhere now. Its open bugs still stand against going live. */
 export function moveDirectorRecord(fromPath: string, projectPath: string): void {
-  const [from, projectKey] = [fromPath, projectPath].map(normalizeProjectPath) as [string, string];
+  const [from, projectKey] = [normalizeProjectPath(fromPath), normalizeProjectPath(projectPath)];
   directorRecords.update((records) => records.map((record) => (record.projectKey === from ? { ...record, projectKey, projectPath } : record)));
 }
 

@@ -12,7 +12,6 @@ import { Dialog } from "../../kit/overlays/Dialog.tsx";
 export function PublishDialog({ bot, onClose }: { bot: BotRecord; onClose: (status?: string) => void }) {
   const [handle, setHandle] = useState(bot.authorHandle ?? "");
   const [ipRightsAssigned, setRights] = useState(false);
-  const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState("");
   const [stopping] = useState(() => new AbortController());
 
@@ -22,10 +21,8 @@ export function PublishDialog({ bot, onClose }: { bot: BotRecord; onClose: (stat
   }
 
   async function publish() {
-    setIsBusy(true);
     const key = loadSettings().providers.gemini_byok?.apiKey;
     const result = await botManager.publishBotToCloudMarket(bot, key, handle.trim() || undefined, { ipRightsAssigned, signal: stopping.signal });
-    setIsBusy(false);
     if (result.ok) onClose(result.message);
     else setError(result.message);
   }
@@ -38,7 +35,7 @@ export function PublishDialog({ bot, onClose }: { bot: BotRecord; onClose: (stat
       buttons={(
         <>
           <Button onClick={close}>Cancel</Button>
-          <Button kind="primary" isBusy={isBusy} disabled={!ipRightsAssigned} onClick={() => void publish()}>Offer it</Button>
+          <Button kind="primary" disabled={!ipRightsAssigned} onClick={publish}>Offer it</Button>
         </>
       )}
     >

@@ -51,7 +51,6 @@ function VoiceClipForm({ bot, onDone }: { bot: BotRecord; onDone: () => void }) 
   const [error, setError] = useState("");
 
   async function importClip() {
-    if (isBusy) return;
     const problem = await problemOf(file);
     setError(problem);
     if (problem || !file) return;

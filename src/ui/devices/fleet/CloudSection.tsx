@@ -51,12 +51,9 @@ function SignIn() {
 function Account() {
   const { masterAccount, cloudFleetTierStatus: status, cloudProblem } = useServiceState(deviceFleetManager);
   const [link, setLink] = useState<{ joinUrl?: string; message: string }>();
-  const [isBusy, setIsBusy] = useState(false);
 
   async function makeLink() {
-    setIsBusy(true);
     setLink(await deviceFleetManager.createMagicDeviceJoinLink());
-    setIsBusy(false);
   }
 
   return (
@@ -67,7 +64,7 @@ function Account() {
           <span className="block text-label text-soft">{cloudProblem || (status === "synced" && "Connected with the cloud")}</span>
         </span>
         <span className="flex gap-2">
-          <Button size="small" isBusy={isBusy} onClick={() => void makeLink()}>Make a join link</Button>
+          <Button size="small" onClick={makeLink}>Make a join link</Button>
           <Button size="small" onClick={() => deviceFleetManager.signOutGoogle()}>Sign out</Button>
         </span>
       </div>

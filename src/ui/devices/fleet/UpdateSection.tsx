@@ -14,7 +14,6 @@ export function UpdateSection() {
   const canLook = canLookForUpdates();
   const status = useServiceState(deviceFleetManager, ({ centralUpdateStatus }) => centralUpdateStatus);
   const isWindows = useServiceState(deviceFleetManager, ({ masterAccount }) => masterAccount.os === "windows");
-  const [isBusy, setIsBusy] = useState(false);
   const [answer, setAnswer] = useState("");
   useEffect(() => {
     if (canLook) void deviceFleetManager.checkCentralUpdates(true);
@@ -22,10 +21,8 @@ export function UpdateSection() {
   if (!canLook) return null;
 
   async function look() {
-    setIsBusy(true);
     const isAnswered = await deviceFleetManager.checkCentralUpdates();
     setAnswer((isAnswered && deviceFleetManager.getState().lastStatusMessage) || "The maker's site doesn't answer at the moment.");
-    setIsBusy(false);
   }
 
   async function update() {
@@ -40,7 +37,7 @@ export function UpdateSection() {
       {isNewer && status?.githubNotes && <p className="wrap-anywhere whitespace-pre-wrap">{status.githubNotes}</p>}
       <div className="flex flex-wrap gap-2">
         {isNewer && <Button kind="primary" onClick={update}>Update This Device</Button>}
-        <Button isBusy={isBusy} onClick={() => void look()}>Look for a new version</Button>
+        <Button onClick={look}>Look for a new version</Button>
       </div>
       {answer && <output className="text-soft">{answer}</output>}
     </SettingsSection>

@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { isPrivateHost } from "#common/net/private-address.ts";
 import { smartDeviceHub } from "#devices/smart/smart-device-hub.ts";
@@ -15,14 +14,11 @@ import { showToast } from "../../kit/overlays/show-toast.ts";
 export function HomeAssistantFields() {
   const { homeAssistantUrl = "", homeAssistantToken = "", smartLightSyncEnabled = false } = useServiceState(currentSettings);
   const found = useServiceState(smartDeviceHub, ({ pairedDevices }) => pairedDevices.find(({ brand }) => brand === "home_assistant"));
-  const [isBusy, setIsBusy] = useState(false);
   const isComplete = Boolean(homeAssistantUrl && homeAssistantToken);
   const save = (homeAddress: string) => void updateSettings((settings) => ({ ...settings, homeAssistantUrl: homeAddress }));
 
   async function tryLights() {
-    setIsBusy(true);
     const { ok, message } = await smartDeviceHub.callHomeAssistantService("light", "turn_on", "all", loadSettings());
-    setIsBusy(false);
     showToast(ok ? "Your lights should be on now." : message, ok ? {} : { tone: "failed" });
   }
 
@@ -37,7 +33,7 @@ export function HomeAssistantFields() {
       <Field label="Its access token" hint="In Home Assistant: your profile, Security, Long-lived access tokens. It stays in the vault of this computer.">
         <SecretInput value={homeAssistantToken} onChange={(token) => void updateSettings((settings) => ({ ...settings, homeAssistantToken: token.trim() }))} />
       </Field>
-      <Button className="self-start" isBusy={isBusy} disabled={!isComplete} onClick={() => void tryLights()}>Try it: lights on</Button>
+      <Button className="self-start" disabled={!isComplete} onClick={tryLights}>Try it: lights on</Button>
       <Switch
         label="Lights as a sign"
         hint="They change their colour when somebody urgent is on the phone."

@@ -46,7 +46,6 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
     return [company, ...findOtherCompanyNames(dockedBrowserAgent.vaultEntries, projectHub.getState().projects, companyEntityId)];
   });
   const [isChecked, setIsChecked] = useState(false);
-  const [isSaving, setIsSaving] = useState(false);
   const [problem, setProblem] = useState("");
   const { secretLabel, hasSeveralLines } = entryKinds[form.entryType];
   const set = (change: Partial<VaultForm>) => setForm((current) => ({ ...current, ...change }));
@@ -54,8 +53,7 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
 
   async function save() {
     setIsChecked(true);
-    if (isSaving || !form.siteName.trim() || !form.url.trim()) return;
-    setIsSaving(true);
+    if (!form.siteName.trim() || !form.url.trim()) return;
     setProblem("");
     try {
       await saveEntry(form, entry);
@@ -63,7 +61,6 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
     } catch (error) {
       setProblem(`It is not saved: ${reasonOf(error)}`);
     }
-    setIsSaving(false);
   }
 
   return (

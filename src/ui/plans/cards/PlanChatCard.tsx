@@ -1,4 +1,3 @@
-import { useState } from "react";
 import type { PlanSummary } from "#common/plans/plan-record.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -14,15 +13,8 @@ import { CardBullets } from "./CardBullets.tsx";
 /** A plan that was written or changed in this chat. A click opens it beside the chat. */
 export function PlanChatCard({ plan }: { plan: PlanSummary }) {
   const { planId, companyEntityId, title, version } = plan;
-  const [isApproving, setIsApproving] = useState(false);
   const { label, tone, icon } = planStatusPill(plan);
   const open = () => sendWindowEvent("daravor-open-right-dock", { tab: "plans", planId, companyEntityId, version });
-
-  async function approve() {
-    setIsApproving(true);
-    await approveAndWatch(plan);
-    setIsApproving(false);
-  }
 
   return (
     <Card
@@ -35,7 +27,7 @@ export function PlanChatCard({ plan }: { plan: PlanSummary }) {
           <Progress plan={plan} tone={tone} />
           {plan.status !== "completed" && <ReviewPlanButton plan={plan} label="Review" />}
           {plan.requiresApproval && (
-            <Button kind="primary" answers={version} isBusy={isApproving} onClick={() => void approve()}>
+            <Button kind="primary" answers={version} onClick={() => approveAndWatch(plan)}>
               Approve & Execute
             </Button>
           )}

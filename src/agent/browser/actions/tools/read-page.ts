@@ -1,3 +1,4 @@
+import { pause } from "#common/pause.ts";
 import { wantedWait } from "#common/tools/step-timeout.ts";
 import { isAppInFront } from "../../snapshot/read-app.ts";
 import { withPage, type ToolHandler } from "../tool-step.ts";
@@ -16,12 +17,6 @@ export const readPage: ToolHandler = async ({ agent, action, signal }) => {
 export const wait: ToolHandler = async (step) => {
   const { action, signal } = step;
   const waitMs = Math.min(wantedWait(action.waitMs, usualWaitMs), longestWaitMs);
-  await new Promise<void>((resolve) => {
-    const timer = setTimeout(resolve, waitMs);
-    signal.addEventListener("abort", () => {
-      clearTimeout(timer);
-      resolve();
-    });
-  });
+  await pause(waitMs, signal).catch(() => {});
   return withPage(step, `✅ Waited ${Math.round(waitMs / 100) / 10} s.`);
 };

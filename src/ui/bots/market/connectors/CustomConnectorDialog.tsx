@@ -14,12 +14,9 @@ export function CustomConnectorDialog({ onMade, onClose }: { onMade: (status: st
   const [ownAddress, setOwnAddress] = useState("");
   const [apiKeyOrToken, setKey] = useState("");
   const [error, setError] = useState("");
-  const [isBusy, setIsBusy] = useState(false);
 
   async function make() {
-    setIsBusy(true);
     const { ok, summary } = await generateCustomConnector({ appName, docsUrlOrSpec, ownAddress, apiKeyOrToken });
-    setIsBusy(false);
     if (!ok) return setError(summary);
     onMade(summary.replaceAll(/\*\*|`/g, ""));
     onClose();
@@ -33,7 +30,7 @@ export function CustomConnectorDialog({ onMade, onClose }: { onMade: (status: st
       buttons={(
         <>
           <Button onClick={onClose}>Cancel</Button>
-          <Button kind="primary" isBusy={isBusy} disabled={!appName.trim()} onClick={() => void make()}>Add</Button>
+          <Button kind="primary" disabled={!appName.trim()} onClick={make}>Add</Button>
         </>
       )}
     >

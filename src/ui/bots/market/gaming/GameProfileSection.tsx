@@ -13,13 +13,10 @@ import { Pill } from "../../../kit/signs/Pill.tsx";
 export function GameProfileSection({ companion, onCallOut }: { companion: GameCompanion; onCallOut: (text: string) => void }) {
   const { gameProfiles, activeBossTimer, dualSenseName, autoSwitchGameProfiles } = useServiceState(botManager);
   const [consoleStatus, setConsoleStatus] = useState("");
-  const [isAsking, setIsAsking] = useState(false);
   const profile = companion.getActiveGameProfile();
 
   async function askConsole() {
-    setIsAsking(true);
     const { titleName, profile: found, autoCreatedNewProfile } = await companion.checkPs5RunningTitleNow();
-    setIsAsking(false);
     const [what, deed] = autoCreatedNewProfile ? ["new", "Auto-created & loaded"] : ["running", "Auto-switched to"];
     setConsoleStatus(found ? `Detected ${what} PS5 game "${titleName}" — ${deed} profile "${found.gameTitle}"!` : "No console in your network says which game it runs.");
   }
@@ -40,7 +37,7 @@ export function GameProfileSection({ companion, onCallOut }: { companion: GameCo
       />
       <div className="flex flex-wrap items-center gap-2">
         {profile.bisDatabaseUrls.map(({ name, url }) => <a key={url} href={url} target="_blank" rel="noreferrer" className="text-accent hover:underline">{name}</a>)}
-        <Button size="small" icon={Gamepad2} isBusy={isAsking} onClick={() => void askConsole()}>Ask my console</Button>
+        <Button size="small" icon={Gamepad2} onClick={askConsole}>Ask my console</Button>
         {dualSenseName && <Pill tone="done">{dualSenseName}</Pill>}
       </div>
       {consoleStatus && <output>{consoleStatus}</output>}

@@ -25,16 +25,13 @@ interface FingerprintApprovalCardProps {
 
 /** The last yes before the app goes live. The phone's app asks for a finger; elsewhere the owner's tap counts. */
 export function FingerprintApprovalCard({ projectName, projectPath, onApprove }: FingerprintApprovalCardProps) {
-  const [isBusy, setBusy] = useState(false);
   const [status, setStatus] = useState("");
   const standing = useReleaseStanding(projectPath, true);
   const hasFinger = getPhoneBridge()?.promptBiometricApproval !== undefined;
 
   async function approve(isOwnersHand: boolean) {
-    setBusy(true);
     const { approved } = await requestBiometricApproval("Approve Review Before Live", "Confirm biometric unlock to authorize live changes");
     setStatus(approved ? await send(isOwnersHand) : "Biometric verification cancelled");
-    setBusy(false);
   }
 
   async function send(isOwnersHand: boolean): Promise<string> {
@@ -55,7 +52,7 @@ export function FingerprintApprovalCard({ projectName, projectPath, onApprove }:
       tone="waiting"
       title="The plan is done and tested. Your word takes it live."
       buttons={
-        <Button kind="primary" icon={hasFinger ? Fingerprint : Rocket} answers={projectPath} isBusy={isBusy} onClick={({ isTrusted }) => void approve(isTrusted)}>
+        <Button kind="primary" icon={hasFinger ? Fingerprint : Rocket} answers={projectPath} onClick={({ isTrusted }) => approve(isTrusted)}>
           {hasFinger ? "Approve with your finger" : "Take it live"}
         </Button>
       }

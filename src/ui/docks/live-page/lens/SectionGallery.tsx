@@ -24,17 +24,14 @@ interface SectionGalleryProps {
 export function SectionGallery({ cwd, view, onSendPrompt, onStatus }: SectionGalleryProps) {
   const [read, setRead] = useState<PageSections | null>(null);
   const [chosenId, setChosenId] = useState("");
-  const [isReading, setIsReading] = useState(false);
 
   async function load() {
-    setIsReading(true);
     const sections = view.current && (await readPageSections(view.current, cwd, appAtlas.getState().index));
     if (sections) {
       setRead(sections);
       // Another section may stand in its place now.
       setChosenId("");
     } else onStatus("Open a page of your app, and its sections stand here.");
-    setIsReading(false);
   }
 
   function choose(section: GallerySection, theme: GalleryThemeTokens) {
@@ -66,7 +63,7 @@ export function SectionGallery({ cwd, view, onSendPrompt, onStatus }: SectionGal
     if (sentTo) onStatus(`${sentTo} has the task.`);
   }
 
-  const button = <Button size="small" icon={RefreshCw} isBusy={isReading} onClick={() => void load()}>{read ? "Read the page again" : "Show the page's sections"}</Button>;
+  const button = <Button size="small" icon={RefreshCw} onClick={load}>{read ? "Read the page again" : "Show the page's sections"}</Button>;
   if (!read) return button;
   const { sections, theme } = read;
   const chosen = sections.find(({ id }) => id === chosenId);

@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { changeReceptionist, noReceptionist, receptionists, type Receptionist } from "#connectors/telephony/receptionists.ts";
 import { receptionistTelephony } from "#connectors/telephony/receptionist-telephony.ts";
 import { normalizePhone } from "#connectors/telephony/phone-number.ts";
@@ -56,7 +55,6 @@ export function TelephoneSection() {
 
 function Desk({ companyId, companyName, isConnected }: { companyId: string; companyName: string; isConnected: boolean }) {
   const receptionist = useServiceState(receptionists, (all) => all[companyId] ?? noReceptionist);
-  const [isBusy, setIsBusy] = useState(false);
   const { didE164: number, forwardedFromDidE164: forwardedFrom, ownerPhoneE164: ownerPhone, botName } = receptionist;
   const keep = (change: Partial<Receptionist>) => changeReceptionist(companyId, { companyName, ...change });
 
@@ -69,11 +67,9 @@ function Desk({ companyId, companyName, isConnected }: { companyId: string; comp
 
   async function sync() {
     if (!number) return showToast("Enter the receptionist's number first.", { tone: "failed" });
-    setIsBusy(true);
     const { ok } = await receptionistTelephony.syncCloudReceptionistConfig({
       didE164: number, companyId, companyName, botName: botName || undefined, ownerPhoneE164: ownerPhone, forwardedFromDidE164: forwardedFrom,
     });
-    setIsBusy(false);
     showToast(ok ? `The receptionist answers ${number} from now on.` : "The telephone service didn't take it, so nothing has changed there.", { tone: ok ? "done" : "failed" });
   }
 
@@ -92,7 +88,7 @@ function Desk({ companyId, companyName, isConnected }: { companyId: string; comp
         <SavedText value={botName} onSave={(text) => keep({ botName: text })} placeholder="Tuvo" />
       </Field>
       <GreetingFields companyId={companyId} companyName={companyName} botName={botName} />
-      <Button kind="primary" className="self-start" isBusy={isBusy} disabled={!isConnected} onClick={() => void sync()}>Let the receptionist answer</Button>
+      <Button kind="primary" className="self-start" disabled={!isConnected} onClick={sync}>Let the receptionist answer</Button>
       {number && <ForwardingGuide number={number} forwardedFrom={forwardedFrom} />}
       <CallersList companyId={companyId} />
     </>

@@ -76,12 +76,9 @@ async function mayUseMicrophone(): Promise<boolean> {
 function RoomNoise() {
   const threshold = useServiceState(voiceFocus, ({ nearFieldThresholdDbfs }) => nearFieldThresholdDbfs);
   const [status, setStatus] = useState("");
-  const [isBusy, setIsBusy] = useState(false);
 
   async function calibrateNearFieldGate() {
-    setIsBusy(true);
     const result = await recordUndisturbed(() => botVoiceEngine.calibrateNearFieldNoiseFloorInteractive(setStatus));
-    setIsBusy(false);
     if (!result.ok) return setStatus(`⚠️ ${result.error}`);
     const { recommendedThresholdDbfs, ambientDbfs } = result;
     showToast(`🎚️ Near-Field Mic Gate calibrated to ${recommendedThresholdDbfs} dBFS (room floor ${ambientDbfs} dBFS).`);
@@ -90,7 +87,7 @@ function RoomNoise() {
   const measured = threshold === undefined ? "If the studio misses what you say, or takes a fan or other voices for yours, let it hear your quiet room." : `Measured: only what is louder than ${threshold} dBFS counts as speech.`;
   return (
     <Field label="Noise of the room" hint={status || measured}>
-      <Button className="w-fit" isBusy={isBusy} onClick={() => void calibrateNearFieldGate()}>Measure</Button>
+      <Button className="w-fit" onClick={calibrateNearFieldGate}>Measure</Button>
     </Field>
   );
 }

@@ -18,16 +18,13 @@ export function VoiceprintSection() {
   const [profiles, setProfiles] = useState<readonly VoiceprintProfile[]>([]);
   const [name, setName] = useState("");
   const [status, setStatus] = useState("");
-  const [isBusy, setIsBusy] = useState(false);
 
   useEffect(() => void enrolledProfiles().then(setProfiles), []);
 
   async function enrollOwnerVoiceprint() {
     const label = (name.trim() || loadSettings().ownerName?.trim()) || "Owner";
-    setIsBusy(true);
     setStatus(`Starting 10-second mic calibration for ${label}...`);
     const result = await recordUndisturbed(() => botVoiceEngine.enrollOwnerVoiceprintInteractive(label, setStatus));
-    setIsBusy(false);
     if (!result.ok) return setStatus(`⚠️ ${result.error}`);
     setName("");
     setProfiles(await enrolledProfiles());
@@ -58,7 +55,7 @@ export function VoiceprintSection() {
             <span className="min-w-48 flex-1">
               <TextInput value={name} onChange={setName} placeholder={loadSettings().ownerName || "Owner"} />
             </span>
-            <Button isBusy={isBusy} onClick={() => void enrollOwnerVoiceprint()}>Learn it</Button>
+            <Button onClick={enrollOwnerVoiceprint}>Learn it</Button>
           </span>
         </Field>
       )}
