@@ -10,7 +10,7 @@ import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
 import { postBridgeMessage } from "../ide-bridge/bridge-methods.ts";
 import { hasCodingProgram, programForTask } from "../ide-bridge/bridge-programs.ts";
-import { projectForTask } from "../ide-bridge/bridge-state.ts";
+import { bounceScope, projectForTask } from "../ide-bridge/bridge-state.ts";
 import { emitDirectorVoiceCallout } from "./director-mode.ts";
 import { noteFault } from "./found-faults.ts";
 
@@ -92,9 +92,4 @@ function idOfTurn(): string | undefined {
   const id = turnIds.get(turn) ?? createId("turn");
   turnIds.set(turn, id);
   return id;
-}
-
-/** All that is rejected in a project counts below this. */
-export function bounceScope({ projectInfo }: Pick<DockedBrowserAgent, "projectInfo">): string {
-  return projectHub.getActiveProject()?.id || projectInfo?.projectName || "project";
 }

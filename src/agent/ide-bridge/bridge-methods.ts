@@ -15,7 +15,7 @@ import { waitsForDecision } from "../director/found-faults.ts";
 import type { BridgeFields } from "./bridge-fields.ts";
 import { givesTurnBack } from "./bridge-messages.ts";
 import { hasCodingProgram, noCodingProgram } from "./bridge-programs.ts";
-import { infoOfProject, inspectProject, projectForTask, takeBridgeUpdate, takeProject, takeProjectAtWork } from "./bridge-state.ts";
+import { bounceScope, infoOfProject, inspectProject, projectForTask, takeBridgeUpdate, takeProject, takeProjectAtWork } from "./bridge-state.ts";
 import { remoteBridge, remoteOriginOf } from "./remote-bridge.ts";
 
 const mostNextTasks = 5;
@@ -72,7 +72,7 @@ export async function directZerudoravozTask(
     });
     if (posted) startDirectorDirective(info, { id: posted.id, title });
     markBacklogMilestoneInProgress(title, project?.id);
-    if (isOwnersDecision()) resetQaBounceStrikes(project?.id ?? agent.projectInfo?.projectName ?? "project");
+    if (isOwnersDecision()) resetQaBounceStrikes(bounceScope(agent, project));
   });
 }
 

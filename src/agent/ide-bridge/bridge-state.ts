@@ -101,6 +101,11 @@ export function projectForTask({ projectInfo }: Pick<DockedBrowserAgent, "projec
   return wholeProjectAtWork() ?? projectInFolder(projectInfo?.projectPath);
 }
 
+/** All that is rejected in a project counts below this. */
+export function bounceScope(agent: Pick<DockedBrowserAgent, "projectInfo">, project = projectForTask(agent)): string {
+  return project?.id || agent.projectInfo?.projectName || "project";
+}
+
 export function projectInFolder(folder = ""): ProjectRecord | null {
   // Those of companies without software have none.
   if (!folder) return null;

@@ -12,11 +12,10 @@ import type { DockedBrowserAgent } from "../../browser/core/contract.ts";
 import { tickMilestone } from "../../tools/project-milestones.ts";
 import { givesTurnBack } from "../../ide-bridge/bridge-messages.ts";
 import { closeBridgeMessage } from "../../ide-bridge/bridge-methods.ts";
-import { projectForTask } from "../../ide-bridge/bridge-state.ts";
+import { bounceScope, projectForTask } from "../../ide-bridge/bridge-state.ts";
 import { evaluateActiveDirectorQaGate, markDirectorQaTerminalVerdictEmitted } from "../director-mode.ts";
 import { checkRelease } from "../release/check-release.ts";
 import { triggerLiveServerDeployment } from "../release/live-release.ts";
-import { bounceScope } from "../report-bug.ts";
 
 interface Verdict {
   passed: boolean;
