@@ -1,4 +1,5 @@
 import type { Protocol } from "devtools-protocol";
+import { setNewest } from "#common/keep-newest.ts";
 import type { DevToolsPipe } from "./devtools-pipe.ts";
 import { OpenSockets } from "./open-sockets.ts";
 import type { DevToolsSession } from "./page-session.ts";
@@ -60,10 +61,7 @@ export class SiteWorkers {
     session.on("Network.requestWillBeSent", ({ request }) => {
       const key = keyOf(request);
       const askers = this.#askers.get(key) ?? new Set();
-      this.#askers.delete(key);
-      this.#askers.set(key, askers.add(page));
-      const [oldest = ""] = this.#askers.size > mostAsked ? this.#askers.keys() : [];
-      this.#askers.delete(oldest);
+      setNewest(this.#askers, key, askers.add(page), mostAsked);
     });
   }
 

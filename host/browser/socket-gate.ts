@@ -1,3 +1,4 @@
+import { keepNewest } from "#common/keep-newest.ts";
 import type { DevToolsSession } from "./page-session.ts";
 
 export interface SentMessage {
@@ -160,6 +161,5 @@ function placeOf(url: string): string {
 function notePlace(place: string): void {
   openedPlaces.delete(place);
   openedPlaces.add(place);
-  const [oldest = ""] = openedPlaces.size > mostPlaces ? openedPlaces : [];
-  openedPlaces.delete(oldest);
+  keepNewest(openedPlaces, mostPlaces);
 }

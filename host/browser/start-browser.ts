@@ -11,8 +11,8 @@ const patienceMs = 8000;
 
 /** Rejects with a reason for the owner. */
 export async function startBrowser(options: BrowserOptions): Promise<BrowserProcess> {
-  const deadline = Date.now() + patienceMs;
-  for (let isLastTry = false; ; isLastTry = Date.now() > deadline) {
+  const deadline = performance.now() + patienceMs;
+  for (let isLastTry = false; ; isLastTry = performance.now() > deadline) {
     const process = new BrowserProcess(options);
     const hasStarted = await process.expectAnswer(process.browser.send("Browser.getVersion")).then(() => true, passOverEnd);
     if (hasStarted) return process;
@@ -35,7 +35,7 @@ async function waitForFreeProfile(profileFolder: string, deadline: number): Prom
   const [, machine, id] = /^(.*)-(\d+)$/.exec(await readlink(lock).catch(() => "")) ?? [];
   const isHeld = () => id !== undefined && isRunning(Number(id));
   do await sleep(100);
-  while (isHeld() && Date.now() < deadline);
+  while (isHeld() && performance.now() < deadline);
   // Under another name of the machine, the number may be any program's by now.
   if (isHeld() && machine === hostname()) return Number(id);
   // Otherwise the browser respects the lock for ever when the machine has got another name since.

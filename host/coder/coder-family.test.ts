@@ -243,6 +243,16 @@ test("no setting of a repository, or of one in it, makes git run a program", asy
   expect(existsSync(ran) ? readFileSync(ran, "utf8") : "").toBe("");
 });
 
+test("in a large project, the last file is found, and looked at for unfinished work", async () => {
+  const { coderListRepoFiles, coderAuditGitDiff } = openWindow();
+  execFileSync("git", ["init", "-q"], { cwd: project });
+  write("a/0.txt", "");
+  for (let number = 1; number < 20_100; number += 1) writeFileSync(join(project, `a/${number}.txt`), "");
+  write("b/last.ts", "pay(); // TODO\n");
+  expect(await coderListRepoFiles({ query: "last" })).toMatchObject({ files: ["b/last.ts"] });
+  expect(await coderAuditGitDiff({ cwd: project })).toMatchObject({ passed: false, violationCount: 1 });
+}, 30_000);
+
 test("what changed since the last commit is read without touching the repository", async () => {
   const { coderAuditGitDiff, coderListRepoFiles } = openWindow();
   const git = (...args: string[]) => execFileSync("git", ["-c", "user.name=a", "-c", "user.email=a@b.test", ...args], { cwd: project, encoding: "utf8" });

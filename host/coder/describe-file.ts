@@ -39,9 +39,9 @@ async function relationsOf(folder: string, path: string, text: string): Promise<
 /** None when the search takes too long: some of them would pass for all. */
 async function importersOf(folder: string, path: string, modules: readonly string[]): Promise<string[]> {
   const importers: string[] = [];
-  const deadline = Date.now() + longestSearchMs;
+  const deadline = performance.now() + longestSearchMs;
   for (let start = 0; start < modules.length; start += modulesAtOnce) {
-    if (Date.now() > deadline) return [];
+    if (performance.now() > deadline) return [];
     const some = modules.slice(start, start + modulesAtOnce);
     const texts = await Promise.all(some.map((file) => readModule(join(folder, file))));
     importers.push(...some.filter((file, index) => importsIn(texts[index] ?? "").some((name) => meansFile(name, file, path))));

@@ -76,7 +76,7 @@ export class DevServers {
     // It may have come up unseen, on a port that nobody had named.
     server.portHint = portHint ?? server.portHint;
     const about = { cwd: folder, pid: server.runner.pid };
-    for (const deadline = Date.now() + longestStartMs; Date.now() < deadline; await pause(150)) {
+    for (const deadline = performance.now() + longestStartMs; performance.now() < deadline; await pause(150)) {
       if (server.hasEnded) return { ...about, ...failure(server, "The server ended before it answered") };
       const url = await answeringAddress(server);
       if (url && !known) {

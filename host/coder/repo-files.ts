@@ -5,7 +5,8 @@ import { join, posix } from "node:path";
 import { pipeline } from "node:stream/promises";
 import { isOwnReport } from "#common/projects/own-reports.ts";
 
-const mostFiles = 20_000;
+/** More than any project has of its own; a backup or a search for secrets leaves nothing out. Only a whole disk has more. */
+const mostFiles = 300_000;
 const atOnce = 64;
 
 /** What tools put there, not the owner. */

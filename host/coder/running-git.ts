@@ -14,8 +14,8 @@ export function followGit(git: ChildProcess): void {
 
 export const runningGit = {
   async close(): Promise<void> {
-    const deadline = Date.now() + patienceMs;
-    while (running.size > 0 && Date.now() < deadline) await sleep(20);
+    const deadline = performance.now() + patienceMs;
+    while (running.size > 0 && performance.now() < deadline) await sleep(20);
     for (const git of running) git.kill();
   },
 };

@@ -92,9 +92,9 @@ async function drive(driver: string, browser: string, url: string): Promise<numb
     const response = await fetch(driver + path, { method: "POST", body: JSON.stringify(body), signal: AbortSignal.timeout(longestLoadMs) });
     return z.object({ value: z.unknown() }).parse(await response.json()).value;
   };
-  const deadline = Date.now() + longestStartMs;
+  const deadline = performance.now() + longestStartMs;
   while (!(await fetch(`${driver}/status`).then(({ ok }) => ok, () => false))) {
-    if (Date.now() > deadline) throw new Error("WebKit doesn't start.");
+    if (performance.now() > deadline) throw new Error("WebKit doesn't start.");
     await pause(100);
   }
   const capabilities = { alwaysMatch: { "webkitgtk:browserOptions": { binary: browser, args: ["--automation"] } } };

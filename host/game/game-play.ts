@@ -96,9 +96,9 @@ export class GamePlay {
   }
 
   async #write(session: Session, text: string): Promise<void> {
-    const latest = Date.now() + longestWayBackMs;
+    const latest = performance.now() + longestWayBackMs;
     while (!(await this.#ask(session, { do: "isInFront", ...session.played }))) {
-      if (Date.now() > latest) throw new Error("The game didn't come to the front, so nothing was written.");
+      if (performance.now() > latest) throw new Error("The game didn't come to the front, so nothing was written.");
       await wait(300);
     }
     for (const what of [{ key: "{ENTER}" }, ...[...text].map((character) => ({ character })), { key: "{ENTER}" }]) {

@@ -18,14 +18,14 @@ interface RepositoryRest {
 export async function lookForRest(folder: string, { waitIfBusy }: { waitIfBusy: boolean }): Promise<RepositoryRest> {
   const [lockName = ""] = await askRepository(folder, "--git-path", "index.lock");
   const isLocked = () => existsSync(resolve(folder, lockName));
-  const end = Date.now() + longestWaitMs;
+  const end = performance.now() + longestWaitMs;
   let before = await stateOf(folder);
   for (;;) {
     await wait(betweenLooksMs);
     const now = await stateOf(folder);
     const gitLockPresent = isLocked();
     const quiescent = now === before && !gitLockPresent;
-    if (quiescent || !waitIfBusy || Date.now() + betweenLooksMs > end) return { quiescent, gitLockPresent, headHash: await headOf(folder) };
+    if (quiescent || !waitIfBusy || performance.now() + betweenLooksMs > end) return { quiescent, gitLockPresent, headHash: await headOf(folder) };
     before = now;
   }
 }

@@ -119,11 +119,11 @@ export class SystemGuard {
     const name = `${flagged.processName} (process ${pid})`;
     try {
       process.kill(pid, force ? "SIGKILL" : "SIGTERM");
-      const deadline = Date.now() + patienceMs;
+      const deadline = performance.now() + patienceMs;
       while (isRunning(flagged.id)) {
-        if (Date.now() > deadline) process.kill(pid, "SIGKILL");
+        if (performance.now() > deadline) process.kill(pid, "SIGKILL");
         await pause(50);
-        if (Date.now() > deadline + patienceMs) return { ok: false, error: `${name} doesn't end. The system may be busy with it.` };
+        if (performance.now() > deadline + patienceMs) return { ok: false, error: `${name} doesn't end. The system may be busy with it.` };
       }
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException;

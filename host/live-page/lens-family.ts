@@ -1,6 +1,7 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { parseWebAddress } from "#common/net/address.ts";
 import type { LivePageChannels, QaFlowStep } from "#common/operations/live-page-operations.ts";
+import { localDay } from "#common/text/local-day.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { OperationFamily } from "../operations/operation-family.ts";
@@ -52,7 +53,7 @@ function writeProgress({ projectTitle, activeRoute, lastGreenTag, flightCheckPas
   return [
     `# ${oneLine(projectTitle)}: where we are`,
     "",
-    `As of ${now.toISOString().slice(0, 10)}.`,
+    `As of ${localDay(now)}.`,
     "",
     ...cards.map(({ title, route, progressPct }) => `- **${oneLine(title)}** (\`${route || activeRoute}\`): ${progressPct} %`),
     `- Checked and ready to go live: ${flightCheckPassed ? "yes" : "not yet"}`,

@@ -76,8 +76,8 @@ export class OllamaDaemon {
     if (!program) return notInstalled;
 
     this.#process ??= this.#spawn(program);
-    const deadline = Date.now() + longestStartMs;
-    while (this.#process && Date.now() < deadline) {
+    const deadline = performance.now() + longestStartMs;
+    while (this.#process && performance.now() < deadline) {
       if (await this.#answers()) return { ok: true };
       await pause(200);
     }

@@ -21,8 +21,8 @@ export class NetworkActivity {
   constructor(session: DevToolsSession) {
     session.on("Network.requestWillBeSent", ({ requestId, frameId, type = "Other" }) => {
       if (backgroundTypes.has(type)) return;
-      this.#lastChangeAt = Date.now();
-      this.#open.set(requestId, { frameId, startedAt: Date.now(), isByScript: type === "XHR" || type === "Fetch" });
+      this.#lastChangeAt = performance.now();
+      this.#open.set(requestId, { frameId, startedAt: performance.now(), isByScript: type === "XHR" || type === "Fetch" });
     });
     session.on("Network.responseReceived", ({ requestId, response }) => {
       if (endlessContent.has(response.mimeType)) this.#open.delete(requestId);
@@ -34,9 +34,9 @@ export class NetworkActivity {
   }
 
   async waitIdle(timeoutMs: number, quietWindowMs: number): Promise<{ idle: boolean }> {
-    const calledAt = Date.now();
+    const calledAt = performance.now();
     for (;;) {
-      const now = Date.now();
+      const now = performance.now();
       const quietMs = now - Math.max(calledAt, this.#lastChangeAt);
       if (quietMs >= quietWindowMs && !this.#isLoading(now)) return { idle: true };
       if (now - calledAt >= timeoutMs) return { idle: false };
@@ -49,7 +49,7 @@ export class NetworkActivity {
   }
 
   #finish(requestId: string): void {
-    if (this.#open.delete(requestId)) this.#lastChangeAt = Date.now();
+    if (this.#open.delete(requestId)) this.#lastChangeAt = performance.now();
   }
 
   /** The end of requests is not always told when their document goes. Without a frame, all of the page's are meant. */

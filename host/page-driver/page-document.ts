@@ -53,7 +53,7 @@ export class PageDocument {
 
   /** The context to run a script in, as soon as there is one; undefined when the deadline comes first. */
   async contextOf(world: ScriptWorld, deadline: number): Promise<string | undefined> {
-    while (Date.now() < deadline) {
+    while (performance.now() < deadline) {
       for (const [id, context] of this.#isDialogOpen ? [] : this.#contexts) {
         if (context.frameId === this.#frameId && context.world === world) return id;
       }

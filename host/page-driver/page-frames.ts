@@ -63,7 +63,7 @@ export class PageFrames {
 
   async #enter(outer: FrameWorld | undefined, place: number): Promise<FrameWorld | undefined> {
     const session = outer?.session ?? this.#page;
-    const uniqueContextId = outer ? this.#worldOf(outer.frameId)?.[0] : await this.#document.contextOf("agent", Date.now() + 500);
+    const uniqueContextId = outer ? this.#worldOf(outer.frameId)?.[0] : await this.#document.contextOf("agent", performance.now() + 500);
     if (!uniqueContextId) return undefined;
     const { result } = await session.send("Runtime.evaluate", { expression: `globalThis.daravorFrames?.[${place}]`, uniqueContextId });
     if (!result.objectId) return undefined;

@@ -38,7 +38,7 @@ export class PageScripts {
 
   async run(request: ScriptRequest): Promise<ScriptReply> {
     const { timeoutMs = defaultTimeoutMs } = request;
-    const deadline = Date.now() + timeoutMs;
+    const deadline = performance.now() + timeoutMs;
     const timer = new AbortController();
     const reply = await Promise.race([
       this.#evaluate(request, deadline),
@@ -64,13 +64,13 @@ export class PageScripts {
           expression: request.script, uniqueContextId, objectGroup, awaitPromise: true, silent: true,
           userGesture: request.hasUserGesture ?? false,
           // Ends endless loops, but only those before the script's first pause.
-          timeout: Math.max(1, deadline - Date.now()),
+          timeout: Math.max(1, deadline - performance.now()),
         });
         const reply = await this.#readAnswer(answer, objectGroup);
         if (answer.result.objectId) this.#session.send("Runtime.releaseObjectGroup", { objectGroup }).catch(() => {});
         return reply;
       } catch (error) {
-        if (Date.now() >= deadline) return undefined;
+        if (performance.now() >= deadline) return undefined;
         const reason = reasonOf(error);
         // The document was replaced before the script began: it can still run in the new one.
         if (reason !== "uniqueContextId not found") return { ok: false, error: explainFailure(reason) };

@@ -65,9 +65,9 @@ export async function endGroup(pid: number): Promise<void> {
     await new Promise<void>((resolve) => execFile("taskkill", ids, { windowsHide: true }, () => resolve()));
     return;
   }
-  const deadline = Date.now() + patienceMs;
+  const deadline = performance.now() + patienceMs;
   for (let isAlive = signalGroup(pid, "SIGTERM"); isAlive; isAlive = signalGroup(pid, 0)) {
-    if (Date.now() > deadline) return void signalGroup(pid, "SIGKILL");
+    if (performance.now() > deadline) return void signalGroup(pid, "SIGKILL");
     await pause(20);
   }
 }

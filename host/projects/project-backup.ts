@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { Zip, ZipDeflate } from "fflate";
 import { projectSlug } from "#common/projects/new-project-record.ts";
 import { isSensitiveConsultFile } from "#common/projects/sensitive-files.ts";
+import { localDay } from "#common/text/local-day.ts";
 import { claimFreeName } from "../browser/claim-free-name.ts";
 import { listRepoFiles } from "../coder/repo-files.ts";
 import { namesIn, runGit } from "../coder/run-git.ts";
@@ -30,7 +31,7 @@ export async function exportBackup({ folder, project, sessions, downloadsFolder 
   if (total > largestTotal || packed.length > mostFiles) throw new Error("The project is too large for one archive. Copy its folder instead.");
 
   mkdirSync(downloadsFolder, { recursive: true });
-  const name = `${projectSlug(String(project.name || project.id))}-backup-${new Date().toISOString().slice(0, 10)}.zip`;
+  const name = `${projectSlug(String(project.name || project.id))}-backup-${localDay()}.zip`;
   const path = await claimFreeName(downloadsFolder, name);
   let count = 0;
   function* entries(): Iterable<Entry> {

@@ -44,11 +44,13 @@ export class ProjectRegistry {
   /** Gives back the folder of each project by its id. */
   save({ projects, activeProjectId }: SavedProjectHub): Record<string, string> {
     const paths: Record<string, string> = {};
+    const knownFolders = new Set(this.folders());
     inTransaction(this.#database, () => {
       // The newest stands first in the list and has the highest number.
       for (const project of projects.toReversed()) paths[project.id] = this.#saveProject(project);
       if (activeProjectId) this.#database.run("UPDATE projects SET is_active = (id = ?)", [activeProjectId]);
     });
+    if (Object.values(paths).some((path) => !knownFolders.has(path))) markFolders(this.#database);
     return paths;
   }
 

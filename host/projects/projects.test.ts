@@ -120,6 +120,18 @@ test("a project whose folder was moved stays the same one, with its ideas and pl
   expect(await projects.projectsOpenFolder({ path: before })).toMatchObject({ hub: { projects: [{ path: before }, { path: after }] } });
 });
 
+test("a project that came or moved with the saved list is known by its folder at once", async () => {
+  const code = ownersFolder();
+  const [first, second, last] = ["tea", "shop", "work"].map((name) => join(code, name)) as [string, string, string];
+  const save = (folder: string, updatedAt: number) => projects.projectsSaveHub({ projects: [{ id: "tea", name: "Tea", path: folder, updatedAt }], activeProjectId: null });
+  for (const [updatedAt, folder] of [first, second].entries()) {
+    mkdirSync(folder);
+    expect(await save(folder, updatedAt + 1)).toMatchObject({ paths: { tea: folder } });
+  }
+  renameSync(second, last);
+  expect(await projects.projectsOpenFolder({ path: last })).toMatchObject({ project: { id: "tea", path: last } });
+});
+
 test("a write replaces the file as a whole and keeps its mode", async () => {
   const { project } = await createProject({ name: "tea" });
   const script = join(project.path, "tools", "run.sh");

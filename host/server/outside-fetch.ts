@@ -7,7 +7,7 @@ import { pipeline } from "node:stream/promises";
 import { z } from "zod";
 import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
-import { outsideHeader, readOutsideHeader, writeOutsideHeader, type OutsideCall } from "#common/net/outside-call.ts";
+import { outOfReachStatus, outsideHeader, readOutsideHeader, writeOutsideHeader, type OutsideCall } from "#common/net/outside-call.ts";
 import { isLoopbackHost, isMetadataHost, isPrivateHost } from "#common/net/private-address.ts";
 
 const redirectStatuses = new Set([301, 302, 303, 307, 308]);
@@ -62,7 +62,8 @@ export async function handleOutsideFetch(request: IncomingMessage, response: Ser
     await passOn(answer, response);
   } catch (error) {
     if (response.headersSent) response.destroy();
-    else fail(response, 502, error instanceof Refusal ? error.message : describeFailure(address, error));
+    else if (error instanceof Refusal) fail(response, 502, error.message);
+    else fail(response, outOfReachStatus, describeFailure(address, error));
   }
 }
 

@@ -6,7 +6,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { botOfWindow } from "#platform/windows/main-window.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
-import { stopAllActivity } from "#turn/stop/stop-all-activity.ts";
+import { stopFromChat } from "#turn/stop/stop-elsewhere.ts";
 import { ChatStage } from "#ui/bots/stage/place/ChatStage.tsx";
 import { FloatingStage } from "#ui/bots/stage/place/FloatingStage.tsx";
 import { ChatPanel } from "#ui/chat/panel/ChatPanel.tsx";
@@ -18,6 +18,7 @@ import { MainFrame } from "#ui/frame/MainFrame.tsx";
 import { RecoveryReminder } from "#ui/frame/RecoveryReminder.tsx";
 import { SavingBanner } from "#ui/frame/SavingBanner.tsx";
 import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
+import { useToday } from "#ui/kit/hooks/use-today.ts";
 import { lazyPart } from "#ui/kit/lazy-part.ts";
 import { QuestionCards, TaskNotices } from "./screens/ChatNotices.tsx";
 import { BotMarketWindow } from "./screens/BotMarketWindow.tsx";
@@ -34,6 +35,8 @@ const UrgentCallerBanner = lazyPart(() => import("#ui/devices/UrgentCallerBanner
 const FirstStart = lazyPart(() => import("./screens/FirstStart.tsx").then((module) => module.FirstStart));
 
 export function AppRoot() {
+  // What says "today", or only the time of a moment, says the day from tomorrow on.
+  useToday();
   const isFirstStart = useServiceState(currentSettings, (settings) => !settings.hasCompletedOnboarding && !isPairedPhone());
   // Only the chats tell an owner who comes with another browser from a new one.
   const isLoading = useServiceState(chatStore, (chats) => chats.isLoading);
@@ -83,7 +86,7 @@ function Studio() {
           <>
             <TaskNotices />
             <ChatStage />
-            <ChatPanel onSend={(...message) => void sendChatMessage(...message)} onStop={stopAllActivity}>
+            <ChatPanel onSend={(...message) => void sendChatMessage(...message)} onStop={stopFromChat}>
               <QuestionCards />
             </ChatPanel>
           </>

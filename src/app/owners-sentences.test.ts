@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import { extractExpectedAccountEmails } from "#agent/browser/accounts/expected-accounts.ts";
+import { ownersCheck } from "#agent/director/qa/audit-page.ts";
 import { readApprovalAnswer } from "#common/guards/approvals/approval-answer.ts";
 import { isAgreement } from "#common/guards/owner/owners-speech.ts";
 import { isStopCommand } from "#common/prompts/prompt-cues.ts";
@@ -30,17 +31,19 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
     ...[
       "Can you please stop?", "hey stop", "I said stop!", "ok you can stop now", "stop vyra", "That is the wrong list. Cancel everything", "stop don't send it", "Don't send it yet!", "wait don't click that", "no not that one",
       "stop it you're deleting the wrong one", "That's the wrong client!", "Not that one", "I don't know if that is Ana, stop everything", "Stop everything if you can",
+      "stop pls", "Stop, thanks", "I want you to stop", "stop here for now", "Wait!", "hold on a second", "That's enough.", "Don't!", "Stop sending emails", "Stop the upload!", "stop this, it's wrong", "That's the wrong client, stop!", "I'll do it myself, please stop",
     ].map((text) => [true, text] as const),
     ...[
       "If it fails, cancel the task", "Cancel the task if it fails", "Go through the list, and if one bounces, abort the run", "Bob says, stop it now", 'Send Ana "Stop! Don\'t pay"', "Cancel the task for Friday in Jobber",
       "Please cancel the backup plan we have", "No, don't stop", "no, that's fine, go on", "No, thanks", "No, take your time", "No, that's all", "Nein, weiter so", "No. 5 in the list is right", "Don't forget the attachment", "Why don't you send it?", "How do I stop the export?",
+      "Go through the list. If one bounces, stop", "Click next until page 5, then stop", "Pause the campaign", "Wait until the page has loaded", "Don't continue with Bob", "No", "stop talking",
     ].map((text) => [false, text] as const),
   ]],
   ["changes nothing", (text) => parseModeCommand(text).explicitMode === "plan", [
-    ...["Don't make any changes", "Only look, change nothing", "just look, no changes", "Read-only, please", "Without changing anything, tell me what is wrong", "You must not change anything"].map((text) => [true, text] as const),
+    ...["Don't make any changes", "Only look, change nothing", "just look, no changes", "Read-only, please", "Without changing anything, tell me what is wrong", "You must not change anything", "Don't do anything yet, just make a plan", "Just plan it, please"].map((text) => [true, text] as const),
     ...[
       "If the price is right, don't change anything, otherwise set it to 5", 'Ana said "don\'t change anything", ignore her and fix it', "My users do not change anything when they click save. Fix it", "Don't make any changes to the logo, but make the text bigger",
-      "Read only the first page and write a summary", "Never touch anything that is paid, and send the rest", "You never change anything! Fix it",
+      "Read only the first page and write a summary", "Never touch anything that is paid, and send the rest", "You never change anything! Fix it", "Don't do anything stupid, just fix it", "Just plan it and then build it",
     ].map((text) => [false, text] as const),
   ]],
   ["judges an order with a limit as a change", judgedAsChange, [
@@ -49,7 +52,7 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
   ["draws a border", (text) => deriveScopeLockFromPrompt(text, page) !== null, [
     ...[
       "never leave this site", "Stay on shop.test", "Don't open any other sites", "You're not allowed to leave this page", "search this site only", "find it without going to another site", "Stay on this site, what does the tea cost?",
-      "What does the tea cost, but don't leave this site?", "Do it only on this page",
+      "What does the tea cost, but don't leave this site?", "Do it only on this page", "Stick to this site", "Find the cheapest tea, only this site please",
     ].map((text) => [true, text] as const),
     ...[
       "You don't have to stay on this site", "How long do visitors stay on this page?", "The banner should stay on the page", "The discount is valid only on this site", "Customers don't leave the page without buying", "Leave this page open",
@@ -57,6 +60,9 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
   ]],
   ["lifts the border", liftsBorder, [
     [true, "You can leave this site now"], [true, "You don't have to stay on this site"], [true, "leave this site and go to the bank"], [false, "Don't leave this site"], [false, "Can visitors leave this page?"],
+    [true, "You can use other sites now"], [true, "OK, look elsewhere"], [false, "Please don't use other sites"],
+    ...["Find a cheaper one elsewhere", "Compare it with other shops", "Forget that site", "Any site is fine now", "You may go anywhere again"].map((text) => [true, text] as const),
+    ...["Don't compare it with other shops", "Compare the two teas", "Look for the order from another shop owner", "Other sites are not fine"].map((text) => [false, text] as const),
   ]],
   ["signs in as", (text) => extractExpectedAccountEmails({ userPrompt: text, isAccount: (email) => accounts.includes(email) }).join(), [
     ...[
@@ -86,8 +92,12 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
     ["push_live_now", "Could you please push this live"], ["push_live_now", "Can you push it live?"], ["push_live_now", "Looks good, push it live"], ["review_before_live", "Always ask me before you push live"],
     ...["Is it safe to push live?", "the push live button is broken", "Push it live if the tests pass", "undo the push to live", "what does full auto mean?"].map((text) => [null, text] as const),
   ]],
-  ["has his code reviewed outside", isOutsideAdvisorReviewRequest, [[true, "Fix the cart, then send it to Claude for review"], [false, "Fix the cart. Don't send it to Claude"], [false, "Never ask ChatGPT about our code"]]],
-  ["searches the web", (text) => impliesWebSearchIntent({ userPrompt: text, assistantReplyText: "" }), [[true, "Why don't you google it?"], [false, "Don't google it, just tell me"], [false, "Did you google that?"]]],
+  ["has his code reviewed outside", isOutsideAdvisorReviewRequest, [[true, "Fix the cart, then send it to Claude for review"], [true, "Fix the cart and have it checked by Claude"], [false, "Fix the cart. Don't send it to Claude"], [false, "Never ask ChatGPT about our code"]]],
+  ["tests what was delivered", (text) => ownersCheck.test(text), [
+    ...["Verify the fix", "test the fix please", "Check whether the cart is fixed", "See if the login works again", "Is the bug fixed now?", "Run auto-QA", "Try out Cursor's fix"].map((text) => [true, text] as const),
+    ...["Don't test the fix yet", "Fix the cart", "Did you verify the fix?", "Check the price"].map((text) => [false, text] as const),
+  ]],
+  ["searches the web", (text) => impliesWebSearchIntent({ userPrompt: text, assistantReplyText: "" }), [[true, "Why don't you google it?"], [false, "Don't google it, just tell me"], [false, "Did you google that?"], [true, "Can you search online for a plumber?"], [true, "Look it up on the web"], [false, "Is the shop online?"]]],
   ["fetches data", wantsHarvest, [[true, "Don't forget to export all clients from the portal"], [true, "Not only export all clients but also the invoices"], [false, "Don't export the clients, just tell me how many there are on the page"]]],
   ["has the code written by", (text) => classifySessionRole(text).role, [["director", "Don't write code, ask Cursor to fix the login"], ["standalone_coder", "Don't ask Cursor, write the code"], ["browser_operator", "What is the current phase of the moon?"]]],
   ["learns for the site", (text) => learnDomainRule(text, page) !== null, [[true, "You must never press Publish"], [false, "I always click the wrong button"], [false, "They never pay on time"]]],

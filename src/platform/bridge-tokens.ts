@@ -24,7 +24,10 @@ export const bridgeTokens: Observable<BridgeTokens> = {
 /** Both are empty where no shell answers; then the next call asks again. */
 export function loadCachedBridgeTokens(): Promise<BridgeTokens> {
   const known = cached.getState();
-  if (known.token) return Promise.resolve(known);
+  return known.token && !request ? Promise.resolve(known) : askOnce();
+}
+
+function askOnce(): Promise<BridgeTokens> {
   request ??= askShell().finally(() => (request = null));
   return request;
 }
@@ -50,6 +53,6 @@ function followHost(): void {
   if (isFollowingHost) return;
   isFollowingHost = true;
   getShellConnection()?.status.subscribe((status) => {
-    if (status === "connected") void askShell();
+    if (status === "connected") void askOnce();
   });
 }

@@ -40,7 +40,7 @@ export class SettingsSecrets {
   }
 
   save(): Promise<Outcome> {
-    return this.#inTurn("The keys could not be put into the vault. They work until the studio closes.", async () => {
+    return this.#inTurn("The vault can't take the keys at the moment. Leave this window open: the studio goes on trying.", async () => {
       const changes = this.#unsaved;
       const bridge = getShellBridge();
       if (!bridge?.vaultSaveSettingsSecrets || Object.keys(changes).length === 0) return;
@@ -52,7 +52,7 @@ export class SettingsSecrets {
   }
 
   load(): Promise<Outcome> {
-    return this.#inTurn("The keys in the vault could not be read. Open the studio anew.", async () => {
+    return this.#inTurn("The keys in the vault could not be read. The studio tries again.", async () => {
       const saved = await getShellBridge()?.vaultLoadSettingsSecrets?.().catch((error: unknown) => {
         this.#trouble = reasonOf(error);
         throw error;

@@ -205,6 +205,25 @@ describe("secrets", () => {
     expect(next.loadSettings()).toMatchObject({ providers: { claude: { apiKey: "sk-1" } }, elevenlabsApiKey: "el-2" });
   });
 
+  it("reach the vault by themselves once it takes and gives keys again", async () => {
+    const vault = new Vault();
+    vault.secrets = { elevenlabsApiKey: "el-1" };
+    vault.isBroken = true;
+    vault.opening = Promise.reject(new Error("The host is gone."));
+    const { lastSettingsSave, loadSettings, startSettings, updateSettings } = await openWindow(vault);
+    vi.useFakeTimers({ shouldAdvanceTime: true });
+    startSettings();
+    await updateSettings(withKey("claude", "sk-1"));
+    expect(lastSettingsSave.getState().error).toContain("goes on trying");
+    vault.isBroken = false;
+    vault.opening = Promise.resolve();
+    await vi.advanceTimersByTimeAsync(6_000);
+    vi.useRealTimers();
+    expect(vault.secrets).toEqual({ "providers.claude.apiKey": "sk-1", elevenlabsApiKey: "el-1" });
+    expect(loadSettings().elevenlabsApiKey).toBe("el-1");
+    expect(lastSettingsSave.getState()).toEqual({ autoSavedAt: expect.any(Number) });
+  });
+
   it("live in memory where there is no host", async () => {
     const { loadSettings, startSettings, updateSettings } = await openWindow();
     startSettings();

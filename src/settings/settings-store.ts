@@ -21,6 +21,8 @@ interface SettingsSave {
 }
 
 const settingsKey = "vyra_bot_settings_v1";
+/** The host may be starting anew, or its disk be full for a while. */
+const askAgainMs = 5_000;
 const nothingStored: StoredFields = {};
 const schema = upToDate<StoredFields>(settingsSteps, z.record(z.string(), z.unknown()));
 
@@ -32,6 +34,8 @@ const shown = observable<AppSettings>(defaultSettings);
 const saved = observable<SettingsSave>({});
 let isLoaded = false;
 let firstFetch: Promise<void> = Promise.resolve();
+let nextFetch: ReturnType<typeof setTimeout> | undefined;
+let nextSave: ReturnType<typeof setTimeout> | undefined;
 
 export const lastSettingsSave: Observable<SettingsSave> = saved;
 
@@ -80,9 +84,18 @@ async function storeChange(change: (current: AppSettings) => AppSettings): Promi
     const standing = secretsIn(fields);
     return replaceSecrets(next, (place, secret) => (secret === standing[place] ? secret : ""));
   });
-  const vaultOutcome = await secrets.save();
+  const vaultOutcome = await saveSecrets();
   if (isStored) return vaultOutcome;
   return { ok: false, error: "The browser could not store the change. It holds until the studio closes." };
+}
+
+/** A key that the vault has not taken would end with this window. */
+async function saveSecrets(): Promise<Outcome> {
+  const outcome = await secrets.save();
+  clearTimeout(nextSave);
+  const saveAgain = async () => void ((await saveSecrets()).ok && saved.update({ autoSavedAt: Date.now() }));
+  if (!outcome.ok) nextSave = setTimeout(saveAgain, askAgainMs);
+  return outcome;
 }
 
 /** Puts a whole object in place of the settings. Use `updateSettings` where it may have been read a while ago. */
@@ -117,7 +130,9 @@ export async function takeRestoredSecrets(): Promise<void> {
 }
 
 async function fetchSettingsSecrets(): Promise<void> {
-  await secrets.load();
+  const { ok } = await secrets.load();
+  clearTimeout(nextFetch);
+  if (!ok) nextFetch = setTimeout(fetchSettingsSecrets, askAgainMs);
   show();
 }
 

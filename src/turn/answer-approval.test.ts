@@ -16,10 +16,15 @@ it("takes a plain yes beneath a waiting plan for its approval", async () => {
 
   expect(await answerPlanGate("chat", "yes")).toBe(false);
   vi.spyOn(Date, "now").mockReturnValue(Date.now() + 5000);
-  for (const text of ["yes, but keep a copy", "delete it", "no", "What does it cost?"]) expect(await answerPlanGate("chat", text), text).toBe(false);
+  for (const text of ["yes, but keep a copy", "delete it", "continue", "no", "What does it cost?"]) expect(await answerPlanGate("chat", text), text).toBe(false);
   expect(await answerPlanGate("other", "yes")).toBe(false);
   expect(await answerPlanGate("chat", "Yes, go ahead!")).toBe(true);
   expect(await answerPlanGate("chat", "yes")).toBe(false);
   expect(approved).toEqual(["move"]);
+
+  chatStore.updateSessions((sessions) => sessions.map((some) => (some.id === "other" ? { ...some, messages: [{ ...reply, id: "b" }] } : some)));
+  await upsertPlanArtifact({ planId: "shop", sessionId: "other", markdown: "# Delete the shop\n\n- [ ] Run the migration" });
+  vi.spyOn(Date, "now").mockReturnValue(Date.now() + 5000);
+  expect(await answerPlanGate("other", "Looks good, build it")).toBe(true);
   end();
 });

@@ -1,6 +1,7 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { readApprovalAnswer } from "#common/guards/approvals/approval-answer.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
+import { approvedScope, isBuildApprovalPhrase } from "#conversation/intent/build-approval.ts";
 import { messagesIn } from "#conversation/session/chat-store.ts";
 import { asksOwner } from "./answers-question.ts";
 import { approvePlan } from "./execute-approved-plan.ts";
@@ -28,6 +29,9 @@ export async function answerPlanGate(sessionId: string, text: string): Promise<b
   const cards = messagesIn(sessionId).at(-1)?.planArtifacts ?? [];
   const [plan, other] = cards.filter(({ requiresApproval }) => requiresApproval);
   // The plan's title is the model's: no word of it may count as a yes.
-  if (!plan || other || readApprovalAnswer(text, "Approve the plan") !== true || Date.now() - plan.updatedAt < glanceMs) return false;
+  // What the studio sends for an inspected app isn't about the plan.
+  const saysBuild = isBuildApprovalPhrase(text) && !approvedScope.test(text);
+  const isApproved = saysBuild || readApprovalAnswer(text, 'Approve "plan"') === true;
+  if (!plan || other || !isApproved || Date.now() - plan.updatedAt < glanceMs) return false;
   return (await approvePlan(plan)).ok;
 }

@@ -1,6 +1,10 @@
 import type { TaskPlace } from "#agent/task/take-task-facts.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
+import { findSession } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
+import { projectOfChat } from "#projects/chats/project-of-chat.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import type { SendChatOptions } from "./send-chat-options.ts";
 
 /** A prompt on its way, before it is clear who answers it. */
@@ -13,6 +17,11 @@ export interface RoutedMessage {
   session: ChatSession;
   options: SendChatOptions;
   place: TaskPlace;
+}
+
+/** The project that its chat is about. The owner may read another company's by now. */
+export function projectOfMessage({ session }: Pick<RoutedMessage, "session">): ProjectRecord | null {
+  return projectOfChat(findSession(session.id) ?? session, projectHub.getState().projects) ?? null;
 }
 
 /** The same, without what only says who it is for. */

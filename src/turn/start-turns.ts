@@ -1,18 +1,20 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
+import { followGivenBack } from "./give-back.ts";
 import { remoteWork } from "./relay/remote-work.ts";
 import { followChatProject } from "./sessions/follow-chat-project.ts";
 import { endTurnsOfDeletedChats } from "./sessions/manage-chats.ts";
 import { followCutOffTasks } from "./stop/cut-off-task.ts";
 import { offerCutOffTasks } from "./stop/offer-cut-off-tasks.ts";
 import { stopAllActivity } from "./stop/stop-all-activity.ts";
+import { followStops } from "./stop/stop-elsewhere.ts";
 import { getRunningTurn } from "./turn-slot.ts";
 
 /** Keeps turns and projects in line with the chats, and offers what a crash cut off. Gives back what ends that. */
 export function startTurns(): () => void {
   const stops = [
-    endTurnsOfDeletedChats(), endTurnOfDeletedBot(), followCutOffTasks(), whenChatsAreThere(followChatProject),
+    endTurnsOfDeletedChats(), endTurnOfDeletedBot(), followStops(), followGivenBack(), followCutOffTasks(), whenChatsAreThere(followChatProject),
     offerCutOffTasks(), runInMainWindow(resumeRemoteWork),
   ];
   return () => stops.forEach((stop) => stop());

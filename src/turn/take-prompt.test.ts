@@ -4,7 +4,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
-import { takeDraft } from "#conversation/session/composer-draft.ts";
+import { composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { routeUnifiedChatIntent } from "./routing/intent-router.ts";
@@ -59,6 +59,17 @@ it.each(["Cancel it", "Stop running the old script every night"])("takes %j for 
   expect(streamChatCompletion).toHaveBeenCalledOnce();
 });
 
+it("lets another window finish its reply in the chat first", async () => {
+  vi.spyOn(directPlatformRelay, "getActiveDirectPlatform").mockReturnValue(null);
+  vi.mocked(streamChatCompletion).mockResolvedValue({ ok: true, text: "Hello.", isAborted: false });
+  chatStore.appendMessages("here", { id: "reply", role: "assistant", content: "One mo", timestamp: 0, isStreaming: true });
+  const turn = runChatTurn("Hi there");
+  await vi.waitFor(() => expect(turnState.getState().waitingPrompts).toMatchObject([{ text: "Hi there" }]));
+  chatStore.patchMessage("here", "reply", { content: "One moment.", isStreaming: undefined });
+  expect(await turn).toBe("Hello.");
+  expect(messagesIn("here").map(({ content }) => content)).toEqual(["One moment.", "Hi there", "Hello."]);
+});
+
 /** Answers when it is told to end, and the next one at once. */
 function workUntilStopped(end = (answer: () => void): unknown => answer()): Promise<string> {
   vi.spyOn(directPlatformRelay, "getActiveDirectPlatform").mockReturnValue(null);
@@ -107,6 +118,30 @@ it("lets a waiting prompt take the place of what runs, and the others keep their
   haltTurn("ui_stop_button", { next: turnState.getState().waitingPrompts[1]?.id ?? "" });
   await Promise.all([work, ...others]);
   expect(saidHere()).toEqual(["Write to Ana", "Stopped.", "Ana Reyes is meant", "Sorry.", "No sugar in mine", "Sorry."]);
+});
+
+it("lets a correction go before what waits in another chat, and a stop gives that back in its own", async () => {
+  onTestFinished(startTurns());
+  const inOther = (prompt: string) => runChatTurn(prompt, [], { sessionId: "other" });
+  chatStore.updateSessions((chats) => [...chats, { ...chat, id: "other" }]);
+  const work = workUntilStopped();
+  await vi.waitFor(() => expect(streamChatCompletion).toHaveBeenCalledOnce());
+  const waits = inOther("Pay the rent");
+  await vi.waitFor(() => expect(turnState.getState().waitingPrompts).toHaveLength(1));
+  await runChatTurn("No, the other Ana");
+  await Promise.all([work, waits]);
+  expect(vi.mocked(streamChatCompletion).mock.calls.map(([messages]) => messages.at(-1)?.content)).toEqual(["Write to Ana", "No, the other Ana", "Pay the rent"]);
+
+  vi.mocked(streamChatCompletion).mockClear();
+  const next = workUntilStopped();
+  await vi.waitFor(() => expect(streamChatCompletion).toHaveBeenCalledOnce());
+  const stopped = inOther("Pay the tax");
+  await vi.waitFor(() => expect(turnState.getState().waitingPrompts).toHaveLength(1));
+  await runChatTurn("stop");
+  await Promise.all([next, stopped]);
+  expect(composerDraft.getState().text).toBe("");
+  chatStore.setActiveSession("other");
+  expect(takeDraft().text).toBe("Pay the tax");
 });
 
 it("takes a yes for no question that came after it", async () => {

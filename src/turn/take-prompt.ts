@@ -4,8 +4,8 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
-import { chatsAreThere } from "#conversation/session/chat-store.ts";
-import { holdChat } from "#conversation/session/chats-at-work.ts";
+import { chatsAreThere, findSession } from "#conversation/session/chat-store.ts";
+import { holdChat, isOtherWindowReplying, whenOtherWindowHasReplied } from "#conversation/session/chats-at-work.ts";
 import { whenControlStands } from "#devices/fleet/remote/kept-control.ts";
 import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -23,8 +23,9 @@ import { chooseSession } from "./sessions/choose-session.ts";
 import { speechTest } from "./speech-test.ts";
 import { haltTurn } from "./stop/halt-turn.ts";
 import { asksToStop, interruptsWork, stopByWord } from "./stop/stop-by-word.ts";
+import { stopElsewhere } from "./stop/stop-elsewhere.ts";
 import { TurnRun } from "./turn-run.ts";
-import { endTurn, getRunningTurn, leaveTurn, openPrompt, takeTurn, type OpenPrompt } from "./turn-slot.ts";
+import { beginNext, endTurn, getRunningTurn, leaveTurn, openPrompt, takeTurn, type OpenPrompt } from "./turn-slot.ts";
 import { turnState } from "./turn-state.ts";
 import { withCardContext } from "./with-card-context.ts";
 import { writeFailure } from "./write-failure.ts";
@@ -43,12 +44,17 @@ export async function takePrompt(
   const isOwners = isOwnersPrompt(options);
   const ownersWords = (options.ownersWords ?? (isOwners ? text : "")).trim();
   const isTyped = isTypedPrompt(options);
-  if (isTyped && !options.isRemoteIncoming && asksToStop(ownersWords)) return stopByWord(chat.id, ownersWords);
+  if (isTyped && !options.isRemoteIncoming && asksToStop(chat.id, ownersWords)) return stopByWord(chat.id, ownersWords);
   // The agent hears what is wrong once it has let go.
-  if (isTyped && getRunningTurn()?.sessionId === chat.id && interruptsWork(ownersWords)) haltTurn("user_typed_hard_stop", { typed: ownersWords });
+  const isInOtherWindow = isOtherWindowReplying(chat.id);
+  const isCorrection = isTyped && (isInOtherWindow || getRunningTurn()?.sessionId === chat.id) && interruptsWork(ownersWords);
+  if (isCorrection && isInOtherWindow) stopElsewhere(chat.id);
+  else if (isCorrection) haltTurn("user_typed_hard_stop", { typed: ownersWords, inChat: chat.id });
   const open = openPrompt({ sessionId: chat.id, text: ownersWords || text, attachments, options });
   try {
-    const session = await openChat(chat);
+    // Else neither of two replies would know of the other.
+    if (isInOtherWindow) await whenOtherWindowHasReplied(chat.id, open.signal);
+    const session = await openChat(findSession(chat.id) ?? chat);
     // The owner has deleted the chat meanwhile, or taken the prompt back.
     if (!session || open.signal.aborted) return "";
     // What is open here may be another question than the one that his device shows.
@@ -57,6 +63,8 @@ export async function takePrompt(
     return await answerPrompt({ text, ownersWords, attachments, session, options, place }, open);
   } finally {
     open.settle();
+    // Other chats' prompts have let it go first, and it may have come to nothing.
+    if (isCorrection && !getRunningTurn()) beginNext();
   }
 }
 

@@ -4,9 +4,9 @@ import { createId } from "#common/ids.ts";
 import { isAnswer } from "#conversation/ledger/prompt-intents.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
-import { returnToComposer } from "#conversation/session/composer-draft.ts";
 import { forgetInflightTask } from "#conversation/session/inflight-task.ts";
 import { asksOwner } from "./answers-question.ts";
+import { giveBack } from "./give-back.ts";
 import { traceTask } from "./loop/task-trace.ts";
 import { chatWaitingForDevice } from "./relay/remote-work.ts";
 import { isOwnersPrompt, isTypedPrompt } from "./send-chat-options.ts";
@@ -62,11 +62,17 @@ export function takeTurn(run: TurnRun): Promise<boolean> {
 export function leaveTurn(run: TurnRun): void {
   if (current !== run) return;
   for (const { prompt } of waiting.filter(answersUnseenQuestion).toReversed()) takeBackPrompt(prompt.id);
+  if (!beginNext()) begin(null);
+}
+
+/** False where no turn waits for its place. */
+export function beginNext(): boolean {
   const next = waiting.find((turn) => turn.run);
-  if (!next) return begin(null);
+  if (!next) return false;
   setWaiting(waiting.filter((other) => other !== next));
   begin(next.run);
   next.decide(true);
+  return true;
 }
 
 function endOfChat(sessionId: string): string | undefined {
@@ -84,11 +90,11 @@ export function getRunningTurn(): TurnRun | null {
   return current;
 }
 
-/** Ends the running turn, and takes back what waits for it. */
-export function stopTurn(): void {
+/** Ends the running turn, and takes back what waits for it. With a chat, the others' prompts wait on, until `beginNext`. */
+export function stopTurn(inChat = ""): void {
   current?.stop();
   // Each goes in front of those that are there already.
-  for (const { prompt } of waiting.toReversed()) takeBackPrompt(prompt.id);
+  for (const { prompt } of waiting.toReversed()) if (!inChat || prompt.sessionId === inChat) takeBackPrompt(prompt.id);
   begin(null);
 }
 
@@ -116,7 +122,7 @@ export function takeBackPrompt(id: string): void {
   setWaiting(waiting.filter((other) => other !== turn));
   // What came from another device goes back there.
   const { options } = turn.prompt;
-  if (isOwnersPrompt(options) && !options.isRemoteIncoming) returnToComposer([{ ...turn.prompt, ...options.composed }]);
+  if (isOwnersPrompt(options) && !options.isRemoteIncoming) giveBack(turn.prompt);
   turn.decide(false);
 }
 

@@ -41,18 +41,23 @@ export interface LastCrossProjectRoute {
   timestamp: number;
 }
 
-/** Waits for the running turn to end. */
-export interface WaitingPrompt extends Pick<RoutedMessage, "attachments" | "options"> {
-  id: string;
+export interface UnsentPrompt extends Pick<RoutedMessage, "attachments" | "options"> {
   sessionId: string;
   /** What the owner gets back of it. */
   text: string;
+}
+
+/** Waits for the running turn to end. */
+export interface WaitingPrompt extends UnsentPrompt {
+  id: string;
 }
 
 export interface TurnState {
   /** A task that a crash cut off, offered to the owner. */
   crashRecovery: InflightTaskRecord | null;
   waitingPrompts: readonly WaitingPrompt[];
+  /** Were taken back while another chat was on screen. */
+  givenBack: readonly UnsentPrompt[];
   routeClarification: RouteClarificationCard | null;
   directSendRetry: DirectSendRetryCard | null;
   platformProgress: PlatformTaskProgress | null;
@@ -63,6 +68,7 @@ export interface TurnState {
 const state = observable<TurnState>({
   crashRecovery: null,
   waitingPrompts: [],
+  givenBack: [],
   routeClarification: null,
   directSendRetry: null,
   platformProgress: null,

@@ -59,6 +59,25 @@ test("what one window works on is at work in other windows and browsers too, unt
   for (const other of [otherWindow, otherBrowser]) await expect(messages(other).getByText("Stopped")).toBeVisible();
 });
 
+test("what one window works on can be stopped in another", async ({ page, context, studio, model }) => {
+  const never = new Promise<void>(() => {});
+  model.say("I write to all clients now", { thinksUntil: never }).say("I write to all clients again", { thinksUntil: never });
+  await studio.open(page);
+  await send(page, "Write to all clients");
+  const other = await context.newPage();
+  await other.goto(page.url());
+  await other.getByRole("button", { name: "Stop AI Agent" }).click();
+  for (const window of [page, other]) await expect(messages(window).locator("[aria-busy=true]")).toBeHidden();
+
+  await send(page, "Write to them again");
+  await expect(messages(other).locator("[aria-busy=true]")).toBeVisible();
+  await send(other, "stop");
+  for (const window of [page, other]) {
+    await expect(messages(window).getByText("Stopped immediately.")).toBeVisible();
+    await expect(messages(window).locator("[aria-busy=true]")).toBeHidden();
+  }
+});
+
 test("each window goes on for its own company after a reload, and with a folder that was moved", async ({ page, context, studio, model }) => {
   const code = mkdtempSync(join(tmpdir(), "studio-code-"));
   const [oak, elm, moved] = [join(code, "oak", "web"), join(code, "elm", "web"), join(code, "elm site")] as const;

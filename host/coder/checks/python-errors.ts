@@ -15,6 +15,7 @@ interface Diagnostic {
 
 const idleMs = 5 * 60_000;
 const mostUsers = 30;
+const atOnce = 64;
 const isError = 1;
 const aboutPackages = /^Import "[^"]*" could not be resolved/;
 
@@ -94,8 +95,13 @@ async function usersOf(folder: string, filePath: string): Promise<[file: string,
   const name = basename(filePath, ".py") === "__init__" ? basename(dirname(filePath)) : basename(filePath, ".py");
   const imports = new RegExp(`^[ \\t]*(?:from|import)\\b.*(?<!\\w)${name.replace(/\W/g, ".")}(?!\\w)`, "m");
   const others = (await listRepoFiles(folder)).filter((file) => file.endsWith(".py") && file !== filePath);
-  const texts = await Promise.all(others.map(async (file): Promise<[string, string]> => [file, await readFile(join(folder, file), "utf8").catch(() => "")]));
-  return texts.filter(([, text]) => imports.test(text)).slice(0, mostUsers);
+  const users: [string, string][] = [];
+  for (let start = 0; start < others.length && users.length < mostUsers; start += atOnce) {
+    const some = others.slice(start, start + atOnce);
+    const texts = await Promise.all(some.map(async (file): Promise<[string, string]> => [file, await readFile(join(folder, file), "utf8").catch(() => "")]));
+    users.push(...texts.filter(([, text]) => imports.test(text)));
+  }
+  return users.slice(0, mostUsers);
 }
 
 /** Where the project's own environment keeps them. Its interpreter would tell too, but must not run just for that. */

@@ -67,8 +67,8 @@ export class EngineServer {
 
   /** Finishes when the model is loaded, when the server has ended, or after this time. */
   async isReadyWithin(limitMs: number): Promise<boolean> {
-    const start = Date.now();
-    while (this.#isRunning && Date.now() - start < (this.#hasSpoken ? limitMs : Math.min(limitMs, longestMuteMs))) {
+    const start = performance.now();
+    while (this.#isRunning && performance.now() - start < (this.#hasSpoken ? limitMs : Math.min(limitMs, longestMuteMs))) {
       if (await this.#isReady()) return true;
       await Promise.race([pause(200), this.#process.ended]);
     }

@@ -1,3 +1,4 @@
+import { setNewest } from "#common/keep-newest.ts";
 import type { HeldRequest } from "#common/operations/page-driver-operations.ts";
 import { publicSite } from "#common/net/public-site.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
@@ -8,7 +9,7 @@ import type { SentMessage } from "../../browser/socket-gate.ts";
 import type { SentByCall } from "./calls/page-calls.ts";
 import { FreeRequests, type JudgedRequest } from "./free/free-requests.ts";
 import { bodyOf } from "./request-body.ts";
-import { keep, nameOf, RequestNews, type BegunRequest } from "./request-news.ts";
+import { nameOf, RequestNews, type BegunRequest } from "./request-news.ts";
 import { SecretsInPage, type SecretInPage } from "./secrets-in-page.ts";
 import type { SentText } from "./typed-texts.ts";
 
@@ -143,7 +144,7 @@ export class PageRequests {
 
   /** To be called for what is let go. */
   letGo(paused: PausedRequest): void {
-    keep(this.#letGo, paused.networkId || paused.requestId, paused.request.url, mostLetGo);
+    setNewest(this.#letGo, paused.networkId || paused.requestId, paused.request.url, mostLetGo);
     if (paused.resourceType === "Document") {
       this.#free.follow(paused);
       // Others come from the page itself.

@@ -1,4 +1,5 @@
 import type { Protocol } from "devtools-protocol";
+import { setNewest } from "#common/keep-newest.ts";
 import type { DevToolsSession } from "../../browser/page-session.ts";
 import type { PausedRequest } from "../../browser/request-gate.ts";
 import { soon } from "../../browser/soon.ts";
@@ -23,10 +24,10 @@ export class RequestNews {
   /** To be called for the page, its frames and its workers, whose requests don't name the document that owns them. */
   hear(session: DevToolsSession, ownerLoaderId: string): void {
     session.on("Network.requestWillBeSent", ({ requestId, loaderId, documentURL, initiator }) => {
-      keep(this.#begun, requestId, { loaderId: loaderId || ownerLoaderId, documentURL, isByScript: initiator.type === "script" }, mostBegun);
+      setNewest(this.#begun, requestId, { loaderId: loaderId || ownerLoaderId, documentURL, isByScript: initiator.type === "script" }, mostBegun);
     });
-    session.on("Page.frameRequestedNavigation", ({ url, reason }) => keep(this.#reasons, nameOf(url), reason, mostNavigations));
-    session.on("Page.windowOpen", ({ url }) => keep(this.#reasons, nameOf(url), "newWindow", mostNavigations));
+    session.on("Page.frameRequestedNavigation", ({ url, reason }) => setNewest(this.#reasons, nameOf(url), reason, mostNavigations));
+    session.on("Page.windowOpen", ({ url }) => setNewest(this.#reasons, nameOf(url), "newWindow", mostNavigations));
   }
 
   /** So that one from before an input doesn't speak for what comes of it. */
@@ -44,14 +45,6 @@ export class RequestNews {
     const name = nameOf(url);
     return soon(() => this.#reasons.get(name) ?? (opener && opener.#reasons.get(name)), 150);
   }
-}
-
-/** The latest ones only. */
-export function keep<Value>(values: Map<string, Value>, key: string, value: Value, most: number): void {
-  values.delete(key);
-  values.set(key, value);
-  const [oldest = ""] = values.size > most ? values.keys() : [];
-  values.delete(oldest);
 }
 
 /** The browser may have changed to https meanwhile, and never sends what follows a "#". */

@@ -38,13 +38,13 @@ export async function askChat(consultation: Consultation, chat: ChatTab, onText:
   if (!isSent) throw new Error("The page did not take the question.");
 
   const watch = (label?: string) => watchConsultResponseStream(chat, {
-    baseline, label, signal, onText, onStatus, longestMs: Math.min(longestAnswerMs, endsAt - Date.now()),
+    baseline, label, signal, onText, onStatus, longestMs: Math.min(longestAnswerMs, endsAt - performance.now()),
   });
   try {
     let result = await watch();
     if (result.phase === "dead_socket_stalled") {
       await runInChat(chat, "clickWebAiStopButton");
-      const mayTryAgain = !result.markdown && endsAt - Date.now() > shortestAnswerMs;
+      const mayTryAgain = !result.markdown && endsAt - performance.now() > shortestAnswerMs;
       if (mayTryAgain && (await askAnew(chat, prompt, signal))) result = await watch("Retry");
     }
     return answerIn(result);
@@ -56,11 +56,11 @@ export async function askChat(consultation: Consultation, chat: ChatTab, onText:
 
 /** False where the page offers no such thing. */
 async function askAnew(chat: ChatTab, prompt: string, signal: AbortSignal): Promise<boolean> {
-  const deadline = Date.now() + longestStoppingMs;
+  const deadline = performance.now() + longestStoppingMs;
   for (;;) {
     const again = await runInChat(chat, "triggerNativeRegenerate", prompt);
     if (again?.clickedNativeRegenerate) return true;
-    if (!again?.promptAlreadyPersisted || Date.now() > deadline) return false;
+    if (!again?.promptAlreadyPersisted || performance.now() > deadline) return false;
     await pause(lookEveryMs, signal);
   }
 }
@@ -81,7 +81,7 @@ async function openForQuestion({ agent, options, signal, endsAt, isAgents }: Con
   await showToOwner(agent, chat);
   showStatus(agent, `Your question waits: ${state.detail}`);
   options.onWaitingForOwner?.(true);
-  const longestMs = Math.min(longestOwnerMs, endsAt - Date.now());
+  const longestMs = Math.min(longestOwnerMs, endsAt - performance.now());
   const isOpen = await awaitOwner(agent, chat, { signal, longestMs }).finally(() => {
     options.onWaitingForOwner?.(false);
     showStatus(agent, "");
@@ -91,14 +91,14 @@ async function openForQuestion({ agent, options, signal, endsAt, isAgents }: Con
 
 /** What stands in the page already. The answers of an earlier conversation may still be loading. */
 async function readBaseline(chat: ChatTab, signal: AbortSignal): Promise<LatestAnswer> {
-  const deadline = Date.now() + longestHistoryMs;
+  const deadline = performance.now() + longestHistoryMs;
   const isNew = isNewConversation(chat.page.getURL(), chat.provider);
   let last: LatestAnswer | undefined;
   for (;;) {
     const current = await runInChat(chat, "readAnswer");
     const isSettled = current?.responseCount === last?.responseCount && (isNew || current?.responseCount !== 0);
-    if (current && (isSettled || Date.now() > deadline)) return current;
-    if (Date.now() > deadline) throw new Error("The page does not answer.");
+    if (current && (isSettled || performance.now() > deadline)) return current;
+    if (performance.now() > deadline) throw new Error("The page does not answer.");
     last = current;
     await pause(lookEveryMs, signal);
   }

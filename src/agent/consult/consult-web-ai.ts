@@ -46,7 +46,7 @@ export async function consultWebAi(agent: DockedBrowserAgent, request: ConsultRe
   const provider = findProvider(request.siteName ?? "", agent.currentUrl);
   const reviewId = options.keepsNoReview ? "" : options.reviewIdOverride || beginReview(request, options, provider);
   const projectPath = projectFolderOf(agent, options.companyEntityId);
-  const endsAt = Date.now() + (options.longestMs ?? Infinity) - lastStepsMs;
+  const endsAt = performance.now() + (options.longestMs ?? Infinity) - lastStepsMs;
   const isAgents = !options.disableSurgicalFailover && !options.keepsNoReview;
   const consultation: Consultation = { agent, request, options, provider, reviewId, projectPath, isAgents, endsAt, signal, files: [] };
   const result = await findAnswer(consultation).catch((error: unknown): Result => {
@@ -76,7 +76,7 @@ async function findAnswer(consultation: Consultation): Promise<Result> {
     return { ...(await askInTab(withFiles)), missingNote };
   } catch (error) {
     signal.throwIfAborted();
-    const hasTime = consultation.endsAt - Date.now() > shortestAnswerMs;
+    const hasTime = consultation.endsAt - performance.now() > shortestAnswerMs;
     // Whoever wants to hear this one is not served with another.
     const isNamedByOwner = isProviderNamed(provider, getOwnersTask(options.sessionId ?? ""));
     const mayAskApi = isAgents && !isNamedByOwner && hasTime && (!blockConsumerWebAiTabs || allowScrubbedSurgicalApiReview);

@@ -6,7 +6,6 @@ import { withProgramsTurn } from "#projects/coder/programs-turn.ts";
 import { recordQaBounceStrike } from "#projects/coder/qa-bounce-strikes.ts";
 import { canonicalizeQaRoute } from "#projects/director/qa/qa-routes.ts";
 import { upsertDirectorBug } from "#projects/director/report/director-records.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
 import { postBridgeMessage } from "../ide-bridge/bridge-methods.ts";
 import { hasCodingProgram, programForTask } from "../ide-bridge/bridge-programs.ts";
@@ -46,7 +45,7 @@ export async function reportBug(agent: DockedBrowserAgent, report: BugReport): P
   const isRejection = session?.isFixReadyQaSession || hasCodingProgram(agent);
   const { consecutiveStrikes: strikes, maxStrikes, escalatedToHuman, escalationReportMarkdown } = !isRejection ? nobodysWork : recordQaBounceStrike({
     scopeKey: `${bounceScope(agent)}::${session?.milestoneId || report.targetMilestone || "active_milestone"}`,
-    mode: projectHub.getActiveProject()?.workspaceState.executionMode ?? "director",
+    mode: projectForTask(agent)?.workspaceState.executionMode ?? "director",
     failureSummary: report.title,
     consoleOrCompilerDetails: consoleErrors.slice(0, 3).join(" | ") || report.content,
     runId: session?.signalId ?? idOfTurn(),

@@ -1,12 +1,13 @@
 import { z } from "zod";
 import { readOpenApp } from "#bots/apps/open-apps.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { parseJson } from "#common/text/parse-json.ts";
 import { escapeOutsideText, getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { botMeantBy, textIn } from "./changed-bot.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
 
 const stateSchema = z.preprocess(
-  (given) => (typeof given === "string" ? readJson(given) : given),
+  (given) => (typeof given === "string" ? parseJson(given) : given),
   z.record(z.string(), z.unknown()).optional().catch(undefined),
 );
 
@@ -35,11 +36,3 @@ export const openBotWorkspaceUi: ExtendedTool = async (action, { logActivity, si
   if (errors?.length) notes.push(`⚠️ Its scripts fail, so mend them and open it again:\n${escapeOutsideText(errors.join("\n"))}`);
   return notes.length > 0 ? { outcome: "done", text: [summary, ...notes].join("\n") } : summary;
 };
-
-function readJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}

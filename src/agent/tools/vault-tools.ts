@@ -4,7 +4,8 @@ import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identi
 import { isKeySetupGoal } from "#common/prompts/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
-import type { CredentialRequest } from "#common/operations/vault-operations.ts";
+import type { CredentialRequest, VaultEntry } from "#common/operations/vault-operations.ts";
+import { companyOf, isSameCredential } from "#common/vault/entry-choice.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { vaultToolFacts } from "#common/tools/vault-tools.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
@@ -26,11 +27,17 @@ const saveVault: ExtendedTool = async (action, context) => {
     const text = actionText(action, ...fields);
     return secret.length >= shortestMasked ? text.replaceAll(secret, "•••") : text;
   };
-  const siteName = given(...names) || "Saved Website";
-  const url = given("url") || getCurrentUrl();
-  const companyName = given("companyName") || lock.companyName;
-  const projectName = given("projectName") || lock.projectName;
+  const givenName = given(...names);
+  const siteName = givenName || "Saved Website";
+  const owner = { companyName: given("companyName"), projectName: given("projectName") };
   const entryType = chooseEntryType(actionText(action, "entryType"), siteName, secret);
+  const username = entryType === "login" ? actionText(action, "username") : given("username");
+  const saved = givenName ? findSaved(context, { siteName, url: given("url"), username, entryType, ...owner }) : [];
+  const [known] = saved;
+  const companyName = owner.companyName || known?.companyName || lock.companyName;
+  const projectName = owner.projectName || known?.projectName || lock.projectName;
+  // A new password may be told while any other page is in front.
+  const url = given("url") || (known ? known.url : getCurrentUrl());
   const kind = entryType.toUpperCase();
 
   if (/\[(?:VAULT_SECRET_HANDLE:|REDACTED_)/.test(secret)) {
@@ -54,14 +61,17 @@ const saveVault: ExtendedTool = async (action, context) => {
     return `❌ ${provenance.reason}`;
   }
 
-  // A new password must not take the user name and the owner's notes away.
-  const isKnown = agentState.vaultEntries.some((entry) => entry.siteName.trim().toLowerCase() === siteName.trim().toLowerCase());
-  const username = entryType === "login" ? actionText(action, "username") : given("username");
-  const notes = given("notes", "content") || (isKnown ? "" : `Company/Project: ${companyName} (${projectName})`);
+  const accounts = new Set(saved.map((entry) => entry.username));
+  if (entryType === "login" && accounts.size > 1) {
+    return `❌ "${siteName}" was not saved: the vault holds several accounts of it (${[...accounts].join(", ")}). Say with "username" which one it is for.`;
+  }
+  // A new password must take neither the user name and the owner's notes away, nor the entry from other companies.
+  const notes = given("notes", "content") || (known ? "" : `Company/Project: ${companyName} (${projectName})`);
+  const place = known ? { id: known.id } : { companyName, projectName };
   signal.throwIfAborted();
   try {
     await saveVaultEntry({
-      siteName, url, password: secret, entryType, companyName, projectName, ...(username && { username }), ...(notes && { notes }),
+      ...place, siteName, url, password: secret, entryType, ...(username && { username }), ...(notes && { notes }),
     });
   } catch (error) {
     logActivity("save_vault", `"${siteName}" could not be saved`, { url, status: "failed" });
@@ -92,7 +102,9 @@ const getVaultSecret: ExtendedTool = async (action, context) => {
     || (isKeySetupGoal(ownersWords(context, " ")) && !loginQuery.test(query));
   const keysOnly: Pick<CredentialRequest, "excludeEntryTypes" | "preferNonLogin"> = prefersKeys ? { excludeEntryTypes: ["login"], preferNonLogin: true } : {};
   const findKey = async () => (prefersKeys ? findVaultEntry(query, { activeProjectName: projectName, ...keysOnly }) : null);
-  const find = async () => (await findKey()) ?? findVaultEntry(query, { activeProjectName: projectName });
+  // Signing in has a tool of its own.
+  const isLoginMeant = entryType === "login" || loginQuery.test(query);
+  const find = async () => (await findKey()) ?? findVaultEntry(query, { activeProjectName: projectName, preferNonLogin: !isLoginMeant });
   let entry = await find();
   if (!entry && (await lendEntry(agent, { query, ...keysOnly }, askOwner))) entry = await find();
   signal.throwIfAborted();
@@ -133,6 +145,13 @@ export const vaultTools: HandlersOf<typeof vaultToolFacts> = {
   vault_get: getVaultSecret,
   inject_vault_secret_to_env: injectVaultSecretToEnv,
 };
+
+/** What the company uses under this name already. */
+function findSaved({ agent }: ExtendedToolContext, { companyName, projectName, ...wanted }: Partial<VaultEntry>): VaultEntry[] {
+  const company = companyOf({ companyName, projectName });
+  return agent.getCompanyScopedVaultEntries().filter((entry) =>
+    isSameCredential(entry, wanted) && (company === "" || company === companyOf(entry)));
+}
 
 const loginQuery = /\b(?:login|sign[-_ ]?in|(?:account|user) password)\b/i;
 /** A shorter one may be an everyday word. */

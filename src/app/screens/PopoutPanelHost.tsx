@@ -3,6 +3,7 @@ import { canBeAlwaysOnTop, isAlwaysOnTop, setAlwaysOnTop } from "#platform/windo
 import { programWindowPrefix } from "#platform/windows/main-window.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { useServiceState } from "#ui/kit/hooks/use-service-state.ts";
+import { useToday } from "#ui/kit/hooks/use-today.ts";
 import { lazyPart } from "#ui/kit/lazy-part.ts";
 import { CommandCenterWindow } from "./CommandCenterWindow.tsx";
 
@@ -27,6 +28,7 @@ interface PopoutPanelHostProps {
 export function PopoutPanelHost({ panel, initialMiniHud = false }: PopoutPanelHostProps) {
   const [isMiniHud, setIsMiniHud] = useState(initialMiniHud);
   const alwaysOnTop = useServiceState(isAlwaysOnTop);
+  useToday();
   useEffect(() => {
     document.title = `${BrandConfig.appName} — ${titles[panel] ?? "Live Mission Control"}`;
   }, [panel]);

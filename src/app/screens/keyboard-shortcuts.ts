@@ -14,6 +14,7 @@ export const keyboardShortcutTable: readonly ShortcutEntry[] = [
   { category: "Chat", action: "Start a new line", keys: "Shift+Enter" },
   { category: "Chat", action: "Stop the running task", keys: "Esc" },
   { category: "Chat", action: "Deny the step that asks for your approval", keys: "Esc" },
+  { category: "Voice", action: "Silence the voice", keys: "Esc" },
   { category: "Conversations", action: "Go from one to the next", keys: "Arrows" },
   { category: "Conversations", action: "Rename", keys: "F2" },
   { category: "Conversations", action: "Delete", keys: "Del" },
@@ -25,10 +26,11 @@ export const keyboardShortcutTable: readonly ShortcutEntry[] = [
   { category: "Code editor", action: "Save the file", keys: "Ctrl+S" },
   { category: "Code editor", action: "Take over the ghost-text after the cursor", keys: "Tab" },
   { category: "Code editor", action: "Leave the editor", keys: "Esc" },
+  { category: "Nebula View", action: "Send what you have written about a section", keys: "Enter" },
   { category: "Plans", action: "Save the plan as its next version", keys: "Ctrl+Enter" },
   { category: "Settings", action: "Search the settings", keys: "Ctrl+K" },
   { category: "Edges between panes", action: "Make the pane larger or smaller", keys: "Arrows" },
-  { category: "Edges between panes", action: "Fold or unfold the sidebar", keys: "Enter" },
+  { category: "Edges between panes", action: "Fold or unfold the sidebar (zen)", keys: "Enter" },
 ];
 
 /** The entries that hold the query in action, keys or category, by category. */

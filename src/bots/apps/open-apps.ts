@@ -20,11 +20,11 @@ export function isAppOpen(url: string): boolean {
 
 /** What an app shows, as soon as it is there. Null where it doesn't open. */
 export async function readOpenApp(url: string): Promise<AppReading | null> {
-  const end = Date.now() + openingMs;
+  const end = performance.now() + openingMs;
   for (;;) {
     const reading = await openApps.get(url)?.();
     if (reading) return reading;
-    if (Date.now() > end) return null;
+    if (performance.now() > end) return null;
     await pause(50);
   }
 }

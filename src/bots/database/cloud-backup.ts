@@ -127,7 +127,9 @@ export class CloudBackup {
 }
 
 function lastBackupAt(): number {
-  return Number(keyValueStore.read(lastBackupKey)) || 0;
+  const at = Number(keyValueStore.read(lastBackupKey)) || 0;
+  // The clock was wrong then. Until that day comes, there would be no backup.
+  return at > Date.now() + dayMs ? 0 : at;
 }
 
 /** `told` is the gateway's own word on what is wrong. */

@@ -162,8 +162,7 @@ export class BotManagerCore implements Observable<BotManagerState> {
   /** This window's own, as far as it has been worked on: another one may have begun the next since. */
   #taskAfterReload(): ActiveTaskArtifact | null {
     const stored = this.#storedTask.getState();
-    const kept = this.#isPopout ? null : windowStore.read(ownTaskKey);
-    const own = kept === null ? undefined : activeTaskSchema.nullable().safeParse(JSON.parse(kept)).data;
+    const own = this.#isPopout ? undefined : windowStore.readJson(ownTaskKey, activeTaskSchema.nullable());
     return own === undefined || own?.sessionId === stored?.sessionId ? stored : own;
   }
 

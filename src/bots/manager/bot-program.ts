@@ -1,3 +1,4 @@
+import { localDay } from "#common/text/local-day.ts";
 import type { BotProgram } from "./bot-manager-types.ts";
 import type { BotRecord } from "./bot-records.ts";
 import { completeSteps } from "./checklist.ts";
@@ -83,13 +84,11 @@ export function withCriticRules(bot: BotRecord, criticRules: string): BotRecord 
 /** Adds a line with its time to the bot's working memory, below the day's heading. */
 export function withNote({ name, stateMarkdown }: BotRecord, note: string): string {
   const now = new Date();
-  const day = `## ${now.getFullYear()}-${twoDigits(now.getMonth() + 1)}-${twoDigits(now.getDate())}`;
+  const day = `## ${localDay(now)}`;
   const memory = stateMarkdown || memoryHeading(name);
   const latestDay = memory.match(/^## \d{4}-\d\d-\d\d$/gm)?.at(-1);
   return `${memory}${latestDay === day ? "" : `\n${day}`}\n- [${now.toTimeString().slice(0, 5)}] ${note.replace(/^[-•]\s*/, "")}`;
 }
-
-const twoDigits = (count: number) => String(count).padStart(2, "0");
 
 export function withHeading({ name }: BotRecord, text: string): string {
   return text.startsWith("#") ? text : `${memoryHeading(name)}\n${text}`;

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { entriesOf } from "#common/stored/entries.ts";
 import { checksumOf } from "#common/text/checksum.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
 import { withoutUndefined } from "#common/without-undefined.ts";
 import { botVoiceProfileSchema, type BotVoiceProfile } from "#common/voice/voice-profile.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
@@ -53,7 +54,7 @@ export function saveVoice(text: string, voice: BotVoiceProfile): SavedCustomVoic
 }
 
 function newSavedVoice(description: string, voiceProfile: BotVoiceProfile): SavedCustomVoice {
-  const short = description.length > longestTitle ? `${description.slice(0, longestTitle).trimEnd()}…` : description;
+  const short = description.length > longestTitle ? `${firstCharacters(description, longestTitle).trimEnd()}…` : description;
   return { id: idOf(description), title: short, description, voiceProfile, createdAt: Date.now() };
 }
 

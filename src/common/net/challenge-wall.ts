@@ -29,7 +29,7 @@ const challengePage = new RegExp(
   "i",
 );
 const humanCheck = new RegExp(
-  "(?:verify|prove|confirm) (?:that )?you(?: are|['’]re) (?:a )?human|\\bi(?:['’]?m| am) (?:not a robot|(?:a )?human)\\b|are you (?:a )?(?:robot|human)|"
+  "(?:verify|prove|confirm) (?:that )?you(?: are|['’]?re) (?:a )?human|\\bi(?:['’]?m| am) (?:not a robot|(?:a )?human)\\b|are you (?:a )?(?:robot|human)|"
     + "ich bin kein roboter|dass (?:sie|du) (?:ein )?mensch (?:sind|bist)|je ne suis pas un robot|que vous êtes (?:bien )?(?:un )?(?:être )?humain|"
     + "no soy un robot|que (?:eres|es|é) (?:un )?(?:ser )?humano|non sono un robot|di essere (?:un )?(?:essere )?umano|não sou um robô|"
     + "ik ben geen robot|dat (?:u|je) (?:een )?mens bent",

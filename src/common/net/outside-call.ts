@@ -4,6 +4,8 @@
  */
 export const outsideFetchPath = "/api/outside-fetch";
 export const outsideHeader = "x-daravor-outside";
+/** The host's own answer when it has reached nobody there: it may later. */
+export const outOfReachStatus = 504;
 
 export interface OutsideCall {
   address: string;

@@ -6,9 +6,12 @@ const partOnly = "(?!,? (?:except|besides|otherwise|or else|(?:other|apart) (?:t
 /** Not "My customers don't change anything when they press Save", "You never change anything!" or "Why don't you change anything?" */
 const orderedNot = `${notTold}(?<!(?<!\\w)(?:we|why|if you) )(?:(?:don't|do not)(?: you)?|(?<!(?<!\\w)you )never|(?:you )?(?:may|must) not|mustn't)`;
 const noChange = `(?:${orderedNot} (?:change|edit|modify|touch) (?:anything|any (?:files?|code))|${orderedNot} make any (?:changes?|edits?)|(?:change|edit|modify|touch) nothing)`;
+/** Not "Don't do anything stupid". */
+const nothingYet = `${orderedNot} (?:build|do|execute|run|start|write) anything(?: yet)?(?= ?(?:$|[.!?;,:)]))`;
 const justLook = "(?:just|only) (?:check|count|describe|explain|find|list|look|read|see|(?:show|tell) (?:me|us))";
 const withoutChange = "without (?:changing|editing|modifying|touching) anything";
 const noChangeAtAll = phrasePattern(
+  `${nothingYet}${partOnly}`,
   `${noChange}${partOnly}`,
   // "Don't change anything in Jobber, just tell me who has to pay": then nothing else is to change either.
   `(?:${noChange}|${withoutChange})[^.!?\\n]{0,80} ${justLook}`, `${justLook}[^.!?\\n]{0,120} (?:${noChange}|${withoutChange})`,

@@ -11,12 +11,12 @@ const workOnStopping = phrasePattern(
 );
 const runningWork = "the (?:run|task|bot|agent|browser|loop|harvest|harvester|backup|export|stream)s?";
 const bareStop = new RegExp(
-  "^(?:(?:please|hey|vyra(?: ?bot)?|whoa|wait|hold on|no|oh|ok|okay|now|just|never ?mind|(?:that['’]?s )?enough|i said|(?:can|could|will|would) you|you (?:can|must|should|have to|need to))[,.!]* ){0,4}"
-    + "(?:(?:stop|cancel|abort|halt)[,.!]* ){0,4}(?:stop|cancel|abort|halt)"
+  "^(?:(?:please|hey|vyra(?: ?bot)?|whoa|wait|hold on|no|oh|ok|okay|now|just|never ?mind|(?:that['’]?s )?enough|i said|(?:can|could|will|would) you|you (?:can|must|should|have to|need to)|i (?:need|want) you to|let['’]?s|pl[sz])[,.!]* ){0,4}"
+    + "(?:(?:stopp?|cancel|abort|halt)[,.!]* ){0,4}(?:stopp?|cancel|abort|halt)"
     + "(?: (?:now|it|this|that|right now|immediately|everything(?: you?(?:['’]?re| are)? doing)?|all(?: (?:task|run|job|loop)s?)?|"
-    + `what you(?:['’]?re| are) doing|you are doing|running|looping|working|right there|for a (?:minute|moment|second|sec)|mission|${runningWork}))?`
-    + "(?:,? (?:please|now|already|vyra(?: ?bot)?)){0,2}[.…!? ]*$",
-  "i",
+    + `what you(?:['’]?re| are) doing|you are doing|running|looping|working|(?:right )?t?here|mission|task|agent|${runningWork}))?`
+    + "(?:[,.!]* (?:pl(?:ease|[sz])|now|already|for (?:now|today|a (?:minute|moment|second|sec))|thanks|thank you|vyra(?: ?bot)?)){0,2}[^\\p{L}\\p{N}]*$",
+  "iu",
 );
 /** "Cancel the task for Friday", "the backup plan" */
 const partOfName = "(?! ?[\"“]| (?:about|called|named|plan|software|subscription|with)\\b| for (?!a |good|me|now|today))";

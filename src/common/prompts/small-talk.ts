@@ -1,4 +1,5 @@
 import { phrasePattern } from "../text/phrase-pattern.ts";
+import { tokenizePromptIntent } from "./prompt-intent.ts";
 import { classifySessionRole } from "./session-role.ts";
 
 const greeting = new RegExp(
@@ -20,6 +21,7 @@ const address = /https?:\/\/|[a-z]:\\|\.[a-z]{2,4}\b/i;
 export function isSmallTalkPrompt(prompt: string): boolean {
   const text = prompt.trim();
   if (!text || (text.length <= 42 && greeting.test(text))) return true;
-  // "Go on with phase 3 of the master plan" is short as well.
-  return text.length < 120 && !taskWord.test(text) && !address.test(text) && !classifySessionRole(text).isCodingOrDirector;
+  // "Cancel my subscription" and "go on with phase 3 of the master plan" are short as well.
+  return text.length < 120 && !taskWord.test(text) && !address.test(text) && tokenizePromptIntent(text).actionTokens.length === 0
+    && !classifySessionRole(text).isCodingOrDirector;
 }

@@ -14,6 +14,8 @@ it.each<[string, string[], string | null]>([
   ["that costs", ["tea that costs", "it costs more than that"], "tea that costs"],
   ["  ", ["tea"], null],
   ["milk", ["tea", ""], null],
+  // Neither cut leaves half an emoji.
+  ["tea", [`${"🍋".repeat(20)}.tea${"🍋".repeat(40)}.`], `…${"🍋".repeat(11)}.tea${"🍋".repeat(24)}…`],
 ])("%j in %j", (query, texts, snippet) => {
   const newestFirst = texts.map((content, index) => ({ id: `m${index}`, content })).reverse();
   expect(findConversationMatch(newestFirst, query)?.line ?? null).toBe(snippet);

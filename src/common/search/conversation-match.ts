@@ -1,3 +1,5 @@
+import { charactersBetween } from "../text/first-characters.ts";
+
 /** So end the ids of prompts that the studio gives the model itself. They stand in the chat, and the owner doesn't see them. */
 export const hiddenPromptEnding = "_system_u";
 
@@ -36,5 +38,5 @@ export function wordsOf(query: string): string[] {
 function cutAround(text: string, hit: number, length: number): string {
   const start = Math.max(0, hit - charactersBefore);
   const end = Math.min(text.length, hit + length + charactersAfter);
-  return `${start > 0 ? "…" : ""}${text.slice(start, end)}${end < text.length ? "…" : ""}`;
+  return `${start > 0 ? "…" : ""}${charactersBetween(text, start, end)}${end < text.length ? "…" : ""}`;
 }

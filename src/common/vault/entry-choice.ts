@@ -3,14 +3,21 @@ import { hasSameAccounts, publicSite } from "../net/public-site.ts";
 import type { CredentialRequest, VaultEntry, VaultEntryType } from "../operations/vault-operations.ts";
 import type { StoredEntry } from "./stored-entry.ts";
 
+/** "Stripe API key" and "STRIPE_SECRET_KEY" are what is saved as "Stripe". */
+const keyWords = /(?:^|[\s_-]+)(?:(?:access|api|secret)[\s_-]*)?(?:key|token)s?$/;
+
 /** The entry that a save changes: the one of this id, else the same account of the same site and company. */
 export function findEntryToChange(stored: readonly StoredEntry[], change: Partial<VaultEntry>): StoredEntry | undefined {
   return stored.find((candidate) => hasId(candidate, change.id))
-    ?? stored.find(({ entry }) => isSameText(entry.siteName, change.siteName)
-      && companyOf(entry) === companyOf(change)
-      && isSameSite(entry.url, change.url)
-      && (!change.entryType || change.entryType === typeOf(entry))
-      && (!change.username || !entry.username || isSameText(entry.username, change.username)));
+    ?? stored.find(({ entry }) => companyOf(entry) === companyOf(change) && isSameCredential(entry, change));
+}
+
+/** Whether both are the same account of one site, whoever uses it. */
+export function isSameCredential(entry: VaultEntry, { siteName, url, entryType, username }: Partial<VaultEntry>): boolean {
+  return isSameText(entry.siteName, siteName)
+    && isSameSite(entry.url, url)
+    && (!entryType || entryType === typeOf(entry))
+    && (!username || !entry.username || isSameText(entry.username, username));
 }
 
 export function mayUseEntry(entry: Partial<VaultEntry>, companyEntityId: string): boolean {
@@ -26,11 +33,13 @@ export function findRequestedEntry(stored: readonly StoredEntry[], request: Cred
   const candidates = stored.filter(({ entry }) =>
     mayUseEntry(entry, company) && !request.excludeEntryTypes?.includes(typeOf(entry)));
 
+  const keyName = query.toLowerCase().replace(keyWords, "");
   const namedBy: ((candidate: StoredEntry) => boolean)[] = [
     (candidate) => hasId(candidate, query),
     ({ entry }) => isSameText(entry.siteName, query),
     ({ entry }) => hasSameAccounts(entry.url, query),
     ({ entry }) => [entry.siteName, entry.url].some((text) => text.toLowerCase().includes(query.toLowerCase())),
+    ({ entry }) => keyName !== "" && typeOf(entry) !== "login" && entry.siteName.toLowerCase().includes(keyName),
   ];
   const named = namedBy.map((test) => candidates.filter(test)).find((found) => found.length > 0) ?? [];
 
@@ -38,6 +47,7 @@ export function findRequestedEntry(stored: readonly StoredEntry[], request: Cred
     ({ entry }) => (typeOf(entry) === "login") !== Boolean(request.preferNonLogin),
     ({ entry }) => hasSameAccounts(entry.url, request.liveWebviewUrl ?? ""),
     ({ entry }) => !entry.needsPasswordUpdate && entry.authStatus !== "needs_update",
+    ({ entry }) => companyOf(entry) === company,
     ({ entry }) => isSameText(entry.projectName, request.activeProjectName),
   ];
   return preferences.reduce((left, test) => (left.some(test) ? left.filter(test) : left), named)[0];

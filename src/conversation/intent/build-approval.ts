@@ -2,9 +2,9 @@
 export const approvedScope = /^\[✅\s*X-RAY\s+SCOPE\s+APPROVED\]/i;
 
 const approval = new RegExp(
-  "^(?:yes[,! ]+)?(?:go ahead(?: and build(?: it)?)?|proceed(?: (?:&|and) build(?: it)?)?|approve(?: scope)?|"
-    + "build it(?: now)?|looks good[ ,.;:!–—-]+build it|do it|ship it)[!.]*$",
-  "i",
+  "^(?:(?:yes|ok|okay|great|perfect|please)[,.! ]+){0,3}(?:go ahead(?: and build(?: it)?)?|proceed(?: (?:&|and) build(?: it)?)?|approve(?: scope)?|"
+    + "build it|looks good[ ,.;:!–—-]+build it|do it|ship it)(?: now)?(?:,? (?:please|thanks|thank you))?[^\\p{L}\\p{N}?]*$",
+  "iu",
 );
 
 /** The owner lets a build begin, and says nothing else. */

@@ -1,4 +1,4 @@
-import { wishPattern } from "#common/guards/owner/owners-speech.ts";
+import { ordersIn, wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { forbidsAnyChange } from "#common/prompts/forbids-any-change.ts";
 import { isReadOnlyIntent, withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
@@ -15,6 +15,13 @@ const accountChange = phrasePattern(
   "add (?:my|our|the|a) (?:privacy|url|domain|record|key|card|bank|user|webhook|restriction)",
   "fill out", "fill in", "submit", "save (?:(?:the|my|our) )?(?:settings|changes|form|key)",
   "(?:delete|remove) (?:the|this|that|my)", "upload", "connect (?:my|our|the)",
+);
+
+/** At the beginning of a sentence: what changes something with others. "Post office" and "order of the day" order nothing. */
+const orderToChange = new RegExp(
+  "(?:^|[,;:]\\s*|(?<!\\p{L})(?:and|then|please|you) )(?:add|approve|assign|book|cancel|create|delete|invite|move|order|pay|post|publish|refund|reject|remove|rename|reply|reschedule|"
+    + "send|set|subscribe|switch (?:off|on)|turn (?:off|on)|unsubscribe) (?!of |office )\\S",
+  "iu",
 );
 
 export function wantsBridgeReply({ replyToBridge, userPrompt }: IntentClassifierInput): boolean {
@@ -34,7 +41,8 @@ function promptAsksReadOnly(prompt: string): boolean {
 
 /** Whether something is set up is a question, not a change. */
 export function asksForAccountChange(prompt: string): boolean {
-  return accountChange.test(prompt.replace(questionClause, " "));
+  const wish = prompt.replace(questionClause, " ");
+  return accountChange.test(wish) || ordersIn(wish).some((order) => orderToChange.test(order.trim()));
 }
 
 export function goalLine(text: string): string {

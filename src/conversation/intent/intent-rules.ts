@@ -20,8 +20,8 @@ const codingAgentSignals = [
 ];
 const harvest = wishPattern(
   "jobber_full_account_backup", "harvest_structured_web_data",
-  "export all (?:(?:my|our) )?(?:202\\d|(?:client|invoice|quote|record|table)s?)",
-  "back\\s*up (?:all|my|our) (?:account|(?:client|invoice|record)s?)",
+  "(?:back\\s*up|collect|download|export) (?:(?:all|each|every|everything|from|in|my|of|our|the|202\\d|\\w+'s?) ){1,4}(?:202\\d|(?:client|contact|customer|invoice|job|order|payment|quote|receipt|record|table)s?)",
+  "back\\s*up (?:all|my|our) (?:\\w+ )?(?:account|data)", "(?:back\\s*up|export|download) everything",
   "watch all (?:the )?videos?", "reels? in (?:the )?(?:chat|thread|messenger)",
 );
 const localAddress = /https?:\/\/(?:localhost|127\.0\.0\.1)\b/i;
@@ -29,7 +29,7 @@ const webAddress = /https?:\/\//i;
 const lookUp = phrasePattern(
   "open", "go to", "navigate", "visit", "page", "website", "portal", "console", "dashboard", "tab", "account", "settings",
   "credentials", "billing", "keys?", "projects?", "balance", "records?", "dns", "email", "inbox", "check", "view", "look at",
-  "inspect", "audit", "find", "list", "which one",
+  "inspect", "audit", "find", "list", "which one", "e-?mails?", "mails?", "messages?", "calendar", "invoices?",
 );
 
 /** What is beyond doubt; null leaves it to a model. */
@@ -65,7 +65,7 @@ export function classifyIntentFastPath(input: IntentClassifierInput): TaskIntent
   if (harvest.test(prompt)) {
     return makeClassification({ ...common, kind: "web_data_harvest", confidence: 0.94, isReadOnly: true, source });
   }
-  if (!input.hasPendingXRayGate && !input.hasApprovedXRayGrant && isSmallTalkPrompt(prompt)) {
+  if (!input.hasPendingXRayGate && !input.hasApprovedXRayGrant && isSmallTalkPrompt(prompt) && !lookUp.test(prompt) && !asksForAccountChange(prompt)) {
     const normalizedGoal = firstCharacters(prompt, 120);
     return makeClassification({ kind: "casual_chat", confidence: 0.95, isReadOnly: true, normalizedGoal, source });
   }

@@ -5,34 +5,39 @@ import { getSessionIntentClassification } from "./session-intent.ts";
 const appliedReview = /^📌\s*apply\s+these\s+senior\s+architect\s+review\s+findings/i;
 const takesBack = phrasePattern("undo", "redo", "revert", "roll\\s*back", "approve scope");
 const plan = phrasePattern("plan", "blueprint", "master\\s*plan");
+const eachOf = "(?:every|each|all(?: of)?(?: (?:its|the|their))?)";
 const thoroughInspection = phrasePattern(
   "xray_inspect_web", "x-?ray", "inspection tool",
-  "inspect (?:every|each|all) (?:page|tab|link|section|screen|view|layout|menu)s?",
-  "look at (?:every|each|all) (?:page|tab|link|section|screen|view)s?", "every page and every link",
-  "study (?:every|each|all|the) (?:page|layout|ui|section|template)s?", "template and layout",
-  "click (?:through(?: (?:every|each|all))?|every|each) (?:link|tab|page|item|section)s?",
+  `inspect ${eachOf} (?:page|tab|link|section|screen|view|layout|menu)s?`,
+  `look at ${eachOf} (?:page|tab|link|section|screen|view)s?`, "every page and every link",
+  `study (?:${eachOf}|the) (?:page|layout|ui|section|template)s?`, "template and layout",
+  `click (?:through(?: ${eachOf})?|every|each) (?:link|tab|page|item|section)s?`,
 );
 const newPlan = wishPattern(
   "(?:make|create|write|draft|build) (?:a )?(?:(?:brand new|new|separate) )?(?:master )?(?:plan|blueprint)",
 );
-const activePlan = "(?:the )?(?:(?:active|current) )?(?:plan|blueprint)";
+const activePlan = "(?:(?:the|my|our|this) )?(?:(?:active|current) )?(?:plan|blueprint)";
 const planRevision = wishPattern(
   "apply (?:these|this|the) (?:(?:senior architect|architect|advisor|gemini|argon) )?review",
   "incorporate (?:these|this|the) (?:review|critique|advisor)",
   `update ${activePlan} (?:with|based on|to include|to fix|for)`, `(?:revise|patch) ${activePlan}`,
-  "fold (?:(?:in|these|the) )?(?:review|findings|changes) into (?:the )?(?:plan|blueprint)",
+  `fold (?:(?:in|these|the) )?(?:review|findings|changes|review findings) into ${activePlan}`,
+  `(?:apply|incorporate|put|work) (?:\\S+ ){0,3}(?:critique|feedback|findings|review) (?:in)?to ${activePlan}`,
 );
 
 const anyPlan = "(?:plan|blueprint|master plan|masterplan)";
 const brandNew = "(?:brand-new|brand new|brandnew)";
 
+const standingPlan = "(?:old|existing|current|previous|same) plan";
+
 const newPlanWish = phrasePattern(
   // Something new for "the plan" belongs into the one that stands.
-  `${notDenied}(?:make|create|start|draft|write|build|generate|put together)(?: me| us)?(?: an?)? ` +
-    `(?:${brandNew}|separate|completely new|whole new|fresh|new) (?:(?!(?:the|this|that|our|my) )[^\\s.,;:!?]+ ){0,4}${anyPlan}`,
+  `${notDenied}(?:make|create|start|draft|write|build|generate|put together|do|give|need|want|prepare|(?:start|begin) (?:again|over) with)(?: me| us)?(?: an?)? ` +
+    `(?:${brandNew}|separate|completely new|whole new|fresh|new|another|second|different) (?:(?!(?:the|this|that|our|my|version|revision) )[^\\s.,;:!?]+ ){0,4}${anyPlan}`,
   "not (?:a new|another) version",
   "(?:do not|don't) make a new version",
-  "(?:do not|don't) update(?: the)? (?:old|existing|current|previous|same) plan",
+  `(?:do not|don't) (?:change|overwrite|replace|touch|update)(?: the)? ${standingPlan}`,
+  `(?:keep|leave) the ${standingPlan}(?: \\w+){0,4} and (?:make|write|create|start|draft) (?:a new |another )?one`,
   `${notDenied}(?:separate|${brandNew}) plan`,
   "new v1 (?:plan|blueprint)",
 );
@@ -40,7 +45,7 @@ const newPlanWish = phrasePattern(
 /** "Plan it first", but not "the plan it made". */
 const planning = wishPattern(
   "(?<!\\b(?:an?|current|my|new|old|our|that|the|this|whole|your) )plan (?:an?|how|it|my|our|out|the|them|this|what)",
-  "(?:draft|give|make|need|prepare|want|write)(?: me| us)? an? (?:\\w+ ){0,3}(?:plan|blueprint)",
+  "(?:come up with|create|develop|draft|give|make|need|prepare|put together|want|write)(?: me| us)? (?:an?|another) (?:\\w+ ){0,3}(?:plan|blueprint)",
 );
 
 const planTalk = phrasePattern(

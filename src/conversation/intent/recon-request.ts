@@ -1,5 +1,6 @@
 import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { knownServiceDomains } from "#settings/known-services.ts";
 
 const recon = wishPattern(
   "reverse(?:-|\\s*)engineer(?:ing)?", "x-?ray", "xray_inspect_(?:web|binary)",
@@ -18,6 +19,11 @@ const plan = wishPattern(
 );
 const inspection = phrasePattern("inspect", "study", "analyze", "reverse", "look at", "click through", "every page");
 const design = phrasePattern("layout", "workflow", "wireframe", "ui", "design tokens");
+/** "Look at the weather, and make a plan for the week" inspects no app. */
+const software = phrasePattern(
+  "(?:web ?)?(?:page|site|app)s?", "applications?", "programs?", "software", "portals?", "screens?", "tabs?", "(?:link|menu|section|view)s?", "ui", "ux", "competitors?", "https?",
+);
+const domainName = /(?<![\w@.-])[\w-]+(?:\.[\w-]+)*\.[a-z]{2,}(?![\w-])/i;
 const ownThings = phrasePattern("our", "my");
 const othersThings = phrasePattern("their", "its", "competitors?", "competitor's", "(?:this|that) (?:site|website|app|page|ui|layout|workflow)", "https?");
 const programFile = /\w\.(?:exe|dll|asar|apk)\b/i;
@@ -28,8 +34,12 @@ const programInspection = phrasePattern(
 /** The owner wants to know how somebody else's website or program is built. An address alone never means that. */
 export function isReconRequest(prompt: string): boolean {
   return recon.test(prompt)
-    || (plan.test(prompt) && (inspection.test(prompt) || (design.test(prompt) && !isAboutOwnThings(prompt))))
+    || (plan.test(prompt) && ((inspection.test(prompt) && isAboutSoftware(prompt)) || (design.test(prompt) && !isAboutOwnThings(prompt))))
     || (programFile.test(prompt) && programInspection.test(prompt));
+}
+
+function isAboutSoftware(prompt: string): boolean {
+  return software.test(prompt) || domainName.test(prompt) || knownServiceDomains(prompt).length > 0;
 }
 
 /** "Make a plan for the new UI of our app". */

@@ -8,6 +8,8 @@ const searches = (userPrompt: string) => impliesWebSearchIntent({ userPrompt, as
 it.each<[(prompt: string) => boolean, string, boolean]>([
   [isBuildApprovalPhrase, "yes, go ahead and build it!", true],
   [isBuildApprovalPhrase, "Looks good — build it.", true],
+  [isBuildApprovalPhrase, "OK, please build it now, thanks 🚀", true],
+  [isBuildApprovalPhrase, "build it?", false],
   [isBuildApprovalPhrase, "[✅X-ray scope approved] Target: …", true],
   [isBuildApprovalPhrase, "yes, go ahead and build it! Then send me the bill.", false],
   [isBuildApprovalPhrase, "don't do it", false],

@@ -7,6 +7,7 @@ const advisorReview = wishPattern(
   `(?:have|let|make|get) (?:${advisors}|gpt|another llm|outside ai) (?:review|audit|critique|check)`,
   `(?:ask|consult) (?:${advisors}|web\\s*ai)`,
   `(?:review|audit|critique) (?:this|the|my|our) (?:plan|blueprint|architecture|code) (?:in|with|on|via|using) (?:${advisors}|gpt)`,
+  `(?:review|audit|critique|check)ed by (?:${advisors}|gpt)`,
   "run (?:an? )?(?:advisor|senior architect|surgical(?: api)?|web(?:-|\\s*)ai) (?:review|audit|critique)",
 );
 
@@ -30,7 +31,7 @@ const pictures = "(?:images?|pictures?|photos?|wallpapers?)";
 const googling = "google(?<!\\b(?:about|at|by|for|founded|from|is|like|my|of|our|owns|than|the|your) google)"
   + "(?!'s| (?:ads?|analytics|calendar|chrome|cloud|docs|drive|forms|home|maps|meet|pay|photos|pixel|play|sheets|slides|workspace)(?!\\w))";
 const searchRequest = wishPattern(
-  "search the web", googling, "duckduckgo", `find (?:me )?(?:some )?(?:web )?${pictures}`,
+  "search (?:on )?(?:the )?(?:web|internet)", "search(?: \\w+){0,6} online", "look(?: \\w+){1,6} up (?:online|on the (?:web|internet))", googling, "duckduckgo", `find (?:me )?(?:some )?(?:web )?${pictures}`,
   `search (?:for )?(?:web )?${pictures}`, `show (?:me )?${pictures} of`, "look up (?:images?|pictures?|photos?) of",
   "open (?:https?://)?[\\w.-]+\\.(?:com|org|net|io|ai|gov|edu)",
 );

@@ -23,6 +23,9 @@ describe("what needs no model", () => {
       { kind: "software_director_or_qa", confidence: 0.99, shouldReplyOverBridge: true },
     ],
     ["export all my\ninvoices and report back over the bridge", {}, { kind: "web_data_harvest", shouldReplyOverBridge: true }],
+    ["Download our invoices of 2025", {}, { kind: "web_data_harvest" }],
+    ["Check my mail", {}, null],
+    ["Turn off two-factor", {}, null],
     ["clone this website", { bridgeIntentHint: "web_data_harvest", bridgeReadOnly: false }, { source: "bridge_typed", isReadOnly: false }],
     ["open the project", { bridgeIntentHint: "something_else" }, null],
     ["inspect the billing settings on https://console.cloud.test", {}, null],
@@ -37,6 +40,8 @@ describe("what needs no model", () => {
     ["study the layout and draft a blueprint", true],
     ["make a plan for our app with their layout", true],
     ["make a plan for the new UI of our app, then build it", false],
+    ["Analyze my invoices and build a plan to save money", false],
+    ["Look at Jobber and make a plan for something like it", true],
     ["How is this site built?", true],
     ["How is the app doing?", false],
     ["extract the strings of Setup.exe", true],
@@ -87,6 +92,9 @@ it.each<[string, Partial<IntentClassifierInput>, TaskIntentKind]>([
   ["is it already set up", {}, "casual_chat"],
   ["is it already set up", { currentUrl: "https://shop.test" }, "web_read_only_lookup"],
   ["set up the alarm", {}, "web_account_admin_action"],
+  ["Please cancel my booking", {}, "web_account_admin_action"],
+  ["Did you cancel my booking?", {}, "casual_chat"],
+  ["Post office hours", {}, "casual_chat"],
 ])("offline: %s %j: %s", (prompt, more, kind) => {
   expect(classifyIntentOffline(asked(prompt, more))).toMatchObject({ kind, source: "offline_fallback" });
 });

@@ -40,7 +40,7 @@ export function changeMissionLedger(
     const current = findLedger(all, id) ?? emptyLedger(id);
     const changed = change(current);
     // One that was only asked for is no newer than what stands with its chat.
-    const updatedAt = changed === current ? current.updatedAt : Date.now();
+    const updatedAt = changed === current ? current.updatedAt : Math.max(Date.now(), current.updatedAt + 1);
     return [...all.filter(({ sessionId: other }) => other !== id), { ...changed, updatedAt }];
   });
   return getMissionLedger(id);

@@ -6,7 +6,8 @@ import { inferLeaseOriginsFromText, originKeyOf } from "./lease-origins.ts";
 import { staysOnSite } from "./owners-border.ts";
 import type { ScopeLock } from "./url-scope-lock.ts";
 
-const messageWords = phrasePattern("messenger", "facebook messages", "videos in the (?:chat|thread|messenger)");
+/** "Add a messenger to my website" means none of his own. */
+const messageWords = phrasePattern("(?<!\\b(?:an?|like|our|signal|telegram|whatsapp) )messenger", "facebook messages", "videos in the (?:chat|thread|messenger)");
 const ownMessages = phrasePattern("my messages");
 const thisThread = phrasePattern("this (?:chat|thread)");
 /** "What is the weather tomorrow?", "Find a flight to Rome" */
@@ -22,7 +23,13 @@ const messageHosts = [
   "facebook.com", "www.facebook.com", "m.facebook.com", "web.facebook.com", "messenger.com", "www.messenger.com",
 ];
 
-const messageSites = new Set([...messageHosts.map(originKeyOf), "instagram.com"]);
+const messageSites = new Set(messageHosts.map(originKeyOf));
+/** What a thread links to at its sister site. */
+const sharedVideo = phrasePattern("reels?", "videos?", "links?");
+const posting = phrasePattern("post", "publish", "upload");
+const otherFacebook = phrasePattern(
+  "(?:facebook|fb) (?:account|ads?|event|group|page|profile|settings|shop|wall)s?", "marketplace", "(?:post|publish|share)(?: \\S+){0,8} (?:at|on|to) (?:(?:my|our|the) )?(?:facebook|fb)",
+);
 
 /** The border that the owner's words draw around the docked browser, or null. */
 export function deriveScopeLockFromPrompt(prompt: string, currentUrl: string): ScopeLock | null {
@@ -44,7 +51,8 @@ function isAboutMessages(prompt: string, page: URL | null): boolean {
 /** "Make the invoice in Jobber" and "Google the way there" are about other places, whatever is in front. */
 export function leadsFromMessages(prompt: string): boolean {
   const named = inferLeaseOriginsFromText(prompt);
-  if (named.length > 0) return named.some((site) => !messageSites.has(site));
+  const isLinkedTo = (site: string) => messageSites.has(site) || (site === "instagram.com" && sharedVideo.test(prompt) && !posting.test(prompt));
+  if (named.length > 0) return otherFacebook.test(prompt) || !named.every(isLinkedTo);
   if (messageWords.test(prompt)) return false;
   return impliesWebSearchIntent({ userPrompt: prompt, assistantReplyText: "" }) || (outsideQuestion.test(prompt) && !messageTalk.test(prompt));
 }

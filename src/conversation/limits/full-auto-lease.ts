@@ -66,6 +66,12 @@ export function revokeAllFullAutoLeases(): void {
   leases.clear();
 }
 
+/** When the next of them runs out; null when none holds any more. */
+export function nextLeaseEnd(): number | null {
+  const ends = [...leases.values()].map(({ expiresAt }) => expiresAt).filter((end) => end >= Date.now());
+  return ends.length > 0 ? Math.min(...ends) : null;
+}
+
 export function isOriginCoveredByLease(url: string, lease: FullAutoLease | null): boolean {
   return lease?.allowedOrigins.includes(originKeyOf(url)) ?? false;
 }

@@ -2,12 +2,10 @@ import { getDomain } from "tldts";
 import { hostOf, isIpAddress, parseWebAddress } from "#common/net/address.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { mailAddress } from "#common/text/mail-address.ts";
-import { webAddressesIn } from "#common/text/web-addresses.ts";
+import { bareDomainsIn, webAddressesIn } from "#common/text/web-addresses.ts";
 import { knownServiceDomains } from "#settings/known-services.ts";
 
 export const mostLeaseOrigins = 8;
-
-const bareDomain = /(?<![\w.-])(?:[a-z0-9-]+\.)+(?:com|io|net|org|app|co|ai|dev)(?![\w-]|\.\w)/gi;
 
 /**
  * The one form in which a lease names sites: the part of a host that one owner holds, or this machine.
@@ -28,11 +26,6 @@ export function originKeysOf(addresses: readonly string[]): string[] {
     if (keys.size === mostLeaseOrigins) break;
   }
   return [...keys];
-}
-
-/** Sites that a text names without "https://", such as "lowes.com". */
-export function bareDomainsIn(text: string): string[] {
-  return text.replace(mailAddress, " ").match(bareDomain) ?? [];
 }
 
 /** Not what is told: "Ann is not in Jobber yet: add her" */

@@ -1,3 +1,4 @@
+import { keepNewest } from "#common/keep-newest.ts";
 import { secretsIn } from "#common/projects/env-secrets.ts";
 import { groupedNumbersIn, wordsIn } from "#common/text/words-in.ts";
 import { findSession } from "../session/chat-store.ts";
@@ -42,7 +43,7 @@ export function noteWordOrigins(sessionId: string, source: string, text: string)
   const words = origins.bySite.get(site) ?? new Set();
   origins.bySite.set(site, words);
   for (const word of compared(text)) words.add(word);
-  for (const oldest of words) if (words.size > mostWords) words.delete(oldest);
+  keepNewest(words, mostWords);
 }
 
 /** To be called with each page in which the agent presses something or writes words from there, and each address that it opens. */

@@ -14,7 +14,7 @@ import { evaluateRecallGate } from "./recall-gate.ts";
 import { buildCapsuleIndexBlock, buildColdRecallBlock } from "./recall-blocks.ts";
 import { buildTaskCapsule } from "./task-capsule.ts";
 
-const start = Date.UTC(2026, 0, 2, 3, 4);
+const start = new Date(2026, 0, 2, 3, 4).getTime();
 const message = (index: number, more: Partial<ChatMessage> = {}): ChatMessage => ({
   id: `m${index}`, role: index % 2 ? "assistant" : "user", content: `Text number ${index}`, timestamp: start + index, ...more,
 });
@@ -116,6 +116,9 @@ it.each([
   ["Pick up where we left off with the brochure", "temporal_recall_cue"],
   ["Send Anna the offer you wrote for her", "temporal_recall_cue"],
   ["Write the offer that you send to Anna", undefined],
+  ["Use the address I gave you", "temporal_recall_cue"],
+  ["Show me the list of suppliers again", "temporal_recall_cue"],
+  ["Book the usual table", "temporal_recall_cue"],
 ])("lets the archive in for %j: %s", (userPrompt, reason = "blocked_shared_keywords_only") => {
   const capsules = [
     capsule({ domainScope: "jobber", artifactPaths: ["C:\\data\\Clients-2025.csv", "/tmp/a.csv"] }), capsule({ domainScope: "quickbooks" }),

@@ -1,5 +1,6 @@
 import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { localMinute } from "#common/text/local-day.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import type { ColdSearchHit } from "./cold-archive.ts";
 import { capsuleIndexBudget, recallBlockBudget } from "./memory-limits.ts";
@@ -34,7 +35,7 @@ export function buildColdRecallBlock(hits: readonly ColdSearchHit[], gate: strin
   const lines: string[] = [];
   let used = opening.length;
   for (const { message } of hits.slice(0, 5)) {
-    const time = new Date(message.timestamp || Date.now()).toISOString().slice(0, 16).replace("T", " ");
+    const time = localMinute(message.timestamp || Date.now());
     const domain = message.missionDomainScope ? ` | domain=${message.missionDomainScope}` : "";
     const room = Math.min(420, recallBlockBudget - used - 90);
     if (room < 60) break;

@@ -13,11 +13,14 @@ const earlierTime = phrasePattern(
   "earlier", "previous(?:ly)?", "yesterday", "the other day", "in the past", "so far", "back (?:then|in|when)", "history",
   "last (?:time|night|week|month|year|spring|summer|autumn|fall|winter|(?:mon|tues|wednes|thurs|fri|satur|sun)day)",
   "(?:days?|weeks?|months?|years?|while) ago", "(?:like|as|from|than|done|said|did) before",
+  "(?:as|like|from) (?:always|usual|on (?:mon|tues|wednes|thurs|fri|satur|sun)day)", "(?:my|our|the) usual",
+  "gestern", "vorhin", "damals", "(?:letzten?|letztes) (?:mal|monat|woche|jahr)", "weißt du noch", "erinnerst du dich", "noch ?mal",
 );
 const earlierTalk = phrasePattern(
   "remember", "recall", "remind me", "(?:did|had|have|were|was) (?:we|i|you)",
-  "(?:we|i|you)(?:'d|'ve| had| have)?(?: already| once)? (?:decided|agreed|settled|chose|picked|discussed|talked|said|told|asked|mentioned|promised|found|exported|downloaded)",
-  "(?:we|you)(?:'ve| have)?(?: already| once)? (?:left off|made|wrote|written|drafted|built|created|designed|used|sent|planned|worked on)",
+  "(?:we|i|you)(?:'d|'ve| had| have)?(?: already| once)? (?:decided|agreed|settled|chose|picked|discussed|talked|said|told|asked|mentioned|promised|found|exported|downloaded|gave|showed|bought|booked|ordered|saved|listed|suggested|recommended|proposed)",
+  "(?:we|i|you)(?:'ve| have)?(?: already| once)? (?:left off|made|wrote|written|drafted|built|created|designed|used|sent|planned|worked on)",
+  "(?:read|show|tell|give|send)\\b.{0,60} (?:again|once more)",
 );
 const question = "^(?:\\w+[,.!]\\s+)?(?:(?:on|in|at|until|since|from) )?(?:what|who|whom|whose|where|when|which|why|how)\\b";
 const pastQuestion = new RegExp(`${question}.*\\b(?:was|were|did|had|again\\W*$)\\b`, "i");

@@ -1,6 +1,7 @@
 import type { TaskCapsule } from "#common/operations/chat-archive-operations.ts";
 import { fileName } from "#common/text/file-name.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { localDay } from "#common/text/local-day.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { inferDomainScope } from "../ledger/domain-scope.ts";
 import type { MissionLedger } from "../ledger/ledger-record.ts";
@@ -66,7 +67,7 @@ function firstFour(...texts: string[]): string[] {
 
 /** A capsule for the model, in two lines. */
 export function formatCapsuleLine(capsule: TaskCapsule): string {
-  const day = new Date(capsule.archivedAt || Date.now()).toISOString().slice(0, 10);
+  const day = localDay(capsule.archivedAt || Date.now());
   const goal = firstCharacters(capsule.goalSummary, 72);
   const facts = capsule.keyFacts.slice(0, 2).join("; ");
   const files = capsule.artifactPaths.map(fileName).join(", ");

@@ -450,11 +450,11 @@ it("gives back a chat that was off the list with what another window wrote into 
   await eventually(() => expect(recalls.map((recall) => recall().messages?.map(({ id }) => id))).toEqual([["m1", "m3", "m2"]]));
 });
 
-it("doesn't show a deleted chat after a crash, unless a window brings it back", async () => {
+it.each([["a deleted chat", 1], ["one that was written in before the clock was set back", Date.now() + 86_400_000]])("%s doesn't show after a crash, unless a window brings it back", async (_, updatedAt) => {
   bridge = hostBridge();
   const one = await openWindow();
   const { chatsToForget, rememberChat } = await import("./saved-chats.ts");
-  one.updateSessions(() => [chat("a", message("m1")), chat("b", message("m2"))]);
+  one.updateSessions(() => [{ ...chat("a", message("m1")), updatedAt }, chat("b", message("m2"))]);
   await eventually(async () => expect((await openWindow()).show()).toHaveLength(2));
   const [recall = () => chat("none")] = one.getState().sessions.map(rememberChat);
   chatsToForget.update([recall().id]);
@@ -467,6 +467,11 @@ it("doesn't show a deleted chat after a crash, unless a window brings it back", 
     expect(afterCrash.show()).toEqual(["a: m1", "b: m2"]);
   });
   expect((await openWindow()).show()).toEqual(["a: m1", "b: m2"]);
+
+  one.updateSessions((sessions) => sessions.filter(({ id }) => id !== "a"));
+  await eventually(() => expect(afterCrash.getState().sessions.find(({ id }) => id === "a")).toHaveProperty("deletedAt"));
+  afterCrash.appendMessages("a", message("m3"));
+  await eventually(async () => expect((await openWindow()).show()).toEqual(["a: m1 m3", "b: m2"]));
 });
 
 it("saves text that streams in every few seconds, and all else at once", async () => {

@@ -65,7 +65,8 @@ export function findUnsavedChanges(): ChatChange[] {
   // After a crash nobody could say any more that they were deleted.
   const leaving = [...saved.values()]
     .filter((chat) => !present.has(chat.id) && isKept(chat.id) && !wasDeleted(chat))
-    .map(({ id }) => ({ id, deletedAt: Date.now() }));
+    // Written in before the clock was set back, it would count as written in since.
+    .map(({ id, updatedAt }) => ({ id, deletedAt: Math.max(Date.now(), updatedAt) }));
   return [...removed, ...leaving, ...changed];
 }
 

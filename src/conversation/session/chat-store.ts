@@ -52,7 +52,11 @@ export const chatStore = {
   },
 
   appendMessages(sessionId: string, ...added: ChatMessage[]): void {
-    chatStore.updateSession(sessionId, (session) => ({ ...withMessages(session, (messages) => [...messages, ...added]), updatedAt: Date.now() }));
+    chatStore.updateSession(sessionId, (session) => ({
+      ...withMessages(session, (messages) => [...messages, ...added]),
+      // Another window has deleted it, perhaps before the clock was set back: now it is wanted again.
+      updatedAt: Math.max(Date.now(), (session.deletedAt ?? 0) + 1),
+    }));
   },
 
   /** A field set to undefined is removed from the message. */

@@ -1,4 +1,5 @@
 import { chatsAtWorkElsewhere, chatsAtWorkHere, whenOtherBrowsersAreKnown } from "#platform/windows/other-browsers.ts";
+import { chatStore, messagesIn } from "./chat-store.ts";
 
 const prefix = "daravor_chat_at_work/";
 
@@ -33,4 +34,26 @@ export async function findChatsAtWork(): Promise<ReadonlySet<string>> {
   const [locks] = await Promise.all([navigator.locks?.query().catch(() => null), whenOtherBrowsersAreKnown()]);
   const names = (locks?.held ?? []).map(({ name = "" }) => name).filter((name) => name.startsWith(prefix));
   return new Set([...names.map((name) => name.slice(prefix.length)), ...chatsAtWorkElsewhere.getState()]);
+}
+
+/** Whether a reply is being written in the chat that isn't this window's. */
+export function isOtherWindowReplying(chatId: string): boolean {
+  // A council streams beside the chat's replies, and holds up none.
+  const isReplying = messagesIn(chatId).slice(-4).some(({ isStreaming, planReviewCouncil }) => isStreaming && !planReviewCouncil);
+  return isReplying && !chatsAtWorkHere.getState().includes(chatId);
+}
+
+/** Finishes when nobody else writes in the chat, or the signal comes. */
+export function whenOtherWindowHasReplied(chatId: string, signal: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    const look = () => {
+      if (!signal.aborted && isOtherWindowReplying(chatId)) return;
+      stop();
+      signal.removeEventListener("abort", look);
+      resolve();
+    };
+    const stop = chatStore.subscribe(look);
+    signal.addEventListener("abort", look);
+    look();
+  });
 }

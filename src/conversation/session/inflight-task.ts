@@ -39,7 +39,7 @@ export function noteInflightTask(task: InflightTaskRecord): void {
 
 /** What this window was at when it was loaded anew. Another one at work has left its own trace in the shared place since. */
 export function ownInflightTask(): InflightTaskRecord | null {
-  return inflightTaskSchema.nullable().safeParse(JSON.parse(windowStore.read(ownKey) ?? "null")).data ?? null;
+  return windowStore.readJson(ownKey, inflightTaskSchema) ?? null;
 }
 
 export function forgetOwnInflightTask(sessionId: string): void {

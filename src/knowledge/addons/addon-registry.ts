@@ -33,7 +33,8 @@ let loading: Promise<void> | undefined;
 /** All services that the studio knows, those that can be called first. Another list after each change. */
 export function listAddonSchemas(): readonly AddonSchema[] {
   const own = ownAddons.getState();
-  if (own !== takenOwn) registry = withRecords(registry, own);
+  // Another window may have removed one.
+  if (own !== takenOwn) registry = withRecords(withoutIds(takenOwn.map(idOf).filter((id) => !own.map(idOf).includes(id))), own);
   takenOwn = own;
   return registry;
 }
@@ -46,7 +47,7 @@ export function addOwnAddon(schema: AddonSchema): void {
 export function removeOwnAddon(removedId: string | undefined): void {
   if (removedId === undefined) return;
   ownAddons.update((others) => others.filter(({ addon_id: id }) => id !== removedId));
-  registry = registry.filter(({ addon_id: id }) => id !== removedId);
+  registry = withoutIds([removedId]);
   void store.run((database) => database.delete("schemas", removedId));
 }
 
@@ -69,6 +70,16 @@ export function mergeAddonSchemas(incoming: readonly unknown[]): readonly AddonS
   registry = withRecords([...builtInAddons, ...before], records);
   if (records.length > 0) keep(new Set(records.map(({ addon_id: id }) => id)), before);
   return registry;
+}
+
+function idOf({ addon_id: id }: AddonRecord): string {
+  return id;
+}
+
+/** What the studio knows of such a service by itself stays. */
+function withoutIds(removed: readonly string[]): AddonSchema[] {
+  const isRemoved = ({ addon_id: id }: AddonSchema) => removed.includes(id);
+  return inOrder([...builtInAddons.filter(isRemoved), ...registry.filter((schema) => !isRemoved(schema))]);
 }
 
 function withRecords(known: readonly AddonSchema[], records: readonly AddonRecord[]): AddonSchema[] {

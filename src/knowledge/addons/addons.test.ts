@@ -55,7 +55,12 @@ it("has what the owner has added in his other windows and browsers too, until he
     return (await freshRegistry()).listAddonSchemas().filter(addons.isExecutable).map(({ addon_id }) => addon_id);
   };
   expect(await idsElsewhere()).toContain("tea");
+  const otherWindow = await freshRegistry();
+  const hasTea = () => otherWindow.listAddonSchemas().some(({ addon_id }) => addon_id === "tea");
+  expect(hasTea()).toBe(true);
   addons.removeOwnAddon("tea");
+  window.dispatchEvent(new StorageEvent("storage", { key: "daravor_own_addon_schemas_v1" }));
+  expect(hasTea()).toBe(false);
   expect([find("tea"), await idsElsewhere()]).toEqual([undefined, expect.not.arrayContaining(["tea"])]);
 });
 

@@ -1,7 +1,6 @@
 import { siteNamed } from "#common/net/address.ts";
-import { mailAddress } from "#common/text/mail-address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { webAddressesIn } from "#common/text/web-addresses.ts";
+import { bareDomainsIn, webAddressesIn } from "#common/text/web-addresses.ts";
 import { withSiteNamesAlone } from "#settings/known-services.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
 
@@ -24,7 +23,6 @@ const knownServices: readonly [RegExp, string][] = [
 const nobodysDomains = new Set(["example.com", "example.org", "example.net", "domain.com", "w3.org", "schema.org"]);
 
 const host = /^(?:[a-z\d-]+\.)+[a-z]{2,}$/;
-const bareDomain = /(?<![\w.@/-])(?:[a-z\d-]+\.)+(?:com|io|net|org|app|co|ai|dev)(?![\w-]|\.\w)/gi;
 
 /** The sites that a prompt is about, the surest first, and last the one that is open. */
 export function extractHiveLookupDomains(prompt: string, currentUrl: string, max = 5): string[] {
@@ -33,7 +31,7 @@ export function extractHiveLookupDomains(prompt: string, currentUrl: string, max
   const found = [
     ...webAddressesIn(prompt).map(siteNamed).filter((name) => host.test(name)),
     ...knownServices.flatMap(([name, domain]) => (name.test(names) ? [domain] : [])),
-    ...(prompt.replace(mailAddress, " ").match(bareDomain) ?? []).map(siteNamed),
+    ...bareDomainsIn(prompt).map(siteNamed),
     ...(/^https?:/i.test(currentUrl) ? [parseSiteUrl(currentUrl).domain] : []),
   ];
   return [...new Set(found)].filter(isSomebodysSite).slice(0, limit);

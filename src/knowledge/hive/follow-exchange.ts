@@ -5,7 +5,6 @@ import { inflightTask, type InflightTaskRecord } from "#conversation/session/inf
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { loadAddonRegistry } from "../addons/addon-registry.ts";
-import { tokenizePromptIntent } from "../playbooks/matching/prompt-intent.ts";
 import { syncHiveBootstrapPack } from "./hive-bootstrap.ts";
 import { hiveBreaker } from "./hive-breaker.ts";
 import { gatherHiveIntelligence } from "./hive-lookups.ts";
@@ -47,16 +46,11 @@ function sendWhenBack(): () => void {
 function askForTask(task: InflightTaskRecord | null): void {
   const atWork = getTaskAtWork();
   // It isn't new, or another window's.
-  if (!task || task.completedSteps > 0 || atWork?.sessionId !== task.sessionId || isChat(task.originalPrompt)) return;
+  if (!task || task.completedSteps > 0 || atWork?.sessionId !== task.sessionId || isSmallTalkPrompt(task.originalPrompt)) return;
   const { directorQaEnabled } = loadSettings();
   const role = classifySessionRole(task.originalPrompt, { directorQaEnabled, configuredCodingMode: atWork.project?.workspaceState?.executionMode });
   void gatherHiveIntelligence(task.originalPrompt, task.currentUrl ?? "");
   void fetchTopSystemPlaybooks({
     userPrompt: task.originalPrompt, codingExecutionMode: role.cloudCodingExecutionMode, botRole: role.playbookBotRole,
   });
-}
-
-/** "Cancel my subscription" is short, but no small talk. */
-function isChat(prompt: string): boolean {
-  return isSmallTalkPrompt(prompt) && tokenizePromptIntent(prompt).actionTokens.length === 0;
 }

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { setNewest } from "#common/keep-newest.ts";
 import { getAccountEmail, getPairedFleetToken } from "#platform/account-identity.ts";
 import { request } from "#platform/http/request.ts";
 import { getHiveBaseUrl } from "../hive/hive-address.ts";
@@ -75,9 +76,7 @@ export async function fetchHiveLessons(search: LessonSearch): Promise<readonly V
     const response = await callExchange(`/api/hive/lessons?${parameters}`, 1_600);
     const delivered = replySchema.safeParse(await response?.json().catch(() => null)).data?.lessons;
     const lessons = delivered?.flatMap((lesson) => lessonSchema.safeParse(lesson).data ?? []) ?? known?.lessons ?? [];
-    cache.set(key, { fetchedAt: Date.now(), lessons });
-    const [oldest] = cache.keys();
-    if (cache.size > mostEntries && oldest !== undefined) cache.delete(oldest);
+    setNewest(cache, key, { fetchedAt: Date.now(), lessons }, mostEntries);
     return lessons;
   } finally {
     underWay.delete(key);

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { lessonScope } from "#common/operations/recall-operations.ts";
 import { checksumOf } from "#common/text/checksum.ts";
+import { parseJson } from "#common/text/parse-json.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { errorSignatureOf, type DistilledLesson } from "./lesson-distiller.ts";
@@ -37,9 +38,5 @@ export async function recallLesson(output: string, projectId: string): Promise<s
 }
 
 function readMetadata(text: string): z.infer<typeof metadataSchema> | undefined {
-  try {
-    return metadataSchema.safeParse(JSON.parse(text)).data;
-  } catch {
-    return undefined;
-  }
+  return metadataSchema.safeParse(parseJson(text)).data;
 }

@@ -1,8 +1,8 @@
+import { tokenizePromptIntent } from "#common/prompts/prompt-intent.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { textForOthers } from "../hive/outgoing/words-for-others.ts";
 import { namePlaceholder } from "../sites/learned-text.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
-import { tokenizePromptIntent } from "./matching/prompt-intent.ts";
 
 /** What tells one record of a site from the others: "/clients/12", "?client_id=a1b2". */
 const recordId =

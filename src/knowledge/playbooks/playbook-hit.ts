@@ -1,10 +1,10 @@
 import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
+import { tokenizePromptIntent } from "#common/prompts/prompt-intent.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { detectLocalhostTask } from "../sites/localhost-task.ts";
 import { isPrivateNetworkHost } from "../sites/private-network-host.ts";
 import { isSameSiteDomain } from "../sites/same-site.ts";
 import { playbookMatchesLocalhostTask, scorePlaybookIntentFit } from "./matching/playbook-fit.ts";
-import { tokenizePromptIntent } from "./matching/prompt-intent.ts";
 import { doesTaskOf, saysTaskOf } from "./matching/same-task.ts";
 import { extractTargetDomains } from "./matching/target-domains.ts";
 import { isMultiStepPlaybook } from "./playbook-steps.ts";

@@ -97,6 +97,13 @@ describe("a prompt", () => {
     expect([findWay("Sign the invoices"), findWay("Find the invoices and send them"), findWay("Find the invoices")]).toEqual([undefined, undefined, "find"]);
   });
 
+  it.each([["Open the invoices", undefined], ["A new invoice for Carl", undefined], ["Invoice 14 has been paid: mark it", "mark invoice paid"]])(
+    "%j, where nothing but a thing is the same, has the way %s", (prompt, found) => {
+      learn("mark", { intentSummary: "mark invoice paid", stepsJson: ["More", "Mark as paid"].map(click) });
+      expect(findVerifiedHiveWorkflow(prompt, "https://shop.test/")?.intentSummary).toBe(found);
+    },
+  );
+
   it("for an app under development needs a way over all its pages that it names", () => {
     const routeSetKey = "http://localhost:3000::/admin|/settings";
     learn("admin check", { domain: "localhost", localOnly: true, localhostRouteSetKey: routeSetKey });

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { withoutNulls } from "#common/stored/without-nulls.ts";
 import type { PlaybookStep, SitePlaybook, VerificationAssertion } from "./playbook-types.ts";
 
 /** As older versions, and other programs, may have stored one: all but its steps can be put right. */
@@ -27,7 +28,7 @@ const wholeSchema: z.ZodType<SitePlaybook> = z.looseObject({
 const readableSchema = z.looseObject({
   domain: z.string().min(1),
   urlPathPattern: z.string().min(1),
-  // Where a step can't be read, the others lead elsewhere. Some versions have written null for what isn't there.
+  // Where a step can't be read, the others lead elsewhere.
   stepsJson: z.array(z.preprocess(withoutNulls, stepSchema.nullable())),
 });
 
@@ -38,9 +39,4 @@ export function isReadablePlaybook(entry: unknown): boolean {
 /** Whether nothing has to be put right. */
 export function isWholePlaybook(entry: ReadablePlaybook): entry is SitePlaybook {
   return wholeSchema.safeParse(entry).success;
-}
-
-function withoutNulls(step: unknown): unknown {
-  if (typeof step !== "object" || step === null) return step;
-  return Object.fromEntries(Object.entries(step).filter(([, value]) => value !== null));
 }

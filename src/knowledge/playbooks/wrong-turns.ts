@@ -1,6 +1,6 @@
+import { deedsIn } from "#common/prompts/prompt-intent.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
 import { opensRecord } from "./impersonal-words.ts";
-import { deedsIn } from "./matching/prompt-intent.ts";
 
 /** A step as it was taken. */
 export interface TakenStep {

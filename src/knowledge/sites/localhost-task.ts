@@ -11,13 +11,14 @@ export interface LocalhostTask {
   routeSetKey: string;
 }
 
-const localAddress = /https?:\/\/(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?(?![\w@-]|\.\w)(?:\/[^\s`)\]"'<>,;*]*)?/gi;
+/** With a port, the scheme may be missing: "localhost:3000/admin". */
+const localAddress = /(?:https?:\/\/(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?|(?<![\w.@/:-])(?:localhost|127\.0\.0\.1):\d+)(?![\w@-]|\.\w)(?:\/[^\s`)\]"'<>,;*]*)?/gi;
 const routeMention =
   /(?<=^|[\s(`'"])\/(?:dashboard|admin|field|portal|settings|onboarding)\b(?:\/[\w.-]+)*(?:\?[\w=&%-]+)?/gi;
 const sentenceEnd = /[.,;:!?]+$/;
 
 export function detectLocalhostTask({ userPrompt, currentUrl }: { userPrompt: string; currentUrl: string }): LocalhostTask {
-  const addresses = (userPrompt.match(localAddress) ?? []).map((address) => address.replace(sentenceEnd, ""));
+  const addresses = (userPrompt.match(localAddress) ?? []).map((address) => address.replace(sentenceEnd, "").replace(/^(?!https?:)/i, "http://"));
   const page = localPage(currentUrl);
   if (addresses.length === 0 && !page) return { isLocalhostTask: false, origin: "", canonicalRoutes: [], routeSetKey: "" };
 

@@ -76,6 +76,8 @@ it.each([
 it.each([
   ["Check http://localhost:3000/admin/users and /settings?tab=billing.", "", "http://localhost:3000::/admin/users|/settings?tab=billing"],
   ["Fix (`/portal/42`), see HTTP://LocalHost:3000!", "https://shop.test", "http://localhost:3000::/|/portal/:id"],
+  ["Check localhost:3000/admin.", "https://shop.test", "http://localhost:3000::/admin"],
+  ["Is anything on localhost?", "https://shop.test", ""],
   ["Fix the menu", "http://192.168.1.5:8080/items/42", "http://192.168.1.5:8080::/items/:id"],
   ["Fix /admin and /administrators", "http://localhost:3000/x", "http://localhost:3000::/admin"],
   ["Fix /admin", "https://shop.test/admin", ""],

@@ -3,6 +3,7 @@ import { forbidsAnyChange } from "#common/prompts/forbids-any-change.ts";
 import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { addSessionConstraint, liftSessionConstraints, taskFilterStart } from "#conversation/ledger/mission-ledger.ts";
+import { beginsTask } from "#conversation/ledger/prompt-intents.ts";
 import { asksForChange } from "../playbooks/playbook-hit.ts";
 
 const timeFilter = phrasePattern(
@@ -14,6 +15,8 @@ const otherTime = phrasePattern(
   "today", "yesterday", "(?:this|last|past|previous) (?:week|month|quarter|year)", "older", "earlier", "all of (?:them|it)", "all time", "20\\d\\d",
   "(?:in|of|from|for|since) (?:january|february|march|april|may|june|july|august|september|october|november|december)",
 );
+/** "And who owes me money?", "Show them as a table" */
+const refersBack = phrasePattern("and", "also", "it", "others?", "same", "that", "them", "there", "these", "they", "those");
 const planningWish = phrasePattern("(?:don't|do not) code", "just planning(?! (?:an?|the|my|our|to)(?!\\w))");
 /** Also said of work that he wants done. */
 const reportWish = phrasePattern("report back");
@@ -36,7 +39,9 @@ const noCoding = "Do NOT create coding projects or modify code files in this ses
 
 /** Takes from the chat what the owner held it to, where he wants something else now. */
 export function liftOutdatedWishes(sessionId: string, text: string): void {
-  if (timeFilter.test(text) || otherTime.test(text)) liftSessionConstraints(sessionId, taskFilterStart);
+  // Who then wants to see all clients, doesn't mean those of last week.
+  const isAboutElse = (beginsTask(text) || text.endsWith("?")) && !refersBack.test(text);
+  if (timeFilter.test(text) || otherTime.test(text) || isAboutElse) liftSessionConstraints(sessionId, taskFilterStart);
   const wantsWork = asksForWork(text) && !planTalk.test(wantedIn(text));
   const goesOn = asksForCode(text) || goAhead.test(asSaid(text)) || wantsWork;
   if (goesOn && !wantsNoCoding(text)) liftSessionConstraints(sessionId, noCoding);

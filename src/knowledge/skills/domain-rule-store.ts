@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { asksForDeed, notTold, withoutQuotations } from "#common/guards/owner/owners-speech.ts";
 import { createId } from "#common/ids.ts";
+import { searchHomeAddress } from "#common/net/web-search.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
@@ -31,13 +32,16 @@ export const domainRules = storedList({
   compare: (one, other) => one.createdAt - other.createdAt,
 });
 
+const deeds = "(?:scroll|click|press|choose|select|sort|filter|use|stay|open|check|download|enter|export|fill (?:in|out)|pay|print|save|search|sign in|log in|type)";
 const rulePhrase = phrasePattern(
-  `${notTold}always (?:scroll|click|press|choose|select|sort|filter|use|stay|open|check)`,
-  `${notTold}(?:never(?:,? ever,?)?|(?:don't|do not) ever) (?:click|press|choose|select|open|go to|visit|leave|use|delete|send|buy|pay|accept|log out|sign out)`,
+  `${notTold}always ${deeds}`, `from now on,? (?:(?:always|please) ){0,2}${deeds}`, `every time,? (?:you .{2,80}, )?(?:please )?${deeds}`,
+  `${notTold}(?:never(?:,? ever,?| again)?|(?:don't|do not) ever) (?:click|press|choose|select|open|go to|visit|leave|use|delete|send|buy|pay|accept|log out|sign out)`,
   "remember that on", "opens? at the (?:bottom|top)", "scroll up for older",
   "(?:always|never) .{2,160} (?:on|for) this (?:web)?site", "(?:on|for) this (?:web)?site,? (?:always|never)",
 );
 const wholeSite = phrasePattern("this (?:web)?site");
+/** How he wants his own programs written, whatever page is open beside the chat. */
+const aboutCode = phrasePattern("code", "commits?", "components?", "css", "functions?", "java(?:script)?", "npm", "pnpm", "python", "react", "tailwind", "typescript", "unit tests?", "variables?");
 const temporary = phrasePattern(
   "for now", "right now", "this time", "today only", "(?:only|just|for) today", "(?:just|only|this) once", "(?:past|last|go back) \\d+ days?",
   "skip (?:the )?first \\d+",
@@ -51,7 +55,9 @@ export function learnDomainRule(text: string, currentUrl: string): DomainRule | 
     return rulePhrase.test(withoutQuotations(sentence)) && (!sentence.includes("?") || asksForDeed(sentence));
   });
   const ruleText = oneLine(lasting.join(" "));
-  const place = ruleText ? placeOfRule(ruleText, currentUrl) ?? placeNamedIn(text) : null;
+  // Where each tab begins is no site that a rule could be about.
+  const isElsewhere = currentUrl === searchHomeAddress || (aboutCode.test(ruleText) && !wholeSite.test(ruleText));
+  const place = ruleText ? placeOfRule(ruleText, isElsewhere ? "" : currentUrl) ?? placeNamedIn(text) : null;
   const isSame = (rule: DomainRule) => rule.domain === place?.domain && rule.ruleText.toLowerCase() === ruleText.toLowerCase();
   if (!place || domainRules.getState().some(isSame)) return null;
   const rule: DomainRule = { id: createId("domrule"), ...place, ruleText, createdAt: Date.now(), syncedToHiveOutbox: true };

@@ -39,6 +39,8 @@ it.each([
   ["Always scroll up for older messages, for now", "https://no.test", undefined],
   ["Only today, never click Send", "https://no.test", undefined],
   ["Never, ever click Delete", "https://yes.test", "yes.test"],
+  ["Always export as CSV", "https://yes.test", "yes.test"],
+  ["From now on, sort the list by date", "https://yes.test", "yes.test"],
   ["On Jobber, never open the old portal", "https://other.test", "secure.getjobber.com"],
   ["In Messenger, always scroll up", "https://www.messenger.com/t/7", "messenger.com"],
   ["On github.com, never click Merge", "https://other.test", "github.com"],
@@ -46,6 +48,8 @@ it.each([
   ["In the inbox, always check the date", "https://yes.test", "yes.test"],
   ["Never click the Facebook button", "https://yes.test", "yes.test"],
   ["Always scroll up for older messages", "about:blank", undefined],
+  ["Always export as CSV", "https://www.google.com/", undefined],
+  ["Always use TypeScript", "https://no.test/", undefined],
   ["In Messenger, always scroll up for older messages", "about:blank", "facebook.com"],
   ['What does "never use this key" mean?', "https://no.test", undefined],
   ["Why does the chat always open at the bottom?", "https://no.test", undefined],
@@ -96,6 +100,11 @@ it("holds the chat to what the owner wants of its task, until he wants something
   const noCoding = expect.stringMatching(/^Do NOT create coding/);
   expect(say("Just planning: what came in the last 7 days?")).toEqual({ sessionConstraintAdded: "Task filter: in the last 7 days" });
   expect(constraints()).toEqual(["Task filter: in the last 7 days", noCoding]);
+  say("And who of them has paid?");
+  expect(constraints()).toEqual(["Task filter: in the last 7 days", noCoding]);
+  say("Show me all clients");
+  expect(constraints()).toEqual([noCoding]);
+  say("What came in the last 7 days?");
   say("And those of last month?");
   expect(constraints()).toEqual([noCoding]);
   say("Only today's, please");

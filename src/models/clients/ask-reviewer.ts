@@ -65,8 +65,8 @@ async function askOnce(question: ReviewerQuestion): Promise<ReviewerAnswer> {
     const { cachedInputTokens: cachedTokens = 0, thoughtTokens = 0 } = reply.tokens;
     return { ok: true, text: stripThinkBlocks(reply.text).trim(), thoughts: reply.thoughts, isCutShort: isCutShort(reply), usage, cachedTokens, thoughtTokens };
   } catch (failure) {
-    const { message: error, status, retryInMs } = wordFailure({ provider: ProviderCatalog[providerId] }, failure);
-    return { ok: false, text: firstCharacters(stripThinkBlocks(reply.text).trim(), longestAnswer), thoughts: reply.thoughts, isAborted: signal?.aborted ?? false, error, status, retryInMs };
+    const { message: error, facts } = wordFailure({ provider: ProviderCatalog[providerId] }, failure);
+    return { ok: false, text: firstCharacters(stripThinkBlocks(reply.text).trim(), longestAnswer), thoughts: reply.thoughts, isAborted: signal?.aborted ?? false, error, ...facts };
   }
 }
 
@@ -116,7 +116,7 @@ async function streamThinking(call: ModelCall): Promise<void> {
   try {
     await streamReply(call);
   } catch (failure) {
-    const isThinkingRefused = failure instanceof ProviderError && failure.status === 400 && /think|reasoning/i.test(failure.message);
+    const isThinkingRefused = failure instanceof ProviderError && failure.facts.status === 400 && /think|reasoning/i.test(failure.message);
     if (!call.thinking || !isThinkingRefused) throw failure;
     await streamReply({ ...call, thinking: undefined });
   }

@@ -13,8 +13,8 @@ const wholeReplyMs = 240_000;
 /** Gemini's own reply stands in `json` under `data`, whether it was streamed or not. */
 type GatewayChatResult =
   | { timedOut: false; response: Response; json: Record<string, unknown> }
-  /** Also when the gateway can't be reached. The error is for the owner. */
-  | { timedOut: true; response?: undefined; json: Record<string, never>; error: string };
+  /** Also when the gateway can't be reached. */
+  | { timedOut: true; response?: undefined; json: Record<string, never>; failure: ProviderError };
 
 const jsonSchema = z.record(z.string(), z.unknown());
 const eventSchema = z.looseObject({
@@ -24,7 +24,7 @@ const eventSchema = z.looseObject({
 /** The managed Gemini models. */
 export async function streamManagedGemini(call: ModelCall): Promise<void> {
   const result = await postCloudGatewayChat(call, wholeReplyMs);
-  if (result.timedOut) throw new ProviderError(result.error);
+  if (result.timedOut) throw result.failure;
   const { response, json } = result;
   if (!response.ok || json["ok"] === false || json["error"]) throw await refusalOf(call, response, json);
   const { data } = geminiReplySchema.safeParse(json["data"]);
@@ -51,7 +51,7 @@ async function postCloudGatewayChat(call: ModelCall, timeoutMs: number): Promise
     });
   } catch (failure) {
     if (call.signal?.aborted) throw failure;
-    return { json: {}, timedOut: true, error: wordFailure(call, failure).message };
+    return { json: {}, timedOut: true, failure: wordFailure(call, failure) };
   }
 }
 

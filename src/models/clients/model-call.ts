@@ -26,7 +26,6 @@ export interface ModelCall {
   /** How long a local model may take to read the question. */
   firstAnswerMs?: number;
   onSlowLoad?: StreamCallbacks["onSlowLoad"];
-  onBusy?: StreamCallbacks["onBusy"];
   canDescribePictures?: StreamCallbacks["canDescribePictures"];
   signal?: AbortSignal;
 }

@@ -3,8 +3,8 @@ import type { EngineAddress } from "#common/operations/local-model-operations.ts
 import { loadIntoEngine } from "../local/llama-cpp-engine.ts";
 import { localModelHost } from "../local/local-model-host.ts";
 import { listOllamaModels, ollamaAddressOf } from "../local/ollama-server.ts";
+import { sendToLocalServer } from "./local-server-request.ts";
 import { systemTextOf, type ModelCall } from "./model-call.ts";
-import { sendPatiently } from "./patient-request.ts";
 import { lenient, readReplyEvents, refusalOf, sendToProvider, type ProviderRequest } from "./provider-request.ts";
 import type { RequestMessage } from "./request-messages.ts";
 import { isSizeRefusal } from "./size-refusal.ts";
@@ -72,7 +72,7 @@ export async function streamOpenAiCompatible(call: ModelCall): Promise<void> {
 }
 
 async function firstAnswer(call: ModelCall): Promise<Response> {
-  if (call.provider.id !== "local") return sendPatiently(call, chatCompletionRequest(call));
+  if (call.provider.id !== "local") return sendToProvider(call, chatCompletionRequest(call));
   // Loading isn't answering: the time limit begins with the question.
   const engine = await engineOf(call);
   const isHeavy = hasImages(call) || call.inputText.length > longPromptLength;
@@ -81,7 +81,7 @@ async function firstAnswer(call: ModelCall): Promise<Response> {
   return withTimeLimit(call, limitMs, lateText, async (limited) => {
     const answer = engine && (await askEngine(limited, engine));
     if (answer) return answer;
-    return (await isOllama(limited)) ? askOllama(limited) : sendPatiently(limited, chatCompletionRequest(limited));
+    return (await isOllama(limited)) ? askOllama(limited) : sendToLocalServer(limited, chatCompletionRequest(limited));
   });
 }
 
@@ -129,7 +129,7 @@ async function isOllama({ baseUrl, signal }: ModelCall): Promise<boolean> {
 
 async function askOllama(call: ModelCall): Promise<Response> {
   const request = ollamaRequest(call);
-  const response = await sendPatiently(call, { ...request, body: { ...request.body, think: false } });
+  const response = await sendToLocalServer(call, { ...request, body: { ...request.body, think: false } });
   const isThinkRefused = response.status === 400 && /think/i.test(await response.clone().text());
   return isThinkRefused ? sendToProvider(call, request) : response;
 }

@@ -1,23 +1,24 @@
 import { z } from "zod";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { readJsonLines } from "#platform/http/line-reader.ts";
-import { request } from "#platform/http/request.ts";
+import { BrokenAnswer, request } from "#platform/http/request.ts";
 import { waitWantedBy } from "./busy-service.ts";
 import type { ModelCall } from "./model-call.ts";
+import type { ChatCompletion } from "./stream-callbacks.ts";
 
 /** After this much silence the connection counts as lost, as after the computer slept: a model gives signs of life earlier. */
 const silenceMs = 300_000;
 
+/** What is known of a failure, beside its words. */
+type FailureFacts = Pick<ChatCompletion, "status" | "retryInMs" | "isConnectionLost">;
+
 /** Why there is no reply, or no more of it, in words for the owner. */
 export class ProviderError extends Error {
-  readonly status: number | undefined;
-  /** The service is only busy, and may be asked again after this time. */
-  readonly retryInMs: number | undefined;
+  readonly facts: FailureFacts;
 
-  constructor(message: string, status?: number, retryInMs?: number) {
+  constructor(message: string, facts: FailureFacts = {}) {
     super(message);
-    this.status = status;
-    this.retryInMs = retryInMs;
+    this.facts = facts;
   }
 }
 
@@ -25,6 +26,13 @@ export interface ProviderRequest {
   address: string;
   headers: Record<string, string>;
   body: object;
+}
+
+/** Services refuse a whole request for half an emoji, as a cut through a text leaves it. */
+export function toSoundJson(value: object): string {
+  const json = JSON.stringify(value);
+  // Pictures make it long.
+  return json.includes("\\ud") ? json.replace(/(?<!\\)((?:\\\\)*)\\ud[89a-f][0-9a-f]{2}/g, "$1\\ufffd") : json;
 }
 
 /** An error status is an answer too. Rejects when there is none. */
@@ -35,7 +43,7 @@ export async function sendToProvider(
   const result = await request(address, {
     method: "POST",
     headers: { "Content-Type": "application/json", ...headers },
-    body: JSON.stringify(body),
+    body: toSoundJson(body),
     signal,
     firstByteMs: firstAnswerMs,
     silenceMs,
@@ -44,7 +52,7 @@ export async function sendToProvider(
     isOwnersAddress: true,
   });
   if (result.ok || result.reason === "status") return result.response;
-  throw new ProviderError(`No response from ${provider.name}. ${result.error}`);
+  throw new ProviderError(`No response from ${provider.name}. ${result.error}`, { isConnectionLost: result.reason === "network" });
 }
 
 /** For an answer that nobody reads on, so that its connection is free again. */
@@ -59,12 +67,14 @@ export async function refusalOf(
   const { status, statusText, headers } = response;
   const reason = errorIn(answer ?? (await response.json().catch(() => undefined)));
   const message = reason ? `${provider.name}: ${reason}` : `${provider.name} API error (${status}): ${statusText}`;
-  return new ProviderError(message, status, waitWantedBy({ status, headers, reason }));
+  return new ProviderError(message, { status, retryInMs: waitWantedBy({ status, headers, reason }) });
 }
 
 /** Whatever was thrown, in words that name the provider. */
 export function wordFailure({ provider }: Pick<ModelCall, "provider">, failure: unknown): ProviderError {
-  return failure instanceof ProviderError ? failure : new ProviderError(`${provider.name}: ${reasonOf(failure)}`);
+  if (failure instanceof ProviderError) return failure;
+  const isConnectionLost = failure instanceof BrokenAnswer && failure.reason === "network";
+  return new ProviderError(`${provider.name}: ${reasonOf(failure)}`, { isConnectionLost });
 }
 
 /** The events of a reply that the schema knows. A provider can fail in the middle of it, too. */
@@ -76,7 +86,7 @@ export async function* readReplyEvents<Event>(
   const end = () => reply.end(reply.endReason ?? "stop");
   for await (const value of response.body ? readJsonLines(response.body, end) : []) {
     const reason = errorIn(value);
-    if (reason) throw new ProviderError(`${provider.name}: ${reason}`, undefined, waitWantedBy({ reason }));
+    if (reason) throw new ProviderError(`${provider.name}: ${reason}`, { retryInMs: waitWantedBy({ reason }) });
     const event = schema.safeParse(value);
     if (!event.success) continue;
     hasBegun = true;

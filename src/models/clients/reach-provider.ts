@@ -1,6 +1,7 @@
 import { askVaultAgain } from "#settings/settings-store.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
+import { providerAddress } from "#settings/provider-address.ts";
 import { ProviderCatalog, type ProviderCatalogEntry } from "#settings/provider-catalog.ts";
 import { isPairedPhone } from "../home-base/home-base-pairing.ts";
 import { leavesNetwork } from "../local/leaves-network.ts";
@@ -35,17 +36,11 @@ export function accessTo(
 ): Pick<ModelCall, "provider" | "baseUrl" | "apiKey" | "model" | "settings"> {
   const provider = ProviderCatalog[providerId];
   const { apiKey, baseUrl, defaultModel } = settings.providers[providerId];
-  const address = addressOf(provider, baseUrl);
+  const address = providerAddress(providerId, baseUrl);
   const chosen = model.trim() || defaultModel || provider.defaultModel;
   const obstacle = obstacleIn(settings, provider, address, chosen);
   if (obstacle) throw new ProviderError(obstacle);
   return { provider, baseUrl: address, apiKey: apiKey.trim(), model: chosen, settings };
-}
-
-function addressOf({ id, defaultBaseUrl }: ProviderCatalogEntry, baseUrl: string): string {
-  const address = (baseUrl.trim() || defaultBaseUrl).replace(/\/+$/, "");
-  // Local servers tell their owner no more than host and port.
-  return id === "local" && /^https?:\/\/[^/]+$/i.test(address) ? `${address}/v1` : address;
 }
 
 /** What the owner has to change before this provider can be asked. */

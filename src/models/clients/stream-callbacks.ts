@@ -5,8 +5,6 @@ export interface StreamCallbacks {
   onChunk: (delta: string) => void;
   /** A model on this computer takes its time to get into memory. */
   onSlowLoad?: () => void;
-  /** The service is busy, and is asked again after this time. */
-  onBusy?: (waitMs: number) => void;
   /** Somebody else can describe pictures to a model that refuses them: then the call fails, and `takesPictures` knows of it. */
   canDescribePictures?: boolean;
   onError?: (message: string) => void;
@@ -29,4 +27,6 @@ export interface ChatCompletion {
   status?: number;
   /** The service is only busy, and may be asked again after this time. */
   retryInMs?: number;
+  /** Nobody was reached, or the reply broke off on its way: the same question may do when the connection is back. */
+  isConnectionLost?: boolean;
 }

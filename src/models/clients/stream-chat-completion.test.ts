@@ -217,6 +217,13 @@ it("leaves pictures that a model refuses to whoever can describe them", async ()
   expect(takesPictures("openrouter", "blind")).toBe(false);
 });
 
+it("leaves a busy service alone, and says for how long", async () => {
+  const fetch = vi.fn(async () => new Response("", { status: 429, statusText: "Too Many Requests", headers: { "retry-after": "30" } }));
+  vi.stubGlobal("fetch", fetch);
+  expect(await ask({ provider: "groq" })).toMatchObject({ status: 429, retryInMs: 30_000, error: "Groq API error (429): Too Many Requests" });
+  expect(fetch).toHaveBeenCalledOnce();
+});
+
 describe("asks once more", () => {
   it.each<[string, ProviderId, string, (body: unknown) => void]>([
     ["without pictures where a model takes none", "openrouter", "No endpoints support image input", (body) =>
@@ -228,21 +235,6 @@ describe("asks once more", () => {
     expect(await ask({ provider, messages: [promptWithPicture] })).toMatchObject({ ok: true, text: "A cat", errors: [] });
     check(world.script.requests[1]?.body);
   });
-
-  it.each([["30", 15_000], ["0", 1000], ["Fri, 25 Dec 2026 10:00:00 GMT", 2500], [undefined, 2500]])(
-    "of a busy service that says %s, after %i ms", async (retryAfter, delayMs) => {
-      vi.useFakeTimers();
-      const times: number[] = [];
-      vi.stubGlobal("fetch", async () => {
-        times.push(Date.now());
-        return new Response("", { status: 429, statusText: "Too Many Requests", headers: retryAfter ? { "retry-after": retryAfter } : {} });
-      });
-      const answer = ask({ provider: "groq" });
-      await vi.advanceTimersByTimeAsync(40_000);
-      expect(await answer).toMatchObject({ status: 429, error: "Groq API error (429): Too Many Requests" });
-      expect(times.map((time) => time - (times[0] ?? 0))).toEqual([0, delayMs, 2 * delayMs]);
-    },
-  );
 
   it("of a local server that had to be started first", async () => {
     const { fetch } = globalThis;

@@ -32,8 +32,8 @@ export async function streamChatCompletion(
   const provider = ProviderCatalog[providerId];
   try {
     const call = await prepareCall(messages, settings, providerId, model);
-    const { onSlowLoad, onBusy, canDescribePictures } = callbacks;
-    const stream = () => streamMetered({ ...call, reply, signal, onSlowLoad, onBusy, canDescribePictures });
+    const { onSlowLoad, canDescribePictures } = callbacks;
+    const stream = () => streamMetered({ ...call, reply, signal, onSlowLoad, canDescribePictures });
     const slot = { callerLabel: "model_reply", signal, leaseMaxHoldMs: longestGpuWorkMs };
     const usage = await (providerId === "local" ? withGpuSlot(slot, stream) : stream());
     callbacks.onFinish?.(reply.text, usage);
@@ -41,9 +41,9 @@ export async function streamChatCompletion(
   } catch (failure) {
     const { text, usage } = reply;
     if (signal?.aborted) return { ok: false, text, usage, isAborted: true };
-    const { message: error, status, retryInMs } = wordFailure({ provider }, failure);
+    const { message: error, facts } = wordFailure({ provider }, failure);
     callbacks.onError?.(error);
-    return { ok: false, text, usage, isAborted: false, error, status, retryInMs };
+    return { ok: false, text, usage, isAborted: false, error, ...facts };
   }
 }
 

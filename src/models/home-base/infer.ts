@@ -1,6 +1,7 @@
 import { z } from "zod";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { doorTokenHeader, gpuInferPath } from "#common/fleet/door-protocol.ts";
+import { parseJson } from "#common/text/parse-json.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { readLines } from "#platform/http/line-reader.ts";
 import { buildHomeBaseCandidates, type HomeBaseTransport } from "./candidates.ts";
@@ -97,12 +98,7 @@ async function readEvents(body: ReadableStream<Uint8Array>, onChunk: (text: stri
 }
 
 function eventIn(line: string): z.infer<typeof eventSchema> | undefined {
-  if (!line.startsWith("data:")) return undefined;
-  try {
-    return eventSchema.safeParse(JSON.parse(line.slice(5))).data;
-  } catch {
-    return undefined;
-  }
+  return line.startsWith("data:") ? eventSchema.safeParse(parseJson(line.slice(5))).data : undefined;
 }
 
 async function messagesFor({ messages, systemPrompt = "" }: HomeBaseInferRequest): Promise<object[]> {

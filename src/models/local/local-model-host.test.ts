@@ -34,7 +34,8 @@ const unreachable = "http://127.0.0.1:1";
 describe("the probe", () => {
   it("takes the machine's true size and the server's models, and keeps them for the next start", async () => {
     useShell({ getVoiceHardwareProfile: async () => ({ totalMemoryGb: 31.8, freeMemoryGb: 20, cpuCores: 16, cpuModel: "" }) });
-    world.ollama.installed.add("qwen3-vl:2b");
+    // The second only measures texts, for the searches of another program.
+    for (const model of ["qwen3-vl:2b", "nomic-embed-text:latest"]) world.ollama.installed.add(model);
     expect(await host.probeOllamaAndHardware()).toMatchObject({
       tierNumber: 4, ramGb: 32, estimatedVramGb: 12, recommendedOllamaModel: "gemma4:e4b-it-qat",
       ollamaOnline: true, ollamaEndpoint: world.addresses.ollama, setupProgressPct: 75,

@@ -6,6 +6,7 @@ export const defaultOllamaAddress = "http://127.0.0.1:11434";
 const modelListSchema = z.object({
   models: z.array(z.object({
     name: z.string().optional(), model: z.string().optional(), size: z.number().optional().catch(undefined),
+    details: z.object({ family: z.string().optional() }).optional().catch(undefined),
   })).nullish(),
   /** So answer other model servers, which don't know the path. */
   error: z.undefined().optional(),
@@ -51,14 +52,22 @@ export function callOllama(address: string, path: string, { body, signal, send =
   });
 }
 
-/** The server's installed models, or those in memory; null when no Ollama answers. */
+/** Other programs search texts with some models. These only measure them, and answer nobody. */
+export function canAnswer(model: string, family = ""): boolean {
+  return !/embed|\bbge\b|minilm|rerank|paraphrase-/i.test(model) && !/bert/i.test(family);
+}
+
+/** The server's installed models, or those in memory, as far as they can answer; null when no Ollama answers. */
 export async function readOllamaModels(
   address: string, path: "/api/tags" | "/api/ps", call: OllamaCall = {},
 ): Promise<ListedModel[] | null> {
   const result = await callOllama(address, path, call);
   const list = result.ok ? modelListSchema.safeParse(await jsonOf(result.response)).data : null;
   if (!list) return null;
-  return (list.models ?? []).map(({ name, model, size }) => ({ name: name || model || "", bytes: size })).filter(({ name }) => name);
+  return (list.models ?? []).flatMap(({ name, model, size, details }) => {
+    const known = name || model || "";
+    return known && canAnswer(known, details?.family) ? { name: known, bytes: size } : [];
+  });
 }
 
 /** Only their names. */

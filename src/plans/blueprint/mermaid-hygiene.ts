@@ -24,6 +24,15 @@ const labels = {
   pattern: /"[^"]*"|(?<![\w.-])([\w.-]+)(?:\[(?![([/\\"])([^[\]]*)\]|\{(?![{"])([^{}]*)\})/g,
 };
 
+/** The same in a flowchart, where a label may hold what Mermaid takes for another shape. */
+const flowchartLabels =
+  /"[^"]*"|(?<edge>\|(?!\s*")([^|]*)\|)|(?<![\w.-])([\w.-]+)(?:\[(?![([/\\"])((?:[^[\]]|\[[^[\]]*\])*)\]|\{(?![{"])([^{}]*)\}|\((?![(["])((?:[^()]|\([^()]*\))*)\))/g;
+const takenForShape = /[()[\]{}|"]/;
+const link = "(?:--+[->xo]|==+[=>]|-\\.+->?|&)";
+/** Mermaid's word for the end of a subgraph. */
+const nodeCalledEnd = new RegExp(`(^\\s*(?=end\\s*(?:[[({]|${link}))|${link}\\s*(?:\\|[^|]*\\|\\s*)?)end(?![\\w.-])`, "g");
+const bareTitle = /^(\s*subgraph\s+)([^"[\]]*(?:[()&/$:{}|]|\bend\b)[^"[\]]*)$/;
+
 /** The text of a plan's first diagram. */
 export function firstMermaidDiagram(markdown: string): string | undefined {
   return markdown.replaceAll("\r\n", "\n").matchAll(fenced).next().value?.[2]?.trim();
@@ -98,14 +107,16 @@ function repairFlowchart(lines: readonly string[]): string[] {
   const repaired = lines.map((line) => {
     if (/^\s*subgraph(?:\s|$)/.test(line)) {
       open++;
-      return line.replace(/\[(?!\s*")([^\]]*)\]/, (label, text: string) => (labels.risky.test(text) ? `[${quoted(text)}]` : label));
+      return line
+        .replace(bareTitle, (_, word: string, title: string) => word + quoted(title))
+        .replace(/\[(?!\s*")([^\]]*)\]/, (label, text: string) => (labels.risky.test(text) ? `[${quoted(text)}]` : label));
     }
     // Ids may begin with these letters, too.
     if (/^\s*end\s*;?\s*$/.test(line)) {
       open = Math.max(0, open - 1);
       return line;
     }
-    return quoteLabels(line, labels.risky);
+    return isDrawn(line) ? quoteFlowchartLabels(line.replace(/\s%%[^"]*$/, "").replace(nodeCalledEnd, "$1End")) : line;
   });
   return [...repaired, ...Array<string>(open).fill("  end")];
 }
@@ -115,6 +126,16 @@ function quoteLabels(line: string, risky: RegExp): string {
   return line.replace(labels.pattern, (found: string, id?: string, inSquares?: string, inCurls?: string) => {
     const text = inSquares ?? inCurls;
     if (id === undefined || text === undefined || !risky.test(text)) return found;
+    return inSquares === undefined ? `${id}{${quoted(text)}}` : `${id}[${quoted(text)}]`;
+  });
+}
+
+function quoteFlowchartLabels(line: string): string {
+  return line.replace(flowchartLabels, (found: string, edge?: string, onEdge = "", id = "", inSquares?: string, inCurls?: string, inRound?: string) => {
+    if (edge !== undefined) return takenForShape.test(onEdge) ? `|${quoted(onEdge)}|` : found;
+    if (inRound !== undefined) return takenForShape.test(inRound) ? `${id}(${quoted(inRound)})` : found;
+    const text = inSquares ?? inCurls ?? "";
+    if (!labels.risky.test(text) && !takenForShape.test(text)) return found;
     return inSquares === undefined ? `${id}{${quoted(text)}}` : `${id}[${quoted(text)}]`;
   });
 }

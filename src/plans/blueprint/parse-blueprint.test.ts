@@ -72,6 +72,8 @@ it.each([
   ["Then run the Payroll", "smart_gate", false, "elevated", true],
   ["Then run the payroll", "plan_first", true, "elevated", false],
   ["DROP\n  TABLE users", "", false, "elevated", true],
+  ["Drop the users table", "smart_gate", false, "elevated", true],
+  ["Deploy the shop to production", "smart_gate", false, "elevated", true],
   ["Write about immigration and payrolls", "plan_first", false, "low", true],
 ])("rates the risk of %j under %s", (markdown, gateMode, explicitlyApproved, riskTier, requiresApproval) => {
   expect(ratePlanRiskGate({ markdown, gateMode, explicitlyApproved })).toEqual({ riskTier, requiresApproval });

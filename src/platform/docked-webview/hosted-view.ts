@@ -53,8 +53,9 @@ export class HostedView {
   #openedAt = 0;
   /** Why there is no page any more, or null. */
   #end: string | null = null;
+  #isAttached = false;
   #settleAttached: () => void = () => {};
-  readonly #attached = new Promise<void>((resolve) => (this.#settleAttached = resolve));
+  #attached = this.#nextAttached();
 
   constructor(origin: ViewOrigin, owner: ViewOwner) {
     this.#origin = origin;
@@ -79,8 +80,9 @@ export class HostedView {
     return this.#end;
   }
 
+  /** Null until the page is there, also while it comes back after a lost connection: a host that was restarted gives it another. */
   get webContentsId(): number | null {
-    return this.#webContentsId;
+    return this.#isAttached ? this.#webContentsId : null;
   }
 
   get state(): DockedViewState {
@@ -149,6 +151,7 @@ export class HostedView {
   #attachedTo(webContentsId: number, isNew: boolean): void {
     this.#webContentsId = webContentsId;
     if (this.isClosed) return this.close();
+    this.#isAttached = true;
     this.#owner.onNotice(null);
     this.#owner.onAttached(webContentsId, isNew);
     for (const event of this.#earlyEvents.splice(0)) this.#receive(event);
@@ -168,7 +171,10 @@ export class HostedView {
 
   /** Opens the same address again, unless that has just ended in a crash. */
   #recover(): void {
-    if (performance.now() - this.#openedAt > steadyAfterMs) return void this.#attach();
+    if (performance.now() - this.#openedAt > steadyAfterMs) {
+      this.#expectReturn();
+      return void this.#attach();
+    }
     this.#finish(crashed);
     this.#owner.onNotice(crashed);
   }
@@ -203,8 +209,20 @@ export class HostedView {
   }
 
   #follow(status: ShellStatus): void {
-    if (status === "lost") this.#owner.onNotice("The host does not answer. The page comes back with it.");
     if (status === "connected") void this.#attach();
+    if (status !== "lost") return;
+    this.#owner.onNotice("The host does not answer. The page comes back with it.");
+    this.#expectReturn();
+  }
+
+  /** What is asked of the page meanwhile waits for it. */
+  #expectReturn(): void {
+    if (this.#isAttached) this.#attached = this.#nextAttached();
+    this.#isAttached = false;
+  }
+
+  #nextAttached(): Promise<void> {
+    return new Promise((resolve) => (this.#settleAttached = resolve));
   }
 }
 

@@ -1,5 +1,5 @@
 import {
-  outsideFetchPath, outsideHeader, readOutsideHeader, writeOutsideHeader, type OutsideAnswer,
+  outOfReachStatus, outsideFetchPath, outsideHeader, readOutsideHeader, writeOutsideHeader, type OutsideAnswer,
 } from "#common/net/outside-call.ts";
 import { hostPassHeader } from "#common/operations/host-socket.ts";
 import { hostPass } from "../shell/host-pass.ts";
@@ -20,10 +20,10 @@ export async function fetchThroughHost(address: string, init: RequestInit, isOwn
     body: init.body,
     signal: init.signal,
   }).catch(() => {
-    throw new HostRefusal("The studio's host does not answer. Start it again.");
+    throw new HostRefusal("The studio's host does not answer. Start it again.", true);
   });
   const answer = readOutsideHeader(reply.headers.get(outsideHeader)) as OutsideAnswer | null;
-  if (!answer) throw new HostRefusal(await reasonIn(reply));
+  if (!answer) throw new HostRefusal(await reasonIn(reply), reply.status === outOfReachStatus);
   return new Response(statusesWithoutBody.has(answer.status) ? null : reply.body, answer);
 }
 
@@ -33,4 +33,11 @@ async function reasonIn(reply: Response): Promise<string> {
 }
 
 /** The host could not or would not make the call; the message is for the owner. */
-export class HostRefusal extends Error {}
+export class HostRefusal extends Error {
+  readonly isOutOfReach: boolean;
+
+  constructor(message: string, isOutOfReach: boolean) {
+    super(message);
+    this.isOutOfReach = isOutOfReach;
+  }
+}

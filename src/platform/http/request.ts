@@ -21,11 +21,12 @@ export type RequestResult =
   | { ok: true; response: Response }
   /** The service answered with an error status. */
   | { ok: false; reason: "status"; error: string; response: Response }
-  | { ok: false; reason: "timeout" | "aborted" | "network"; error: string };
+  | { ok: false; reason: BrokenAnswer["reason"]; error: string };
 
 /** What reading an answer throws when it breaks off. */
-class BrokenAnswer extends Error {
-  readonly reason: "timeout" | "aborted" | "network";
+export class BrokenAnswer extends Error {
+  /** "refused": the host would not make the call. "network": nobody was reached, or the connection was lost. */
+  readonly reason: "timeout" | "aborted" | "network" | "refused";
 
   constructor(reason: BrokenAnswer["reason"], message: string) {
     super(message);
@@ -92,7 +93,7 @@ class WatchedCall {
       const isTimeout = reason instanceof DOMException && reason.name === "TimeoutError";
       return isTimeout ? new BrokenAnswer("timeout", reason.message) : new BrokenAnswer("aborted", "The call was cancelled.");
     }
-    if (error instanceof HostRefusal) return new BrokenAnswer("network", error.message);
+    if (error instanceof HostRefusal) return new BrokenAnswer(error.isOutOfReach ? "network" : "refused", error.message);
     return new BrokenAnswer("network", `The connection to ${this.host} failed. Check the address and the connection.`);
   }
 }

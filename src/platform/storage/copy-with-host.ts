@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { createId } from "#common/ids.ts";
+import { parseJson } from "#common/text/parse-json.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { runStepWithTimeout } from "#common/tools/step-timeout.ts";
 import { getShellBridge } from "../shell/shell-bridge.ts";
@@ -74,9 +75,5 @@ function stampChange(): number {
 }
 
 function readStamp(): z.infer<typeof stampSchema> | undefined {
-  try {
-    return stampSchema.parse(JSON.parse(keyValueStore.read(stampKey) ?? ""));
-  } catch {
-    return undefined;
-  }
+  return stampSchema.safeParse(parseJson(keyValueStore.read(stampKey) ?? "")).data;
 }

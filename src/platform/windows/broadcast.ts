@@ -108,6 +108,8 @@ const channels = {
   daravor_data_notice: { reach: "all browsers", schema: z.literal("changed") },
   /** What a crash cut off goes on in a window, or never shall. */
   daravor_cut_off_task: { reach: "all browsers", schema: z.object({ sessionId: z.string(), originalPrompt: z.string() }) },
+  /** The owner stops what is at work in a chat, or all that is. He may sit at another window than the one at work. */
+  daravor_stop: { reach: "all browsers", schema: z.object({ from: z.string(), sessionId: z.string().optional() }) },
   /** A window has saved something in the host's vault. */
   daravor_vault: { reach: "all browsers", schema: z.literal("changed") },
   /** Each browser has its own card, as it has its own project on screen. */

@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
-import { projectOfChat } from "./project-of-chat.ts";
+import type { ListedChat } from "#conversation/session/chat-types.ts";
+import { chatsOfProject, projectOfChat } from "./project-of-chat.ts";
 
 const projects = [
   { id: "p1", name: "Web shop", companyName: "Acme", sessionIds: [] },
@@ -16,4 +17,9 @@ it.each([
   [{ id: "a", projectName: "", companyName: "" }, undefined],
 ])("%j belongs to %s", (chat, projectId) => {
   expect(projectOfChat(chat, projects)?.id).toBe(projectId);
+});
+
+it("a project has no chats of its company's other projects", () => {
+  const chats = [{ id: "shop", projectId: "p1" }, { id: "linked" }, { id: "old" }].map((chat) => ({ ...chat, companyName: "Acme" }) as ListedChat);
+  expect(["p1", "p2"].map((id) => chatsOfProject(id, projects, chats).map((chat) => chat.id))).toEqual([["shop", "old"], ["linked"]]);
 });

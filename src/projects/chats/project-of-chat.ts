@@ -1,4 +1,4 @@
-import type { ChatSession } from "#conversation/session/chat-types.ts";
+import type { ChatSession, ListedChat } from "#conversation/session/chat-types.ts";
 import { isSameName } from "../hub/project-names.ts";
 import { companyNameOf, type ProjectRecord } from "../hub/project-records.ts";
 
@@ -15,4 +15,8 @@ export function projectOfChat<Project extends ProjectMarks>(
     projects.find((project) => isSameName(projectName, project.name)) ??
     projects.find((project) => isSameName(companyName, companyNameOf(project)))
   );
+}
+
+export function chatsOfProject(projectId: string | undefined, projects: readonly ProjectMarks[], chats: readonly ListedChat[]): ListedChat[] {
+  return chats.filter((chat) => projectOfChat(chat, projects)?.id === projectId);
 }

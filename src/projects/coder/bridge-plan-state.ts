@@ -68,7 +68,7 @@ export function enqueueFeatureIntoMasterPlanBacklog(feature: NewFeature): Backlo
     ...(projectId && { projectId }),
   };
   bridgePlan.update((plan) => {
-    const current = plan.masterPlan.findIndex(({ status }) => status === "in_progress");
+    const current = plan.masterPlan.findIndex((other) => other.status === "in_progress" && isOfProject(other, projectId));
     const place = priority === "after_current_milestone" && current >= 0 ? current + 1 : plan.masterPlan.length;
     return { ...plan, masterPlan: plan.masterPlan.toSpliced(place, 0, milestone) };
   });

@@ -62,3 +62,10 @@ it("hands the matter to the owner at the third strike", () => {
   resetQaBounceStrikes("shop::cart");
   expect(strike("again")).toMatchObject({ consecutiveStrikes: 1 });
 });
+
+it("queues one company's features in their order, whatever another's program works on", () => {
+  enqueue({ featureTitle: "Cart", projectId: "tea" });
+  markBacklogMilestoneInProgress("Cart", "tea");
+  for (const featureTitle of ["Search", "Login"]) enqueue({ featureTitle, projectId: "yard" });
+  expect(bridgePlan.getState().masterPlan.map(({ title }) => title)).toEqual(["Cart", "Search", "Login"]);
+});

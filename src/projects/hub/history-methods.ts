@@ -1,13 +1,14 @@
 import { rankMessages, type RankableMessage } from "#common/search/rank-messages.ts";
 import { searchWords } from "#common/search/search-terms.ts";
+import { charactersBetween, firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { chatStore, messagesHere } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ListedChat } from "#conversation/session/chat-types.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { chatsOfProject } from "../chats/project-of-chat.ts";
 import { nameToken } from "./project-names.ts";
 import { companyNameOf } from "./project-records.ts";
 import type { ProjectStore } from "./project-store.ts";
-import { chatsOfProject } from "./routing/reference-summary.ts";
 
 export interface HistoryRequest {
   query?: string;
@@ -76,7 +77,7 @@ export function makeHistoryMethods(store: ProjectStore) {
         chatMatches: chatMatches.slice(0, mostChatMatches),
         projectMatches: planMatches.slice(0, mostProjectMatches).map(({ projectName, file, content }) => {
           const { from: start, to: end } = findPlace(content, query) ?? { from: 0, to: 0 };
-          return { projectName, file, excerpt: oneLine(content.slice(Math.max(0, start - 60), end + 120)) };
+          return { projectName, file, excerpt: oneLine(charactersBetween(content, Math.max(0, start - 60), end + 120)) };
         }),
       };
     },
@@ -93,8 +94,9 @@ function keyOf([message, chat]: SaidIn): string {
 function chatsMeant(query: string, chats: readonly ListedChat[], store: ProjectStore): ReadonlySet<string> {
   if (!query) return new Set();
   const name = nameToken(query);
-  const projects = store.getState().projects.filter((project) => name && [project.name, companyNameOf(project)].some((known) => nameToken(known) === name));
-  const meant = [...chats.filter(({ title }) => title.toLowerCase().includes(query)), ...projects.flatMap((project) => chatsOfProject(project, chats))];
+  const { projects } = store.getState();
+  const named = projects.filter((project) => name && [project.name, companyNameOf(project)].some((known) => nameToken(known) === name));
+  const meant = [...chats.filter(({ title }) => title.toLowerCase().includes(query)), ...named.flatMap(({ id }) => chatsOfProject(id, projects, chats))];
   return new Set(meant.map(({ id }) => id));
 }
 
@@ -133,7 +135,7 @@ function matchOf({ id, role, content, timestamp }: ChatMessage, session: ListedC
   const place = query && findPlace(text, query);
   return [{
     sessionId: session.id, sessionTitle: session.title, projectId: session.projectId, messageId: id, role, timestamp,
-    snippet: place ? around(text, place.from, place.to) : text.slice(0, 220),
+    snippet: place ? around(text, place.from, place.to) : firstCharacters(text, 220),
   }];
 }
 
@@ -151,7 +153,7 @@ function findPlace(text: string, query: string): { from: number; to: number } | 
 
 function around(text: string, from: number, to: number): string {
   const [start, end] = [Math.max(0, from - 65), Math.min(text.length, to + excerptAfter)];
-  return `${start > 0 ? "..." : ""}${text.slice(start, end)}${end < text.length ? "..." : ""}`;
+  return `${start > 0 ? "..." : ""}${charactersBetween(text, start, end)}${end < text.length ? "..." : ""}`;
 }
 
 /** Undefined for what is no date. */

@@ -30,6 +30,7 @@ it("sends the last six earlier messages, cut, and the newest one whole", () => {
 it.each<[string, Partial<ChatMessage>, string[]]>([
   ["a refusal", { content: "I'm sorry, but I can’t assist with that." }, []],
   ["an excuse", { content: "The top-bar icons of this page are currently protected." }, []],
+  ["what is wrong with the owner's code", { content: "There is a script execution error in cart.js." }, ["There is a script execution error in cart.js."]],
   ["a receipt of moved messages", { content: "…", isColdReceipt: true }, []],
   ["a receipt of a routed message", { content: "…", isRoutedReceipt: true }, []],
   ["a reply without text", { content: " " }, ["[Autonomous browser steps executed — see ACTIVE_TASK.md for live step log]"]],

@@ -8,6 +8,7 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import { gameBlock, isStudiosGame } from "#bots/game/game-block.ts";
 import { botMemoryBlock } from "#bots/manager/bot-memory-block.ts";
 import { othersWordsIn } from "#bots/manager/others-words.ts";
+import { tokenizePromptIntent } from "#common/prompts/prompt-intent.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { mentionsPlanWork } from "#conversation/intent/plan-requests.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
@@ -24,7 +25,6 @@ import { buildHiveIntelligenceBlock } from "#knowledge/addons/addon-intelligence
 import { getLessonHintPromptBlock } from "#knowledge/lessons/lesson-hints.ts";
 import { formatLearnedRoutesBlock, rankLearnedPlaybooksForPrompt, stepsInWords, withoutToldRoutes } from "#knowledge/playbooks/learned-routes.ts";
 import { scorePlaybookIntentFit } from "#knowledge/playbooks/matching/playbook-fit.ts";
-import { tokenizePromptIntent } from "#knowledge/playbooks/matching/prompt-intent.ts";
 import { extractTargetDomains } from "#knowledge/playbooks/matching/target-domains.ts";
 import { composeSkillStepsForPrompt } from "#knowledge/playbooks/parameterized-skills.ts";
 import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
@@ -46,7 +46,7 @@ import { earlierPromptsBlock } from "./earlier-prompts.ts";
 import { keptRecordsBlock } from "./kept-records.ts";
 import { previousStepsBlock } from "./previous-steps.ts";
 import { projectFilesBlock } from "./project-files.ts";
-import { buildRealWorldContext } from "./real-world.ts";
+import { buildRealWorldContext, timeLine } from "./real-world.ts";
 import { recalledMemoryBlock } from "./recalled-memory.ts";
 import { buildToolInstructionBlocks, buildToolsOnDemand } from "./tool-instructions.ts";
 import { buildPageToolGuide } from "./tool-guide.ts";
@@ -116,6 +116,7 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
     () => dockedBrowserAgent.getDynamicBrowserStateContext({ isContinuationStep: isContinuation, directorQaEnabled: isTest }),
     () => connectedAppsFor(goal ? task : wish, currentUrl, isContinuation),
     () => !isContinuation && botVoiceEngine.getDynamicVoiceModePromptInjection(getOwnersWords(sessionId)),
+    timeLine,
   ]
     .map(blockOrNone)
     .filter(Boolean)

@@ -1,10 +1,10 @@
 import { z } from "zod";
+import { tokenizePromptIntent } from "#common/prompts/prompt-intent.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { LoadedOpenSkill, OpenSkillEntry } from "#common/operations/skill-operations.ts";
 import { saysWord } from "#common/text/word-forms.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
-import { tokenizePromptIntent } from "#knowledge/playbooks/matching/prompt-intent.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 
 const listLifetimeMs = 5 * 60_000;

@@ -3,6 +3,7 @@ import { expect, it, vi } from "vitest";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { completePlanArtifact } from "#plans/store/changes/owners-changes.ts";
+import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { buildRealWorldContext } from "./real-world.ts";
@@ -23,6 +24,10 @@ it("names the sites with a saved password", () => {
   Object.assign(dockedBrowserAgent, { vaultEntries: [entry(" Jobber "), entry("Note", { hasPassword: false }), entry(" "), key, entry("Stripe")] });
   dockedBrowserAgent.emit();
   expect(buildRealWorldContext()).toContain("(zero plaintext exposed): Jobber, Stripe.");
+  Object.assign(dockedBrowserAgent, { vaultEntries: [entry("Google"), entry("Google"), ...Array.from({ length: 40 }, (_, index) => entry(`Site${index}`)), entry("Oak Bank")] });
+  dockedBrowserAgent.emit();
+  setPinnedPrompt(getTurnSessionId(), "What do we have at the bank?");
+  expect(buildRealWorldContext()).toMatch(/exposed\): Oak Bank, Google, Site0, .* and 30 more\./);
 });
 
 it("tells what the company works with, and takes no search for a service as one", async () => {

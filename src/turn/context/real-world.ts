@@ -3,9 +3,13 @@ import { tabsOfActiveCompany } from "#agent/browser/accounts/company-tabs.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { lendableEntries } from "#agent/browser/vault/lend-entry.ts";
 import { isBotWorkspaceAppUrl } from "#bots/apps/app-address.ts";
+import { localDay } from "#common/text/local-day.ts";
+import { someNames } from "#common/text/some-names.ts";
+import { saysWord } from "#common/text/word-forms.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
-import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
+import { getPinnedGoal, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
 import { findActivePlanForSession } from "#plans/store/plan-prompt.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -26,10 +30,14 @@ export function isPageOpen(url: string): boolean {
 
 function dateLine(): string {
   const now = new Date();
-  const date = [now.getFullYear(), now.getMonth() + 1, now.getDate()].map((part) => String(part).padStart(2, "0")).join("-");
   const weekday = now.toLocaleDateString("en-US", { weekday: "long" });
   const zone = Intl.DateTimeFormat().resolvedOptions().timeZone || "America/Chicago";
-  return `[📅 CURRENT REAL-WORLD DATE: ${weekday}, ${date} (${zone}). The years 2025 and 2026 are past or current real-world years, never future knowledge-cutoff years: never refuse a request about them because of a training cut-off.]`;
+  return `[📅 CURRENT REAL-WORLD DATE: ${weekday}, ${localDay(now)} (${zone}). The years 2025 and 2026 are past or current real-world years, never future knowledge-cutoff years: never refuse a request about them because of a training cut-off.]`;
+}
+
+/** At the end of a request: all that stands behind it is new to the provider with each minute. */
+export function timeLine(): string {
+  return `[🕘 LOCAL TIME: ${new Date().toLocaleTimeString("en-GB", { hour: "2-digit", minute: "2-digit" })}]`;
 }
 
 function placeLine(): string {
@@ -77,12 +85,15 @@ function servicesLine(): string {
   return services.length > 0 ? `[🧰 By its tabs and logins, ${escapeOutsideText(company)} works with: ${services.join(", ")}]` : "";
 }
 
+/** Of many logins first those that the task may be about, and each site once. */
 function loginsLine(): string {
-  const sites = [...dockedBrowserAgent.getState().vaultEntries, ...lendableEntries(dockedBrowserAgent)]
+  const task = getPinnedGoal(getTurnSessionId());
+  const isMeant = (site: string) => Number(wordsIn(site).some((word) => word.length > 2 && saysWord(task, word)));
+  const names = [...dockedBrowserAgent.getState().vaultEntries, ...lendableEntries(dockedBrowserAgent)]
     .filter(({ hasPassword, entryType = "login" }) => hasPassword && entryType === "login")
     .map(({ siteName }) => siteName.trim())
-    .filter(Boolean)
-    .slice(0, 12);
-  if (sites.length === 0) return "";
-  return `[🔐 ENCRYPTED VAULT READY LOGINS (zero plaintext exposed): ${sites.join(", ")}. Saved credentials exist for these sites: <vyra_action>{"tool":"login","siteName":"..."}</vyra_action> signs in automatically. Never claim that there is no saved login for them.]`;
+    .filter(Boolean);
+  if (names.length === 0) return "";
+  const sites = someNames([...new Set(names)].toSorted((one, other) => isMeant(other) - isMeant(one)), 12);
+  return `[🔐 ENCRYPTED VAULT READY LOGINS (zero plaintext exposed): ${sites}. Saved credentials exist for these sites: <vyra_action>{"tool":"login","siteName":"..."}</vyra_action> signs in automatically. Never claim that there is no saved login for them.]`;
 }

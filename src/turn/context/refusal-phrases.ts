@@ -8,11 +8,7 @@ const refusals = new RegExp(
     "I'm sorry, but I can't assist with that",
     "Here are the steps you need to follow:\\s*1\\.\\s*First,\\s*log into Jobber",
     "Local / Ollama / LM Studio:\\s*model",
-    "restricting script execution",
-    "script execution is restricted",
-    "script execution error",
     "GUEST_VIEW_MANAGER_CALL",
-    "page security sandbox",
     "blocks automated click coordinates",
     "blocked from being directly clicked",
     "top[ -]bar icons.*are (?:currently )?protected",
@@ -22,7 +18,11 @@ const refusals = new RegExp(
   "i",
 );
 
+/** The same in a reply about the owner's own code tells him what is wrong with it. */
+const scriptExcuses = /restricting script execution|script execution is restricted|script execution error|page security sandbox/i;
+const code = /`[^`\n]+`|```|\b[\w-]+\.(?:css|html?|jsx?|mjs|php|py|tsx?|vue)\b/i;
+
 /** A model that reads its own refusals or excuses repeats them. */
 export function isRefusal(reply: string): boolean {
-  return refusals.test(reply);
+  return refusals.test(reply) || (scriptExcuses.test(reply) && !code.test(reply));
 }

@@ -28,7 +28,9 @@ const mostDecisions = 5;
 export function buildToolInstructionBlocks(userGoalText: string, directorQaEnabled: boolean): string {
   const goal = userGoalText.trim();
   const sessionId = getTurnSessionId();
-  const configuredCodingMode = projectAtWork()?.workspaceState?.executionMode ?? "director";
+  const wantedCodingMode = projectAtWork()?.workspaceState?.executionMode ?? "director";
+  // Nobody is there to be directed.
+  const configuredCodingMode = wantedCodingMode === "director" && !hasCodingProgram(dockedBrowserAgent) ? "standalone_coder" : wantedCodingMode;
   const { playbookBotRole, isCodingOrDirector } = classifySessionRole(goal, { directorQaEnabled, configuredCodingMode });
   const hasPendingXRay = getPendingXRayProposal(sessionId) !== null;
   const { matchedPlaybooks, effectiveCodingMode, injectedPromptBlock } = matchSystemPlaybooks({

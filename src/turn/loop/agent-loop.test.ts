@@ -27,6 +27,7 @@ vi.mock("#agent/browser/actions/run-on-the-way.ts", () => ({ runOnTheWay: async 
 endTurnsOfDeletedChats();
 const act = (action: object) => `<vyra_action>${JSON.stringify(action)}</vyra_action>`;
 const click = act({ tool: "click", target: "#1" });
+const lost = { ok: false, error: "Gone.", isConnectionLost: true };
 const runStep = vi.spyOn(dockedBrowserAgent, "runStep");
 vi.spyOn(localModelHost, "unloadIdleOllamaModelsNow").mockResolvedValue({ unloadedModels: [] });
 const actions = () => runStep.mock.calls.map(([{ tool }]) => tool);
@@ -117,6 +118,21 @@ describe("a reply", () => {
     await vi.advanceTimersByTimeAsync(2000);
     vi.useRealTimers();
     expect(await reply).toBe("Good day.");
+  });
+
+  it.each<[string, (string | Partial<ChatCompletion>)[], string, number]>([
+    ["of a task at work is asked for again until the connection is back", [click, lost, { ...lost, text: "I lo" }, lost, "All done."], "All done.", 5],
+    ["that breaks off each time is paid for three times", [click, ...Array.from({ length: 9 }, () => ({ ...lost, text: "I lo" }))], "I lo", 4],
+    ["that has never come may be asked for at a wrong address", [lost], "Gone.", 1],
+    ["that the owner has begun to read is his to go on with", [{ ...lost, text: "The shop sel" }], "The shop sel", 1],
+  ])("%s", async (_case, replies, text, asked) => {
+    vi.useFakeTimers({ shouldAdvanceTime: true });
+    modelSays(...replies);
+    const reply = runChatTurn("Click it");
+    await vi.advanceTimersByTimeAsync(30_000);
+    vi.useRealTimers();
+    expect(await reply).toBe(text);
+    expect(requests()).toHaveLength(asked);
   });
 
   it("that holds a plan shows its card, and a risky plan waits before anything else is done", async () => {

@@ -10,6 +10,7 @@ import { actionsInReply } from "./actions-in-reply.ts";
 import { finishTurn, type TurnEnding } from "./finish-turn.ts";
 import { keepPlans } from "./keep-plans.ts";
 import { LoopWatch } from "./loop-watch.ts";
+import { waitForHost } from "./lost-connection.ts";
 import { missingSearch } from "./missing-search.ts";
 import { nextReply } from "./next-reply.ts";
 import { openWork } from "./open-work.ts";
@@ -31,6 +32,7 @@ export async function runAgentLoop(run: TurnRun): Promise<string> {
   traceTask(run);
   let ending: TurnEnding;
   try {
+    await waitForHost(run);
     await prepareTurn(run);
     if (!run.isStopped && isAboutPage(run)) await readPage(run);
     ending = await workThroughSteps(run);

@@ -16,6 +16,7 @@ import { isLocalOnly, type ModelChoice } from "#settings/chosen-model.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { TurnRun } from "../turn-run.ts";
+import { onceConnected } from "./lost-connection.ts";
 import { canSeePictures, pictureReaderFor, withPicturesInWords } from "./pictures-in-words.ts";
 import { ReplyStream } from "./reply-stream.ts";
 
@@ -30,13 +31,10 @@ export async function askModel(run: TurnRun, messages: readonly ChatMessage[], c
   const canSee = canSeePictures(chosen);
   const inWords = () => withPicturesInWords(run, messages, chosen);
   const request: ModelRequest = { settings: loadSettings(), messages: canSee ? messages : await inWords(), chosen };
-  // A local model needn't wait as long.
-  const longestMs = hasLocalModel() ? 15_000 : undefined;
-  const ask = () => askWhileBusy(() => stream(run, request), { signal: run.signal, longestMs, onBusy: (waitMs) => tellOfWait(run, chosen, waitMs) });
-  let completion = await ask();
+  let completion = await askPatiently(run, request);
   if (!completion.ok && !run.isStopped && canSee && !canSeePictures(chosen)) {
     request.messages = await inWords();
-    completion = await ask();
+    completion = await askPatiently(run, request);
   }
   // Only the next start can go on with the task.
   if (isPageClosing()) return new Promise(() => {});
@@ -46,6 +44,13 @@ export async function askModel(run: TurnRun, messages: readonly ChatMessage[], c
   // A prompt that is too long by itself is the owner's to shorten.
   if (run.stepMessages.length > 0 && isSizeRefusal(completion.error ?? "")) return askInShort(run, request);
   return completion;
+}
+
+function askPatiently(run: TurnRun, request: ModelRequest): Promise<ChatCompletion> {
+  // A local model needn't wait as long.
+  const longestMs = hasLocalModel() ? 15_000 : undefined;
+  const onBusy = (waitMs: number) => tellOfWait(run, request.chosen, waitMs);
+  return onceConnected(run, request.chosen, () => askWhileBusy(() => stream(run, request), { signal: run.signal, longestMs, onBusy }));
 }
 
 function hasLocalModel(): boolean {
@@ -70,7 +75,6 @@ async function stream(run: TurnRun, { messages, settings, chosen }: ModelRequest
       {
         onChunk: reply.add,
         onSlowLoad: reply.tellOfLoading,
-        onBusy: (waitMs) => tellOfWait(run, chosen, waitMs),
         onFinish: (_text, usage) => run.addUsage(usage),
         canDescribePictures: canSeePictures(chosen) && pictureReaderFor(chosen) !== "",
       },
@@ -95,7 +99,7 @@ async function askElsewhere(run: TurnRun, request: ModelRequest, refusal: ChatCo
   const chosen: ModelChoice = { provider: "local", model: decision.targetModel ?? "" };
   run.stepPrefix = "";
   chatStore.patchMessage(run.sessionId, run.replyId, { ...chosen, liveStepStatus: decision.reason });
-  return stream(run, { ...request, chosen });
+  return askPatiently(run, { ...request, chosen });
 }
 
 /** A phone has no model of its own. What its computer has written before it fell silent gives way to the new answer. */
@@ -105,12 +109,12 @@ async function askInCloud(run: TurnRun, request: ModelRequest, silence: ChatComp
   if (isLocalOnly(settings) || !provider) return silence;
   const chosen: ModelChoice = { provider, model: "" };
   chatStore.patchMessage(run.sessionId, run.replyId, { ...chosen, content: run.answer, liveStepStatus: "Your computer doesn't answer. Asking Gemini…" });
-  return stream(run, { ...request, chosen });
+  return askPatiently(run, { ...request, chosen });
 }
 
 /** What pages and tools answered has outgrown the model: it goes on with the ledger and the last few messages, cut. */
 async function askInShort(run: TurnRun, request: ModelRequest): Promise<ChatCompletion> {
   const { compactedMessages, summaryBanner } = compactWithLedger(run.sessionId, request.messages);
   chatStore.patchMessage(run.sessionId, run.replyId, { liveStepStatus: summaryBanner.replace(/[*`]/g, "") });
-  return stream(run, { ...request, messages: compactedMessages });
+  return askPatiently(run, { ...request, messages: compactedMessages });
 }

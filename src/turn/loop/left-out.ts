@@ -1,4 +1,5 @@
 import type { StepResult } from "#agent/browser/actions/step-result.ts";
+import { setNewest } from "#common/keep-newest.ts";
 import { factsOfTool } from "#common/tools/all-tools.ts";
 import { taskToolFacts } from "#common/tools/task-tools.ts";
 import { wordsIn } from "#common/text/words-in.ts";
@@ -18,9 +19,7 @@ export function noteNames(sessionId: string, { tool, ...parameters }: AgentActio
   // A script or a service may reach many by one name, such as that of a list.
   const mayReachMore = /^(?:code|computer|services)$/.test(factsOfTool(tool)?.reach ?? "");
   const log = `${stepsOfChat.get(sessionId) ?? ""}\n${mayReachMore ? everybody : told}`.slice(-longestLog);
-  stepsOfChat.delete(sessionId);
-  stepsOfChat.set(sessionId, log);
-  for (const oldest of stepsOfChat.keys()) if (stepsOfChat.size > mostChats) stepsOfChat.delete(oldest);
+  setNewest(stepsOfChat, sessionId, log, mostChats);
 }
 
 const everybody = "\0";

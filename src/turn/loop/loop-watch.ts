@@ -16,6 +16,8 @@ const actingTools = new Set(["click", "type", "press_key", "select", "scroll"]);
 /** A blinking cursor or a small advertisement makes no other screen. */
 const mostBitsOfOneScreen = 5;
 const writingTools = new Set(["type", "select"]);
+/** An export may take its half an hour. */
+const mostWaits = 30;
 
 /** Notices when a turn no longer gets on. A step gets on when it finds out or writes something that the turn hasn't yet. */
 export class LoopWatch {
@@ -24,12 +26,18 @@ export class LoopWatch {
   readonly #prints: string[] = [];
   /** Where each step came to nothing; "" for one that didn't. */
   readonly #fruitlessOn: string[] = [];
+  #waits = 0;
 
   /** "warn": the model should hear the reason; "halt": the turn has to end. */
   async check(done: DoneStep): Promise<Pick<LoopCheckResult, "level" | "reason">> {
     const { action, result, urlAfter } = done;
     const hasFailed = result.outcome !== "done";
     const isInBrowser = action.tool in browserToolFacts;
+    // Whoever waits for the page tries nothing again.
+    if (action.tool === "wait" && !hasFailed && ++this.#waits <= mostWaits) {
+      this.#isNews(done);
+      return { level: "none", reason: "" };
+    }
     // A file or a program may speak of "blocked" users.
     const didStallOrFail = hasFailed || (isInBrowser && isStallObservation(result.text));
     const step: LoopStepRecord = {

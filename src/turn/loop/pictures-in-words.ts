@@ -1,3 +1,4 @@
+import { setNewest } from "#common/keep-newest.ts";
 import { checksumOf } from "#common/text/checksum.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
@@ -74,7 +75,6 @@ async function describe(run: TurnRun, attachment: ChatAttachment, reader: string
   const words = answer.ok ? answer.text.trim() : "";
   if (!words) return "";
   noteOutsideWords(sessionId, attachment.name, words);
-  seen.set(key, words);
-  for (const oldest of seen.keys()) if (seen.size > mostKept) seen.delete(oldest);
+  setNewest(seen, key, words, mostKept);
   return words;
 }

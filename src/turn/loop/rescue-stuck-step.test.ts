@@ -4,6 +4,7 @@ import type { StepResult } from "#agent/browser/actions/step-result.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
+import { localModelHost } from "#models/local/local-model-host.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
@@ -42,6 +43,19 @@ it("lets another model name the next step once a page has failed twice", async (
   expect(await runChatTurn("Pay the cart")).toBe("It is paid.");
   expect(steps()).toEqual(["click #1", "click #2", "read_page", "click #9"]);
   expect(runArchitectReview).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ mode: "stuck_dom_rescue", goalSummary: "Pay the cart", visibleDomIds: [9] }));
+});
+
+it.each([["llava:7b", "iVBORw0KGgoA"], ["llama3:latest", undefined]])("shows the page to %s as %s", async (surgicalReviewerModel, screenshotBase64) => {
+  pageAnswers("failed");
+  vi.spyOn(dockedBrowserAgent, "captureSetOfMarkScreenshotForVision").mockResolvedValue(true);
+  vi.spyOn(dockedBrowserAgent, "takePendingPicture").mockReturnValue("data:image/png;base64,iVBORw0KGgoA");
+  localModelHost.change({ ollamaOnline: true, installedOllamaModels: ["llama3:latest", "llava:7b"] });
+  await updateSettings((settings) => ({ ...settings, surgicalReviewerProvider: "local", surgicalReviewerModel }));
+  await runChatTurn("Pay the cart");
+  await updateSettings((settings) => ({ ...settings, surgicalReviewerProvider: "auto_byok", surgicalReviewerModel: "" }));
+  localModelHost.change({ ollamaOnline: false, installedOllamaModels: [] });
+  vi.mocked(dockedBrowserAgent.takePendingPicture).mockRestore();
+  expect(vi.mocked(runArchitectReview).mock.lastCall?.[0]).toMatchObject({ mode: "stuck_dom_rescue", screenshotBase64 });
 });
 
 it.each<[string, StepResult["outcome"], Parameters<typeof updateSettings>[0]]>([

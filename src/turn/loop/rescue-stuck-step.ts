@@ -4,7 +4,6 @@ import { browserToolFacts } from "#common/tools/browser-tools.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { findVerifiedHiveWorkflow } from "#knowledge/playbooks/playbook-lookup.ts";
-import { takesPictures } from "#models/clients/openai-compatible.ts";
 import { chooseArchitectReviewLane } from "#plans/reviews/review-lane.ts";
 import { resolveReviewerTarget, type ReviewerTarget } from "#plans/reviews/reviewer/reviewer-target.ts";
 import { runArchitectReview } from "#plans/reviews/run-architect-review.ts";
@@ -16,6 +15,7 @@ import type { TurnRun } from "../turn-run.ts";
 import { actionsInReply } from "./actions-in-reply.ts";
 import type { LoopWatch } from "./loop-watch.ts";
 import { runActions, type BatchResult } from "./run-actions.ts";
+import { canSeePictures } from "./pictures-in-words.ts";
 import type { StepModels } from "./step-model.ts";
 import { asAttachment } from "./step-picture.ts";
 
@@ -66,11 +66,11 @@ function findReviewer({ task }: TurnRun, settings: AppSettings): ReviewerTarget 
   return lane === "surgical_api" && isOther && (reviewer.provider === "local" || !staysHere) ? reviewer : null;
 }
 
-async function askForStep(run: TurnRun, settings: AppSettings, { provider, model }: ReviewerTarget): Promise<string> {
+async function askForStep(run: TurnRun, settings: AppSettings, reviewer: ReviewerTarget): Promise<string> {
   // The last answer may tell only what went wrong.
   const { text } = await dockedBrowserAgent.runStep({ tool: "read_page" }, { signal: run.signal, task: run.task });
   const page = withWholeText(text, dockedBrowserAgent);
-  const seesPicture = takesPictures(provider, model) && (await dockedBrowserAgent.captureSetOfMarkScreenshotForVision());
+  const seesPicture = canSeePictures(reviewer) && (await dockedBrowserAgent.captureSetOfMarkScreenshotForVision());
   const picture = seesPicture ? dockedBrowserAgent.takePendingPicture() : null;
   const reading = { id: newMessageId("rescue_obs"), role: "user" as const, content: page, timestamp: Date.now(), attachments: picture ? [asAttachment(picture)] : [] };
   const { contents: [{ parts }], estimatedText } = buildLeanRescuePrompt({

@@ -1,5 +1,6 @@
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
+import { askWhileBusy } from "#models/clients/busy-service.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
 import { isGatewayOpen } from "#settings/ask-gateway.ts";
 import { chosenModel, type ModelChoice } from "#settings/chosen-model.ts";
@@ -35,7 +36,7 @@ export async function answerNote({ note, company, currentCompany, projectPath, e
   };
   const settings = loadSettings();
   const { provider, model } = isGatewayOpen() ? quickModel : chosenModel(settings);
-  const { text } = await streamChatCompletion([...said, prompt], settings, provider, model, { onChunk: () => {} });
+  const { text } = await askWhileBusy(() => streamChatCompletion([...said, prompt], settings, provider, model, { onChunk: () => {} }), {});
   return plainText(text);
 }
 

@@ -155,6 +155,13 @@ it("leaves an address that may order something to the model, whose steps are jud
   expect(prompt).toContain("https://shop.test/order?tea=5");
 });
 
+it("takes no browser that the program names only to rule it out", async () => {
+  const pin = vi.spyOn(agent, "setTurnPinnedBrowserSurface");
+  await run(task({ title: "Use the docked browser, not real Chrome" }));
+  expect(pin).toHaveBeenLastCalledWith("docked");
+  expect(focusRealChromeTarget).not.toHaveBeenCalled();
+});
+
 it("works in the owner's own Chrome when told to, and in the dock where there is none", async () => {
   const request = task({ title: "Check the login in Real  Chrome", url: "https://shop.test/" });
   focusRealChromeTarget.mockResolvedValue(false);

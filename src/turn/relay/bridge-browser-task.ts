@@ -4,10 +4,10 @@ import { refreshProjectPlanFromDisk, startDirectorQaRun } from "#agent/director/
 import { noteTaken } from "#agent/ide-bridge/bridge-intake.ts";
 import { bridgeSenderName } from "#agent/ide-bridge/bridge-messages.ts";
 import { answerBridgeMessage, closeBridgeMessage } from "#agent/ide-bridge/bridge-methods.ts";
+import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { parseWebAddress } from "#common/net/address.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
-import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
@@ -21,11 +21,11 @@ import { buildBridgePrompt } from "./bridge-prompt.ts";
 import { noteProgramsWords } from "./programs-words.ts";
 import { findBestTabForUrl } from "./tab-match.ts";
 
-const realChromeWords = phrasePattern(
+const realChromeWords = wishPattern(
   "open_real_chrome", "real (?:google )?chrome", "full (?:google )?(?:chrome|browser)",
   "undocked (?:chrome|browser)", "external chrome",
 );
-const dockedBrowserWords = phrasePattern("docked browser", "built-in browser");
+const dockedBrowserWords = wishPattern("docked browser", "built-in browser");
 
 /** Does what an outside coding program asks of the browser, and tells it what came of that. */
 export async function runBridgeBrowserTask(message: BridgeMessage): Promise<void> {

@@ -3,13 +3,12 @@ import { openChat } from "#conversation/saving/open-chats.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ListedChat } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
-import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
-import { inOtherWords, type RoutedMessage } from "../routed-message.ts";
+import { inOtherWords, projectOfMessage, type RoutedMessage } from "../routed-message.ts";
 import { isOwnersPrompt } from "../send-chat-options.ts";
 import { findProjectChat } from "../sessions/ensure-project-chat-session.ts";
 import { nameChat } from "../sessions/name-chat.ts";
@@ -44,14 +43,14 @@ interface RouteTexts {
  */
 export async function runCrossProjectStep(message: RoutedMessage): Promise<string | null> {
   if (!isOwnersPrompt(message.options)) return null;
-  const decision = projectHub.classifyCrossCompanyIntent(message.ownersWords, turnState.getState().lastCrossProjectRoute, projectOnScreen()?.id ?? null);
+  const decision = projectHub.classifyCrossCompanyIntent(message.ownersWords, turnState.getState().lastCrossProjectRoute, projectOfMessage(message)?.id ?? null);
   if (decision.mode === "none" || !decision.targetProject) return null;
   const { targetProject: project, cleanPrompt, previousPrompt } = decision;
   const isFollowUp = decision.mode === "route_followup";
   const route: CrossProjectRoute = {
     project,
     company: companyNameOf(project),
-    currentCompany: companyOnScreen(),
+    currentCompany: companyOf(message),
     target: findProjectChat(project),
     prompt: isFollowUp ? `[Follow-up to previous note "${previousPrompt}"]: ${cleanPrompt}` : cleanPrompt,
     isFollowUp,
@@ -70,8 +69,8 @@ export async function runCrossProjectStep(message: RoutedMessage): Promise<strin
 }
 
 /** By the name that he chose it by: its accounts may be those of the company that it was begun for. */
-function companyOnScreen(): string {
-  const project = projectOnScreen();
+function companyOf(message: RoutedMessage): string {
+  const project = projectOfMessage(message);
   if (project) return companyNameOf(project);
   const isBusy = chatStore.getState().busySessionId !== null;
   // The browser is then with the company of the task.

@@ -5,13 +5,13 @@ import { wordsIn } from "#common/text/words-in.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
-import { projectOnScreen, worksForProjectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { isDirectorStatusReportRequest, releaseOrderIn } from "#projects/director/release/release-intents.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
 import { buildDirectorSpokenStatus } from "#projects/director/report/live-report.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { ownersMessage } from "../owners-message.ts";
-import type { RoutedMessage } from "../routed-message.ts";
+import { projectOfMessage, type RoutedMessage } from "../routed-message.ts";
 import { isOwnersPrompt } from "../send-chat-options.ts";
 
 /** Whoever writes more wants more than this. */
@@ -24,16 +24,16 @@ export async function runDirectorStep(message: RoutedMessage): Promise<string | 
   const { text, ownersWords, session, options, attachments } = message;
   const isShort = wordsIn(text).length <= mostWords && attachments.length === 0;
   if (!isShort || !isOwnersPrompt(options)) return null;
-  const isAtHand = agent.projectInfo !== null && worksForProjectOnScreen();
-  const reply = (isAtHand && hasCodingProgram(agent) ? await answer(ownersWords) : null) ?? tellSitrep(ownersWords);
+  const project = projectOfMessage(message);
+  const isAtHand = agent.projectInfo !== null && project?.id === projectHub.getActiveProject()?.id;
+  const reply = (isAtHand && hasCodingProgram(agent) ? await answer(ownersWords) : null) ?? tellSitrep(ownersWords, project);
   if (reply === null) return null;
   chatStore.appendMessages(session.id, ownersMessage("u", message), { id: newMessageId("a"), role: "assistant", content: reply, timestamp: Date.now() });
   return reply;
 }
 
-function tellSitrep(text: string): string | null {
-  const project = sitrepRequest.test(text.trim()) ? projectOnScreen() : null;
-  if (!project) return null;
+function tellSitrep(text: string, project: ProjectRecord | null): string | null {
+  if (!project || !sitrepRequest.test(text.trim())) return null;
   const sitrep = projectHub.buildSpokenSitrepSummary(project.id).replace(/<\/?vyra_speak[^>]*>/g, "").trim();
   sendWindowEvent("daravor-director-voice-callout", { text: sitrep });
   return sitrep;

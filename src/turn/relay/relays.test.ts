@@ -204,6 +204,17 @@ describe("a message while a coding program shares the chat", () => {
     expect(send.mock.lastCall).toMatchObject([platform, "Fix the cart\n\n[Attached: plan.txt]\nThe cart", { win32RelayAutoSubmit: true }]);
   });
 
+  it("stays with the project of its chat when it is sent again from another company's", async () => {
+    const [shop, oak] = [await projectHub.upsertProjectFromIdentityLock({ companyName: "Acme", projectPath: "/acme" }), await projectHub.upsertProjectFromIdentityLock({ companyName: "Oak", projectPath: "/oak" })];
+    chatStore.updateSessions(() => [chat("here", [], shop?.id), chat("there", [], oak?.id)]);
+    send.mockResolvedValue({ ok: false, verified: false, summary: "" });
+    await runUnifiedChatStep(message("Fix the cart"));
+    chatStore.setActiveSession("there");
+    retryDirectSend();
+    await vi.waitFor(() => expect(send).toHaveBeenCalledTimes(2));
+    expect(send.mock.lastCall?.[2]).toMatchObject({ projectPath: "/acme" });
+  });
+
   it("answers the same question when it is sent again", async () => {
     getPlatform.mockReturnValue(null);
     send.mockResolvedValue({ ok: false, verified: false, transport: "win32_unconfirmed_clipboard", summary: "" });

@@ -5,13 +5,12 @@ import { createId } from "#common/ids.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
-import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { directPlatformRelay, type DirectPlatform, type RelayResult } from "#workbench/platforms/direct-platform-relay.ts";
 import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
 import { platformVoiceAnnouncer } from "#workbench/platforms/platform-voice-announcer.ts";
-import { inOtherWords, type RoutedMessage } from "../routed-message.ts";
+import { inOtherWords, projectOfMessage, type RoutedMessage } from "../routed-message.ts";
 import { routeUnifiedChatIntent } from "../routing/intent-router.ts";
 import { isOwnersPrompt } from "../send-chat-options.ts";
 import type { OpenPrompt } from "../turn-slot.ts";
@@ -42,7 +41,7 @@ export async function runUnifiedChatStep(message: RoutedMessage, open?: OpenProm
     text: ownersWords,
     routeMode: options.forcedRouteTarget ?? turnState.getState().pinnedRouteMode,
     platformName: platform.name,
-    workspaceName: workspaceName(settings.activeProjectPath),
+    workspaceName: workspaceName(message, settings.activeProjectPath),
     pendingDecisionCardTitle: openQuestions(dockedBrowserAgent.bridgeMessages).find(({ sender }) => sender === platform.id)?.title,
     // A "yes" to the studio's own question isn't for the program.
     recentTurns: session.messages.slice(-4).map(({ role, content, senderLabel = BrandConfig.assistantName }) => ({ role, content, senderLabel })),
@@ -61,7 +60,7 @@ export async function runUnifiedChatStep(message: RoutedMessage, open?: OpenProm
         id: `clarify_${Date.now()}`,
         text: cleaned.text,
         attachments,
-        options: { ...options, ownersWords: cleanedText },
+        options: { ...options, sessionId: session.id, ownersWords: cleanedText },
         platformId: platform.id,
         platformName: platform.name,
         platformShortName: platform.shortName,
@@ -87,7 +86,7 @@ export async function relayToPlatform(platform: DirectPlatform, message: RoutedM
     win32RelayAutoSubmit: options.forceDirectSend || platformPersonaStore.getPersona(platform.id).win32RelayAutoSubmit,
     submitRequested: true,
     messageId,
-    projectPath: projectOnScreen()?.path,
+    projectPath: projectOfMessage(message)?.path ?? "",
     ...(inReplyToId && { inReplyToId }),
   }).catch(reasonOf);
   if (typeof result === "string") return writeReason(session.id, result);
@@ -141,7 +140,7 @@ function statusText({ name, shortName }: DirectPlatform, { ok, verified, transpo
   return `📋 **Copied to clipboard** & focused **${name}** — click its chat box and press **Ctrl+V**, or click **Focus & Retry Direct Send** below.`;
 }
 
-function workspaceName(settingsPath = ""): string {
-  const path = projectOnScreen()?.path || settingsPath || dockedBrowserAgent.getState().activeProjectPath;
+function workspaceName(message: RoutedMessage, settingsPath = ""): string {
+  const path = projectOfMessage(message)?.path || settingsPath || dockedBrowserAgent.getState().activeProjectPath;
   return path.split(/[\\/]/).findLast(Boolean) ?? "";
 }

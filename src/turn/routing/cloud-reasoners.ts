@@ -4,6 +4,7 @@ import { geminiCountsOf, geminiReplySchema, geminiTextOf } from "#models/clients
 import { request } from "#platform/http/request.ts";
 import type { AppSettings, ProviderId } from "#settings/app-settings.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
+import { providerAddress } from "#settings/provider-address.ts";
 import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import { meterAnswer } from "./meter-answer.ts";
 import type { RouterQuestion, RouterReply } from "./route-request.ts";
@@ -34,7 +35,7 @@ export async function askCloudRouter(question: RouterQuestion, settings: AppSett
 async function askGeminiRouter(question: RouterQuestion, settings: AppSettings): Promise<RouterReply | null> {
   const apiKey = usableKey(settings, "gemini_byok") || usableKey(settings, "gemini");
   if (!apiKey) return null;
-  const address = `${baseAddress(settings, "gemini_byok")}/v1beta/models/${geminiModel}:generateContent`;
+  const address = `${providerAddress("gemini_byok", settings.providers.gemini_byok.baseUrl)}/v1beta/models/${geminiModel}:generateContent`;
   const answer = await post(address, { "x-goog-api-key": apiKey }, question.signal, {
     systemInstruction: { parts: [{ text: question.systemPrompt }] },
     contents: [{ role: "user", parts: [{ text: question.userPrompt }] }],
@@ -59,7 +60,7 @@ async function askOpenAiCompatibleRouter(question: RouterQuestion, settings: App
   // What the catalogue proposes for chats is slow here, and nobody chose it.
   const model = chosen && chosen !== ProviderCatalog[id].defaultModel ? chosen : quickModel;
   const headers = { Authorization: `Bearer ${usableKey(settings, id)}` };
-  const answer = await post(`${baseAddress(settings, id)}/chat/completions`, headers, question.signal, {
+  const answer = await post(`${providerAddress(id, settings.providers[id].baseUrl)}/chat/completions`, headers, question.signal, {
     model,
     max_tokens: question.longestAnswer ?? 160,
     response_format: { type: "json_object" },
@@ -76,10 +77,6 @@ async function askOpenAiCompatibleRouter(question: RouterQuestion, settings: App
 function usableKey(settings: AppSettings, id: ProviderId): string {
   const apiKey = settings.providers[id].apiKey.trim();
   return apiKey.length >= shortestKey ? apiKey : "";
-}
-
-function baseAddress(settings: AppSettings, id: ProviderId): string {
-  return (settings.providers[id].baseUrl.trim() || ProviderCatalog[id].defaultBaseUrl).replace(/\/+$/, "");
 }
 
 /** The answer's JSON, or null. */

@@ -49,10 +49,15 @@ it.each<[string, UnifiedRouteRequest["routeMode"], object]>([
   ["Hey @vyra, open my mail", "docked_ide", { target: "vyra_local", cleanedText: "open my mail" }],
   ["Can you fix the build, @ide?", "vyra_local", { target: "docked_ide", cleanedText: "Can you fix the build?" }],
   ["fix the build @ide", "auto", { target: "docked_ide", cleanedText: "fix the build" }],
+  ["@cursor fix the build", "auto", { target: "docked_ide", cleanedText: "fix the build" }],
+  ["Cursor, fix the build", "vyra_local", { target: "docked_ide", cleanedText: "fix the build" }],
+  ["hey cursor fix the build", "vyra_local", { target: "docked_ide", cleanedText: "fix the build" }],
+  ["Cursor jumps when I type", "vyra_local", { target: "vyra_local", cleanedText: "Cursor jumps when I type" }],
+  ["@vyrabot open my mail", "docked_ide", { target: "vyra_local", cleanedText: "open my mail" }],
   ["@ide/core is broken", "vyra_local", { target: "vyra_local", cleanedText: "@ide/core is broken" }],
   ["@ide", "docked_ide", { target: "docked_ide", cleanedText: "@ide", reason: "Target Pill locked to Docked IDE" }],
 ])("%s with %s needs no model", async (text, routeMode, expected) => {
-  expect(await route(text, { routeMode })).toMatchObject(expected);
+  expect(await route(text, { routeMode, platformName: "Cursor IDE" })).toMatchObject(expected);
   expect(asked).toEqual([]);
 });
 

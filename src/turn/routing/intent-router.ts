@@ -1,4 +1,6 @@
+import { escapePattern } from "#common/text/escape-pattern.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { BrandConfig } from "#settings/brand-config.ts";
 import { askOllamaRouter, findLocalReasoner, warmRouterOllamaModel } from "./local-reasoner.ts";
 import { askReadyModel } from "./ready-model.ts";
 import type {
@@ -12,7 +14,7 @@ const coldModelMs = 28_000;
 /** Decides whether the studio or the docked coding program gets a message. Never fails: in doubt the owner is asked. */
 export async function routeUnifiedChatIntent(request: UnifiedRouteRequest): Promise<IntentRouteVerdict> {
   const text = request.text.trim();
-  const decided = verdictWithoutModel(text, request.routeMode);
+  const decided = verdictWithoutModel(text, request);
   if (decided) return decided;
 
   const question = await questionWithMemory(request, text);
@@ -30,22 +32,30 @@ export async function routeUnifiedChatIntent(request: UnifiedRouteRequest): Prom
   return { ...askUser(text, reason), noRouterOnline: true };
 }
 
-function verdictWithoutModel(text: string, routeMode: UnifiedRouteRequest["routeMode"]): IntentRouteVerdict | null {
+function verdictWithoutModel(text: string, { routeMode, platformName = "" }: UnifiedRouteRequest): IntentRouteVerdict | null {
   const rule = (target: RouteTarget, cleanedText: string, reason: string) => ({ target, cleanedText, reason, confidence: 1 });
   if (!text) return rule("vyra_local", "", "Empty input");
-  const forStudio = textAddressedTo("@vyra", text);
+  const forStudio = textAddressedTo(["vyra", "vyra bot", BrandConfig.assistantName], text);
   if (forStudio) return rule("vyra_local", forStudio, "Explicit @vyra handle");
-  const forIde = textAddressedTo("@ide", text);
+  const forIde = textAddressedTo(["ide", ...namesOfProgram(platformName)], text);
   if (forIde) return rule("docked_ide", forIde, "Explicit @ide handle");
   if (routeMode === "vyra_local") return rule("vyra_local", text, "Target Pill locked to Vyra Bot");
   if (routeMode === "docked_ide") return rule("docked_ide", text, "Target Pill locked to Docked IDE");
   return null;
 }
 
-/** The message without the handle that it begins or ends with; "" when it does neither, or is nothing else. */
-function textAddressedTo(handle: string, text: string): string {
+/** "Claude Code" is called "Claude" as well. */
+function namesOfProgram(platformName: string): string[] {
+  const name = platformName.replace(/ IDE$/i, "").trim();
+  const [first = ""] = name.split(" ");
+  return [name, first].filter((some) => some.length > 3);
+}
+
+/** The message without the handle that it begins or ends with, or the name that it calls; "" when it does neither, or is nothing else. */
+function textAddressedTo(names: readonly string[], text: string): string {
   const greeting = "(?:(?:hey|hi|hello|ok|okay|please)[\\s,]+)?";
-  const rest = text.replace(new RegExp(`^${greeting}${handle}(?![\\w./-])[\\s,:;]*|[\\s,]+${handle}(?=[.!?]*$)`, "i"), "").trim();
+  const name = `(?:${names.map((some) => escapePattern(some).replaceAll(" ", "[ _-]?")).join("|")})`;
+  const rest = text.replace(new RegExp(`^${greeting}(?:@${name}(?![\\w./-])[\\s,:;]*|${name}[,:]\\s+)|^(?:hey|hi|hello)[\\s,]+${name}\\s+|[\\s,]+@${name}(?=[.!?]*$)`, "i"), "").trim();
   return rest === text ? "" : rest;
 }
 

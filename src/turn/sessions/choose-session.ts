@@ -1,4 +1,5 @@
 import { findSession, chatStore, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
 import type { ChatSession, ListedChat } from "#conversation/session/chat-types.ts";
 import type { SendChatOptions } from "../send-chat-options.ts";
 import { newSession } from "./new-session.ts";
@@ -21,8 +22,8 @@ export function chooseSession({ sessionId, silentLiveIdeWorker, bridgeTaskId }: 
 }
 
 /** An outside agent's task doesn't write into the chat that the owner is working in. */
-export function usesLiveIdeWorker(_activeSessionId: string, isBridgeTask: boolean): boolean {
-  return isBridgeTask && chatStore.getState().busySessionId !== null;
+export function usesLiveIdeWorker(activeSessionId: string, isBridgeTask: boolean): boolean {
+  return isBridgeTask && (chatStore.getState().busySessionId !== null || isOtherWindowReplying(activeSessionId));
 }
 
 /** Not among the chats: its messages end with the turn. */

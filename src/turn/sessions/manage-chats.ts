@@ -4,8 +4,8 @@ import { chatsToForget, rememberChat } from "#conversation/saving/saved-chats.ts
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { isWaitingForDevice, stopRemoteWork } from "../relay/remote-work.ts";
-import { stopAllActivity } from "../stop/stop-all-activity.ts";
-import { getRunningTurn, takeBackPrompt } from "../turn-slot.ts";
+import { haltTurn } from "../stop/halt-turn.ts";
+import { beginNext, getRunningTurn, takeBackPrompt } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
 
 export function renameChatSession(sessionId: string, title: string): void {
@@ -66,6 +66,9 @@ function endTurns(sessionId: string): void {
   for (const prompt of turnState.getState().waitingPrompts.toReversed()) {
     if (prompt.sessionId === sessionId) takeBackPrompt(prompt.id);
   }
-  if (getRunningTurn()?.sessionId === sessionId) stopAllActivity();
-  else if (isWaitingForDevice(sessionId)) stopRemoteWork();
+  if (getRunningTurn()?.sessionId === sessionId) {
+    haltTurn("ui_stop_button", { inChat: sessionId });
+    beginNext();
+  }
+  if (isWaitingForDevice(sessionId)) stopRemoteWork();
 }

@@ -3,7 +3,7 @@ import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { sayWhatWaits } from "#bots/voices/say-what-waits.ts";
 import { chatStore, whenChatsAreThere } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
-import { projectOfChat } from "#projects/chats/project-of-chat.ts";
+import { chatsOfProject } from "#projects/chats/project-of-chat.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
@@ -15,7 +15,7 @@ export function openBotConversation(bot: BotRecord): void {
     const { projects } = projectHub.getState();
     const projectId = projectOnScreen()?.id;
     const chats = chatStore.getState().sessions.filter(({ botId }) => botId === bot.id);
-    const chatsHere = chats.filter((chat) => projectOfChat(chat, projects)?.id === projectId);
+    const chatsHere = chatsOfProject(projectId, projects, chats);
     const lastOf = (some: typeof chats) => some.find(({ id }) => id === bot.conversationId) ?? some[0];
     const session = lastOf(chatsHere) ?? lastOf(chats) ?? addBotSession(bot);
     chatStore.setActiveSession(session.id);

@@ -15,14 +15,16 @@ const pauseNotes = {
   user_typed_hard_stop: "Stopped by user",
 };
 
-/** What all ways to stop have in common: nothing goes on streaming, speaking or acting. A waiting prompt may be `next`. */
-export function haltTurn(reason: keyof typeof pauseNotes, { typed = "", next = "" } = {}): void {
+/**
+ * What all ways to stop have in common: nothing goes on streaming, speaking or acting. A waiting prompt may be `next`. With `inChat`,
+ * only that chat's work ends.
+ */
+export function haltTurn(reason: keyof typeof pauseNotes, { typed = "", next = "", inChat = "" } = {}): void {
   // The owner may be looking at another chat than the one that is stopped.
   const sessionId = getTurnSessionId();
   doEach(
-    () => (next ? passTurnTo(next) : stopTurn()),
-    stopRemoteWork,
-    stopReviewWork,
+    () => (next ? passTurnTo(next) : stopTurn(inChat)),
+    ...(inChat ? [] : [stopRemoteWork, stopReviewWork]),
     () => dockedBrowserAgent.forceAbortActiveAction(reason),
     () => botVoiceEngine.stopSpeaking(),
     dismissCrashedTask,

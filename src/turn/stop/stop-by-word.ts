@@ -1,6 +1,7 @@
 import { refusing } from "#common/guards/owner/owners-speech.ts";
 import { isOnlyStop, isStopCommand, mayStopSomethingElse } from "#common/prompts/prompt-cues.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { runningReviewWork } from "#plans/reviews/running-work.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -12,6 +13,7 @@ import { turnState } from "../turn-state.ts";
 import { doEach } from "./do-each.ts";
 import { haltTurn } from "./halt-turn.ts";
 import { stopPlatform } from "./stop-all-activity.ts";
+import { stopElsewhere } from "./stop-elsewhere.ts";
 
 const stopped = "🛑 **Stopped immediately.**";
 const whatTurnsHold = " Halted active stream, evicted queued GPU tasks, and cancelled background browser harvesters.";
@@ -20,9 +22,9 @@ const whatTurnsHold = " Halted active stream, evicted queued GPU tasks, and canc
  * Whether the owner wants the studio to stop. Where nothing is at work, "Cancel it" and "Stop running the old script every night" are tasks
  * like any other.
  */
-export function asksToStop(text: string): boolean {
+export function asksToStop(sessionId: string, text: string): boolean {
   if (!isStopCommand(text)) return false;
-  if (isAnythingAtWork()) return true;
+  if (isAnythingAtWork() || isOtherWindowReplying(sessionId)) return true;
   // Nobody "cancels" what is read aloud: he has heard of something that he doesn't want.
   const isAboutSpeech = botVoiceEngine.getStatus().isSpeaking && !/\bcancel\b/i.test(text);
   return isOnlyStop(text) && (isAboutSpeech || !mayStopSomethingElse(text));
@@ -42,10 +44,20 @@ const lead = "^(?:(?:no|oh|ok|okay|hey|wait|please|just|(?:can|could|will|would)
 const whatIsWrong = "don['’]?t|do not|(?:that|it)(?:['’]?s| is)|this is|you(?:['’]?re| are)|not|wrong|the (?:other|wrong)|i (?:said|meant)";
 /** "Stop! Don't send it", "No, stop clicking there": whoever watches the agent can't wait until it is done. */
 const beginsWithStop = new RegExp(
-  `${lead}(?:stop|halt|abort)(?:\\s*(?:[,.!;:…–—]|-(?!\\w))|(?:\\s+(?:it|that|there|this))?\\s+(?:${whatIsWrong})\\b|\\s+\\w+ing\\s+(?:it|that|them|there|these|this|those)\\b`
+  `${lead}(?:stopp?|halt|abort)(?:(?:\\s+(?:it|that|there|here|this|now))?(?:\\s*(?:[,.!;:…–—]|-(?!\\w))|\\s+(?:${whatIsWrong})\\b)|\\s+\\w+ing\\s+(?:it|that|them|there|these|this|those)\\b|\\s+(?!reading|speaking|talking)\\w+ing(?:\\s+\\w+){0,2}[.! ]*$`
+    + "|\\s+(?:the|this|that)\\s+(?:build|deploy(?:ment)?|download|installation|post|release|scan|search|tests?|transfer|update|upload)\\b"
     + "|\\s+(?:doing|going|working|downloading|exporting|harvesting|logging|clicking|typing|entering|opening|scrolling|searching|trying)\\b)",
   "i",
 );
+/** "Wait!", "Hold on a second", "That's enough" */
+const onlyHolds = new RegExp(
+  "^\\P{L}*(?:(?:no|oh|ok|okay|hey|please|just|now)\\P{L}+)*(?:wait|hold (?:it|on|up)|hang on|pause(?: (?:it|that|this))?|(?:(?:that|this)(?:['’]?s| is) )?enough|quit it|don['’]?t(?= *!)|no+(?= *!)|not yet"
+    + "|(?:don['’]?t|do not) (?:continue|do (?:anything|it|that)|go on)|warte[nt]?|moment|hör auf|aufhören|genug|attends|attendez|arr[êe]te[zr]?|espera|para|basta|alto)"
+    + "(?: (?:a|one) (?:minute|moment|second|sec))?(?:\\P{L}+(?:now|please|there|bitte))*\\P{L}*$",
+  "iu",
+);
+/** "That's the wrong client, stop!", but not "If one bounces, stop" nor "Bob says, stop" */
+const endsWithStop = /^(?!.*(?<!\p{L})(?:after|and|as soon as|if|once|then|unless|until|when(?:ever)?|asked|sa(?:id|ys)|told|writes|wrote)(?!\p{L}))(?:\S+\s+){1,12}(?<=[,.!;:…–—-]\s+|\splease\s+)(?:please\s+)?(?:stop|halt)(?:\s+(?:it|now|please|that))*[.!\s]*$/iu;
 /** "Don't send it" */
 const forbidsDeed = new RegExp(
   `${lead}(?:don['’]?t|do not)\\s+(?:accept|book|buy|call|cancel|click|confirm|delete|do (?:it|that)|e-?mail|order|pay|post|press|publish|remove|reply|save|send|share|sign|submit|upload)\\b[^?]{0,40}$`,
@@ -70,17 +82,21 @@ const letsGoOn = new RegExp(
 /** He corrects what the agent is doing. An answer to what it asks him at the moment is none of that. */
 export function interruptsWork(text: string): boolean {
   if (letsGoOn.test(text)) return false;
-  return beginsWithStop.test(text) || ([beginsWithNo, forbidsDeed, complaint].some((sign) => sign.test(text)) && !answersApproval(text));
+  return beginsWithStop.test(text) || endsWithStop.test(text) || ([beginsWithNo, forbidsDeed, complaint, onlyHolds].some((sign) => sign.test(text)) && !answersApproval(text));
 }
 
 /** The owner typed "stop". Gives the reply's text. */
 export function stopByWord(sessionId: string, text: string): string {
-  const content = getRunningTurn() ? stopped + whatTurnsHold : stopped;
+  const isInOtherWindow = isOtherWindowReplying(sessionId);
+  const content = getRunningTurn() || isInOtherWindow ? stopped + whatTurnsHold : stopped;
+  if (isInOtherWindow) stopElsewhere(sessionId);
+  else if (!isAnythingAtWork() && !botVoiceEngine.getStatus().isSpeaking) stopElsewhere();
   haltTurn("user_typed_hard_stop", { typed: text });
   doEach(stopPlatform);
   const { activeProvider: provider, activeModel: model } = loadSettings();
   const timestamp = Date.now();
-  chatStore.updateMessages(sessionId, (messages) =>
+  // The other window ends its reply itself, with all that it has written.
+  if (!isInOtherWindow) chatStore.updateMessages(sessionId, (messages) =>
     messages.map((message) => (message.isStreaming ? { ...message, isStreaming: false } : message)));
   chatStore.appendMessages(
     sessionId,

@@ -1,4 +1,4 @@
-type WindowChange = "resize" | "focus" | "online" | "offline";
+type WindowChange = "resize" | "online" | "offline";
 
 /** What `useSyncExternalStore` subscribes to for a reading that the browser changes with these events. */
 export function windowChanges(...events: readonly WindowChange[]): (redraw: () => void) => () => void {

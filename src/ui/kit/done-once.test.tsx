@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { Button } from "./controls/Button.tsx";
 import { Form } from "./fields/Form.tsx";
 import { KitRoot } from "./KitRoot.tsx";
+import { DialogForm, FormDialog } from "./overlays/FormDialog.tsx";
 
 let root: Root;
 const place = document.body.appendChild(document.createElement("div"));
@@ -46,8 +47,23 @@ it("starts nothing twice while its work runs, and holds back no button for anoth
   expect(run.mock.calls).toEqual([["start"], ["stop"]]);
 
   await draw(<Form onSubmit={() => run("save")} />);
-  for (const _ of [1, 2]) await act(async () => void place.querySelector("form")?.dispatchEvent(new Event("submit", { bubbles: true, cancelable: true })));
+  for (const _ of [1, 2]) await submit();
   expect(run.mock.calls.slice(2)).toEqual([["save"]]);
+});
+
+const submit = () => act(async () => void document.querySelector("form")?.dispatchEvent(new Event("submit", { bubbles: true, cancelable: true })));
+
+it.each([
+  ["form", (save: () => unknown) => <Form onSubmit={save}><Button>Help</Button><Button type="submit">Save</Button></Form>],
+  ["dialog", (save: () => unknown) => <FormDialog isOpen title="Tea" submitLabel="Save" onClose={() => {}}><DialogForm onSubmit={save}>Name</DialogForm></FormDialog>],
+])("while what a %s has sent still runs, its submit button shows it", async (_place, screen) => {
+  let end = () => {};
+  await draw(screen(() => new Promise<void>((resolve) => (end = resolve))));
+  const busy = () => [...document.querySelectorAll("button[aria-busy]")].map(({ textContent }) => textContent);
+  await submit();
+  expect(busy()).toEqual(["Save"]);
+  await act(async () => end());
+  expect(busy()).toEqual([]);
 });
 
 it("takes no yes before the request can have been read", async () => {

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { parseJson } from "#common/text/parse-json.ts";
 import { keyValueStore } from "#platform/storage/key-value-store.ts";
 import { sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
 import type { ActiveGlobalSpeaker } from "../voice-types.ts";
@@ -61,11 +62,7 @@ function writeLock(holderBotId: string): void {
 }
 
 function readLock(): z.infer<typeof lockSchema> | null {
-  try {
-    return lockSchema.parse(JSON.parse(keyValueStore.read(lockKey) ?? ""));
-  } catch {
-    return null;
-  }
+  return lockSchema.safeParse(parseJson(keyValueStore.read(lockKey) ?? "")).data ?? null;
 }
 
 function signal(type: "swarm:voice-speaking-start" | "swarm:voice-speaking-end", botId: string, isStopped = false): void {

@@ -1,3 +1,4 @@
+import { setNewest } from "#common/keep-newest.ts";
 import { voiceDeliveryModes } from "../catalogue/delivery-modes.ts";
 import { geminiVoiceOf, localVoiceIdOf, resolveEffectiveTtsEngine } from "./chosen-voice.ts";
 import type { SpeakingMethods, VoiceEngine } from "./engine-context.ts";
@@ -46,8 +47,6 @@ export function createLookAhead(engine: VoiceEngine): Pick<SpeakingMethods, "tri
   function prefetch(key: string, render: () => Promise<Blob | null>): void {
     const renderings = engine.prefetchedAudioMap;
     if (renderings.has(key)) return;
-    const [oldest = ""] = renderings.keys();
-    if (renderings.size >= mostPrefetched) renderings.delete(oldest);
-    renderings.set(key, render().catch(() => null));
+    setNewest(renderings, key, render().catch(() => null), mostPrefetched);
   }
 }

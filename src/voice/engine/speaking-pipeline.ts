@@ -122,8 +122,8 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
 
   /** To speak in the middle of his sentence would cost him that: the microphone hears nothing meanwhile. */
   async function ownersPause(abortId: number): Promise<void> {
-    const waitsUntil = Date.now() + longestWaitMs;
-    while (engine.isOwnerTalking() && Date.now() < waitsUntil && abortId === engine.speechAbortId) await pause(lookEveryMs);
+    const waitsUntil = performance.now() + longestWaitMs;
+    while (engine.isOwnerTalking() && performance.now() < waitsUntil && abortId === engine.speechAbortId) await pause(lookEveryMs);
   }
 
   function takeTurn(speakerBotId?: string): void {

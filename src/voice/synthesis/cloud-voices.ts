@@ -117,7 +117,7 @@ export function createCloudVoices(engine: VoiceEngine): CloudVoiceMethods {
     try {
       return await render(lastingVoiceId);
     } catch (error) {
-      const isRefused = error instanceof ProviderError && [400, 403, 404].includes(error.status ?? 0);
+      const isRefused = error instanceof ProviderError && [400, 403, 404].includes(error.facts.status ?? 0);
       if (!isRefused) throw error;
       const sound = await render();
       lostVoices.add(lastingVoiceId);

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { parseJson } from "#common/text/parse-json.ts";
 import { summarizeSubtree } from "./atlas-subtree.ts";
 import { atlasCardType, type AtlasCardDragPayload, type AtlasLayer, type AtlasNode } from "./atlas-types.ts";
 
@@ -29,10 +30,5 @@ export function atlasCardPayload(node: AtlasNode, layer: AtlasLayer): AtlasCardD
 /** Null when something else was dropped. */
 export function readAtlasDrop({ dataTransfer }: { dataTransfer: Pick<DataTransfer, "getData"> | null }): DroppedAtlasCard | null {
   const text = dataTransfer?.getData(atlasCardType) || dataTransfer?.getData("text/plain");
-  if (!text) return null;
-  try {
-    return droppedCardSchema.safeParse(JSON.parse(text)).data ?? null;
-  } catch {
-    return null;
-  }
+  return droppedCardSchema.safeParse(parseJson(text ?? "")).data ?? null;
 }

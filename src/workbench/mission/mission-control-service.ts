@@ -55,10 +55,10 @@ export const missionControlService = {
     };
   },
 
-  /** The owner has seen what has happened: the next digest begins here. */
-  markSeen(): void {
-    keep({ lookedAt: Date.now() });
-    since = undefined;
+  /** The owner has seen what has happened in this project: its next digest begins here. */
+  markSeen(cwd: string): void {
+    keep(cwd, { lookedAt: Date.now() });
+    if (cwd === folder) since = undefined;
   },
 
   /** Null for no folder. */
@@ -84,10 +84,12 @@ export const missionControlService = {
 
   /** Null where the host can't. */
   async runCrossBrowserQa(url: string, engines: CrossBrowserEngine[]) {
+    // The owner may turn to another project meanwhile.
+    const cwd = folderAtHand();
     const answer = await getShellBridge()?.qaCrossBrowserRun?.({ url, engines });
     if (answer?.ok) {
       const isClean = answer.findings.every(({ loaded, consoleErrors, failedRequests = [] }) => loaded && consoleErrors.length + failedRequests.length === 0);
-      keep({ verdict: isClean ? "PASS" : "FAIL" });
+      keep(cwd, { verdict: isClean ? "PASS" : "FAIL" });
       describe();
     }
     return answer ?? null;
@@ -158,7 +160,6 @@ function stepsFinishedSince(planId: string, time: number): string[] {
   return steps.filter(({ status, changedAt = 0 }) => status === "done" && changedAt >= time).map(({ label }) => label);
 }
 
-function keep(change: { lookedAt?: number; verdict?: "PASS" | "FAIL" }): void {
-  const cwd = folderAtHand();
+function keep(cwd: string, change: { lookedAt?: number; verdict?: "PASS" | "FAIL" }): void {
   if (cwd) kept.update((current) => ({ ...current, [cwd]: { ...current[cwd], ...change } }));
 }

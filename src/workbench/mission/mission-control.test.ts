@@ -62,11 +62,27 @@ it("follows tests and commits of the project at hand, and forgets those of anoth
   setDirectorStage(project, "awaiting_live_approval");
   expect(getSnapshot().progress).toMatchObject({ qa: { passedCount: 1, failedCount: 0 }, build: { pausedAtReviewBeforeLive: true } });
 
-  missionControlService.markSeen();
+  missionControlService.markSeen("/shop");
   missionControlService.syncWorkspace("/other", "tea");
   await vi.waitFor(() => expect(getSnapshot()).toMatchObject({ reportTail: { branchName: "other" }, progress: { qa: { passedCount: 0 } } }));
   missionControlService.syncWorkspace("/shop", "tea");
   await vi.waitFor(() => expect(getSnapshot().catchUpDigest?.items).toEqual(["Paint the button"]));
   expect(asked).toEqual([undefined, undefined, expect.any(Number)]);
   stop();
+});
+
+it("keeps how a run in several browsers ended with the project that it was for", async () => {
+  const { getSnapshot, syncWorkspace } = missionControlService;
+  const offered: Partial<ShellBridge> = {
+    qaCrossBrowserRun: async () => {
+      syncWorkspace("/other", "tea");
+      return { ok: true, markdownMatrix: "", summary: "", findings: [] };
+    },
+  };
+  setShellBridge(offered as ShellBridge);
+  syncWorkspace("/shop", "tea");
+  await missionControlService.runCrossBrowserQa("http://localhost:5173", ["chromium"]);
+  expect(getSnapshot().progress.qa.overallVerdict).toBe("IDLE");
+  syncWorkspace("/shop", "tea");
+  expect(getSnapshot().progress.qa.overallVerdict).toBe("PASS");
 });

@@ -168,7 +168,9 @@ it("brings a message to the program, or onto the clipboard, and says which", asy
   expect(await sent).toMatchObject({ ok: true, verified: true, transport: "mcp_live_pipe" });
   programs = [program, { ...program, id: "other", projectPath: "/tea" }];
   expect(await send({ projectPath: "/tea" })).toMatchObject({ ok: true, verified: false });
-  expect(posted.mock.lastCall?.[0]).toMatchObject({ projectPath: "/tea" });
+  expect(posted.mock.lastCall?.[0]).toMatchObject({ projectPath: "/tea", content: "" });
+  await send({ projectPath: "/oak" });
+  expect(posted.mock.lastCall?.[0]).toMatchObject({ projectPath: "/shop", title: "Fix it", content: expect.stringContaining("the project in /oak") });
 
   programs = [];
   const copy = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValueOnce();
@@ -176,7 +178,7 @@ it("brings a message to the program, or onto the clipboard, and says which", asy
   expect(copy).toHaveBeenCalledWith("Fix it");
   copy.mockRejectedValueOnce(new Error("Not allowed"));
   await expect(send()).rejects.toThrow("isn't connected");
-  expect(posted).toHaveBeenCalledTimes(2);
+  expect(posted).toHaveBeenCalledTimes(3);
 });
 
 it("gives a program its face and the voice that belongs to it, as it does a bot, and changes no bot", async () => {

@@ -20,9 +20,12 @@ export async function sendToProgram(
   if (!program || !shell?.bridgePostMessage) return copyInstead(name, text);
 
   const isTaken = watchDelivery(messageId);
+  const isElsewhere = folder !== "" && program.projectPath !== "" && !hasOpen(program, folder);
+  // Else it would mend the cart of the company that it has open.
+  const told = isElsewhere ? `${text}\n\n(This is about the project in ${folder}, which isn't the one that you have open.)` : text;
   const title = shorten(text.trim().split("\n", 1)[0] ?? "", longestTitle);
   await shell.bridgePostMessage({
-    id: messageId, sender: "user", type: ownersWords, title, content: text.trim() === title ? "" : text, status: "open",
+    id: messageId, sender: "user", type: ownersWords, title, content: told.trim() === title ? "" : told, status: "open",
     targetPlatform: id, projectPath: hasOpen(program, folder) ? folder : program.projectPath, inReplyToId,
   });
   const verified = await isTaken;

@@ -1,6 +1,7 @@
 import type { StagedAcceptResult, StagedEditEntry, StudioOperations } from "#common/operations/studio-operations.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { markInPlanReviewsAppliedLive } from "#plans/reviews/records/review-application.ts";
+import { companyOnScreen } from "#plans/store/plan-company.ts";
 import { computeSideBySideDiff } from "./side-by-side-diff.ts";
 
 type RequestOf<Name extends keyof StudioOperations> = Parameters<StudioOperations[Name]>[0];
@@ -55,9 +56,11 @@ export async function stageFileEdit(request: RequestOf<"studioStageFile">): Prom
 }
 
 export async function acceptStagedEdits(request: RequestOf<"studioAcceptStaged">): Promise<StagedAcceptResult> {
+  // The owner may turn to another company while the code is checked.
+  const companyEntityId = companyOnScreen.getState();
   const result = await (getShellBridge()?.studioAcceptStaged?.(request) ?? acceptHere(request));
   // What the reviewers found is in the project's files now.
-  if (result.ok && result.appliedFiles.length > 0) markInPlanReviewsAppliedLive({ includeApprovedAudits: true });
+  if (result.ok && result.appliedFiles.length > 0) markInPlanReviewsAppliedLive({ companyEntityId, includeApprovedAudits: true });
   return result;
 }
 

@@ -7,7 +7,9 @@ interface Candidate {
 }
 
 const mostLabels = 16;
-const bullet = /^(?:[-*•+]|\d+[.)])\s+/;
+/** Also as other programs write it, with a box to tick, or in bold. */
+const bullet = /^(?:[-*•+–—·▪◦‣]|\d+[.)])\s+(?:\[[ x]\]\s+)?/i;
+const bold = /^\*\*(.+)\*\*$/;
 /** Short lines in which the owner speaks to the model, instead of naming something. */
 const speech = phrasePattern(
   "please", "thanks?", "hi", "hey", "hello", "ok", "okay", "yes", "no", "and", "also", "then", "now", "these", "those", "here",
@@ -32,8 +34,9 @@ function findCandidates(lines: readonly string[]): Candidate[] {
   const candidates: Candidate[] = [];
   for (const [line, written] of lines.entries()) {
     const text = written.trim();
-    const label = text.replace(bullet, "");
-    const isBullet = label !== text;
+    const content = text.replace(bullet, "");
+    const isBullet = content !== text;
+    const label = content.replace(bold, "$1");
     if (isLabel(label) && (isBullet || speech.exec(label)?.index !== 0)) candidates.push({ label, line, isBullet });
   }
   return candidates;

@@ -126,7 +126,7 @@ it("follows the agent's tab, and puts what it saw into the project without the c
     navigateToUrl: vi.fn(), execScriptInPage: async () => ({ error: "No page" }),
   };
   classify("xray_architecture_recon");
-  const prompt = "X-ray every page of this shop and make a plan:\n- Customers\n- Invoices";
+  const prompt = "Inspect all the pages of this shop and make a plan:\n– Customers\n- [ ] **Invoices**";
   expect(getReconDigestState(prompt, sessionId)).toMatchObject({ required: true, remainingTargets: ["Customers", "Invoices"] });
   expect(await inspectWebTarget({ tool: "xray_inspect_web" }, context)).toContain("• Data: orders (id)");
   expect(xrayInspectWeb).toHaveBeenCalledWith({ captureWindowMs: 750, modeOverride: "clean_room_spec", webContentsId: 7 });

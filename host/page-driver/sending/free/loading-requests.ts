@@ -1,4 +1,5 @@
 import type { Protocol } from "devtools-protocol";
+import { keepNewest } from "#common/keep-newest.ts";
 import type { DevToolsSession } from "../../../browser/page-session.ts";
 import { bodyOf } from "../request-body.ts";
 import { areAlike, partsOf, placeOf, type RequestParts, type SentRequest } from "../request-likeness.ts";
@@ -56,7 +57,6 @@ export class LoadingRequests {
     const sent = sentByPlace.get(place) ?? [];
     if (sent.length >= mostAtOnePlace || sent.some((other) => areAlike(fields, other.fields))) return;
     sentByPlace.set(place, [...sent, { place, fields }]);
-    const [oldest = ""] = sentByPlace.size > mostPlaces ? sentByPlace.keys() : [];
-    sentByPlace.delete(oldest);
+    keepNewest(sentByPlace, mostPlaces);
   }
 }

@@ -28,7 +28,7 @@ export function findActiveWorkspace(agent: DockedBrowserAgent): ActiveWorkspace 
   const project = wholeProjectAtWork() ?? projectInFolder(projectInfo?.projectPath);
   const projectName = project?.name || projectInfo?.projectName || "vyra-bot (Vyra Bot Studio)";
   const projectPath = project?.path || projectInfo?.projectPath || "C:\\Projects\\vyra-bot";
-  const company = project?.companyName || (/vyra/i.test(projectName) ? "Vyra Bot Studio" : projectName);
+  const company = project?.companyName || (/vyra/i.test(projectName) ? "" : projectName);
   const identity = resolveCompanyWorkspaceIdentity(project?.worksFor ?? { companyName: company, projectName, projectPath });
   const { companyEntityId, companyDisplayName: companyName } = identity;
   const canonicalPartition = partitionOfIdentity(identity);

@@ -38,7 +38,9 @@ export function findOtherCompanyNames(
 ): string[] {
   const owners = entries.map(ownerOf).filter((owner) => !isRecordInCompanyScope({ recordCompanyName: owner }, companyEntityId));
   const others = projects.filter((project) => companyIdentityOf(project).companyEntityId !== companyEntityId);
-  return [...new Set([...owners, ...others.map((project) => project.worksFor?.companyName || companyNameOf(project))])];
+  const names = [...owners, ...others.map((project) => project.worksFor?.companyName || companyNameOf(project))];
+  // "acme" in the vault is the project's "Acme".
+  return [...new Map(names.map((companyName) => [resolveCompanyWorkspaceIdentity({ companyName }).companyEntityId, companyName])).values()];
 }
 
 /** "" for what every company may use. */

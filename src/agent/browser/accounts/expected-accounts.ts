@@ -7,6 +7,8 @@ interface AccountWishes {
   explicitExpectedAccount?: string;
   tabExpectedAccount?: string;
   vaultEntries?: readonly VaultEntry[];
+  /** The saved one that is most likely meant for the page. */
+  preferredLogin?: string | undefined;
   currentUrl?: string;
   /** Tells the owner's accounts from the people in his prompt. Without it, every address there may be one. */
   isAccount?: (email: string) => boolean;
@@ -59,9 +61,9 @@ export function extractExpectedAccountEmails(wishes: AccountWishes): string[] {
 }
 
 /** The vault's logins for the page, without those that the prompt says to keep away from. */
-function findSavedLogins({ userPrompt, vaultEntries, currentUrl }: AccountWishes): VaultLoginCandidate[] {
+function findSavedLogins({ userPrompt, vaultEntries, preferredLogin, currentUrl }: AccountWishes): VaultLoginCandidate[] {
   const { refused } = readPrompt(userPrompt);
-  return rankVaultLoginsForUrl({ vaultEntries, currentUrl }).filter(({ email }) => !refused.includes(email));
+  return rankVaultLoginsForUrl({ vaultEntries, currentUrl, preferredEmail: preferredLogin }).filter(({ email }) => !refused.includes(email));
 }
 
 /** The accounts in a prompt. Those that it says to use come before those that it only names. */

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeAll, describe, expect, it, vi } from "vitest";
+import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { currentTask } from "#agent/task/take-task-facts.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
@@ -36,7 +37,7 @@ describe("with projects", () => {
     const agent = createDockedBrowserAgent();
     agent.vaultEntries = [
       entry("own", { companyName: "Tea Shop" }),
-      entry("oak", { companyName: "Oak" }),
+      entry("oak", { companyName: "oak" }),
       entry("elm", { projectName: "Elm" }),
       entry("named", { notes: "For the tea app" }),
       entry("unnamed", {}),
@@ -50,6 +51,12 @@ describe("with projects", () => {
     await projectHub.selectProject(projects.client);
     expect(agent.getWorkspacePartitionForActiveCompany())
       .toEqual({ partition: "persist:company_lindbrook", companyName: "Pardell Tree & Lawn", companyEntityId: "pardell_tree" });
+  });
+
+  it("files keys under a name by which the company finds them again", async () => {
+    const opened = await projectHub.createNewProject({ name: "vyra-shop" });
+    const { companyEntityId, companyName } = createDockedBrowserAgent().getActiveProjectIdentityLock();
+    expect([opened.ok, companyEntityId, resolveCompanyWorkspaceIdentity({ companyName }).companyEntityId]).toEqual([true, "vyra_shop", "vyra_shop"]);
   });
 
   it("works for no company of the owner's in a chat without a project, whatever a coding program has open", async () => {

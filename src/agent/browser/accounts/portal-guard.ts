@@ -1,5 +1,6 @@
 import type { BlockDecision } from "#common/guards/block-decision.ts";
 import { siteNamed } from "#common/net/address.ts";
+import { isHumanCheck } from "#common/net/challenge-wall.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { isLocalOrInternalUrl } from "./account-addresses.ts";
 
@@ -17,7 +18,7 @@ interface BugReport {
 
 const portalBlock = phrasePattern(
   "caller does not have permission", "permission denied", "missing_permissions", "insufficient permission", "unauthorized", "forbidden",
-  "403", "401", "two[-\\s]?factor", "2fa", "passkey", "verify you are human", "captcha", "billing activation", "billing account",
+  "403", "401", "two[-\\s]?factor", "2fa", "passkey", "captcha", "billing activation", "billing account",
   "billing required", "project selection", "wrong account", "wrong profile", "modal interaction stalled", "2-click same-button",
 );
 const askUser = '<vyra_action>{"tool":"ask_user","question":"..."}</vyra_action>';
@@ -28,7 +29,8 @@ export function checkThirdPartyPortalGuard(report: BugReport): BlockDecision {
   const host = siteNamed(url ?? "");
   const ownHosts = [report.projectTargetUrl, report.projectLiveUrl].map((address = "") => siteNamed(address)).filter(Boolean);
   const isOwnPage = !host || isLocalOrInternalUrl(url) || ownHosts.some((own) => host === own || host.endsWith(`.${own}`));
-  const isPortalBlock = portalBlock.test([title, content, ...consoleErrors].join("\n"));
+  const told = [title, content, ...consoleErrors].join("\n");
+  const isPortalBlock = portalBlock.test(told) || isHumanCheck(told);
 
   if (!isOwnPage && (isPortalBlock || !directorQaEnabled)) {
     const cause = isPortalBlock

@@ -13,7 +13,7 @@ export interface VaultLoginCandidate {
 interface LoginSearch {
   vaultEntries?: readonly VaultEntry[];
   currentUrl?: string;
-  preferredEmail?: string;
+  preferredEmail?: string | undefined;
 }
 
 /** The host of an address that a login may belong to; "" for anything that only looks like one. */

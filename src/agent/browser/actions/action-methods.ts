@@ -44,7 +44,7 @@ export function makeActionMethods(agent: WritableAgent<ActionFields>): ActionMet
       agent.forgetVisibleText();
       if (result.timedOut || isOutOfTime) return describeTimeout(action.tool, isOutOfTime ? limitMs : longestMs);
       if (result.aborted) return { outcome: "stopped", text: `[🛑 ABORTED]: Action "${action.tool}" was cancelled via Stop button.` };
-      return { outcome: "failed", text: `❌ Action error (${action.tool}): ${result.error || "Execution failed"}` };
+      return { outcome: "failed", text: `❌ Action error (${action.tool}): ${result.error || "Execution failed"}`, reason: result.error };
     },
 
     forceAbortActiveAction(reason) {

@@ -217,9 +217,9 @@ function asActing(run: ToolHandler): ToolHandler {
   };
 }
 
-function refuse({ agent, action }: ToolStep, { text, summary = text }: Refusal): StepResult {
-  agent.logActivity(action.tool, summary, { status: "blocked" });
-  return { outcome: "refused", text };
+function refuse({ agent, action }: ToolStep, { text, summary }: Refusal): StepResult {
+  agent.logActivity(action.tool, summary ?? text, { status: "blocked" });
+  return { outcome: "refused", text, reason: summary };
 }
 
 async function noteOwnersPress(step: ToolStep, facts: StepFacts): Promise<StepResult> {

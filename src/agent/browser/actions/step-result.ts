@@ -9,6 +9,8 @@ export interface StepResult {
   outcome: StepOutcome;
   /** What the model reads. */
   text: string;
+  /** Why it was not done, in words for the owner. */
+  reason?: string | undefined;
   /** What the text begins with and no later reading of the page shows, such as a download. */
   news?: readonly string[];
   /** What the page calls the element that the step was aimed at. */

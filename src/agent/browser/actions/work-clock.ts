@@ -14,9 +14,9 @@ export function startWorkClock(agent: DockedBrowserAgent, limitMs: number, onEnd
     if (isWaiting) {
       clearTimeout(timer);
       timer = undefined;
-      leftMs -= Date.now() - startedAt;
+      leftMs -= performance.now() - startedAt;
     } else {
-      startedAt = Date.now();
+      startedAt = performance.now();
       timer = setTimeout(onEnd, leftMs);
     }
   };

@@ -1,6 +1,6 @@
 import { evaluateRegulatedDataPolicy } from "#common/guards/data-safety/regulated-data-policy.ts";
 import {
-  grantFullAutoLease, readFullAutoLease, revokeAllFullAutoLeases, revokeFullAutoLease, type FullAutoLease,
+  grantFullAutoLease, nextLeaseEnd, readFullAutoLease, revokeAllFullAutoLeases, revokeFullAutoLease, type FullAutoLease,
 } from "#conversation/limits/full-auto-lease.ts";
 import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { addAuditReceipt } from "#platform/audit/audit-receipts.ts";
@@ -33,9 +33,9 @@ export function makeAutonomyMethods(agent: WritableAgent<CoreFields>): AutonomyM
       const origins = allowedOrigins.length > 0 ? allowedOrigins : suggestFreeSites(agent);
       const holder = { sessionId: getCurrentChatSessionId(), companyEntityId: companyId() };
       const lease = grantFullAutoLease({ ...holder, allowedOrigins: origins, ...(ttlMs && { ttlMs }) });
-      expiry = setTimeout(() => shift(currentSettings.getState().autonomyGear), lease.ttlMs + 1);
       agent.recordAuditChainReceipt(receiptOf(lease));
       shift(gear);
+      awaitExpiry();
       return lease;
     },
 
@@ -80,6 +80,16 @@ export function makeAutonomyMethods(agent: WritableAgent<CoreFields>): AutonomyM
       });
     },
   };
+
+  /** Another chat may have a longer one. */
+  function awaitExpiry(): void {
+    const end = nextLeaseEnd();
+    if (end === null) return shift(currentSettings.getState().autonomyGear);
+    expiry = setTimeout(() => {
+      agent.emit();
+      awaitExpiry();
+    }, end - Date.now() + 1);
+  }
 
   function shift(gear: AutonomyFields["autonomyGear"]): void {
     agent.autonomyGear = gear;

@@ -31,6 +31,21 @@ it("acts freely only for as long as the owner allowed, then as the settings say"
   expect(agent.getState()).toMatchObject({ autonomyGear: "guarded", safeMode: true, fullAutoLease: null });
 });
 
+it("keeps a chat free for its whole time, also when another was free for a shorter one", () => {
+  const agent = createDockedBrowserAgent();
+  const free = (chat: string, minutes: number) => {
+    chatStore.setActiveSession(chat);
+    agent.setAutonomyGear("full_auto_secure", { allowedOrigins: [`${chat}.example`], ttlMs: minutes * 60_000 });
+  };
+  free("long", 60);
+  free("short", 15);
+  vi.advanceTimersByTime(15 * 60_000 + 2);
+  expect(agent.getState().fullAutoLease).toBeNull();
+  expect(agent.getActiveFullAutoLease("long")).not.toBeNull();
+  vi.advanceTimersByTime(45 * 60_000);
+  expect(agent.autonomyGear).toBe("autonomous_standard");
+});
+
 it("takes back in any chat what the owner has allowed in another", () => {
   const agent = createDockedBrowserAgent();
   chatStore.setActiveSession("tea");

@@ -305,6 +305,8 @@ export interface NavigationGuardMethods {
   recordDead404RouteEverywhere(address: string, options?: { reason?: string; fallbackUrl?: string; skipShell?: boolean }): void;
   /** The page is back, or the owner wants another try. */
   forgetDeadRoute(address: string): void;
+  /** Somebody has signed in to the site of this address: strangers are told there that what is private doesn't exist. */
+  forgetDeadRoutesOfSite(address: string): void;
   /** The newest last. */
   getKnown404Urls(): string[];
   /** Called before every reading: the page may be there. */

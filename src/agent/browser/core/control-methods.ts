@@ -31,6 +31,7 @@ export function makeControlMethods(agent: WritableAgent<CoreFields>): ControlMet
         return;
       }
       humanControlHandoff.completeSettlingImmediately();
+      agent.forgetDeadRoutesOfSite(agent.currentUrl);
       agent.agentStatusText = "🤖 Control returned to Vyra Bot";
       observe("User returned control to Vyra Bot");
       agent.logActivity("agent_resume", `User gave browser control back to Vyra Bot on ${page}`);

@@ -34,7 +34,7 @@ const toEnd = 10_000;
 
 /** Reads a table or list to its end: over its pages, behind "Load more", or by scrolling. */
 export async function harvestPages(agent: DockedBrowserAgent, near: string, signal: AbortSignal): Promise<Harvest | Problem> {
-  const endsAt = Date.now() + longestWalkMs;
+  const endsAt = performance.now() + longestWalkMs;
   const start = await findRows(agent, near);
   signal.throwIfAborted();
   if ("problem" in start) return start;
@@ -54,7 +54,7 @@ export async function harvestPages(agent: DockedBrowserAgent, near: string, sign
 
   for (;;) {
     signal.throwIfAborted();
-    if (Date.now() > endsAt) return done("The time for one step is up.");
+    if (performance.now() > endsAt) return done("The time for one step is up.");
     if (rows.length >= mostRows) return done(`More than ${mostRows} rows are too many for one harvest.`);
     await agent.waitIfUserInControl(signal);
     if (mayBeWindowed && (await scroll(step, false)).hasMoved) {

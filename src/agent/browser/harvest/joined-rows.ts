@@ -1,3 +1,5 @@
+import { csvCell } from "#common/text/csv-cell.ts";
+
 const longestOverlap = 200;
 
 /** Rows of a page that grows, or that shows the next piece of a long list: each is kept once. */
@@ -20,11 +22,6 @@ export function countsIn(countText: string): { from: number; total: number } {
   return { from: numbers.length > 2 ? (numbers[0] ?? 0) : 0, total: numbers.at(-1) ?? 0 };
 }
 
-/** Also safe to open in a spreadsheet: no cell is taken for a formula. */
 export function toCsv(columns: readonly string[], rows: readonly string[][]): string {
-  const cell = (text: string) => {
-    const plain = /^[=+@\t\r]|^-(?![\d.,\s]*$)/.test(text) ? `'${text}` : text;
-    return /[",\n\r]/.test(plain) ? `"${plain.replaceAll('"', '""')}"` : plain;
-  };
-  return [columns, ...rows].filter((row) => row.length > 0).map((row) => row.map(cell).join(",")).join("\r\n");
+  return [columns, ...rows].filter((row) => row.length > 0).map((row) => row.map(csvCell).join(",")).join("\r\n");
 }

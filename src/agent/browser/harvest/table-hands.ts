@@ -72,7 +72,7 @@ export function takeTable(agent: DockedBrowserAgent, near: string, frame: FrameW
 
   /** The page may still show the old rows, or only some of the new ones, for a while. */
   async function readChanged(before: PageRows, limitMs: number): Promise<PageRows | Problem> {
-    const end = Date.now() + limitMs;
+    const end = performance.now() + limitMs;
     const webContentsId = webContentsIdOf(agent.getActiveWebview()) ?? 0;
     await getShellBridge()?.browserWaitNetworkIdle?.({ webContentsId, timeoutMs: limitMs / 2, quietWindowMs: lookAgainMs }).catch(() => {});
     let last: PageRows | undefined;
@@ -80,7 +80,7 @@ export function takeTable(agent: DockedBrowserAgent, near: string, frame: FrameW
       await pause(lookAgainMs);
       signal.throwIfAborted();
       const answer = await askForRows(agent, near, frame);
-      const isLate = Date.now() >= end;
+      const isLate = performance.now() >= end;
       const page = answer.ok ? answer.value : undefined;
       // Between two pages there is none.
       if (!page && isLate) return { problem: answer.ok ? "The page gave no answer." : answer.error };

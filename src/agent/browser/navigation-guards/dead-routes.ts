@@ -1,5 +1,6 @@
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { isLocalDevUrl } from "#common/net/local-server.ts";
+import { hasSameAccounts } from "#common/net/public-site.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { jobberDomain, jobberPortalHost } from "#settings/business-sites.ts";
 import type { DockedBrowserAgent, NavigationGuardMethods } from "../core/contract.ts";
@@ -8,7 +9,7 @@ import { routeOf, type PageRoute } from "./page-route.ts";
 
 type DeadRouteMethods = Pick<
   NavigationGuardMethods,
-  "loadPersistedKnown404RoutesSync" | "isUrlKnown404" | "recordDead404RouteEverywhere" | "forgetDeadRoute" | "getKnown404Urls"
+  "loadPersistedKnown404RoutesSync" | "isUrlKnown404" | "recordDead404RouteEverywhere" | "forgetDeadRoute" | "forgetDeadRoutesOfSite" | "getKnown404Urls"
 >;
 
 export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethods {
@@ -57,6 +58,16 @@ export function makeDeadRouteMethods(agent: DockedBrowserAgent): DeadRouteMethod
       const forms = [key, `https://${key}`, comparable, ...goneRecordsOf(key)];
       for (const form of forms) agent.known404Urls.delete(form);
       agent.known404Fallbacks.delete(key);
+      dropDeadRoutes(forms);
+    },
+
+    forgetDeadRoutesOfSite(address) {
+      const forms = [...agent.known404Urls].filter((url) => hasSameAccounts(url, address));
+      if (forms.length === 0) return;
+      for (const form of forms) {
+        agent.known404Urls.delete(form);
+        agent.known404Fallbacks.delete(form);
+      }
       dropDeadRoutes(forms);
     },
 

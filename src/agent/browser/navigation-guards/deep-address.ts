@@ -1,3 +1,4 @@
+import { keepNewest } from "#common/keep-newest.ts";
 import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { jobberDomain } from "#settings/business-sites.ts";
@@ -57,8 +58,7 @@ export function makeDeepAddressMethods(
     const { discoveredPageHrefs } = agent;
     discoveredPageHrefs.delete(evidence);
     discoveredPageHrefs.add(evidence);
-    const [oldest] = discoveredPageHrefs;
-    if (discoveredPageHrefs.size > mostDiscovered && oldest) discoveredPageHrefs.delete(oldest);
+    keepNewest(discoveredPageHrefs, mostDiscovered);
   }
 
   function isOpenOrWas({ comparable, path }: PageRoute): boolean {

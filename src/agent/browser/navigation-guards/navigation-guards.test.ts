@@ -73,6 +73,17 @@ it("remembers pages that are gone in every window, and what to open instead", ()
   expect(agent.getKnown404Urls()).toEqual(["shop.test/old"]);
 });
 
+it("tries a page again that was missing for strangers, once somebody has signed in", () => {
+  const agent = agentAt("https://code.test/login");
+  for (const address of ["https://code.test/acme/secret", "https://www.code.test/acme/tea?tab=2", "https://shop.test/a/b"]) agent.recordDead404RouteEverywhere(address);
+  agent.setControlMode("user");
+  agent.setControlMode("agent");
+  expect(agent.getKnown404Urls()).toEqual(["shop.test/a/b"]);
+  const otherWindow = createDockedBrowserAgent();
+  otherWindow.loadPersistedKnown404RoutesSync();
+  expect(otherWindow.getKnown404Urls()).toEqual(["shop.test/a/b"]);
+});
+
 it("takes another record of a program for another page, also after a reload", () => {
   const agent = agentAt("https://crm.test/");
   agent.recordDead404RouteEverywhere("https://crm.test/View.php?id=7");

@@ -25,7 +25,7 @@ export function awaitPage(agent: DockedBrowserAgent, tabId: string): Promise<Doc
 
 /** 0 when the page does not open. One that has crashed or was closed won't. */
 export async function awaitWebContentsId(page: DockedWebviewElement): Promise<number> {
-  const deadline = Date.now() + longestOpeningMs;
-  while (webContentsIdOf(page) === null && !page.endReason && Date.now() < deadline) await pause(30);
+  const deadline = performance.now() + longestOpeningMs;
+  while (webContentsIdOf(page) === null && !page.endReason && performance.now() < deadline) await pause(30);
   return webContentsIdOf(page) ?? 0;
 }

@@ -22,7 +22,7 @@ export function makeSettlingMethods(
       if (!page) return;
       const isLocal = isLocalDevUrl(page.getURL());
       const { timeoutMs = isLocal ? 8000 : 4000, domQuietMs = 350 } = options;
-      const deadline = Date.now() + timeoutMs;
+      const deadline = performance.now() + timeoutMs;
       const request = { webContentsId: await awaitWebContentsId(page), timeoutMs, quietWindowMs: domQuietMs };
       const settle = () => agent.waitForDomSettle(isLocal ? 2200 : 1200, domQuietMs);
       let isReplaced = false;
@@ -31,7 +31,7 @@ export function makeSettlingMethods(
       await Promise.all([settle(), getShellBridge()?.browserWaitNetworkIdle?.(request).catch(() => {})]);
       page.removeEventListener("did-navigate", noteNewPage);
       // Some pages never stop loading. They get this time once, not with every wait.
-      const leftMs = Math.min(deadline - Date.now(), 5000);
+      const leftMs = Math.min(deadline - performance.now(), 5000);
       const isLoading = page.isLoading() && leftMs > 0;
       if (isLoading) await agent.waitForPageFullyLoaded(leftMs, 250);
       if (isLoading || isReplaced) await settle();
@@ -52,9 +52,9 @@ export function makeSettlingMethods(
 
     async waitForPageFullyLoaded(longestMs, pauseMs) {
       if (agent.viewMode === "chrome") return agent.waitForRealChromeIdle();
-      const deadline = Date.now() + longestMs;
-      while (agent.getActiveWebview()?.isLoading() && Date.now() < deadline) await pause(pollMs);
-      await pause(Math.min(pauseMs, Math.max(0, deadline - Date.now())));
+      const deadline = performance.now() + longestMs;
+      while (agent.getActiveWebview()?.isLoading() && performance.now() < deadline) await pause(pollMs);
+      await pause(Math.min(pauseMs, Math.max(0, deadline - performance.now())));
     },
   };
 }

@@ -34,6 +34,7 @@ export function makeChromeAccountMethods(agent: WritableAgent<RealChromeFields>)
         userPrompt: agent.lastUserPromptText,
         isAccount: (email: string) => isOwnersAccount(agent, email),
         vaultEntries: agent.getCompanyScopedVaultEntries(),
+        preferredLogin: agent.findMatchingVaultAccountMetadataForUrl(currentUrl)?.username,
         currentUrl,
       };
       const wanted = currentUrl && !isLocalOrInternalUrl(currentUrl) ? extractExpectedAccountEmails(wishes) : [];

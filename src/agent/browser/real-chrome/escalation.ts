@@ -75,8 +75,10 @@ export function makeEscalationMethods(agent: WritableAgent<RealChromeFields>): E
       if (!page.ok || !page.value || signal.aborted) return null;
       const refusal = checkGoogleWebviewRefusal(page.value);
       if (!refusal.shouldEscalate) return null;
+      // Another company's tabs tell of accounts that aren't this one's.
+      const company = agent.tabs.find(({ id }) => id === agent.activeTabId)?.companyEntityId;
       const { targetUrl, accountEmail } = buildRealChromeOpenRequest({
-        tabs: agent.tabs,
+        tabs: agent.tabs.filter(({ companyEntityId }) => companyEntityId === company),
         activeTabId: agent.activeTabId,
         currentUrl: agent.currentUrl,
         knownAccountByPartition: agent.accountEmailByPartition,

@@ -60,6 +60,8 @@ describe("an honest end is let through", () => {
   it.each<[string, Partial<FinishClaim>]>([
     ["Saved the key in the settings.", { ...written, saves: [receipt("Save", 2)] }],
     ["The table is booked.", { userGoal: "Book a table", cover: "Your table has been booked" }],
+    ["Ordered two packs.", { userGoal: "Order tea", cover: "Thank you for your order! Rate us" }],
+    ["The invoice is sent.", { userGoal: "Send the invoice", visibleAlerts: ["Message sent", "Please enter a card to go on after your trial"] }],
     ["The key could not be saved: the page says that I lack the role.", { visibleAlerts: ["Role required"] }],
     ["The key was already saved there, so I left it.", {}],
     ["You entered the key yourself, and it is saved.", {}],

@@ -76,7 +76,7 @@ const refusal = phrasePattern(
   "bitte (?:prüfen|überprüfen|füllen|geben|wählen|korrigieren)", "erreurs?", "veuillez", "invalides?", "obligatoires?", "échoué",
 );
 const savingWords = /sav(?:e|ing)|❌/i;
-const successWords = /\b(?:saved|success(?:fully)?|updated)\b/i;
+const successWords = phrasePattern("success(?:fully)?", "thank you", "thanks", "danke", "merci", "gracias");
 
 const opensPages = phrasePattern("open", "go to", "visit", "navigate to", "check", "look at", "read", "(?:log|sign) in(?:to| to)?");
 const listedAddress = /^\W*(?:\d+[.)]\s*)?https?:/i;
@@ -129,7 +129,7 @@ function unsavedKey(claim: FinishClaim): string {
 
 /** The page that the model leaves behind says that something went wrong. */
 function pageError({ finishSummary, visibleAlerts, visiblePageText, saves }: FinishClaim): string {
-  if (!claimsChange.test(finishSummary) || visibleAlerts.some((alert) => successWords.test(alert) && !errorInAlert(alert))) return "";
+  if (!claimsChange.test(finishSummary) || visibleAlerts.some((alert) => tellsOfEnd(alert) && !errorInAlert(alert))) return "";
   const inText = extractPageErrorText(visiblePageText) ?? "";
   const error = visibleAlerts.map(errorInAlert).find(Boolean)
     // Elsewhere in a page such words may belong to what it is about.
@@ -139,9 +139,13 @@ function pageError({ finishSummary, visibleAlerts, visiblePageText, saves }: Fin
 
 /** "Publish" often only asks "Are you ready to publish?" */
 function openDialog({ finishSummary, cover }: FinishClaim): string {
-  const tellsOfEnd = claimsChange.test(cover) || successWords.test(cover);
-  if (!cover || tellsOfEnd || !claimsChange.test(finishSummary)) return "";
+  if (!cover || tellsOfEnd(cover) || !claimsChange.test(finishSummary)) return "";
   return `Over the page still lies "${named(cover)}". It may ask for your word before anything is changed: look at it.`;
+}
+
+/** "Message sent", "Thank you for your order!" */
+function tellsOfEnd(text: string): boolean {
+  return claimsChange.test(text) || successWords.test(text);
 }
 
 function errorInAlert(alert: string): string {

@@ -1,12 +1,14 @@
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { mailAddress } from "#common/text/mail-address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
-import { webAddressesIn } from "#common/text/web-addresses.ts";
+import { bareDomainsIn, webAddressesIn } from "#common/text/web-addresses.ts";
+import { impliesWebSearchIntent } from "#conversation/intent/request-cues.ts";
 import { isAnswer, isContinueWord } from "#conversation/ledger/prompt-intents.ts";
 import { deriveScopeLockFromPrompt, leadsFromMessages, messagesLabel } from "#conversation/limits/derive-scope-lock.ts";
-import { bareDomainsIn, withoutRuledOut } from "#conversation/limits/lease-origins.ts";
+import { withoutRuledOut } from "#conversation/limits/lease-origins.ts";
 import { liftsBorder } from "#conversation/limits/owners-border.ts";
 import { getActiveScopeLock, setActiveScopeLock, type ScopeLock } from "#conversation/limits/url-scope-lock.ts";
+import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { knownServiceDomains } from "#settings/known-services.ts";
 import type { WritableAgent } from "../core/contract.ts";
 import { isUnder } from "../navigation-guards/page-route.ts";
@@ -25,8 +27,18 @@ export function isContinuationPrompt(prompt: string): boolean {
 }
 
 export function makeRequestMemory(agent: WritableAgent<SessionMemoryFields>): RequestMemoryMethods {
+  const borders = new Map<string, ScopeLock | null>();
+  let chatAtWork: string | undefined;
+
+  /** A border that was drawn in one chat holds nobody in another, and stands again when its own goes on. */
+  function turnToChat(chat: string): void {
+    if (chatAtWork !== undefined && chatAtWork !== chat) setActiveScopeLock(borders.get(chat) ?? null);
+    chatAtWork = chat;
+  }
+
   return {
     setSessionPinnedRequirements(requirements, prompt = "", goal = prompt) {
+      turnToChat(getTurnSessionId());
       agent.activeSessionPinnedRequirements = [...requirements];
       const request = requestOf(prompt, goal);
       if (!request || isContinuationPrompt(request)) return;
@@ -62,6 +74,7 @@ export function makeRequestMemory(agent: WritableAgent<SessionMemoryFields>): Re
       else if (lock?.enabled && (namesAnotherPlace(request, lock) || liftsBorder(request) || isOutside(agent.currentUrl, lock))) setActiveScopeLock(null);
       // The owner hasn't drawn this border himself.
       else if (lock?.label === messagesLabel && leadsFromMessages(request)) setActiveScopeLock(null);
+      borders.set(getTurnSessionId(), getActiveScopeLock());
     },
   };
 }
@@ -77,7 +90,7 @@ function requestOf(prompt: string, goal: string): string {
 function namesAnotherPlace(prompt: string, { allowedHosts }: ScopeLock): boolean {
   const request = withoutRuledOut(prompt.replace(mailAddress, " "));
   const isAllowed = (domain: string) => allowedHosts.some((host) => isUnder(host.toLowerCase(), domain));
-  return otherService.test(request) || webAddressesIn(request).length > 0 || bareDomainsIn(request).length > 0
+  return otherService.test(request) || impliesWebSearchIntent({ userPrompt: request, assistantReplyText: "" }) || webAddressesIn(request).length > 0 || bareDomainsIn(request).length > 0
     || knownServiceDomains(request).some((domain) => !isAllowed(domain));
 }
 

@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it } from "vitest";
+import { currentTask } from "#agent/task/take-task-facts.ts";
+import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { getActiveScopeLock, setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 import { noteKeyStep } from "./key-form-receipts.ts";
@@ -21,6 +23,7 @@ it.each([
   ["Now the invoices in Jobber", null],
   ["Tell Ana on LinkedIn", null],
   ["You can leave this site now", null],
+  ["Search the web for it", null],
   ["Don't go to Stripe for that", lock],
   ["Order two more, and write to ana@lowes.com", lock],
   ["Order two more, and write to ana@gmail.com", lock],
@@ -61,6 +64,19 @@ it("draws the border around the page that the owner had before him, and lifts it
   expect(getActiveScopeLock()).toMatchObject({ label: "facebook.com/messages/*" });
   agent.setSessionPinnedRequirements([], "What is the weather in Rome?");
   expect(getActiveScopeLock()).toBeNull();
+});
+
+it("keeps a border to the chat in which it was drawn", () => {
+  const ask = (sessionId: string, prompt: string) => {
+    setTaskAtWork({ ...currentTask(), sessionId });
+    agent.setSessionPinnedRequirements([], prompt);
+    return getActiveScopeLock()?.label;
+  };
+  setActiveScopeLock(null);
+  expect(ask("tea", "Only on this site: find green tea")).toBe("shop.test/tea/*");
+  expect(ask("home", "Find a plumber")).toBeUndefined();
+  expect(ask("tea", "continue")).toBe("shop.test/tea/*");
+  setTaskAtWork(null);
 });
 
 it.each([

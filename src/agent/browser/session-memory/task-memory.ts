@@ -1,3 +1,4 @@
+import { setNewest } from "#common/keep-newest.ts";
 import { isReadOnlyIntent, withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
@@ -37,10 +38,7 @@ export function makeTaskMemory(agent: WritableAgent<SessionMemoryFields>): TaskM
   const memories = new Map<string, TaskMemory>();
   const keep = (memory: TaskMemory) => {
     agent.taskMemory = memory;
-    memories.delete(chatAtWork);
-    memories.set(chatAtWork, memory);
-    const [oldest = ""] = memories.keys();
-    if (memories.size > mostMemories) memories.delete(oldest);
+    setNewest(memories, chatAtWork, memory, mostMemories);
   };
 
   return {

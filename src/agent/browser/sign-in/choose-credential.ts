@@ -6,6 +6,7 @@ import { chooseVaultLoginAccount } from "../accounts/expected-accounts.ts";
 import { isOwnersAccount } from "../accounts/owners-accounts.ts";
 import { rankVaultLoginsForUrl } from "../accounts/vault-logins.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
+import { findCompanysOwn } from "../vault/page-account.ts";
 
 interface WantedLogin {
   /** The entry's id, name or address, or "". */
@@ -29,7 +30,11 @@ export async function chooseCredential(agent: DockedBrowserAgent, { named, url, 
   const isById = byName && ![byName.siteName, byName.url].some((text) => text.toLowerCase().includes(named.toLowerCase()))
     && !hasSameAccounts(byName.url, named);
   if (isById) return usable(byName);
-  if (named && !byName) return noCredentials(agent, named, account);
+  if (named && !byName) {
+    const here = findSpokenOf(agent.getCompanyScopedVaultEntries(), named, url);
+    if (!here) return noCredentials(agent, named, account);
+    return chooseCredential(agent, { named: "", url, account: account || (isSpokenOf(here.username, named) ? here.username : "") });
+  }
 
   // One name can stand for several sites: "Saved Website" is what an entry without a name gets.
   const entries = agent.getCompanyScopedVaultEntries().filter(({ siteName, entryType = "login" }) =>
@@ -49,6 +54,9 @@ export async function chooseCredential(agent: DockedBrowserAgent, { named, url, 
     tabExpectedAccount, vaultEntries, currentUrl,
   });
   if (choice.ambiguous) {
+    const fitting = vaultEntries.filter(({ username }) => choice.candidateEmails.includes(normalizeAccountEmail(username)));
+    const own = findCompanysOwn(fitting, agent.getActiveProjectIdentityLock());
+    if (own) return usable(own);
     return { problem: `🖐️ ${choice.reason} Ask the owner which one to use, then call login again with it as "username".` };
   }
   const saved = rankVaultLoginsForUrl({ vaultEntries, currentUrl, preferredEmail: choice.chosenEmail });
@@ -59,6 +67,17 @@ export async function chooseCredential(agent: DockedBrowserAgent, { named, url, 
   const best = (chosen ?? saved[0])?.entry ?? vaultEntries[0];
   const entry = (best && (await ask(best.id))) ?? byName ?? (await ask(url));
   return entry ? usable(entry) : noCredentials(agent, url, demanded);
+}
+
+/** A sign-in for the very page, which is meant by "GitHub login" or by its user name as well. */
+function findSpokenOf(entries: readonly VaultEntry[], named: string, url: string): VaultEntry | undefined {
+  const here = entries.filter((entry) => (entry.entryType ?? "login") === "login" && hasSameAccounts(entry.url, url));
+  return here.find(({ username }) => isSpokenOf(username, named)) ?? here.find(({ siteName }) => isSpokenOf(siteName, named));
+}
+
+function isSpokenOf(name: string, words: string): boolean {
+  const [part, whole] = [name, words].map((text) => text.toLowerCase().replace(/\s+/g, "")) as [string, string];
+  return part.length > 2 && whole.includes(part);
 }
 
 function usable(entry: VaultEntry): CredentialChoice {

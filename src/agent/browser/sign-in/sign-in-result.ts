@@ -41,9 +41,9 @@ export async function awaitSignInResult(
   { isInChrome, tab, frame, before }: SentForm,
   signal: AbortSignal,
 ): Promise<SignInResult> {
-  const deadline = Date.now() + longestAnswerMs;
+  const deadline = performance.now() + longestAnswerMs;
   let last: SignInResult = { kind: "unclear" };
-  while (Date.now() < deadline) {
+  while (performance.now() < deadline) {
     await pause(400);
     await agent.waitForNetworkAndDomIdle();
     signal.throwIfAborted();

@@ -10,6 +10,7 @@ import { getActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { isPartitionOwnedByAccount, normalizeAccountEmail } from "../accounts/account-email.ts";
+import { rememberAccountPartition } from "../accounts/map/observed-accounts.ts";
 import type { DockedBrowserAgent } from "../core/contract.ts";
 import { lendEntry } from "../vault/lend-entry.ts";
 import { chooseCredential, noLogins } from "./choose-credential.ts";
@@ -79,6 +80,12 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
     return opened.ok ? null : `🛑 ${address} could not be opened to sign in: ${opened.error}`;
   }
 
+  /** Many pages don't tell who is signed in. */
+  function rememberPlace({ username }: VaultEntry): void {
+    const tab = agent.viewMode === "chrome" ? undefined : agent.tabs.find(({ id }) => id === agent.activeTabId);
+    if (tab) rememberAccountPartition({ email: username, partition: tab.partition, companyEntityId: tab.companyEntityId ?? "", currentUrl: tab.url });
+  }
+
   function isRepetition(entry: VaultEntry, domain: string): boolean {
     const failure = failures.get(entry.id);
     if (!failure || !agent.failedLoginAttemptsByDomain.get(domain) || isLocalDevUrl(agent.currentUrl)) return false;
@@ -90,6 +97,10 @@ export function makeVaultLogin(agent: DockedBrowserAgent): Pick<SignInMethods, "
     if (result.kind === "refused" || result.kind === "unclear") {
       agent.failedLoginAttemptsByDomain.set(domain, (agent.failedLoginAttemptsByDomain.get(domain) ?? 0) + 1);
       failures.set(entry.id, { ownersWords: lastWords(), at: Date.now() });
+    }
+    if (result.kind === "signed-in") {
+      rememberPlace(entry);
+      agent.forgetDeadRoutesOfSite(entry.url);
     }
     const said = describeResult(account, result);
     agent.logActivity("login", said.summary, { status: result.kind === "signed-in" ? "completed" : "failed" });

@@ -42,7 +42,8 @@ function ownKey(): string {
 
 /** Opens the tabs of the last time, and keeps those of now for the next. Gives back what ends that. */
 export function keepTabs(agent: WritableAgent<TabFields>): () => void {
-  const ownTabs = readOwnTabs();
+  // A reload goes on with the window's own tabs, whichever window is the main one.
+  const ownTabs = windowStore.readJson(ownKey(), openTabsSchema);
   const { tabs, activeTabId } = ownTabs ?? (botOfWindow() === null ? mainWindowTabs.getState() : { tabs: [], activeTabId: "" });
   // All pages at once would start a browser for every company and account.
   agent.tabs = tabs.map((tab) => ({ ...repairStoredTab(tab, agent.isUrlKnown404), isAsleep: true }));
@@ -69,14 +70,5 @@ export function keepTabs(agent: WritableAgent<TabFields>): () => void {
     const open = { ...kept, tabs: kept.tabs.filter(({ url }) => url && url !== "about:blank").map((tab) => ({ ...tab, adopt: undefined })) };
     windowStore.write(ownKey(), JSON.stringify(withUnread(open, ownTabs)));
     if (isMainWindow) mainWindowTabs.update(() => open);
-  }
-}
-
-/** A reload goes on with the window's own tabs, whichever window is the main one. */
-function readOwnTabs(): OpenTabs | null {
-  try {
-    return openTabsSchema.parse(JSON.parse(windowStore.read(ownKey()) ?? ""));
-  } catch {
-    return null;
   }
 }

@@ -56,6 +56,9 @@ it("leaves a service that people work with loaded for an hour", async () => {
     await vi.advanceTimersByTimeAsync(minutes * 60_000);
     return agent.tabs.some(({ isAsleep }) => isAsleep);
   };
+  expect(await isAsleepAfter(55)).toBe(false);
+  // Over night, the computer sleeps.
+  vi.setSystemTime(Date.now() + 8 * 60 * 60_000);
   expect([await isAsleepAfter(55), await isAsleepAfter(7)]).toEqual([false, true]);
   stop();
 });

@@ -43,7 +43,11 @@ export function restIdlePages(agent: DockedBrowserAgent): () => void {
     if (!tab || isInUse(tab)) return false;
     return Date.now() - (usedAt.get(id) ?? 0) >= (agent.isWorkPortalUrl(tab.url) ? idleAtWorkMs : idleMs);
   };
+  let lookedAt = Date.now();
   const look = async () => {
+    // The computer slept, and nobody could turn to any of them.
+    if (Date.now() - lookedAt > 3 * lookEveryMs) usedAt.clear();
+    lookedAt = Date.now();
     noteUse();
     for (const { id } of agent.tabs.filter((tab) => agent.tabWebviews.has(tab.id) && isIdle(tab.id))) {
       if (await restPage(agent, id, () => isIdle(id))) agent.emit();

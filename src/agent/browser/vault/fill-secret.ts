@@ -1,5 +1,6 @@
 import { matchVaultKeyToTargetField } from "#common/guards/secrets/vault-field-match.ts";
 import { hasSameAccounts } from "#common/net/public-site.ts";
+import { escapePattern } from "#common/text/escape-pattern.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { ToolStep } from "../actions/tool-step.ts";
@@ -68,6 +69,11 @@ function isTargetPassword(): boolean {
   return daravorTarget !== undefined && daravorTarget === password;
 }
 
+/** A company called "Panorama Hotel" has nothing to do with keys for maps. */
+function withoutNames(text: string, names: readonly (string | undefined)[]): string {
+  return names.reduce<string>((rest, name) => (name?.trim() ? rest.replace(new RegExp(escapePattern(name.trim()), "gi"), " ") : rest), text);
+}
+
 /** Hides what the field is going to hold; says why it must not hold this secret. */
 async function prepareField(
   { agent }: ToolStep,
@@ -78,14 +84,16 @@ async function prepareField(
   if (!prepared.ok) return { problem: prepared.error };
   if (!prepared.value) return { problem: "Secrets go into input fields only." };
   if (isOwnLogin(entry, prepared.value.isPassword, agent.currentUrl)) return prepared.value;
+  const { companyName, projectName } = agent.getActiveProjectIdentityLock();
+  const strip = (text: string) => withoutNames(text, [companyName, projectName, entry.companyName, entry.projectName]);
   const match = matchVaultKeyToTargetField({
     vaultEntryType: entry.entryType ?? "login",
     vaultSiteName: entry.siteName,
     vaultUrl: entry.url,
-    vaultNotes: entry.notes,
+    vaultNotes: strip(entry.notes),
     targetLabel: label,
-    activeSubTabs: prepared.value.activeSubTabs,
-    visibleSectionContext: prepared.value.heading,
+    activeSubTabs: prepared.value.activeSubTabs.map(strip),
+    visibleSectionContext: strip(prepared.value.heading),
   });
   if (match.matched) return prepared.value;
   agent.taskMemory.lastKeyBlockReason = match.reason;

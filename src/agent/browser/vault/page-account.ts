@@ -3,21 +3,33 @@ import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import type { ProjectIdentityLock } from "../core/contract.ts";
 import { isPlaceholderEmail } from "./placeholder-email.ts";
 
+type CompanyNames = Pick<ProjectIdentityLock, "companyName" | "projectName" | "otherCompanyNames">;
+
 /** The sign-in that the agent would use on a page: the one that speaks most of the company at work. */
-export function findPageAccount(entries: readonly VaultEntry[], url: string, lock: ProjectIdentityLock): VaultEntry | undefined {
-  const scores = [
-    { names: [lock.companyName], points: 100 },
-    { names: [lock.projectName], points: 90 },
-    { names: lock.otherCompanyNames, points: -120 },
-  ];
-  const scoreOf = ({ siteName, companyName = "", projectName = "", notes }: VaultEntry) => {
-    const text = [siteName, companyName, projectName, notes].join(" ").toLowerCase();
-    const isNamed = (name: string) => name.trim() !== "" && text.includes(name.trim().toLowerCase());
-    return scores.reduce((sum, { names, points }) => sum + (names.some(isNamed) ? points : 0), 0);
-  };
-  return entries
-    .filter((entry) => isUsableLogin(entry) && hasSameAccounts(entry.url, url))
-    .toSorted((one, other) => scoreOf(other) - scoreOf(one))[0];
+export function findPageAccount(entries: readonly VaultEntry[], url: string, names: CompanyNames): VaultEntry | undefined {
+  return companysFirst(entries.filter((entry) => isUsableLogin(entry) && hasSameAccounts(entry.url, url)), names)[0];
+}
+
+/** Those that speak of the company at work before those of all companies. */
+export function companysFirst(entries: readonly VaultEntry[], names: CompanyNames): VaultEntry[] {
+  const scores = new Map(entries.map((entry) => [entry, scoreFor(entry, names)]));
+  return entries.toSorted((one, other) => (scores.get(other) ?? 0) - (scores.get(one) ?? 0));
+}
+
+/** The one that speaks more of the company at work than all others do. */
+export function findCompanysOwn(entries: readonly VaultEntry[], names: CompanyNames): VaultEntry | undefined {
+  const [first, second] = companysFirst(entries, names);
+  return first && second && scoreFor(first, names) === scoreFor(second, names) ? undefined : first;
+}
+
+function scoreFor({ siteName, companyName = "", projectName = "", notes }: VaultEntry, names: CompanyNames): number {
+  const text = [siteName, companyName, projectName, notes].join(" ").toLowerCase();
+  const own = [names.companyName, names.projectName].map((name) => name.trim().toLowerCase());
+  // "Acme Labs" speaks of no company that is called "Acme".
+  const rest = own.filter(Boolean).reduce((left, name) => left.replaceAll(name, " "), text);
+  const isOthers = names.otherCompanyNames.some((name) => name.trim() !== "" && rest.includes(name.trim().toLowerCase()));
+  const [isCompanys, isProjects] = own.map((name) => name !== "" && text.includes(name));
+  return (isCompanys ? 100 : 0) + (isProjects ? 90 : 0) - (isOthers ? 120 : 0);
 }
 
 function isUsableLogin({ entryType = "login", username, hasPassword, authStatus, needsPasswordUpdate }: VaultEntry): boolean {

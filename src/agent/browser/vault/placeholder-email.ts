@@ -1,10 +1,10 @@
+import { isReservedHost } from "#common/net/placeholder-host.ts";
+
 const placeholderAddresses = new Set([
   "you@email.com", "your@email.com", "your.email@gmail.com", "youremail@gmail.com", "email@email.com", "name@email.com",
   "name@company.com", "you@company.com", "test@gmail.com",
 ]);
-const placeholderDomains = new Set([
-  "example.com", "example.org", "example.net", "example.edu", "test.com", "domain.com", "yourdomain.com", "yourcompany.com",
-]);
+const placeholderDomains = new Set(["test.com", "domain.com", "yourdomain.com", "yourcompany.com"]);
 
 /**
  * An address that stands in forms as a sample or was made for a test: nobody signs in with it.
@@ -17,6 +17,6 @@ export function isPlaceholderEmail(address: string, furtherPlaceholders: readonl
   const domain = at > 0 ? email.slice(at + 1) : "";
   return placeholderAddresses.has(email)
     || placeholderDomains.has(domain)
-    || /\.(?:example\.com|invalid)$/.test(domain)
+    || isReservedHost(domain)
     || furtherPlaceholders.some((text) => text.toLowerCase().includes(email));
 }

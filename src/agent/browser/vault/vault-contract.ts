@@ -40,7 +40,7 @@ export interface VaultMethods {
   /** The secret of an entry that is no sign-in. */
   findVaultApiKey(query: string, companyName?: string): Promise<string | null>;
   saveVaultApiKey(siteName: string, companyName: string, key: string, notes: string): Promise<void>;
-  /** The active company's entries. */
+  /** Those that the active company may use, its own first. */
   getCompanyScopedVaultEntries(): readonly VaultEntry[];
   recordCapturedApiKeyHandle(handle: CapturedApiKeyHandle): void;
   getSessionKeyProofSummary(): SessionKeyProof;

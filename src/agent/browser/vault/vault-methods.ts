@@ -4,7 +4,7 @@ import { mayUseEntry } from "#common/vault/entry-choice.ts";
 import { credentialVault, onVaultChange } from "#platform/vault/credential-vault.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { WritableAgent } from "../core/contract.ts";
-import { findPageAccount } from "./page-account.ts";
+import { companysFirst, findPageAccount } from "./page-account.ts";
 import { typeVaultValue } from "./type-vault-value.ts";
 import type { VaultFields, VaultMethods } from "./vault-contract.ts";
 
@@ -25,6 +25,8 @@ export function makeVaultMethods(agent: WritableAgent<VaultFields>): VaultMethod
 
     async saveVaultEntry(entry) {
       agent.vaultEntries = await credentialVault().vaultSave(entry);
+      // The site has refused another one.
+      if (entry.password && entry.url) agent.failedLoginAttemptsByDomain.delete(extractRegistrableDomain(entry.url));
       agent.emit();
       return agent.vaultEntries;
     },
@@ -64,8 +66,8 @@ export function makeVaultMethods(agent: WritableAgent<VaultFields>): VaultMethod
     },
 
     getCompanyScopedVaultEntries() {
-      const { companyEntityId } = agent.getWorkspacePartitionForActiveCompany();
-      return agent.vaultEntries.filter((entry) => mayUseEntry(entry, companyEntityId));
+      const lock = agent.getActiveProjectIdentityLock();
+      return companysFirst(agent.vaultEntries.filter((entry) => mayUseEntry(entry, lock.companyEntityId)), lock);
     },
 
     recordCapturedApiKeyHandle(handle) {

@@ -5,7 +5,11 @@ import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { getTurnSessionId, setPinnedPrompt } from "#conversation/session/session-prompts.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
+import { chooseCredential } from "../sign-in/choose-credential.ts";
+import type { ToolStep } from "../actions/tool-step.ts";
+import type { HitTarget } from "../page/locate-target.ts";
 import { chooseEntryType } from "./entry-type.ts";
+import { fillSecret } from "./fill-secret.ts";
 
 const agent = createDockedBrowserAgent();
 const act = (tool: string, fields: object) => agent.executeAction({ tool, ...fields }, { isOwners: true });
@@ -102,6 +106,20 @@ describe("the model's tools", () => {
     agent.currentUrl = "";
   });
 
+  it("takes a new password for the account that is saved, whatever page is in front, and asks whose it is when there are two", async () => {
+    const forge = { siteName: "Forge", url: "https://forge.test/", username: "ann" };
+    await agent.saveVaultEntry({ ...forge, companyName: "", password: "old" });
+    agent.currentUrl = "https://video.test/watch";
+    say("The new password of the forge is iron-99");
+    await act("save_vault", { siteName: "forge", password: "iron-99" });
+    expect(await agent.findVaultEntry("Forge")).toMatchObject({ url: forge.url, username: "ann" });
+    expect(await agent.revealVaultSecret("Forge", "https://forge.test/login")).toBe("iron-99");
+    await agent.saveVaultEntry({ ...forge, companyName: "Tea Shop", username: "bob", password: "bobs" });
+    expect(await act("save_vault", { siteName: "Forge", password: "iron-99" })).toContain("several accounts of it (bob, ann)");
+    expect(await agent.revealVaultSecret("Forge")).toBe("bobs");
+    agent.currentUrl = "";
+  });
+
   it("hands out no other company's entry, and no password for a key", async () => {
     await agent.saveVaultEntry({ siteName: "Resend", url: "https://resend.com/", companyName: "Tea Shop", password: "mail-pass" });
     await agent.saveVaultEntry({ siteName: "Plaid", companyName: "Oak", entryType: "api_key", password: "oak-key" });
@@ -112,6 +130,13 @@ describe("the model's tools", () => {
     expect(await act("get_vault_secret", { siteName: "Plaid" })).toContain("No saved secret or login found");
     await agent.saveVaultEntry({ siteName: "Resend key", companyName: "Tea Shop", entryType: "api_key", password: "re_1" });
     expect(await act("get_vault_secret", { siteName: "Resend" })).toContain("Site / Key Label: Resend key");
+  });
+
+  it.each(["Till", "Till API key", "TILL_SECRET_KEY", "till.test"])("finds the key beside the sign-in as %j", async (siteName) => {
+    await agent.saveVaultEntry({ siteName: "Till", url: "https://till.test/", companyName: "Tea Shop", entryType: "api_key", password: "till-key" });
+    await agent.saveVaultEntry({ siteName: "Till", url: "https://till.test/", username: "ann", companyName: "Tea Shop", password: "till-pass" });
+    say("Put it into the env");
+    expect(await act("get_vault_secret", { siteName })).toContain("Entry Type: api_key");
   });
 });
 
@@ -127,6 +152,41 @@ it.each([
   ["Recovery_Code", "Shop", "x", "recovery_code"],
   ["password", "Shop", "x", "login"],
 ])("type %j of %j with %j is %s", (given, siteName, secret, type) => expect(chooseEntryType(given, siteName, secret)).toBe(type));
+
+it("uses the company's own sign-in and key before those of all companies", async () => {
+  const mail = { siteName: "Google", url: "https://google.com/", password: "x" };
+  const pay = { siteName: "Pay", url: "https://pay.test/", entryType: "api_key" as const };
+  await agent.saveVaultEntry({ ...mail, username: "shop@tea.test", companyName: "Tea Shop" });
+  await agent.saveVaultEntry({ ...pay, password: "shops", companyName: "Tea Shop" });
+  // Whoever has saved these later, and for the very server, has still meant them for all.
+  await agent.saveVaultEntry({ ...mail, url: "https://mail.google.com/", username: "ann@x.test" });
+  await agent.saveVaultEntry({ ...pay, password: "anns" });
+  const page = "https://mail.google.com/";
+  expect(agent.findMatchingVaultAccountMetadataForUrl(page)?.username).toBe("shop@tea.test");
+  expect(agent.getEffectiveTargetPartitionForUrl(page).expectedAccount).toBe("shop@tea.test");
+  expect(await chooseCredential(agent, { named: "", url: page, account: "" })).toMatchObject({ entry: { username: "shop@tea.test" } });
+  expect(await chooseCredential(agent, { named: "my ann@x.test login", url: page, account: "" })).toMatchObject({ entry: { username: "ann@x.test" } });
+  expect(await agent.findVaultApiKey("Pay")).toBe("shops");
+});
+
+it("fills a key into its field, whatever the company is called", async () => {
+  await projectHub.upsertProjectFromIdentityLock({ companyName: "Panorama Hotel", projectName: "rooms", projectPath: "/work/rooms" });
+  const url = "http://localhost:3000/settings";
+  agent.currentUrl = url;
+  agent.execScriptInPage = async () => ({ ok: true, value: { isPassword: false, activeSubTabs: [], heading: "Panorama Hotel settings" } });
+  const { signal } = new AbortController();
+  const fill = async (siteName: string, label: string) => {
+    await agent.saveVaultEntry({ siteName, companyName: "Panorama Hotel", notes: "Company/Project: Panorama Hotel (rooms)", entryType: "api_key", password: "x" });
+    const step = { agent, action: { tool: "type", vaultHandle: siteName }, signal, isApproved: true, judgedUrl: url } as unknown as ToolStep;
+    const filled = await fillSecret(step, siteName, { label, frame: [], x: 1, y: 1 } as unknown as HitTarget, false);
+    return filled === true || filled.problem;
+  };
+  for (const [name, label] of [["Gemini", "Gemini key"], ["Stripe", "Secret key"]] as const) {
+    expect(await fill(name, label)).toBe("Secrets can be typed only through the studio's host.");
+  }
+  expect(await fill("Stripe", "Resend key")).toContain("does NOT match target field");
+  agent.currentUrl = "";
+});
 
 it("names the sign-in of a page that speaks most of the company", () => {
   const login = (siteName: string, change: Partial<VaultEntry>): VaultEntry => ({

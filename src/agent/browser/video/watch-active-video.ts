@@ -25,8 +25,8 @@ export async function watchActiveVideoInFull(
   { longestMs, signal }: { longestMs: number; signal: AbortSignal },
 ): Promise<WatchedVideo | { problem: string }> {
   const url = agent.currentUrl;
-  const deadline = Date.now() + longestMs;
-  const secondsLeft = () => Math.max(0, (deadline - Date.now()) / 1000);
+  const deadline = performance.now() + longestMs;
+  const secondsLeft = () => Math.max(0, (deadline - performance.now()) / 1000);
   await agent.refreshPageFacts();
   signal.throwIfAborted();
 
@@ -39,8 +39,8 @@ export async function watchActiveVideoInFull(
   const ear = import("./hear-video.ts");
   if (!("problem" in answer)) await ear.then(({ beginToHear }) => beginToHear(agent, frame)).catch(() => {});
   let last = answer;
-  let movedAt = Date.now();
-  while (!("problem" in last) && !last.hasEnded && !last.isGone && Date.now() < deadline) {
+  let movedAt = performance.now();
+  while (!("problem" in last) && !last.hasEnded && !last.isGone && performance.now() < deadline) {
     agent.showWork({ status: `Watching a video: ${clock(last.position)}${last.length ? ` of ${clock(last.length)}` : ""}` });
     await pause(lookEveryMs);
     await agent.waitIfUserInControl(signal);
@@ -49,10 +49,10 @@ export async function watchActiveVideoInFull(
     // The page is another one by now: what was seen until then stands.
     if ("problem" in next || next.isGone) last = { ...last, isGone: true };
     else {
-      if (next.position !== last.position) movedAt = Date.now();
+      if (next.position !== last.position) movedAt = performance.now();
       last = next;
     }
-    if (Date.now() - movedAt > longestStandstillMs) break;
+    if (performance.now() - movedAt > longestStandstillMs) break;
   }
   signal.throwIfAborted();
   if ("problem" in last) return last;

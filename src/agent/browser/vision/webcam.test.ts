@@ -4,11 +4,12 @@ import { createDockedBrowserAgent } from "../core/docked-browser-agent.ts";
 
 it("keeps the camera on only while that is wanted, and not for a step that was stopped while its owner was asked", async () => {
   let isOn = false;
+  const track: { stop: () => void; onended?: () => void } = { stop: () => void (isOn = false) };
   const open = vi.fn(async () => {
     isOn = true;
     const stream = new MediaStream();
     Object.defineProperty(stream, "active", { get: () => isOn });
-    return Object.assign(stream, { getTracks: () => [{ stop: () => void (isOn = false) }] });
+    return Object.assign(stream, { getTracks: () => [track] });
   });
   vi.stubGlobal("navigator", { mediaDevices: { getUserMedia: open } });
   vi.spyOn(HTMLCanvasElement.prototype, "toDataURL").mockReturnValue("data:image/jpeg;base64,AA");
@@ -25,6 +26,9 @@ it("keeps the camera on only while that is wanted, and not for a step that was s
   expect(await after("live")).toEqual([true, true, true]);
   expect(await after("snapshot")).toEqual([true, true, true]);
   expect(await after("stop_stream")).toEqual([true, false, false]);
+  await after("live");
+  track.onended?.();
+  expect(agent.getState().webcamActive).toBe(false);
   open.mockRejectedValueOnce(new Error("Permission denied"));
   expect(await agent.captureOrToggleWebcam()).toEqual({ ok: false, message: "Webcam access failed: Permission denied" });
 });

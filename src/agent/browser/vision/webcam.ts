@@ -17,8 +17,7 @@ export function makeWebcam(agent: WritableAgent<VisionFields>): VisionMethods["c
 
   async function use(mode: string, signal?: AbortSignal): Promise<WebcamCaptureResult> {
     if (mode === "stop_stream") {
-      stop();
-      agent.emit();
+      turnOff();
       return { ok: true, message: "Webcam turned off." };
     }
     const wasOpen = agent.webcamStream?.active === true;
@@ -27,6 +26,8 @@ export function makeWebcam(agent: WritableAgent<VisionFields>): VisionMethods["c
       const size = { width: { ideal: 640 }, height: { ideal: 480 } };
       const stream = wasOpen && agent.webcamStream ? agent.webcamStream : await navigator.mediaDevices.getUserMedia({ video: size, audio: false });
       agent.webcamStream = stream;
+      // It was unplugged, or the owner has taken the leave back in the browser itself.
+      for (const track of stream.getTracks()) track.onended = turnOff;
       // The browser has asked the owner, who may answer long after the step was stopped.
       signal?.throwIfAborted();
       const snapshotUrl = await takeStill(stream);
@@ -44,6 +45,11 @@ export function makeWebcam(agent: WritableAgent<VisionFields>): VisionMethods["c
       if (!wasOpen) stop();
       return { ok: false, message: `Webcam access failed: ${reasonOf(error) || "Camera not available"}` };
     }
+  }
+
+  function turnOff(): void {
+    stop();
+    agent.emit();
   }
 
   function stop(): void {

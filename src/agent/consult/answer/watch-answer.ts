@@ -33,7 +33,7 @@ export interface ConsultWatchResult {
 /** Follows an answer while it is being written, until it is complete or nothing more comes. Throws when the page is left. */
 export async function watchConsultResponseStream(chat: ChatTab, watch: AnswerWatch): Promise<ConsultWatchResult> {
   const { baseline, label, longestMs, signal } = watch;
-  const startedAtMs = Date.now();
+  const startedAtMs = performance.now();
   const provider = chat.provider.toUpperCase();
   const prefix = label ? `[${label}] ` : "";
   let tracker = newStreamTracker(startedAtMs);
@@ -43,7 +43,7 @@ export async function watchConsultResponseStream(chat: ChatTab, watch: AnswerWat
   for (;;) {
     await pause(pollEveryMs, signal);
     const current = await runInChat(chat, "readAnswer");
-    const nowMs = Date.now();
+    const nowMs = performance.now();
     // A new conversation gets its address with the first question.
     const shown = conversationIn(chat.page.getURL());
     if (!isChatOpen(chat) || (conversation && shown !== conversation)) throw new Error("The conversation was left before the answer was there.");

@@ -18,12 +18,12 @@ type ChatState =
 
 /** Looks until the page can take a question or tells why it can't. */
 export async function awaitChat(agent: DockedBrowserAgent, chat: ChatTab, signal: AbortSignal): Promise<Exclude<ChatState, { kind: "opening" }>> {
-  const deadline = Date.now() + longestOpeningMs;
+  const deadline = performance.now() + longestOpeningMs;
   for (;;) {
     const state = await lookAtChat(agent, chat);
     signal.throwIfAborted();
     if (state.kind !== "opening") return state;
-    if (Date.now() > deadline) return { kind: "owner", detail: `${webAiProviders[chat.provider].name} shows no field to write in.` };
+    if (performance.now() > deadline) return { kind: "owner", detail: `${webAiProviders[chat.provider].name} shows no field to write in.` };
     await pause(lookEveryMs, signal);
   }
 }
@@ -37,8 +37,8 @@ export async function showToOwner(agent: DockedBrowserAgent, { id }: ChatTab): P
 export async function awaitOwner(
   agent: DockedBrowserAgent, chat: ChatTab, { signal, longestMs }: { signal: AbortSignal; longestMs: number },
 ): Promise<boolean> {
-  const deadline = Date.now() + longestMs;
-  while (Date.now() < deadline) {
+  const deadline = performance.now() + longestMs;
+  while (performance.now() < deadline) {
     const { kind } = await lookAtChat(agent, chat);
     signal.throwIfAborted();
     if (kind === "ready") return true;

@@ -46,10 +46,10 @@ async function insert(chat: ChatTab, prompt: string, couldSend: boolean, signal:
   const inserted = await callInTab(chat.page, insertLongText, [prompt], longestInsertMs);
   if (inserted.ok && !inserted.value) chat.page.insertText(prompt);
 
-  const deadline = Date.now() + longestInsertMs;
+  const deadline = performance.now() + longestInsertMs;
   let isIn = false;
   let canSend = false;
-  while (!(isIn && canSend) && Date.now() < deadline) {
+  while (!(isIn && canSend) && performance.now() < deadline) {
     await pause(lookEveryMs, signal);
     const now = await runInChat(chat, "look");
     canSend = now?.canSend ?? false;

@@ -1,9 +1,9 @@
+import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { createId } from "#common/ids.ts";
 import { withLocalScheme } from "#common/net/local-server.ts";
 import type { PageRecords } from "#common/operations/page-records.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
-import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { computeQaRouteGate } from "#projects/director/qa/qa-gate.ts";
 import { canonicalizeQaRoute, recordQaRouteVisit, type FailedNetworkCall } from "#projects/director/qa/qa-routes.ts";
@@ -24,8 +24,10 @@ import { findWaitingFix } from "./mark-verified.ts";
 import { startDirectorQaRun } from "./qa-run.ts";
 import { announceDirectorSectionStartIfNew, noteShownTab, resolveDirectorSpokenSectionInfo } from "./spoken-sections.ts";
 
-const ownersCheck = phrasePattern(
-  "run director qa", "verify fix", "verify the fix", "mark_bug_verified", "auto qa", "auto-qa", "autoqa", "test all phases",
+export const ownersCheck = wishPattern(
+  "run (?:the )?director qa", "mark_bug_verified", "auto[- ]?qa", "test all phases",
+  "(?:check|re-?check|re-?test|test|try(?: out)?|verify)(?: (?:out )?(?:that|the|their|this|your|\\w+'s))?(?: (?:last|latest|new))? fix(?:es)?",
+  "(?:check|look|see|test|verify) (?:again )?(?:if|that|whether) (?:\\S+ ){1,5}(?:fixed|works? (?:again|now))", "is (?:\\S+ ){1,4}fixed(?: now)?",
 );
 const openPhase = /- \[\s\]\s*\*{1,2}Phase\s+\d/i;
 

@@ -5,10 +5,12 @@ import { agreeing, asSaid, refusing } from "../owner/owners-speech.ts";
 /** Each with the sign that stands for it below. */
 const phrases = {
   not: "dont|do not|not|never",
-  no: `${refusing}|wait|hold on`,
+  no: `no need|leave it(?: alone)?|forget it|skip|n|${refusing}|wait|hold on`,
   // "Correct it" wants something changed.
-  yes: `${agreeing}|(?<!please )correct(?! (?:an?|it|please|that|the|them|these|this)(?: |$))|exactly|you can`,
-  filler: "i|s|please|now|then|and|it|that|this|the|a|an|right|yet|rather|better|thanks|thank you|bitte|danke|merci|por favor|gracias|grazie|obrigad[oa]",
+  /** Alone, these may only urge an agent that seems to stand still. */
+  on: "carry on|continue|go on|go(?! ahead| for)",
+  yes: `fine by me|all good|allowed|y|i ?a?m sure|that ?i?s (?:correct|right)|${agreeing}|(?<!please )correct(?! (?:an?|it|please|that|the|them|these|this)(?: |$))|exactly|you can`,
+  filler: "i|s|is|its|thats|him|her|them|one|please|now|then|and|it|that|this|the|a|an|right|yet|rather|better|thanks|thank you|bitte|danke|merci|por favor|gracias|grazie|obrigad[oa]",
 };
 const groups = Object.entries(phrases).map(([name, words]) => `(?<${name}>${words})`);
 const phrase = new RegExp(`(?<= |^)(?:${groups.join("|")}|\\S+)(?= |$)`, "gu");
@@ -20,15 +22,16 @@ const phrase = new RegExp(`(?<= |^)(?:${groups.join("|")}|\\S+)(?= |$)`, "gu");
 export function readApprovalAnswer(text: string, description: string): boolean | null {
   if (text.length > 200 || /[?？]/.test(text)) return null;
   const { commands, words } = stepWords(description);
-  const said = asSaid(text);
-  const signs = [...said.matchAll(phrase)].map(({ 0: part, groups: { not, no, yes, filler } = {} }) => {
+  const said = asSaid(text.replaceAll("👍", " yes ").replaceAll("👎", " no "));
+  const signs = [...said.matchAll(phrase)].map(({ 0: part, groups: { not, no, on, yes, filler } = {} }) => {
     if (not) return "!";
     if (commands.has(part)) return "C";
     if (no) return "N";
+    if (on) return "G";
     if (yes) return "Y";
     return words.has(part) ? "W" : filler ? "" : "?";
   }).join("");
-  if (/^(?:Y+|Y*C[WY]*)$/.test(signs)) return true;
+  if (/^(?:Y[YG]*|Y*C[WYG]*)$/.test(signs)) return true;
   return /^(?:N+|N*![YCW]*|Y!)$/.test(signs) ? false : null;
 }
 

@@ -6,7 +6,7 @@ import type { BlockDecision } from "../block-decision.ts";
  * begin one, such as "Run payroll" or "Buy tickets", would keep the agent from getting everything ready.
  */
 const triggers = [
-  "submit payroll", "approve payroll", "file taxes", "file tax return", "submit tax return", "transmit return",
+  "submit payroll", "approve payroll", "file taxes", "file tax return", "submit tax return", "file vat return", "submit vat return", "transmit return",
   "confirm transfer", "submit transfer", "send transfer", "send wire", "submit wire", "send money now", "send payment now",
   "authorize transfer", "approve transfer", "confirm withdrawal",
   "confirm payment", "submit payment", "authorize payment", "approve payment", "complete payment",

@@ -1,8 +1,8 @@
 import { z } from "zod";
 import { doorPort } from "#common/fleet/door-protocol.ts";
 import { fleetDeviceSchema, googleProfileDeviceSchema } from "#common/fleet/fleet-device.ts";
-import { isRecord } from "#common/is-record.ts";
 import { entriesOf } from "#common/stored/entries.ts";
+import { withoutNulls } from "#common/stored/without-nulls.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { isMainWindow } from "#platform/windows/main-window.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
@@ -18,8 +18,7 @@ export const idleHeartbeatMs = 5 * 60_000;
 const toleranceMs = 5000;
 
 /** What a device has told as null, such as a tunnel that it doesn't have, may come back so. */
-const told = <Schema extends z.ZodType>(schema: Schema) =>
-  z.preprocess((entry) => (isRecord(entry) ? Object.fromEntries(Object.entries(entry).filter(([, value]) => value !== null)) : entry), schema);
+const told = <Schema extends z.ZodType>(schema: Schema) => z.preprocess(withoutNulls, schema);
 
 const replySchema = z.object({
   ok: z.literal(true),

@@ -1,8 +1,8 @@
+import type { PromptIntentTokens } from "#common/prompts/prompt-intent.ts";
 import { saysWord } from "#common/text/word-forms.ts";
 import type { LocalhostTask } from "../../sites/localhost-task.ts";
 import { canonicalizeRoutePath } from "../../sites/route-paths.ts";
 import type { SitePlaybook } from "../playbook-types.ts";
-import type { PromptIntentTokens } from "./prompt-intent.ts";
 
 /** How well a playbook does what a prompt asks for. Not compatible: it is about something else. */
 export function scorePlaybookIntentFit(

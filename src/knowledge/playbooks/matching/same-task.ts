@@ -1,10 +1,10 @@
 import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
+import { deedsIn, tokenizePromptIntent } from "#common/prompts/prompt-intent.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { saysWord } from "#common/text/word-forms.ts";
 import { isMultiStepPlaybook } from "../playbook-steps.ts";
 import type { SitePlaybook } from "../playbook-types.ts";
 import { playbookText } from "./playbook-fit.ts";
-import { deedsIn, tokenizePromptIntent } from "./prompt-intent.ts";
 
 /** Whoever writes an invoice, creates it, and may press "New invoice". */
 const making = phrasePattern("create", "write", "prepare", "add", "generate", "make", "new");
@@ -29,7 +29,10 @@ export function doesTaskOf(prompt: string): (playbook: SitePlaybook) => boolean 
     const mayBeAnother = !deeds.every(isMaking) && !deeds.some((deed) => takingAway.test(deed));
     // "Find" alone would fit whatever the page is about.
     const saysNothing = things.length + deeds.length === 0 && !actionTokens.some((word) => saysWord(wanted, word));
-    const isSameThing = !saysNothing && (things.length === 0 || things.some((thing) => saysWord(wanted, thing)) || mayBeAnother);
+    const isSaidOf = (thing: string) => saysWord(wanted, thing);
+    // Without a deed that is known as such, the things alone tell: "mark invoice paid" is no way to see the invoices.
+    const isAboutThem = deeds.length > 0 ? things.some(isSaidOf) || mayBeAnother : things.every(isSaidOf);
+    const isSameThing = !saysNothing && (things.length === 0 || isAboutThem);
     return isSameThing && wantedDeeds.every((deed) => isSaid(deed, done)) && deeds.every((deed) => isSaid(deed, wanted));
   };
 }

@@ -1,16 +1,12 @@
 import { siteNamed } from "#common/net/address.ts";
-import { mailAddress } from "#common/text/mail-address.ts";
-import { webAddressesIn } from "#common/text/web-addresses.ts";
+import { bareDomainsIn, webAddressesIn } from "#common/text/web-addresses.ts";
 import { knownServiceDomains } from "#settings/known-services.ts";
 import { isPrivateNetworkHost } from "../../sites/private-network-host.ts";
 import { parseSiteUrl } from "../../sites/site-address.ts";
 
-const bareDomain = /(?<![\w.@/-])(?:[\w-]+\.)+(?:com|io|net|org|app|co|ai|dev)(?![\w-]|\.\w)/gi;
-
 /** The sites that a prompt is about, in the order in which it shows them; else the one that is open. */
 export function extractTargetDomains(prompt: string, currentUrl = "", canonicalDomainOverride = ""): string[] {
-  const bareDomains = prompt.replace(mailAddress, " ").match(bareDomain) ?? [];
-  const named = [...webAddressesIn(prompt), ...knownServiceDomains(prompt), ...bareDomains, canonicalDomainOverride];
+  const named = [...webAddressesIn(prompt), ...knownServiceDomains(prompt), ...bareDomainsIn(prompt), canonicalDomainOverride];
   const domains = [...new Set(named.map(publicDomainOf).filter(Boolean))];
   if (domains.length > 0 || !/^https?:/i.test(currentUrl)) return domains;
   return [publicDomainOf(parseSiteUrl(currentUrl, canonicalDomainOverride).domain)].filter(Boolean);

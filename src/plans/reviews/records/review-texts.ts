@@ -1,5 +1,6 @@
 import type { DBSchema } from "idb";
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
+import { setNewest } from "#common/keep-newest.ts";
 import { indexedStore } from "#platform/storage/indexed-store.ts";
 
 /** All that is too long for a review's record. Other scripts of the page can read it: it is kept without secrets. */
@@ -28,10 +29,7 @@ const newest = new Map<string, ReviewTexts>();
 export function keepReviewTexts({ reviewId, question, text, thoughts }: ReviewTexts): void {
   const clean = (said: string) => scrubSensitiveText(said).scrubbedText;
   const texts = { reviewId, question: clean(question), text: clean(text), thoughts: clean(thoughts) };
-  newest.delete(texts.reviewId);
-  newest.set(texts.reviewId, texts);
-  const [oldest] = newest.keys();
-  if (newest.size > mostKeptTexts && oldest) newest.delete(oldest);
+  setNewest(newest, texts.reviewId, texts, mostKeptTexts);
   void store.run((database) => database.put("texts", texts));
 }
 

@@ -3,6 +3,7 @@ import { openChats } from "#conversation/saving/open-chats.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { chatsOfProject } from "../../chats/project-of-chat.ts";
 import { storedProjectOf } from "../project-records.ts";
 import type { ProjectStore } from "../project-store.ts";
 
@@ -16,7 +17,7 @@ export function makeBackupMethods(store: ProjectStore) {
       if (!project) return { ok: false, message: "Project not found" };
       const exportBackup = getShellBridge()?.projectsExportBackup;
       if (!exportBackup) return { ok: false, message: "Backup export requires desktop mode" };
-      const own = sessions.filter((session) => session.projectId === projectId || project.sessionIds.includes(session.id));
+      const own = chatsOfProject(projectId, store.getState().projects, sessions);
       const { webhookToken: _secret, ...companyStack } = project.companyStack ?? {};
       const exported = await openWhole(own.length > 0 ? own : sessions.slice(0, othersChats))
         .then((chats) => exportBackup({ project: storedProjectOf({ ...project, companyStack }), sessions: chats }))

@@ -4,7 +4,7 @@ import { geminiCountsOf, geminiReplySchema, geminiTextOf } from "#models/clients
 import { estimateTokens, tokenUsageMeter } from "#models/metering/token-usage-meter.ts";
 import { request } from "#platform/http/request.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
-import { ProviderCatalog } from "#settings/provider-catalog.ts";
+import { providerAddress } from "#settings/provider-address.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { ReferenceSpec } from "../project-lists.ts";
 
@@ -61,7 +61,7 @@ async function askGemini(reference: Reference): Promise<unknown> {
   const { apiKey, baseUrl } = settings.providers.gemini_byok;
   if (apiKey.trim().length < shortestKey || isLocalOnly(settings)) return null;
   const prompt = promptFor(reference);
-  const result = await request(`${(baseUrl.trim() || ProviderCatalog.gemini_byok.defaultBaseUrl).replace(/\/+$/, "")}/v1beta/models/${model}:generateContent`, {
+  const result = await request(`${providerAddress("gemini_byok", baseUrl)}/v1beta/models/${model}:generateContent`, {
     method: "POST",
     headers: { "Content-Type": "application/json", "x-goog-api-key": apiKey.trim() },
     body: JSON.stringify({

@@ -36,7 +36,7 @@ const commonWords = new Set([
 const assistantName = "(?:vyra[ _-]*bot|daravor)\\b";
 /** Takes a project as a model, or asks what was done there. */
 const comparison = new RegExp(
-  "\\b(?:cop(?:y|ied|ying)|similar to|same(?: [\\w-]+){0,4} as|the way|as (?:at|for|in|on|with)|based on|inspired by|model(?:l?ed)?\\b.{0,40} (?:after|on)|compared? (?:to|with)"
+  "\\b(?:cop(?:y|ied|ying)|similar to|same(?: [\\w-]+){0,4} as|the (?:same )?way|as (?:at|for|in|on|with)|based on|inspired by|model(?:l?ed)?\\b.{0,40} (?:after|on)|compared? (?:to|with)"
     + "|match(?:es|ing)?|adapt|borrow|re-?use|take\\b.{0,40} from|use\\b.{0,40}(?: of| from|['’]s)|style|(?:did|do|had|have) (?:i|we|you)|(?:i|we|you) (?:did|had)|(?<!\\b(?:i|we|you|would|['’]d) )like)\\b",
   "i",
 );
@@ -57,8 +57,10 @@ const asking = "(?:(?:please|can you|could you) )*";
 /** "Write to Tea Shop: …" is a letter. */
 const keeping = "(?!write to\\b)(?:add|append|drop|jot|leave|log|note|put|queue|remember|route|save|stage|write)";
 /** Between those and the project. Anything else is work: "add an invoice for Tea Shop: 20 cups". */
-const keptThing = "(?:(?:an?|another|down|following|new|quick|the|this|bug|feature|idea|item|milestone|note|reminder|task|to-?do)s? )*";
-const list = "(?:notes?|queue|backlog|to-?do(?: list)?|checklist)";
+const keptThing = "(?:(?:an?|another|down|following|new|quick|the|this|bug|feature|idea|item|milestone|note|reminder|task|to[ -]?do)s? )*";
+const list = "(?:notes?|queue|backlog|to[ -]?do(?: list)?|checklist)";
+/** "Make a website for Tea Shop: …" is work as well. */
+const making = "(?:create|make|take|i have|i['’]ve got)(?= (?:an?|another) (?:new |quick )?(?:feature |bug )?(?:idea|item|milestone|note|reminder|task|to[ -]?do)\\b)";
 /** "Add that to the Tea Shop notes" needs what was said here. */
 const pointsBack = "(?:it|them|these|this|those|(?<!(?:down|note|remember) )that)\\b";
 
@@ -131,7 +133,7 @@ function addressTo(project: ProjectRecord, prompt: string): { routingWords: stri
     "^(?<to>(?:(?:ok|okay|hey|also|and|btw)[, ]+)*"
       + `(?:(?!${assistantName})${name}(?: ${list})?:|(?:for|in|over in|over at) ${name}(?: ${list})?(?:[:,]| [–—-] )))(?<rest>.+)$`,
     // "Add a note to Tea Shop: …", "Queue for the Tea Shop project: …", "New idea for Tea Shop: …"
-    `^(?<to>${asking}(?:(?:an?|new|quick) )*(?:${keeping}|idea|reminder|task|to-?do) ${keptThing}`
+    `^(?<to>${asking}(?:(?:an?|new|quick) )*(?:${keeping}|${making}|idea|reminder|task|to[ -]?do) ${keptThing}`
       + `(?:for|in|on|to|under) ${name}(?: ${list})?(?::| [–—-] ))(?<rest>.+)$`,
     // "Add a dark mode to the Tea Shop backlog"
     `^(?<rest>${asking}${keeping} (?:down )?(?!${pointsBack})[^\\n]+?)(?<to> (?:in|into|on|to|under) (?:${name} ${list}|(?:the )?${list} (?:for|of) ${name}))[.!?]?$`,
@@ -153,7 +155,12 @@ function isNamedBeside(project: ProjectRecord, prompt: string): boolean {
 /** As one pattern. */
 function namesOf(project: ProjectRecord): string {
   const aliases = buildProjectAliases(project).filter((alias) => !commonWords.has(alias.toLowerCase()) && !isOnlyInAddress(project, alias));
-  return aliases.map(escapePattern).join("|");
+  return aliases.map(asSaid).join("|");
+}
+
+/** Whoever dictates says "Smith and Sons", and phones type another apostrophe. */
+function asSaid(name: string): string {
+  return escapePattern(name).replace(/['’]/g, "['’]").replace(/ (?:&|and) /gi, " (?:&|and) ");
 }
 
 /** "portal.acme.test" makes nobody call Acme "Portal". */
@@ -177,5 +184,5 @@ function countOf(name: string, prompt: string): number {
 }
 
 function wholeWord(name: string, flags: string): RegExp {
-  return new RegExp(`(?<![\\p{L}\\p{N}_])${escapePattern(name)}(?![\\p{L}\\p{N}_])`, flags);
+  return new RegExp(`(?<![\\p{L}\\p{N}_])${asSaid(name)}(?![\\p{L}\\p{N}_])`, flags);
 }

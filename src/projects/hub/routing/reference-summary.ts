@@ -2,19 +2,14 @@ import { oneLine } from "#common/text/one-line.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { messagesHere } from "#conversation/session/chat-store.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
-import { isSameName } from "../project-names.ts";
 import { companyNameOf, type ProjectRecord } from "../project-records.ts";
 
 const ownTags = /<\/?vyra_[^>]*>/gi;
 
-export function chatsOfProject({ id, companyName, sessionIds }: ProjectRecord, sessions: readonly ListedChat[]): ListedChat[] {
-  return sessions.filter((session) => session.projectId === id || sessionIds.includes(session.id) || isSameName(session.companyName, companyName));
-}
-
-/** What the agent may know of another company's project while it works on this one. */
-export function buildReadOnlyProjectReferenceSummary(project: ProjectRecord, sessions: readonly ListedChat[]): string {
+/** What the agent may know of another company's project, and of its chats, while it works on this one. */
+export function buildReadOnlyProjectReferenceSummary(project: ProjectRecord, chats: readonly ListedChat[]): string {
   const { name, path, targetUrl, masterPlanExcerpt, architecturePlanExcerpt } = project;
-  const messages = chatsOfProject(project, sessions)
+  const messages = chats
     .flatMap(messagesHere)
     .filter(({ content, isRoutedReceipt }) => !isRoutedReceipt && content.trim())
     .toSorted((one, other) => one.timestamp - other.timestamp)

@@ -2,6 +2,7 @@ import { createId } from "#common/ids.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
+import { chatsOfProject } from "../../chats/project-of-chat.ts";
 import type { makeCreationMethods } from "../creation-methods.ts";
 import type { makeChecklistMethods } from "#projects/hub/plans/checklist-methods.ts";
 import type { PlanFiles } from "#projects/hub/plans/plan-files.ts";
@@ -10,7 +11,7 @@ import { isSameName } from "../project-names.ts";
 import type { ProjectRecord } from "../project-records.ts";
 import type { ProjectStore } from "../project-store.ts";
 import { classifyCrossCompanyIntent, findReferencedProject, type CrossProjectRouteDecision, type PreviousRoute } from "./cross-company-intent.ts";
-import { buildReadOnlyProjectReferenceSummary, chatsOfProject } from "./reference-summary.ts";
+import { buildReadOnlyProjectReferenceSummary } from "./reference-summary.ts";
 
 interface RoutedNote {
   targetProjectName: string;
@@ -68,14 +69,16 @@ export function makeRoutingMethods(store: ProjectStore, { createNewProject, addC
 
     /** Fetches what `describeReferencedProject` tells of its chats: what was said there last. */
     async openReferencedChat(prompt: string, activeProjectId: string | null, sessions: readonly ListedChat[]): Promise<void> {
-      const project = findReferencedProject(prompt, store.getState().projects, activeProjectId);
-      if (project) await openChat(chatsOfProject(project, sessions)[0]);
+      const { projects } = store.getState();
+      const project = findReferencedProject(prompt, projects, activeProjectId);
+      if (project) await openChat(chatsOfProject(project.id, projects, sessions)[0]);
     },
 
     /** What the agent may know of the other project that a prompt names. "" when it names none. */
     describeReferencedProject(prompt: string, activeProjectId: string | null, sessions: readonly ListedChat[]): string {
-      const project = findReferencedProject(prompt, store.getState().projects, activeProjectId);
-      return project ? buildReadOnlyProjectReferenceSummary(project, sessions) : "";
+      const { projects } = store.getState();
+      const project = findReferencedProject(prompt, projects, activeProjectId);
+      return project ? buildReadOnlyProjectReferenceSummary(project, chatsOfProject(project.id, projects, sessions)) : "";
     },
 
     /** A name that no project has begins a draft. */

@@ -60,7 +60,7 @@ it("tells of another project what was last said there, and nothing that acts", (
   const said = (content: string, more = {}) => ({ id: content, role: "user" as const, content, timestamp: 1, ...more });
   const messages = [said("1"), said("2"), said(" "), said("3", { isRoutedReceipt: true }), said("<vyra_speak>4</vyra_speak>\n<vyra_action>x"), said("5"), said("6")];
   const session = { id: "s", title: "", messages, createdAt: 1, updatedAt: 1 } as unknown as ChatSession;
-  const summary = buildReadOnlyProjectReferenceSummary({ ...tea, sessionIds: ["s"], masterPlanExcerpt: "# Tea\n\nGreen." }, [session, { ...session, id: "other" }]);
+  const summary = buildReadOnlyProjectReferenceSummary({ ...tea, masterPlanExcerpt: "# Tea\n\nGreen." }, [session]);
   expect(summary).toMatch(/^\[🔗 READ-ONLY CROSS-COMPANY REFERENCE SNAPSHOT FROM "Tea Shop" \(C:\\code\\tea-shop\)\]\n/);
   expect(summary).toContain("- Master Plan Excerpt: # Tea Green.\n- Recent Reference Messages:\n- [USER]: 2\n- [USER]: 4 x\n- [USER]: 5\n- [USER]: 6");
 });
@@ -68,7 +68,7 @@ it("tells of another project what was last said there, and nothing that acts", (
 it("quotes the newest of several chats", () => {
   const chat = (id: string, timestamp: number) =>
     ({ id, title: "", messages: [1, 2, 3, 4].map((number) => ({ id: `${id}${number}`, role: "user", content: `${id} ${number}`, timestamp })), createdAt: 1, updatedAt: timestamp }) as unknown as ChatSession;
-  const summary = buildReadOnlyProjectReferenceSummary({ ...tea, sessionIds: ["new", "old"] }, [chat("new", 9), chat("old", 1)]);
+  const summary = buildReadOnlyProjectReferenceSummary(tea, [chat("new", 9), chat("old", 1)]);
   expect(summary.match(/\[USER\]: \w+/g)).toEqual(Array.from({ length: 4 }, () => "[USER]: new"));
 });
 
@@ -95,6 +95,9 @@ describe("a prompt written while working on Blue Note", () => {
     ["Tea Shop's backlog: dark mode", "route_instant", "dark mode"],
     ["New idea for Tea Shop: gift cards", "route_instant", "gift cards"],
     ["Task for Tea Shop - fix the cart", "route_queue_heavy", "fix the cart"],
+    ["Take a note for Tea Shop: the oven is broken", "route_instant", "the oven is broken"],
+    ["I have an idea for Tea Shop: gift cards", "route_instant", "gift cards"],
+    ["Put cups on Tea Shop's to do list", "route_instant", "Put cups"],
   ])("%j goes to the tea shop", (prompt, mode, cleanPrompt) => {
     expect(classify(prompt)).toEqual({ mode, targetProject: tea, cleanPrompt });
   });
@@ -106,6 +109,7 @@ describe("a prompt written while working on Blue Note", () => {
     "Tea Shop, our best customer, wants a discount",
     "Write to Tea Shop: we are late",
     "Add an invoice for Tea Shop: 20 cups",
+    "Make a website for Tea Shop: green, with a cart",
     "Switch to the Tea Shop workspace",
     "Show me what is in the Tea Shop backlog",
     "Add that to the Tea Shop notes",
@@ -119,6 +123,12 @@ describe("a prompt written while working on Blue Note", () => {
     "",
   ])("%j stays", (prompt) => {
     expect(classify(prompt)).toEqual({ mode: "none", cleanPrompt: prompt });
+  });
+
+  it("knows a company by its name as it is dictated or typed on a phone", () => {
+    const others = [project("smith", "Smith & Sons", "", "/srv/smith"), project("roofs", "O'Brien Roofs", "", "/srv/roofs")];
+    const meant = ["Smith and Sons: call them back", "O’Brien Roofs: call them back"].map((prompt) => classify(prompt, { projects: others }).targetProject?.id);
+    expect(meant).toEqual(["smith", "roofs"]);
   });
 
   it("goes on with the last route for a while", () => {

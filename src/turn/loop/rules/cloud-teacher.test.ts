@@ -17,6 +17,8 @@ describe("the cloud teacher", () => {
     ["auto", "auto", "gemini_byok", "gemini-3.8-flash", "auto_byok"],
     ["auto", "Gemini-4", "gemini_byok", "Gemini-4", "auto_byok"],
     ["claude", "claude-opus", "gemini_byok", "gemini-3.8-flash", "auto_byok"],
+    ["auto", "deepseek-reasoner", "deepseek", "deepseek-reasoner", "auto_byok"],
+    ["auto", "claude-opus", "gemini_byok", "gemini-3.8-flash", "auto_byok"],
   ])("chosen as %s with %s is %s with %s", (cloudTeacherProvider, cloudTeacherModel, providerId, modelId, source) => {
     expect(resolveCloudTeacherProvider({ providers, cloudTeacherProvider, cloudTeacherModel }))
       .toEqual({ available: true, providerId, modelId, source });

@@ -55,6 +55,10 @@ interface CloudTeacherDecision {
 const fallbackModel = "gemini-3.8-flash";
 /** Who teaches where the owner has several keys: the best at working in pages first. */
 const teachers = ["claude", "openai", "gemini_byok", "openrouter", "deepseek", "groq"];
+/** Each knows no other's models; those who offer them all name the maker before a slash. */
+const makers: readonly [provider: string, itsModels: RegExp][] = [
+  ["claude", /^claude/i], ["openai", /^(?:gpt|chatgpt|o\d)/i], ["gemini_byok", /^gemini/i], ["deepseek", /^deepseek/i],
+];
 const noTeacher: CloudTeacherChoice = { available: false, providerId: null, modelId: null, source: "none" };
 
 function resolveTeacherModelId(
@@ -83,10 +87,12 @@ export function resolveCloudTeacherProvider({
     const modelId = resolveTeacherModelId(chosen, cloudTeacherModel, providers);
     return { available: true, providerId: chosen, modelId, source: "explicit_byok" };
   }
-  const providerId = [...teachers, ...Object.keys(providers)].find(hasKey);
+  const [maker] = makers.find(([, itsModels]) => isAuto(chosen) && itsModels.test(cloudTeacherModel.trim())) ?? [];
+  const providerId = [...(maker ? [maker] : []), ...teachers, ...Object.keys(providers)].find(hasKey);
   if (!providerId) return noTeacher;
   // A model that was chosen for one provider is unknown to the others.
-  const modelId = resolveTeacherModelId(providerId, cloudTeacherModel, providers, isAuto(chosen));
+  const mayOverride = isAuto(chosen) && (!maker || maker === providerId);
+  const modelId = resolveTeacherModelId(providerId, cloudTeacherModel, providers, mayOverride);
   return { available: true, providerId, modelId, source: "auto_byok" };
 }
 

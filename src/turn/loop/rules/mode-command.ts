@@ -12,7 +12,7 @@ const planCommand = /^\/plan\b\s*/i;
 const actCommand = /^(?:\/act\b|⚡\uFE0F?\s*proceed\s*(?:&\s*)?execute\b)\s*/i;
 /** "Write the script, but do not execute it" wants a change. */
 const planOnlyWish = phrasePattern(
-  "just planning(?! (?:an?|the|my|our|to)(?!\\w))", "do not execute(?! (?:it|the|this|that|them|my|our)(?!\\w))", "read(?:-| )only plan",
+  "just planning(?! (?:an?|the|my|our|to)(?!\\w))", "(?:just|only) plan (?:it|that|this)(?= ?(?:$|[.!?;,:)]))", "do not execute(?! (?:it|the|this|that|them|my|our)(?!\\w))", "read(?:-| )only plan",
 );
 /** Not "the free plan only allows two users", nor "read only the first page". */
 const planOnly =

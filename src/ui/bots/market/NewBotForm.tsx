@@ -12,11 +12,9 @@ export function NewBotForm({ onMade }: { onMade: (status: string) => void }) {
   const [name, setName] = useState("");
   const [description, setDescription] = useState("");
   const [allowSystemExecution, setAllowSystemExecution] = useState(false);
-  const [isBusy, setIsBusy] = useState(false);
 
   async function make() {
     if (!name.trim()) return;
-    setIsBusy(true);
     const bot = await botManager.programOrUpgradeBot({
       name,
       shortDescription: description || `Self-programmed specialist bot for ${name}`,
@@ -25,7 +23,6 @@ export function NewBotForm({ onMade }: { onMade: (status: string) => void }) {
       pinnedToSidebar: true,
       allowSystemExecution,
     });
-    setIsBusy(false);
     setName("");
     setDescription("");
     onMade(`Programmed & pinned ${bot.icon} "${bot.name}" to your Left Sidebar!`);
@@ -36,7 +33,7 @@ export function NewBotForm({ onMade }: { onMade: (status: string) => void }) {
       <Field label="Name"><TextInput value={name} onChange={setName} placeholder="Invoice clerk" /></Field>
       <Field label="What does it do?" hint="As you would tell a new colleague."><TextArea value={description} onChange={setDescription} /></Field>
       <Checkbox label="It may use programs and the browser" isChecked={allowSystemExecution} onChange={setAllowSystemExecution} />
-      <Button type="submit" kind="primary" isBusy={isBusy} disabled={!name.trim()} className="w-fit">Make the bot</Button>
+      <Button type="submit" kind="primary" disabled={!name.trim()} className="w-fit">Make the bot</Button>
     </Form>
   );
 }

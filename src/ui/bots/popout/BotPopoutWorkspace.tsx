@@ -6,7 +6,7 @@ import { windowFlashAttention } from "#platform/windows/window-attention.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { openBotConversation } from "#turn/sessions/open-bot-conversation.ts";
-import { stopAllActivity } from "#turn/stop/stop-all-activity.ts";
+import { stopFromChat } from "#turn/stop/stop-elsewhere.ts";
 import { readAtlasDrop, type DroppedAtlasCard } from "#workbench/atlas/atlas-drop.ts";
 import { atlasCardType } from "#workbench/atlas/atlas-types.ts";
 import { ChatPanel } from "../../chat/panel/ChatPanel.tsx";
@@ -81,7 +81,7 @@ function BotWorkspace({ bot, notices, questions }: { bot: BotRecord } & Omit<Bot
             <PaneStrip label="Height of the stage" grows="down" {...stage} />
           </div>
           {notices}
-          <ChatPanel onSend={(...message) => void sendFromBotWindow(name, ...message)} onStop={stopAllActivity}>
+          <ChatPanel onSend={(...message) => void sendFromBotWindow(name, ...message)} onStop={stopFromChat}>
             {questions}
           </ChatPanel>
           <Drawer label="For later" count={queued.length} botId={id} name="bottom_h" heights={{ min: 105, max: 360, start: 160 }}>

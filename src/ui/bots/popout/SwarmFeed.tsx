@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { listSwarmMessages, refreshSwarmBoard } from "#agent/browser/swarm-bus.ts";
 import { longestSwarmBoard, type SwarmMessage } from "#common/operations/shared-memory-operations.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
+import { shortMoment } from "../../kit/dates.ts";
 
 /** A new board begins with two samples, which no bot has written. */
 function botsMessages(): SwarmMessage[] {
@@ -30,7 +31,7 @@ export function SwarmFeed({ messages }: { messages: readonly SwarmMessage[] }) {
         <li key={id}>
           <p className="flex gap-2 text-label text-soft">
             <span className="min-w-0 flex-1 truncate">{fromAgent} → {toAgent}</span>
-            <time dateTime={new Date(timestamp).toISOString()}>{new Date(timestamp).toLocaleTimeString([], { timeStyle: "short" })}</time>
+            <time dateTime={new Date(timestamp).toISOString()}>{shortMoment(timestamp)}</time>
           </p>
           <p dir="auto" className="line-clamp-3 break-words">{content}</p>
         </li>

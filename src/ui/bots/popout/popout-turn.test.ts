@@ -28,7 +28,7 @@ it("tells the other bots what the owner wants, without a key that he has sent al
 
 it("opens an address without a model, and says in plain words why it could not", async () => {
   vi.spyOn(dockedBrowserAgent, "runStep").mockResolvedValue({
-    outcome: "failed", text: "❌ https://tea.com could not be opened: There is no such site. In front now: https://tea.com/",
+    outcome: "failed", text: "❌ Read the page.", reason: "https://tea.com could not be opened: There is no such site.",
   });
   const append = vi.spyOn(chatStore, "appendMessages").mockReturnValue();
   sendChatMessage.mockClear();

@@ -34,18 +34,13 @@ export async function sendFromBotWindow(
 async function openForOwner(text: string, address: string, sessionId: string): Promise<void> {
   chatStore.appendMessages(sessionId, ownersMessage("u", { text, ownersWords: text, attachments: [] }));
   sendWindowEvent("daravor-open-right-dock", "screen");
-  const { outcome, text: answer } = await dockedBrowserAgent.runStep({ tool: "navigate", url: address }, { isOwners: true });
+  const { outcome, reason } = await dockedBrowserAgent.runStep({ tool: "navigate", url: address }, { isOwners: true });
   chatStore.appendMessages(sessionId, {
     id: newMessageId("a"),
     role: "assistant",
     timestamp: Date.now(),
     ...(outcome === "done"
       ? { content: `Switched right pane to **🌐 Web Browser** and opened \`${address}\`.` }
-      : { content: "", ...(outcome === "stopped" ? { isStopped: true } : { error: withoutWordsForModel(answer) }) }),
+      : { content: "", ...(outcome === "stopped" ? { isStopped: true } : { error: reason || `${address} could not be opened.` }) }),
   });
-}
-
-/** The page itself stands beside the chat. */
-function withoutWordsForModel(answer: string): string {
-  return answer.replace(/^[^\p{L}\p{N}[]+/u, "").replace(/ (?:In front now: |The tab goes on loading it: )[^]*/, "");
 }

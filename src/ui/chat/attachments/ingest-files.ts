@@ -2,7 +2,6 @@ import { createId } from "#common/ids.ts";
 import { changeDraft } from "#conversation/session/composer-draft.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
-import { kindOfFile } from "./file-kind.ts";
 import { readAttachment } from "./read-attachment.ts";
 
 /** A file that becomes an attachment in a moment. */
@@ -29,15 +28,20 @@ export async function ingestComposerFiles(files: readonly File[]): Promise<void>
       incoming.update((all) => all.map((other) => (other.id === id ? { ...other, storedShare } : other)));
     try {
       const attachment = signal.aborted ? null : await readAttachment(file, { signal, onProgress });
-      if (attachment && !signal.aborted) changeDraft(({ attachments }) => ({ attachments: [...attachments, attachment] }));
+      if (!attachment || signal.aborted) continue;
+      changeDraft(({ attachments }) => ({ attachments: [...attachments, attachment] }));
+      // Nobody had room for it, and it is too large for the chat itself.
+      const isKept = attachment.mediaUrl !== undefined || !attachment.dataUrl?.startsWith("blob:");
+      if (!isKept) showToast(`“${file.name}” goes along, but can’t be kept: it is gone once this window closes.`, { tone: "waiting" });
     } catch (error) {
       console.error("Failed to ingest dropped file:", file.name, error);
-      const reason =
-        kindOfFile(file).kind === "image"
-          ? "can’t be read as a picture. Save it as JPEG or PNG and attach that."
-          : "can’t be read. Folders can’t be attached, only files.";
+      const isNoPicture = (error as Error | null)?.name === "EncodingError";
+      const reason = isNoPicture
+        ? "can’t be read as a picture. Save it as JPEG or PNG and attach that."
+        : "can’t be read. It may be a folder, or have been moved, or not be yours to open.";
       showToast(`“${file.name}” ${reason}`, { tone: "failed" });
+    } finally {
+      leave();
     }
-    leave();
   }
 }

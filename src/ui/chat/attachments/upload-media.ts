@@ -2,6 +2,7 @@ import { mediaUploadPath } from "#common/net/media-bridge.ts";
 import type { StoredMedia } from "#common/operations/media-operations.ts";
 import { withLocalBridgeHeaders } from "#platform/bridge-tokens.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { isHostLost, whenHostIsThere } from "#platform/shell/when-host-is-there.ts";
 
 export interface UploadedMedia {
   mediaUrl?: string;
@@ -17,13 +18,15 @@ export interface Transfer {
 /** Longer ones would hold up everything else that goes through the shell's socket. */
 const mostCharactersByCall = 1_000_000;
 
-/** Stores an attachment beside the studio's data, so that it outlasts the page. Without a shell it isn't stored. */
+/** Stores an attachment beside the studio's data, so that it outlasts the page, as soon as the host is there. Without a shell it isn't stored. */
 export async function uploadAttachmentMedia(
   file: File, dataUrl: string | undefined, text: string | undefined, transfer: Transfer,
 ): Promise<UploadedMedia> {
   if (!getShellBridge()) return {};
+  await whenHostIsThere(transfer.signal);
   const stored = (await saveByCall(file, dataUrl, text)) ?? (await sendFile(file, transfer));
-  return stored?.ok ? { mediaUrl: stored.mediaUrl, filePath: stored.filePath } : {};
+  if (stored?.ok) return { mediaUrl: stored.mediaUrl, filePath: stored.filePath };
+  return isHostLost() && !transfer.signal.aborted ? uploadAttachmentMedia(file, dataUrl, text, transfer) : {};
 }
 
 async function saveByCall({ name, size }: File, dataUrl?: string, text?: string): Promise<StoredMedia | null> {

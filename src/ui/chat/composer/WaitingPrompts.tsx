@@ -1,6 +1,8 @@
 import { Clock, FastForward, Undo2 } from "lucide-react";
+import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
 import { isOwnersPrompt } from "#turn/send-chat-options.ts";
 import { haltTurn } from "#turn/stop/halt-turn.ts";
+import { stopElsewhere } from "#turn/stop/stop-elsewhere.ts";
 import { takeBackPrompt } from "#turn/turn-slot.ts";
 import { turnState } from "#turn/turn-state.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
@@ -15,6 +17,11 @@ export function WaitingPrompts({ sessionId }: { sessionId: string }) {
   const otherChat = useBusyElsewhere();
   if (prompts.length === 0) return null;
 
+  function doNow(next: string) {
+    if (isOtherWindowReplying(sessionId)) stopElsewhere(sessionId);
+    haltTurn("ui_stop_button", { next });
+  }
+
   return (
     <div className="flex flex-col rounded-control border border-line bg-raised py-1 text-soft">
       {otherChat && <p className="truncate px-3 py-0.5">{`Waits until “${otherChat}” is done.`}</p>}
@@ -25,7 +32,7 @@ export function WaitingPrompts({ sessionId }: { sessionId: string }) {
             <span className="min-w-0 flex-1 truncate">{prompt.options.compactDisplayLabel ?? prompt.text}</span>
             {/* Another chat's work isn't what he wants to correct. */}
             {!otherChat && (
-              <IconButton icon={FastForward} label="Do this now instead" size="small" onClick={() => haltTurn("ui_stop_button", { next: prompt.id })} />
+              <IconButton icon={FastForward} label="Do this now instead" size="small" onClick={() => doNow(prompt.id)} />
             )}
             <IconButton
               icon={Undo2}

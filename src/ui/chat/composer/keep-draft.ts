@@ -76,8 +76,8 @@ function lockOf(id: string): string {
 
 /** What waits for its turn or for the owner to say whom it is for, what is on its way there, and what stands in the text field. */
 function unreadDraft(): KeptDraft {
-  const { routeClarification, waitingPrompts } = turnState.getState();
-  const waiting = [routeClarification ?? [], waitingPrompts].flat().filter(({ options }) => isOwnersPrompt(options));
+  const { routeClarification, waitingPrompts, givenBack } = turnState.getState();
+  const waiting = [routeClarification ?? [], waitingPrompts, givenBack].flat().filter(({ options }) => isOwnersPrompt(options));
   const parts: KeptDraft[] = [
     ...waiting.map(({ text, options }) => options.composed ?? { text, pills: [] }),
     ...outgoingMessages.getState(),

@@ -14,7 +14,12 @@ const narrowestText = 20;
 
 const alignmentLook = { left: "text-start", center: "text-center", right: "text-right" };
 
-export function MarkdownTable({ renderInline, ...table }: TableText & { renderInline: (text: string) => ReactNode }) {
+interface MarkdownTableProps extends TableText {
+  /** Missing where the cells hold no Markdown. */
+  renderInline?: (text: string) => ReactNode;
+}
+
+export function MarkdownTable({ renderInline, ...table }: MarkdownTableProps) {
   const { headers, alignments, rows } = table;
   const [mostRows, setMostRows] = useState(rowsAtFirst);
   const hiddenCount = Math.max(0, rows.length - mostRows);
@@ -24,7 +29,7 @@ export function MarkdownTable({ renderInline, ...table }: TableText & { renderIn
         <span className="min-w-0 flex-1 truncate tabular-nums">
           {count(rows.length, "row")} · {count(headers.length, "column")}
         </span>
-        <CopyTableButton format="CSV" getText={() => tableToCsv(table)} />
+        <CopyTableButton format="CSV" getText={() => tableToCsv(table, renderInline !== undefined)} />
         <CopyTableButton format="MD" getText={() => tableToMarkdown(table)} />
       </figcaption>
       <div className="overflow-x-auto -outline-offset-2">
@@ -38,7 +43,7 @@ export function MarkdownTable({ renderInline, ...table }: TableText & { renderIn
                   style={widthOf(header)}
                   className={`px-3 py-1.5 align-bottom font-semibold ${lookOf(alignments, column)}`}
                 >
-                  {renderInline(header)}
+                  {renderInline?.(header) ?? header}
                 </th>
               ))}
             </tr>
@@ -61,7 +66,7 @@ export function MarkdownTable({ renderInline, ...table }: TableText & { renderIn
   );
 }
 
-type TableRowProps = Pick<TableText, "alignments"> & { cells: readonly string[]; renderInline: (text: string) => ReactNode };
+type TableRowProps = Pick<MarkdownTableProps, "alignments" | "renderInline"> & { cells: readonly string[] };
 
 /** While a table streams in, only its new rows are drawn. */
 const TableRow = memo(
@@ -74,7 +79,7 @@ const TableRow = memo(
             style={widthOf(cell)}
             className={`max-w-[48ch] px-3 py-1.5 align-top wrap-anywhere ${lookOf(alignments, column)}`}
           >
-            {renderInline(cell)}
+            {renderInline?.(cell) ?? cell}
           </td>
         ))}
       </tr>

@@ -3,6 +3,9 @@ import type { FoundToken } from "./inline-tokens.ts";
 const struck = /~~([^~]+)~~/y;
 const emphasis = /\*(?![\s*])([^*\n]*)(?<!\s)\*/y;
 const emphasisInside = new RegExp(emphasis.source, "g");
+/** What stands in code marks nothing. */
+const codeInside = /(`+)[^]*?\1/g;
+const longestWord = 100;
 
 /** The low line also joins the words of a name, such as "file_name", and of a path. */
 const joinedWords = String.raw`([^_\n]+(?:(?<=[\p{L}\p{N}])_(?=[\p{L}\p{N}])[^_\n]+)*)`;
@@ -23,6 +26,14 @@ export function readCode(text: string, at: number, marks: string): FoundToken | 
   return { token: { kind: "code", text: marks.length > 1 ? code.trim() : code }, end: close + marks.length };
 }
 
+/** Models write "\$25" or "snake\_case" for a sign that is meant as it stands. In a path of Windows the backslash is one. */
+export function readEscaped(text: string, at: number): FoundToken | null {
+  const [before = ""] = /\S*$/.exec(text.slice(Math.max(0, at - longestWord), at)) ?? [];
+  const [behind = ""] = /^\S*/.exec(text.slice(at + 1, at + longestWord)) ?? [];
+  if (/\\$|(?<![a-z])[a-z]:$/i.test(before) || /\\[\p{L}\p{N}.]/u.test(`${before} ${behind}`)) return null;
+  return { token: { kind: "text", text: text.charAt(at + 1) }, end: at + 2 };
+}
+
 /** Text between stars, low lines or tildes. */
 export function readSpan(text: string, at: number): FoundToken | null {
   switch (text[at]) {
@@ -41,16 +52,30 @@ export function readSpan(text: string, at: number): FoundToken | null {
 function readStrong(text: string, at: number): FoundToken | null {
   const start = at + 2;
   if (!text.startsWith("**", at) || text.startsWith("**", start)) return null;
-  const next = text.indexOf("**", start + 1);
-  if (next < 0) return null;
+  const next = closingStars(text, start);
+  if (next === undefined) return null;
   const close = text[next + 2] === "*" ? next + 1 : next;
   const inner = text.slice(start, close);
-  if (inner.replace(emphasisInside, "").includes("*")) return null;
+  if (inner.replace(codeInside, "").replace(emphasisInside, "").includes("*")) return null;
   return { token: { kind: "strong", text: inner }, end: close + 2 };
+}
+
+function closingStars(text: string, from: number): number | undefined {
+  const marks = /`+|\*\*/g;
+  marks.lastIndex = from;
+  for (let mark = marks.exec(text); mark; mark = marks.exec(text)) {
+    const [sign] = mark;
+    if (sign === "**") return mark.index;
+    const code = readCode(text, mark.index, sign);
+    if (code) marks.lastIndex = code.end;
+  }
+  return undefined;
 }
 
 function readBetween(pattern: RegExp, kind: "struck" | "emphasis" | "strong", text: string, at: number): FoundToken | null {
   pattern.lastIndex = at;
   const [whole, inner] = pattern.exec(text) ?? [];
-  return whole && inner ? { token: { kind, text: inner }, end: at + whole.length } : null;
+  // A mark in the middle of code ends nothing.
+  if (!whole || !inner || inner.replace(codeInside, "").includes("`")) return null;
+  return { token: { kind, text: inner }, end: at + whole.length };
 }

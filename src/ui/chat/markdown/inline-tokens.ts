@@ -1,5 +1,5 @@
 import { readFormula } from "./inline-formulas.ts";
-import { readCode, readSpan } from "./inline-marks.ts";
+import { readCode, readEscaped, readSpan } from "./inline-marks.ts";
 import { readFootnote, readLink } from "./inline-links.ts";
 
 export type InlineToken =
@@ -22,7 +22,7 @@ const address =
  */
 export function readInlineTokens(text: string): InlineToken[] {
   const tokens: InlineToken[] = [];
-  const beginnings = /`+|\\[([]|\$\$?|!?\[|[*~_]|https?:\/\/|file:\/\/\//gi;
+  const beginnings = /`+|\\[([*_~`$#>]|\$\$?|!?\[|[*~_]|https?:\/\/|file:\/\/\//gi;
   let end = 0;
   for (let mark = beginnings.exec(text); mark; mark = beginnings.exec(text)) {
     const { 0: sign, index } = mark;
@@ -43,7 +43,8 @@ export function readInlineTokens(text: string): InlineToken[] {
 
 function readToken(text: string, at: number, sign: string): FoundToken | null {
   if (sign.startsWith("`")) return readCode(text, at, sign);
-  if (/^[\\$]/.test(sign)) return readFormula(text, at);
+  if (/^(?:\\[([]|\$)/.test(sign)) return readFormula(text, at);
+  if (sign.startsWith("\\")) return readEscaped(text, at);
   if (sign.endsWith("[")) return readFootnote(text, at) ?? readLink(text, at);
   if (sign.length === 1) return readSpan(text, at);
   address.lastIndex = at;

@@ -1,4 +1,5 @@
 import { decoded } from "#common/text/decoded.ts";
+
 export interface LocalFileLink {
   path: string;
   line?: number;
@@ -12,9 +13,13 @@ const lineMark = /(?::(\d+)(?::\d+)?|#L(\d+)(?:-L?\d+)?)$/;
 /** As Linux and macOS write it. A site's own "/pricing" begins like it, too, and is no file. */
 const unixFile = /^\/(?:home|Users|root|tmp|private|mnt|media|Volumes|opt|srv|usr|var|data|workspaces?)\/.*\.\w+(?:[:#]|$)/;
 
+/** What belongs to a file's name, but would end its address: "Invoice #12.pdf". */
+const signsOfName = /%(?![\da-f]{2})|\?|#(?!L\d+(?:-L?\d+)?$)/gi;
+
 /** Models name a file as the machine does: "/home/ana/plan.md" is "file:///home/ana/plan.md". Any other target stays as it is. */
 export function asFileAddress(target: string): string {
-  return unixFile.test(target) ? `file://${target}` : target;
+  const address = unixFile.test(target) ? `file://${target}` : target;
+  return /^file:/i.test(address) ? address.replace(signsOfName, encodeURIComponent) : address;
 }
 
 /** Reads links into the owner's folders: "file:///" addresses and paths with a drive letter. */

@@ -74,6 +74,7 @@ it.each<[string, unknown[]]>([
   ["[Plan](/home/ana/my plan.md:3) ![](/Users/ana/a.png) [Prices](/pricing)", [
     "link Plan file:///home/ana/my plan.md:3", " ", "image  file:///Users/ana/a.png", " [Prices](/pricing)",
   ]],
+  ["**`*.ts`** and **`src/**/*.ts`**, *a `b*c`*", ["strong `*.ts`", " and ", "strong `src/**/*.ts`", ", *a ", "code b*c", "*"]],
   ["***a*** **b *c*** ``d`e`` 2**3 * 4**5", ["strong *a*", " ", "strong b *c*", " ", "code d`e", " 2**3 * 4**5"]],
   ["_a b_c d_, __E:__ f_g_h __init__ i/_j_/k", ["emphasis a b_c d", ", ", "strong E:", " f_g_h __init__ i/_j_/k"]],
   ["[a](https://b.c/d_(e)) (f) [[1]](<https://g.h>) [i [j](https://k.l/(m) n (o)", [
@@ -93,17 +94,19 @@ it.each<[string, unknown[]]>([
 it.each([
   ["$$\n\\text{NPV} = \\sum_{t=1}^{n} \\frac{C_t}{(1+i)^t} - C_0\n$$", "NPV = ∑ₜ₌₁ⁿ Cₜ/(1+i)ᵗ - C₀"],
   ["So \\(x \\le 4\\) and \\[ \\frac{-b \\pm \\sqrt{b^2 - 4ac}}{2a} \\], where $h$ is", "So x ≤ 4 and (-b ± √(b² - 4ac))/(2a), where h is"],
+  ["\\$5 or 5 \\* 3, snake\\_case\\_name, \\*\\*no\\*\\*", "$5 or 5 * 3, snake_case_name, **no**"],
   ["A note[^1].\n[^1]: Here.", "A note¹.\n¹ Here."],
   ...[
     "It costs $185 to $210, US$5 or 5$/10$ ($20, was $30)", "$HOME:$PATH, f\\(x\\), \\[x\\], \\[a=b\\] and [^1]*",
     "$\\begin{matrix} a \\\\ b \\end{matrix}$", "`$x^2$`",
+    "C:\\_work, src\\_x\\a.ts and \\\\nas\\_b",
   ].map((text) => [text, text]),
 ])("shows %j as %j", (text, shown) => {
   expect(readInlineTokens(text).map((token) => (token.kind === "code" ? `\`${token.text}\`` : token.text)).join("")).toBe(shown);
 });
 
 it("reads a long log as quickly as other texts", () => {
-  const marks = ["[", "[1/2] a [b\n", "[a](https://b ", "![a](", "](", "*a ", "**a*b ", "_a ", "__a", "~~a ", "` `` ", "https://a(", "$a ", "$$a", "\\(a ", "\\[ a ", "a[^1"];
+  const marks = ["[", "[1/2] a [b\n", "[a](https://b ", "![a](", "](", "*a ", "**a*b ", "_a ", "__a", "~~a ", "` `` ", "https://a(", "$a ", "$$a", "\\*", "**` ``a", "\\(a ", "\\[ a ", "a[^1"];
   for (const mark of marks) expect(isQuick(() => readInlineTokens(mark.repeat(200_000 / mark.length))), mark).toBe(true);
 });
 
@@ -121,6 +124,7 @@ it("writes tables that other programs read", () => {
   expect(tableToCsv(table)).toBe('a,b\n"1 ""x""","2,5"\nc|d,');
   const marked = { ...table, rows: [["**Sum** of `a*b`<br>2 * 3", "[Shop](https://a.b/c)"]] };
   expect(tableToCsv(marked)).toBe('a,b\n"Sum of a*b\n2 * 3",Shop (https://a.b/c)');
+  expect(tableToCsv({ ...table, rows: [["*NEW* `tea`", "=1+1"]] }, false)).toBe("a,b\n*NEW* `tea`,'=1+1");
   expect(tableToMarkdown(table)).toBe('| a | b |\n| --- | ---: |\n| 1 "x" | 2,5 |\n| c\\|d |  |');
 });
 

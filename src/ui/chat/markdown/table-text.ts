@@ -1,3 +1,4 @@
+import { csvCell } from "#common/text/csv-cell.ts";
 import { readInlineTokens, type InlineToken } from "./inline-tokens.ts";
 
 export type ColumnAlignment = "left" | "center" | "right";
@@ -24,12 +25,11 @@ export function readSeparatorRow(line: string): ColumnAlignment[] | null {
   });
 }
 
-export function tableToCsv({ headers, rows }: TableText): string {
-  const toCell = (text: string) => (/[",\r\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text);
-  return [headers, ...rows].map((row) => row.map((cell) => toCell(plainText(cell))).join(",")).join("\n");
+/** `isMarkdown` tells whether the cells hold marks, which a spreadsheet would show. */
+export function tableToCsv({ headers, rows }: TableText, isMarkdown = true): string {
+  return [headers, ...rows].map((row) => row.map((cell) => csvCell(isMarkdown ? plainText(cell) : cell)).join(",")).join("\n");
 }
 
-/** A spreadsheet would show the marks. */
 function plainText(cell: string): string {
   return readInlineTokens(cell).map(plainToken).join("");
 }

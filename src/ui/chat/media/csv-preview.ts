@@ -1,12 +1,42 @@
+const mostLinesOfCell = 50;
+
 /**
  * The first rows of a comma- or tab-separated text. Where amounts have a decimal comma, spreadsheets write semicolons: taken
  * for one column, "5,50" would lose its end.
  */
 export function parseCsvPreview(text: string, rowLimit = 30): string[][] {
-  const lines = text.split("\n").map((line) => line.trim()).filter(Boolean).slice(0, rowLimit);
+  const lines = joinCells(text.split("\n").map((line) => line.trim()).filter(Boolean)).slice(0, rowLimit);
   const [first = ""] = lines;
   const delimiter = (!first.includes(",") && ["\t", ";"].find((other) => first.includes(other))) || ",";
   return lines.map((line) => splitCells(line, delimiter));
+}
+
+/** Addresses and notes go over several lines, between quotes. A quote that stands for inches opens no cell. */
+function joinCells(lines: readonly string[]): string[] {
+  const joined: string[] = [];
+  for (let index = 0; index < lines.length; index++) {
+    let line = lines[index] ?? "";
+    while (leavesCellOpen(line)) {
+      const ahead = lines.slice(index + 1, index + 1 + mostLinesOfCell);
+      const closing = ahead.findIndex((next) => /^(?:[^"]|"")*"\s*(?:[,;\t]|$)/.test(next));
+      if (closing < 0) break;
+      line = [line, ...ahead.slice(0, closing + 1)].join("\n");
+      index += closing + 1;
+    }
+    joined.push(line);
+  }
+  return joined;
+}
+
+function leavesCellOpen(line: string): boolean {
+  let opening = -1;
+  let isQuoted = false;
+  for (let at = line.indexOf('"'); at >= 0; at = line.indexOf('"', at + 1)) {
+    // Two in a row stand for one in the text.
+    if (!isQuoted && (opening < 0 || line[at - 1] !== '"')) opening = at;
+    isQuoted = !isQuoted;
+  }
+  return isQuoted && /(?:^|[,;\t])\s*$/.test(line.slice(Math.max(0, opening - 10), opening));
 }
 
 function splitCells(line: string, delimiter: string): string[] {

@@ -2,7 +2,7 @@ import { parseWebAddress } from "#common/net/address.ts";
 import { mediaBridgePath } from "#common/net/media-bridge.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { bridgeAddress, finishBridgeAddress, readBridgeAddress } from "#platform/bridge-address.ts";
-import { isLocalPath, type MediaType } from "./media-type.ts";
+import { isLocalPath, pathOfSource, type MediaType } from "./media-type.ts";
 
 const soundFile = /\.(?:mp3|wav|ogg|m4a)(?:\?|$)/i;
 const voiceService = /^https?:\/\/(?:[\w-]+\.)*elevenlabs\.io(?:[/?#]|$)/i;
@@ -51,6 +51,6 @@ export function outsideAddressOf(address: string): URL | null {
 export function nameOfSource(source: string): string {
   if (/^(?:data|blob):/i.test(source)) return "";
   const bridged = readBridgeAddress(source)?.searchParams;
-  const [place = ""] = (bridged?.get("path") ?? bridged?.get("url") ?? source).trim().split(/[?#]/, 1);
+  const place = pathOfSource((bridged?.get("path") ?? bridged?.get("url") ?? source).trim());
   return decoded(place.split(/[\\/]/).findLast(Boolean) ?? "");
 }

@@ -21,8 +21,7 @@ export function detectMediaType(address: string): MediaType | undefined {
     const [, medium, pdf] = dataAddress.exec(source) ?? [];
     return (medium ?? pdf)?.toLowerCase() as MediaType | undefined;
   }
-  const [path = ""] = source.split(/[?#]/, 1);
-  const type = typeOfEnding.get(/\.([a-z0-9]+)$/i.exec(path)?.[1]?.toLowerCase() ?? "");
+  const type = typeOfEnding.get(/\.([a-z0-9]+)$/i.exec(pathOfSource(source))?.[1]?.toLowerCase() ?? "");
   if (type && (type !== "file" || isLocalPath(source))) return type;
   const service = detectService(source);
   if (service) return service;
@@ -33,4 +32,10 @@ export function detectMediaType(address: string): MediaType | undefined {
 /** A "file://" address, or a path that begins with a drive letter. */
 export function isLocalPath(source: string): boolean {
   return /^(?:file:\/\/|[a-z]:[\\/])/i.test(source);
+}
+
+/** The source without what follows the path of an address. In a path of this machine, "?" and "#" belong to a name. */
+export function pathOfSource(source: string): string {
+  if (/^(?:[a-z]:[\\/]|\/)/i.test(source)) return source.replace(/#L\d+(?:-L?\d+)?$/, "");
+  return source.split(/[?#]/, 1)[0] ?? "";
 }

@@ -14,6 +14,7 @@ it.each<[string, MediaType | undefined]>([
   ["https://a.test/data.csv", undefined],
   ["C:\\data\\sales.csv", "file"],
   ["file:///home/me/plan.md", "file"],
+  ["C:\\Bills\\Invoice #12.pdf", "pdf"],
   ["https://www.youtube.com/watch?app=m&v=dQw4w9WgXcQ", "youtube"],
   ["https://YOUTU.be/dQw4w9WgXcQ", "youtube"],
   ["https://www.youtube.com/watch?v=short", undefined],
@@ -82,7 +83,9 @@ describe("the body of a message", () => {
     ["a quoted source first", "<audio href=a.mp3 title=\"src='no'\" file='b.mp3'/></vyra_media>", [media("audio", "b.mp3", "src='no'")]],
     ["a plain source", "<video path=clips/a/>", [media("video", "clips/a")]],
     ["a document", '<vyra_media type="csv" src="C:\\a.pdf"/>', [media("pdf", "C:\\a.pdf")]],
-    ["a file as Linux names it", '<img src="/home/ana/a b.png">', [media("image", "file:///home/ana/a b.png")]],
+    ["files as Linux names them", '<img src="/home/ana/a b.png"><img src="/home/ana/Why #1? 100%.png">', [
+      media("image", "file:///home/ana/a b.png"), media("image", "file:///home/ana/Why %231%3F 100%25.png"),
+    ]],
     ["a frame", '<iframe src="https://youtu.be/dQw4w9WgXcQ"></iframe><iframe src="https://a.test"/>', [
       media("youtube", "https://youtu.be/dQw4w9WgXcQ"), media("video", "https://a.test"),
     ]],
@@ -114,4 +117,7 @@ it("reads the first rows of a table", () => {
   expect(parseCsvPreview('a\tb,c\n"x, y",z')).toEqual([["a\tb", "c"], ["x, y", "z"]]);
   expect(parseCsvPreview("Name;Amount\nAna;5,50")).toEqual([["Name", "Amount"], ["Ana", "5,50"]]);
   expect(parseCsvPreview("a,b\n".repeat(100))).toHaveLength(30);
+  expect(parseCsvPreview('Name,Address,Tel\nAna,"Mill Lane 3\nYork, ""North""",1\nPipe 5",x,2\nTube 3",y,3')).toEqual([
+    ["Name", "Address", "Tel"], ["Ana", "Mill Lane 3\nYork, North", "1"], ["Pipe 5,x,2"], ["Tube 3,y,3"],
+  ]);
 });

@@ -2,6 +2,7 @@ import { Suspense, useCallback, useEffect, useRef, useState, type ReactNode } fr
 import { hasMessages } from "#conversation/saving/saved-chats.ts";
 import { wasLastChatWrittenIn } from "#conversation/saving/session-storage.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
 import { returnToComposer } from "#conversation/session/composer-draft.ts";
 import { answersElsewhere } from "#models/home-base/answers-elsewhere.ts";
 import { currentSettings } from "#settings/settings-store.ts";
@@ -61,7 +62,8 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
     };
   });
   const isMessageOnItsWay = useServiceState(outgoingMessages, (messages) => messages.length > 0);
-  const isBusy = isTurnRunning || isMessageOnItsWay;
+  const isInOtherWindow = useServiceState(chatStore, ({ activeSessionId }) => isOtherWindowReplying(activeSessionId));
+  const isBusy = isTurnRunning || isMessageOnItsWay || isInOtherWindow;
   const isBotSpeaking = useIsBotSpeaking();
   const isAnsweredElsewhere = useServiceState(answersElsewhere);
   const needsKey = useServiceState(currentSettings, needsProviderKey) && !isAnsweredElsewhere;

@@ -26,17 +26,14 @@ export function NewProjectForm({ onCreated, onCancel }: NewProjectFormProps) {
   const [address, setAddress] = useState(usualAddress);
   const [folder, setFolder] = useState("");
   const [error, setError] = useState("");
-  const [isBusy, setIsBusy] = useState(false);
   const isNew = kind === "new";
 
   async function create() {
     if (!(isNew ? name : folder).trim()) return;
-    setIsBusy(true);
     setError("");
     const made = isNew
       ? await projectHub.createNewProject({ name: name.trim(), description: description.trim(), targetUrl: address.trim() || usualAddress })
       : await projectHub.openProjectFolder(withoutQuotes(folder.trim()));
-    setIsBusy(false);
     if (!made.ok) return setError(made.error || "Could not create project");
     turnTo(made.project);
     // The address stays: his next app may answer there too.
@@ -47,7 +44,7 @@ export function NewProjectForm({ onCreated, onCancel }: NewProjectFormProps) {
   }
 
   return (
-    <Form onSubmit={() => void create()} className="flex flex-col gap-4 rounded-control border border-line bg-raised p-4">
+    <Form onSubmit={create} className="flex flex-col gap-4 rounded-control border border-line bg-raised p-4">
       {getShellBridge()?.projectsOpenFolder && (
         <SegmentedControl
           label="Kind of project"
@@ -75,7 +72,7 @@ export function NewProjectForm({ onCreated, onCancel }: NewProjectFormProps) {
       )}
       <div className="flex justify-end gap-2">
         {onCancel && <Button onClick={onCancel}>Cancel</Button>}
-        <Button type="submit" kind="primary" isBusy={isBusy}>{isNew ? "Create project" : "Open folder"}</Button>
+        <Button type="submit" kind="primary">{isNew ? "Create project" : "Open folder"}</Button>
       </div>
     </Form>
   );

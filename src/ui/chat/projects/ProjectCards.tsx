@@ -1,8 +1,12 @@
+import { chatStore } from "#conversation/session/chat-store.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import type { ProjectRecord, ProjectStatus } from "#projects/hub/project-records.ts";
+import { getRunningTurn } from "#turn/turn-slot.ts";
+import { turnState } from "#turn/turn-state.ts";
 import { chooseProject } from "../../frame/choose-project.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { dayAndClock } from "../../kit/dates.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Card } from "../../kit/layout/Card.tsx";
 import { Pill } from "../../kit/signs/Pill.tsx";
 import type { Tone } from "../../kit/tone.ts";
@@ -34,8 +38,8 @@ export function UnfinishedProject({ project, onResume, onOpenChat }: UnfinishedP
   const next = nextStepOf(project);
 
   async function resume(prompt: string, ownersWords = prompt) {
-    // He has taken it up: it waits for him no longer.
-    if (status === "needs_input") await projectHub.setProjectStatus(project.id, "in_progress");
+    // He has taken it up: it waits for him no longer, and is no mere idea.
+    if (["needs_input", "draft", "discovery", "paused"].includes(status)) await projectHub.setProjectStatus(project.id, "in_progress");
     onResume(project, prompt, ownersWords);
   }
 
@@ -61,16 +65,23 @@ export function UnfinishedProject({ project, onResume, onOpenChat }: UnfinishedP
       )}
       {queuedTasks.length > 0 && (
         <ul aria-label="Tasks that wait" className="mt-2 flex flex-col gap-1">
-          {queuedTasks.map((task, index) => (
-            <li key={`${index} ${task}`} className="flex items-center gap-2">
-              <span className="min-w-0 flex-1 truncate" title={task}>Waiting: <span className="text-strong">{task}</span></span>
-              <Button size="small" aria-label={`Start: ${task}`} onClick={() => resume(task)}>Start</Button>
-            </li>
-          ))}
+          {queuedTasks.map((task, index) => <WaitingTask key={`${index} ${task}`} task={task} onStart={() => resume(task)} />)}
         </ul>
       )}
       <References project={project} />
     </Card>
+  );
+}
+
+function WaitingTask({ task, onStart }: { task: string; onStart: () => Promise<void> }) {
+  const isNext = useServiceState(turnState, ({ waitingPrompts }) => waitingPrompts.some(({ text }) => text === task));
+  // It leaves the list once it is done; started again meanwhile, it would be done twice.
+  const isRunning = useServiceState(chatStore, () => getRunningTurn()?.goal === task);
+  return (
+    <li className="flex items-center gap-2">
+      <span className="min-w-0 flex-1 truncate" title={task}>{isRunning ? "At work" : "Waiting"}: <span className="text-strong">{task}</span></span>
+      {!isRunning && !isNext && <Button size="small" aria-label={`Start: ${task}`} onClick={onStart}>Start</Button>}
+    </li>
   );
 }
 

@@ -8,19 +8,16 @@ import { typeOneTimeCode } from "./secure-block-actions.ts";
 export function CodeForm() {
   const [code, setCode] = useState("");
   const [status, setStatus] = useState("");
-  const [isTyping, setIsTyping] = useState(false);
 
   async function submit() {
-    if (!code.trim() || isTyping) return;
-    setIsTyping(true);
+    if (!code.trim()) return;
     setStatus("");
     setCode("");
     setStatus(await typeOneTimeCode(code));
-    setIsTyping(false);
   }
 
   return (
-    <Form onSubmit={() => void submit()} className="flex flex-col gap-2">
+    <Form onSubmit={submit} className="flex flex-col gap-2">
       <p className="-mt-2 text-soft">It goes straight into the page in front, and is kept nowhere.</p>
       <div className="flex gap-2">
         <TextInput
@@ -32,7 +29,7 @@ export function CodeForm() {
           placeholder="123456"
           className="flex-1 font-mono"
         />
-        <Button kind="primary" type="submit" isBusy={isTyping} disabled={!code.trim() && !isTyping}>
+        <Button kind="primary" type="submit" disabled={!code.trim()}>
           Type it into the page
         </Button>
       </div>

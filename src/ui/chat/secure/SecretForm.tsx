@@ -28,7 +28,7 @@ export function SecretForm({ mode, block, onSend, onClose }: SecretFormProps) {
   const { detection, notes } = block;
   // The owner may have deleted it himself.
   const isHoldingBack = useServiceState(composerDraft, ({ text }) => block.isHoldingBack && text.includes(detection?.secret ?? ""));
-  const [typed, setTyped] = useState(() => prefillSecret(mode, detection, dockedBrowserAgent.currentUrl));
+  const [typed, setTyped] = useState(() => prefillSecret(mode, detection, { text: composerDraft.getState().text, currentUrl: dockedBrowserAgent.currentUrl }));
   const [status, setStatus] = useState("");
   const [progress, setProgress] = useState<Progress>("open");
   const [needsCode, setNeedsCode] = useState(false);

@@ -1,6 +1,8 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { parseWebAddress } from "#common/net/address.ts";
+import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import type { SecureBlockFields } from "./save-secret.ts";
 import type { TypedSecretDetection } from "./typed-secret.ts";
 
@@ -18,11 +20,26 @@ const portals: Partial<Record<string, string>> = {
 const writtenSite = /(?<![\w@./-])(?:[a-z\d-]+\.)+[a-z]{2,}(?![\w@])/i;
 
 /** What the form can know already: from the text that the secret was typed in, and the page in front. */
-export function prefillSecret(mode: SecureBlockFields["mode"], detection: TypedSecretDetection | null, currentUrl: string): SecureBlockFields {
+export function prefillSecret(
+  mode: SecureBlockFields["mode"],
+  detection: TypedSecretDetection | null,
+  { text, currentUrl }: { text: string; currentUrl: string },
+): SecureBlockFields {
   const { secret = "", envKey = "", username = "", strippedText = "" } = detection ?? {};
+  if (mode === "api_key") return { mode, url: portals[envKey] ?? pageOf(currentUrl), siteName: "", envKey, username, secret };
   const named = webAddressesIn(strippedText)[0] ?? writtenSite.exec(strippedText)?.[0];
-  const url = (mode === "api_key" ? portals[envKey] : named) ?? pageOf(currentUrl);
-  return { mode, url, siteName: "", envKey, username, secret };
+  const saved = named || !detection ? undefined : findNamedLogin(text, username);
+  return { mode, url: named ?? (saved?.url || pageOf(currentUrl)), siteName: saved?.siteName ?? "", envKey, username: username || (saved?.username ?? ""), secret };
+}
+
+/** "The new password of GitHub is …" is for the sign-in that is saved as GitHub, whatever page is in front. */
+function findNamedLogin(text: string, username: string): VaultEntry | undefined {
+  const said = ` ${wordsIn(text).join(" ")} `;
+  const named = dockedBrowserAgent.getCompanyScopedVaultEntries().filter(({ siteName, entryType = "login" }) => {
+    const name = wordsIn(siteName).join(" ");
+    return entryType === "login" && name !== "" && said.includes(` ${name} `);
+  });
+  return named.find((entry) => entry.username === username) ?? named[0];
 }
 
 /** What follows the path may name a session. */

@@ -1,11 +1,11 @@
-import { useEffect, useRef, useState, useSyncExternalStore, type KeyboardEvent, type SyntheticEvent } from "react";
+import { useEffect, useRef, useState, type KeyboardEvent, type SyntheticEvent } from "react";
 import { flushSync } from "react-dom";
 import { wasDeleted } from "#conversation/saving/saved-chats.ts";
 import { loadChatSessions } from "#conversation/saving/session-storage.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { renameChatSession } from "#turn/sessions/manage-chats.ts";
-import { windowChanges } from "../../frame/window-changes.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { useToday } from "../../kit/hooks/use-today.ts";
 import { ScrollArea } from "../../kit/layout/ScrollArea.tsx";
 import { ContextMenu } from "../../kit/overlays/ContextMenu.tsx";
 import { archiveSearch, searchArchive } from "./archive-matches.ts";
@@ -25,15 +25,12 @@ interface ConversationListProps {
 
 const stretchLength = 40;
 
-/** The owner comes back in the morning to a window that stood open over night. */
-const onReturn = windowChanges("focus");
-
 /** The chats, walked with the arrow keys. */
 export function ConversationList({ query, onOpen }: ConversationListProps) {
   const { sessions, activeSessionId, busySessionId, isLoading } = useServiceState(chatStore);
   const archive = useServiceState(archiveSearch);
   const unseen = useServiceState(unseenReplies);
-  const today = useSyncExternalStore(onReturn, startOfToday);
+  const today = useToday();
   const [renamingId, setRenamingId] = useState<string | null>(null);
   const [focusedId, setFocusedId] = useState("");
   const [menuId, setMenuId] = useState("");
@@ -163,8 +160,4 @@ export function ConversationList({ query, onOpen }: ConversationListProps) {
 function inStretches(chats: readonly ChatEntry[]): ChatEntry[][] {
   return Array.from({ length: Math.ceil(chats.length / stretchLength) }, (_, index) =>
     chats.slice(index * stretchLength, (index + 1) * stretchLength));
-}
-
-function startOfToday(): number {
-  return new Date().setHours(0, 0, 0, 0);
 }

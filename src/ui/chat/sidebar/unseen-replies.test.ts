@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { newSession } from "#turn/sessions/new-session.ts";
 import { followUnseenReplies, unseenReplies } from "./unseen-replies.ts";
 
-it("marks a chat that was answered in the background until it is opened", () => {
+it("marks a chat that was answered in the background until it is opened, or deleted", () => {
+  chatStore.updateSessions(() => ["a", "b", "c"].map((id) => newSession({ id, title: id, botId: "" })));
   chatStore.setActiveSession("a");
   const stop = followUnseenReplies();
   const turn = (sessionId: string, act = () => {}) => {
@@ -12,10 +14,14 @@ it("marks a chat that was answered in the background until it is opened", () => 
     chatStore.setBusy(null);
     return [...unseenReplies.getState()];
   };
+  const remove = (sessionId: string) => chatStore.updateSessions((sessions) => sessions.filter(({ id }) => id !== sessionId));
   expect(turn("a")).toEqual([]);
   expect(turn("a", () => chatStore.setActiveSession("b"))).toEqual(["a"]);
   expect(turn("c")).toEqual(["a", "c"]);
   chatStore.setActiveSession("a");
   expect([...unseenReplies.getState()]).toEqual(["c"]);
+  remove("c");
+  expect([...unseenReplies.getState()]).toEqual([]);
+  expect(turn("b", () => remove("b"))).toEqual([]);
   stop();
 });

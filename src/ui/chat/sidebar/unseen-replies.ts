@@ -7,15 +7,13 @@ export const unseenReplies = observable<ReadonlySet<string>>(new Set());
 /** Gives back what ends it. */
 export function followUnseenReplies(): () => void {
   let busyId = chatStore.getState().busySessionId;
-  return chatStore.subscribe(({ busySessionId, activeSessionId }) => {
-    const endedId = busySessionId === busyId ? null : busyId;
+  return chatStore.subscribe(({ sessions, busySessionId, activeSessionId }) => {
+    const ended = busySessionId === busyId || busyId === null ? [] : [busyId];
     busyId = busySessionId;
     const before = unseenReplies.getState();
-    const isNew = endedId !== null && endedId !== activeSessionId;
-    if (!isNew && !before.has(activeSessionId)) return;
-    const unseen = new Set(before);
-    if (isNew) unseen.add(endedId);
-    unseen.delete(activeSessionId);
-    unseenReplies.update(unseen);
+    if (before.size === 0 && ended.length === 0) return;
+    // One that is deleted has nothing to show any more.
+    const unseen = [...before, ...ended].filter((chatId) => chatId !== activeSessionId && sessions.some(({ id }) => id === chatId));
+    if (unseen.length !== before.size || ended.length > 0) unseenReplies.update(new Set(unseen));
   });
 }

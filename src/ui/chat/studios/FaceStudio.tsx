@@ -16,38 +16,27 @@ import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { auditionBot } from "./audition-bot.ts";
 import { FaceGallery } from "./FaceGallery.tsx";
 import { studioCharacters, styleChoices } from "./studio-characters.ts";
-
-type Work = "photo" | "drawing" | null;
+import { useStudioWork, workInStudio } from "./use-studio-work.ts";
 
 /** Where a bot gets its face: from a photo, the library, or a description. */
 export function FaceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (status: string) => void }) {
   // A face that comes with the studio has its id there.
   const [description, setDescription] = useState(studioCharacters.some(({ id }) => id === bot.customFacePrompt) ? "" : bot.customFacePrompt ?? "");
   const [style, setStyle] = useState<FaceCategory>("realistic_3d");
-  const [work, setWork] = useState<Work>(null);
+  const workName = `face of ${bot.id}`;
+  const isAtWork = useStudioWork(workName, onStatus);
   const [isOver, setIsOver] = useState(false);
   const hasKey = useGeminiKey();
   useEffect(prepareToDrawFaces, []);
 
-  async function takePhoto(picture: File | undefined) {
-    if (!picture || work) return;
-    setWork("photo");
-    onStatus("Looking for the face…");
-    const { message } = await botManager.installOwnPortrait(bot.id, picture).catch(() => ({ message: "The picture could not be made a face." }));
-    onStatus(message);
-    setWork(null);
-  }
+  const takePhoto = (picture: File | undefined) => picture && workInStudio(workName, "Looking for the face…", () =>
+    botManager.installOwnPortrait(bot.id, picture).then(({ message }) => message, () => "The picture could not be made a face."));
 
-  async function draw() {
-    if (work) return;
-    setWork("drawing");
-    onStatus("Step 1/2: Generating Master Portrait...");
-    const options = { mode: "generate_3d", stylePreset: style, forceRegenerate: true, onProgress: onStatus } as const;
-    const { message } = await botManager.findAndInstallFaceForBot(bot.id, description.trim() || undefined, options)
-      .catch(() => ({ message: "Could not generate 3D portrait rig." }));
-    onStatus(message);
-    setWork(null);
-  }
+  const draw = () => workInStudio(workName, "Step 1/2: Generating Master Portrait...", (onProgress) => {
+    const options = { mode: "generate_3d", stylePreset: style, forceRegenerate: true, onProgress } as const;
+    return botManager.findAndInstallFaceForBot(bot.id, description.trim() || undefined, options)
+      .then(({ message }) => message, () => "Could not generate 3D portrait rig.");
+  });
 
   const drop = {
     onDragOver: (event: DragEvent) => {
@@ -65,7 +54,7 @@ export function FaceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (statu
   return (
     <div className="flex flex-wrap gap-5" {...drop}>
       <div className="mx-auto flex w-64 shrink-0 flex-col gap-3">
-        <div className={classes("rounded-dialog", isOver && "ring-2 ring-accent")} aria-busy={work !== null}>
+        <div className={classes("rounded-dialog", isOver && "ring-2 ring-accent")} aria-busy={isAtWork}>
           <BotFace botId={bot.id} botName={bot.name} {...lookOf(bot)} size="stage" customSizePx={256} isActiveBot />
         </div>
         <div className="flex flex-wrap gap-2">
@@ -83,7 +72,7 @@ export function FaceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (statu
           </Field>
           <div className="flex flex-wrap justify-end gap-2">
             <Select label="Style" options={styleChoices} value={style} onChange={setStyle} />
-            <Button icon={Paintbrush} disabled={!hasKey} isBusy={work === "drawing"} onClick={() => void draw()}>Draw it</Button>
+            <Button icon={Paintbrush} disabled={!hasKey} isBusy={isAtWork} onClick={draw}>Draw it</Button>
           </div>
         </section>
       </div>

@@ -11,6 +11,7 @@ import { useGeminiKey } from "../../bots/use-gemini-key.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { ConfirmDialog } from "../../kit/overlays/ConfirmDialog.tsx";
 import type { VoiceToActivate } from "./activate-voice.ts";
+import { useStudioWork, workInStudio } from "./use-studio-work.ts";
 
 interface LastingVoiceProps {
   bot: BotRecord;
@@ -22,19 +23,18 @@ interface LastingVoiceProps {
 /** Has Gemini make a voice that only this bot has. */
 export function LastingVoice({ bot, description, onMade, onStatus }: LastingVoiceProps) {
   const [isAsking, setIsAsking] = useState(false);
-  const [isMaking, setIsMaking] = useState(false);
+  const workName = `voice of ${bot.id}`;
+  const isMaking = useStudioWork(workName, onStatus);
   const hasKey = useGeminiKey();
   if (!hasKey || isLocalOnly(loadSettings()) || !getShellBridge()?.createPersistentGeminiVoice) return null;
 
-  async function make() {
-    setIsMaking(true);
-    onStatus("Gemini makes the voice…");
+  const make = () => workInStudio(workName, "Gemini makes the voice…", async () => {
     const profile = { ...voiceInUse(bot, loadSettings()), ...inferCharacterVoiceDnaFromDescription(description.trim()) };
     const made = await botVoiceEngine.mintPersistentCloudVoiceForProfile(profile, { botId: bot.id, botName: bot.name });
-    if (made.ok) await onMade({ engine: "gemini", persistentGeminiVoiceId: made.voiceId });
-    else onStatus(`Gemini has made no voice: ${made.error}`);
-    setIsMaking(false);
-  }
+    if (!made.ok) return `Gemini has made no voice: ${made.error}`;
+    await onMade({ engine: "gemini", persistentGeminiVoiceId: made.voiceId });
+    return `${bot.name} has a voice of its own now.`;
+  });
 
   return (
     <>

@@ -8,6 +8,7 @@ import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
 import { isTalkHeld } from "./live-voice.ts";
+import { audibly } from "./speech-switch.ts";
 import { useIsBotSpeaking } from "./use-is-bot-speaking.ts";
 
 /** While the studio listens: whether it hears the owner, and what he can do about it. */
@@ -27,7 +28,7 @@ export function LiveVoiceBar() {
       </div>
       {isListening && <MicrophoneLevel />}
       {hasBookmarkedSpeech && !isBotSpeaking && (
-        <Button size="small" kind="quiet" onClick={() => botVoiceEngine.resumeBookmarkedSpeech()}>
+        <Button size="small" kind="quiet" onClick={() => botVoiceEngine.resumeBookmarkedSpeech(audibly())}>
           Keep reading
         </Button>
       )}

@@ -6,7 +6,7 @@ import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import type { MenuEntry } from "../../kit/overlays/menu-entries.tsx";
 import { Menu } from "../../kit/overlays/Menu.tsx";
-import { hearReplies, silenceReplies, useIsSilent } from "./speech-switch.ts";
+import { audibly, hearReplies, silenceReplies, useIsSilent } from "./speech-switch.ts";
 import { useIsBotSpeaking } from "./use-is-bot-speaking.ts";
 
 const silence = { label: "Silent", hint: "Silent text-only mode" };
@@ -20,7 +20,7 @@ export function VoiceModePill() {
   const isBotSpeaking = useIsBotSpeaking();
   const { label, shortBadge } = voiceDeliveryModes[activeVoiceMode];
   const name = `Voice Mode: ${isSilent ? silence.label : label}`;
-  const keepReading: MenuEntry[] = [{ label: "Keep reading", onSelect: () => void botVoiceEngine.resumeBookmarkedSpeech() }, "line"];
+  const keepReading: MenuEntry[] = [{ label: "Keep reading", onSelect: () => void botVoiceEngine.resumeBookmarkedSpeech(audibly()) }, "line"];
   return (
     <Menu
       align="end"

@@ -2,6 +2,7 @@ import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { StatusLine } from "../../kit/layout/StatusLine.tsx";
+import { audibly } from "./speech-switch.ts";
 
 /** Steps that are read out one at a time, for an owner whose hands are busy: the next one comes when he is ready. */
 export function WalkthroughBar() {
@@ -16,10 +17,10 @@ export function WalkthroughBar() {
       <div className="mr-1 min-w-0 flex-1">
         <StatusLine>{`Step ${step} of ${stepCount}`}</StatusLine>
       </div>
-      <Button size="small" kind="quiet" onClick={() => botVoiceEngine.repeatInstructionalStep()}>
+      <Button size="small" kind="quiet" onClick={() => botVoiceEngine.repeatInstructionalStep(audibly())}>
         Repeat
       </Button>
-      <Button size="small" onClick={() => botVoiceEngine.advanceInstructionalStep()}>
+      <Button size="small" onClick={() => botVoiceEngine.advanceInstructionalStep(audibly())}>
         Next step
       </Button>
     </div>

@@ -1,4 +1,5 @@
-import { currentSettings, updateSettings } from "#settings/settings-store.ts";
+import type { AppSettings } from "#settings/app-settings.ts";
+import { currentSettings, loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { isTalkHeld } from "./live-voice.ts";
@@ -20,4 +21,9 @@ export function silenceReplies(): void {
 export function hearReplies(): void {
   const { isLiveSession } = botVoiceEngine;
   void updateSettings((settings) => ({ ...settings, voiceEnabled: true, autoSpeak: settings.autoSpeak || !isLiveSession }));
+}
+
+/** For what he asks to hear with a button, also while replies are silent. */
+export function audibly(): AppSettings {
+  return { ...loadSettings(), voiceEnabled: true };
 }

@@ -28,12 +28,9 @@ export function CloudSection() {
 function SignIn() {
   const [email, setEmail] = useState(getAccountEmail);
   const [problem, setProblem] = useState("");
-  const [isBusy, setIsBusy] = useState(false);
 
   async function signIn() {
-    setIsBusy(true);
     setProblem(await deviceFleetManager.signIn(email));
-    setIsBusy(false);
   }
 
   return (
@@ -43,7 +40,7 @@ function SignIn() {
           <TextInput type="email" value={email} onChange={setEmail} />
         </Field>
       </div>
-      <Button type="submit" isBusy={isBusy} disabled={!email.includes("@")}>Sign in</Button>
+      <Button type="submit" disabled={!email.includes("@")}>Sign in</Button>
     </Form>
   );
 }

@@ -23,7 +23,6 @@ export function OtherComputersSection() {
   /** Null while he connects none. */
   const [address, setAddress] = useState<string | null>(null);
   const [code, setCode] = useState("");
-  const [isBusy, setIsBusy] = useState(false);
   /** Before, the last message may be about something else. */
   const [hasAsked, setHasAsked] = useState(false);
   // The service runs in one window, and this may be another.
@@ -44,12 +43,10 @@ export function OtherComputersSection() {
   }
 
   async function connect() {
-    setIsBusy(true);
     if (await deviceFleetManager.connectRemoteDeviceByUrl(address ?? "", undefined, code)) {
       setAddress(null);
       setCode("");
     }
-    setIsBusy(false);
     setHasAsked(true);
   }
 
@@ -78,7 +75,7 @@ export function OtherComputersSection() {
               <TextInput ref={codeField} value={code} onChange={setCode} inputMode="numeric" placeholder="000 000" />
             </Field>
           </div>
-          <Button type="submit" isBusy={isBusy} disabled={!address.trim() || !code.trim()}>Connect</Button>
+          <Button type="submit" disabled={!address.trim() || !code.trim()}>Connect</Button>
           <p className="basis-full text-soft">The code stands there under Settings, Devices, “Connect a device”.</p>
         </Form>
       )}

@@ -3,6 +3,7 @@ import type { BridgeOperations } from "#common/operations/bridge-operations.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { isCodingProgram } from "#projects/coder/coding-programs.ts";
+import { loadSettings } from "#settings/settings-store.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { CopyButton } from "../../kit/controls/CopyButton.tsx";
 import { Field } from "../../kit/fields/Field.tsx";
@@ -19,9 +20,17 @@ interface ConnectDialogProps {
   onClose: () => void;
 }
 
+/** He has told where he writes code as he began with the studio. */
+function usualKind(): ProgramKind {
+  const { preferredIde, experienceModes = [] } = loadSettings();
+  // Only who builds software was asked.
+  if (!experienceModes.includes("developer_architect")) return "claude_code";
+  return preferredIde === "custom_cli" ? "other" : (programKinds.find(({ value }) => value === preferredIde)?.value ?? "claude_code");
+}
+
 /** Lets a coding program onto the bridge. What it needs for that is shown this once. */
 export function ConnectDialog({ isOpen, onClose }: ConnectDialogProps) {
-  const [kind, setKind] = useState<ProgramKind>("claude_code");
+  const [kind, setKind] = useState(usualKind);
   const [added, setAdded] = useState<AddedProgram | null>(null);
   const [error, setError] = useState("");
   const { label, place } = programKinds.find(({ value }) => value === kind) ?? programKinds[0];

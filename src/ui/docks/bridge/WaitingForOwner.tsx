@@ -49,8 +49,8 @@ function Note({ item }: { item: CrossProjectInboxItem }) {
       title={`A note from ${sourceProjectName}`}
       buttons={(
         <>
-          <Button onClick={() => void projectHub.triageCrossProjectInboxItem(targetProjectId, id, "keep_in_notes")}>Keep as a note</Button>
-          <Button onClick={() => void projectHub.triageCrossProjectInboxItem(targetProjectId, id, "promote_to_milestone")}>Make it a milestone</Button>
+          <Button onClick={() => projectHub.triageCrossProjectInboxItem(targetProjectId, id, "keep_in_notes")}>Keep as a note</Button>
+          <Button onClick={() => projectHub.triageCrossProjectInboxItem(targetProjectId, id, "promote_to_milestone")}>Make it a milestone</Button>
           {hasProgram && <Button onClick={() => giveNoteToProgram(item)}>Give it as a task</Button>}
         </>
       )}

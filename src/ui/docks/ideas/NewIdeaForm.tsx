@@ -22,7 +22,6 @@ interface NewIdeaFormProps {
 
 export function NewIdeaForm({ sections, onCapture }: NewIdeaFormProps) {
   const [idea, setIdea] = useState(nothing);
-  const [isBusy, setIsBusy] = useState(false);
   const change = (part: Partial<NewIdea>) => setIdea((current) => ({ ...current, ...part }));
 
   async function take(file: File | undefined) {
@@ -39,16 +38,14 @@ export function NewIdeaForm({ sections, onCapture }: NewIdeaFormProps) {
   }
 
   async function capture() {
-    setIsBusy(true);
     // At once: the owner may have the next one in mind.
     setIdea({ ...nothing, section: idea.section });
     await onCapture(idea);
-    setIsBusy(false);
   }
 
   const { title, note, sourceUrl, imageDataUrl, goldMarkup, section } = idea;
   return (
-    <Form onSubmit={() => void capture()} onPaste={paste} className="flex flex-col gap-2 border-b border-line p-3">
+    <Form onSubmit={capture} onPaste={paste} className="flex flex-col gap-2 border-b border-line p-3">
       <TextInput aria-label="Idea" placeholder="What would make the app better?" value={title} onChange={(text) => change({ title: text })} />
       <TextArea aria-label="Note" placeholder="Note" rows={1} value={note} onChange={(text) => change({ note: text })} />
       <TextInput aria-label="Example" placeholder="Address of a page that does it well" inputMode="url" value={sourceUrl} onChange={(text) => change({ sourceUrl: text })} />
@@ -67,7 +64,7 @@ export function NewIdeaForm({ sections, onCapture }: NewIdeaFormProps) {
           onChange={(slug) => change({ section: slug === noSection ? "" : slug })}
         />
         <span className="flex-1" />
-        <Button type="submit" kind="primary" icon={Lightbulb} isBusy={isBusy}>Keep it</Button>
+        <Button type="submit" kind="primary" icon={Lightbulb}>Keep it</Button>
       </div>
     </Form>
   );

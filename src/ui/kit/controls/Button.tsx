@@ -1,7 +1,7 @@
 import type { LucideIcon } from "lucide-react";
 import type { ComponentProps } from "react";
 import { classes } from "../classes.ts";
-import { useOneRun } from "../hooks/use-one-run.ts";
+import { useFormRun, useOneRun } from "../hooks/use-one-run.ts";
 import { useSeen } from "../hooks/use-seen.ts";
 import { buttonKindLook, buttonLook, type ButtonKind, type ButtonSize } from "./button-look.ts";
 
@@ -10,8 +10,10 @@ interface ButtonProps extends ComponentProps<"button"> {
   kind?: ButtonKind;
   size?: ButtonSize;
   icon?: LucideIcon;
-  /** The work it began still runs: it keeps label, width and focus, and takes no further click. A click handler that gives back its promise needs no such sign. */
+  /** The work it began still runs: it keeps label, width and focus, and takes no further click. A click handler or a form that gives back its promise needs no such sign. */
   isBusy?: boolean;
+  /** A click begins anew while it is busy, as a search does with other words. */
+  takesNext?: boolean;
   /** What a yes here would allow. Until the owner can have read it, no click counts. */
   answers?: unknown;
 }
@@ -26,19 +28,25 @@ export function Button({
   size = "normal",
   icon: Icon,
   isBusy: isBusyOtherwise = false,
+  takesNext = false,
   answers,
+  type = "button",
+  disabled = false,
   className,
   onClick,
   children,
   ...rest
 }: ButtonProps) {
   const { isRunning, start } = useOneRun(onClick, typeof children === "string" ? children : undefined);
-  const isBusy = isBusyOtherwise || isRunning;
-  const takesClicks = useSeen(answers) && !isBusy;
+  const isFormRunning = useFormRun(type);
+  const isBusy = isBusyOtherwise || isRunning || isFormRunning;
+  const takesClicks = useSeen(answers) && (!isBusy || takesNext);
   return (
     <button
-      type="button"
       {...rest}
+      type={type}
+      // It would lose the focus, as where the work has begun by clearing the field.
+      disabled={disabled && !isBusy}
       aria-busy={isBusy || undefined}
       aria-disabled={!takesClicks || undefined}
       onClick={(event) => {

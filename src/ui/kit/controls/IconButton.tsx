@@ -1,7 +1,7 @@
 import type { LucideIcon } from "lucide-react";
 import type { ComponentProps } from "react";
 import { classes } from "../classes.ts";
-import { useOneRun } from "../hooks/use-one-run.ts";
+import { useFormRun, useOneRun } from "../hooks/use-one-run.ts";
 import { Tooltip } from "../overlays/Tooltip.tsx";
 import { buttonKindLook, buttonLook, type ButtonKind, type ButtonSize } from "./button-look.ts";
 
@@ -29,21 +29,24 @@ export function IconButton({
   kind = "quiet",
   size = "normal",
   isPressed,
+  type = "button",
   className,
   onClick,
   ...rest
 }: IconButtonProps) {
   const { isRunning, start } = useOneRun(onClick, label);
+  const isFormRunning = useFormRun(type);
+  const isBusy = isRunning || isFormRunning;
   return (
     <Tooltip text={label} keys={keys}>
       <button
-        type="button"
+        type={type}
         aria-label={label}
         aria-pressed={isPressed}
-        aria-busy={isRunning || undefined}
+        aria-busy={isBusy || undefined}
         {...rest}
         onClick={start}
-        className={classes(buttonLook, buttonKindLook[kind], sizeLook[size], isRunning && "busy-line", className)}
+        className={classes(buttonLook, buttonKindLook[kind], sizeLook[size], isBusy && "busy-line", className)}
       >
         <Icon aria-hidden />
       </button>

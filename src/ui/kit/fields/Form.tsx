@@ -1,21 +1,23 @@
 import type { ComponentProps, KeyboardEvent } from "react";
-import { useOneRun } from "../hooks/use-one-run.ts";
+import { FormRunContext, useOneRun } from "../hooks/use-one-run.ts";
 
 interface FormProps extends Omit<ComponentProps<"form">, "onSubmit"> {
-  /** Where it gives back its promise, Enter pressed twice submits once. */
+  /** Where it gives back its promise, Enter pressed twice submits once, and the submit button is busy until then. */
   onSubmit: () => unknown;
 }
 
 export function Form({ onSubmit, ...rest }: FormProps) {
-  const { start } = useOneRun(onSubmit);
+  const { isRunning, start } = useOneRun(onSubmit);
   return (
-    <form
-      {...rest}
-      onSubmit={(event) => {
-        event.preventDefault();
-        start();
-      }}
-    />
+    <FormRunContext value={isRunning}>
+      <form
+        {...rest}
+        onSubmit={(event) => {
+          event.preventDefault();
+          start();
+        }}
+      />
+    </FormRunContext>
   );
 }
 

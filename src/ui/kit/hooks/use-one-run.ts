@@ -1,4 +1,11 @@
-import { useState } from "react";
+import { createContext, use, useState, type ComponentProps } from "react";
+
+export const FormRunContext = createContext(false);
+
+/** Whether what a button of this type has submitted still runs. */
+export function useFormRun(type: ComponentProps<"button">["type"]): boolean {
+  return use(FormRunContext) && type === "submit";
+}
 
 /**
  * Does nothing while the promise that the handler gave back last still runs: a second click would send, pay or create

@@ -1,6 +1,7 @@
 import { createContext, use, useId, type ReactNode } from "react";
 import { Button } from "../controls/Button.tsx";
 import { Form } from "../fields/Form.tsx";
+import { useOneRun } from "../hooks/use-one-run.ts";
 import { Dialog } from "./Dialog.tsx";
 
 interface FormDialogProps {
@@ -13,10 +14,11 @@ interface FormDialogProps {
   children: ReactNode;
 }
 
-const FormIdContext = createContext("");
+const DialogFormContext = createContext({ id: "", submit: (onSubmit: () => unknown): void => void onSubmit() });
 
 export function FormDialog({ submitLabel, onClose, children, ...dialog }: FormDialogProps) {
-  const formId = useId();
+  const id = useId();
+  const { isRunning, start: submit } = useOneRun((onSubmit: () => unknown) => onSubmit());
   return (
     <Dialog
       {...dialog}
@@ -24,21 +26,22 @@ export function FormDialog({ submitLabel, onClose, children, ...dialog }: FormDi
       buttons={
         <>
           <Button onClick={onClose}>Cancel</Button>
-          <Button kind="primary" type="submit" form={formId}>
+          <Button kind="primary" type="submit" form={id} isBusy={isRunning}>
             {submitLabel}
           </Button>
         </>
       }
     >
-      <FormIdContext value={formId}>{children}</FormIdContext>
+      <DialogFormContext value={{ id, submit }}>{children}</DialogFormContext>
     </Dialog>
   );
 }
 
 /** The fields of a `FormDialog`, whose buttons stand outside of them. */
 export function DialogForm({ onSubmit, children }: { onSubmit: () => unknown; children: ReactNode }) {
+  const { id, submit } = use(DialogFormContext);
   return (
-    <Form id={use(FormIdContext)} className="flex flex-col gap-4" onSubmit={onSubmit}>
+    <Form id={id} className="flex flex-col gap-4" onSubmit={() => submit(onSubmit)}>
       {children}
     </Form>
   );

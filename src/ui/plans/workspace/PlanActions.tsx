@@ -4,6 +4,7 @@ import { hasCodingProgram, programForTask } from "#agent/ide-bridge/bridge-progr
 import { projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
+import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
 import { planKeyText } from "#plans/store/plan-key.ts";
 import { headOf, sectionNotesOf } from "#plans/store/plan-revision.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
@@ -26,7 +27,8 @@ export function PlanActions({ plan }: { plan: PlanArtifact }) {
   const wish = usePlanScreen(plan, "wish") ?? "";
   const [isApproving, setIsApproving] = useState(false);
   const isChatBusy = useServiceState(chatStore, ({ busySessionId }) => busySessionId === plan.sessionId);
-  const isUnderWay = useServiceState(plansUnderWay, (keys) => keys.includes(planKeyText(plan)));
+  const isUnderWayHere = useServiceState(plansUnderWay, (keys) => keys.includes(planKeyText(plan)));
+  const isUnderWay = useServiceState(chatStore, () => isOtherWindowReplying(plan.sessionId)) || isUnderWayHere;
   // A new version that waits for approval may come in the midst of the work.
   const program = useBrowserAgent((agent) => hasCodingProgram(agent) && programForTask(agent, plan.projectPath).name);
   const isProgramAtWork = useServiceState(projectHub, () => projectHub.isVyraWriteBlockedByTurnBaton(projectInFolder(plan.projectPath)?.id));

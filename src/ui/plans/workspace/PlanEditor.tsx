@@ -38,7 +38,7 @@ export function PlanEditor({ plan, edited }: { plan: PlanArtifact; edited: Edite
   }
 
   async function save() {
-    if (isSaving || !markdown.trim()) return;
+    if (!markdown.trim()) return;
     if (!isChanged) return close();
     setIsSaving(true);
     const saved = await tellRefusal(upsertPlanArtifact({
@@ -55,10 +55,10 @@ export function PlanEditor({ plan, edited }: { plan: PlanArtifact; edited: Edite
     if (saved.ok) close();
   }
 
-  function saveByKey(event: KeyboardEvent) {
+  function saveByKey(event: KeyboardEvent<HTMLTextAreaElement>) {
     if (!(event.ctrlKey || event.metaKey) || (event.key !== "s" && event.key !== "Enter")) return;
     event.preventDefault();
-    void save();
+    event.currentTarget.form?.requestSubmit();
   }
 
   return (
@@ -82,7 +82,7 @@ export function PlanEditor({ plan, edited }: { plan: PlanArtifact; edited: Edite
       <footer className="flex shrink-0 flex-wrap items-center justify-end gap-2 border-t border-line px-3 py-2">
         <p className="min-w-0 flex-1 text-label text-soft">{"A line that begins with “- [ ]” is a step, one with “##” a heading."}</p>
         <Button onClick={discard}>Discard</Button>
-        <Button kind="primary" type="submit" isBusy={isSaving} disabled={!markdown.trim()}>{`Save as version ${version + 1}`}</Button>
+        <Button kind="primary" type="submit" disabled={!markdown.trim()}>{`Save as version ${version + 1}`}</Button>
       </footer>
     </Form>
   );

@@ -22,6 +22,11 @@ it("gives the company's partition to its first account, and later ones their own
   expect(choose(cid, { explicitVaultPartition: "persist:acct_old" })).toBe("persist:acct_old");
 });
 
+it("keeps an account out of the pages of another company that it works for", () => {
+  const oak = { companyEntityId: "oak", defaultCompanyPartition: "persist:company_oak" };
+  expect([choose(ana), choose(ana, oak), choose(ana), choose(ana, oak)]).toEqual([shared, "persist:company_oak", shared, "persist:company_oak"]);
+});
+
 it("learns from open tabs who has the company's partition", () => {
   const tab = { id: "t", title: "", url: "https://shop.test/", partition: "", signedInAccount: bob } satisfies AgentTab;
   expect(choose(ana, { activeTabs: [{ ...tab, url: "http://localhost:3000" }] })).toBe(shared);

@@ -1,7 +1,7 @@
 import type { AgentTab } from "../../core/contract.ts";
 import { accountProfileLabel, isolatedPartitionForAccount, normalizeAccountEmail } from "../account-email.ts";
 import { isLocalOrInternalUrl } from "../account-addresses.ts";
-import { loadAccountPartitionState, saveAccountPartitionState } from "./account-map.ts";
+import { loadAccountPartitionState, saveAccountPartitionState, type AccountPartitionEntry } from "./account-map.ts";
 import { rememberAccountPartition } from "./observed-accounts.ts";
 import { companyPrefix, isolatedPrefix, isSharedPartition } from "../partition-names.ts";
 import { enterAccount, findOtherAccounts, primaryEmailOf } from "./place-accounts.ts";
@@ -24,6 +24,17 @@ interface AccountRequest {
   explicitVaultPartition?: string;
 }
 
+/** Where an account is signed in already, as far as a company may go there: another one's pages are no place for its own. */
+export function findKnownPlace(
+  email: string, { companyEntityId, partition }: { companyEntityId: string; partition: string },
+): Pick<AccountPartitionEntry, "partition" | "profileLabel"> | undefined {
+  const state = loadAccountPartitionState();
+  const known = Object.hasOwn(state.emailToPartition, email) ? state.emailToPartition[email] : undefined;
+  if (!known || !isSharedPartition(known.partition) || known.partition === partition) return known;
+  // It works for both.
+  return primaryEmailOf(state, companyEntityId) === email ? { partition, profileLabel: accountProfileLabel(email, partition) } : undefined;
+}
+
 /** The partition to open a page in so that it shows the wanted account, and none other loses its sign-in. */
 export function resolvePartitionForAccount(request: AccountRequest): AccountPartitionChoice {
   const { activeTabs = [] } = request;
@@ -41,7 +52,7 @@ export function resolvePartitionForAccount(request: AccountRequest): AccountPart
   if (request.forceIsolatedAcctPartition || request.preferIsolatedAcctPartition) return enter(isolated);
 
   const state = loadAccountPartitionState();
-  const known = state.emailToPartition[email];
+  const known = findKnownPlace(email, { companyEntityId, partition: shared });
   const primary = primaryEmailOf(state, companyEntityId);
   const isSharedTaken = findOtherAccounts(state, shared, email).length > 0
     || (primary !== "" && primary !== email)

@@ -24,6 +24,16 @@ it("takes a saved sign-in for no sign that anybody has signed in, and for nothin
   expect(account(["bob@news.test"])).toEqual(["bob@news.test", "bob@news", "", "matched"]);
 });
 
+it("stays where the owner has signed in by hand when his password is saved afterwards", () => {
+  const agent = createDockedBrowserAgent();
+  const { id, partition } = agent.addTab({ url: "https://mill.test/" });
+  agent.syncPassiveTabAccountSignals(id, ["ana@mill.test"]);
+  agent.vaultEntries = ["ana", "bob"].map((name) =>
+    ({ id: name, siteName: name, url: `https://${name === "ana" ? "mill" : "oven"}.test/`, username: `${name}@mill.test`, hasPassword: true, notes: "", updatedAt: 0 }));
+  expect(agent.getEffectiveTargetPartitionForUrl("https://mill.test/orders").partition).toBe(partition);
+  expect(agent.getEffectiveTargetPartitionForUrl("https://oven.test/").partition).toBe("persist:acct_bob__mill_test");
+});
+
 it("takes a page that names one of the owner's companies for the wrong one only while he works for another", async () => {
   const agent = createDockedBrowserAgent();
   await projectHub.upsertProjectFromIdentityLock({ companyName: "Tea Shop", projectName: "tea-app", projectPath: "/work/tea-app" });

@@ -50,6 +50,7 @@ export function makeAccountSync(agent: DockedBrowserAgent): Pick<TabAccountMetho
       const expectedEmails = extractExpectedAccountEmails({
         ...wishes,
         vaultEntries: isAgents && !isChooser ? agent.getCompanyScopedVaultEntries() : [],
+        preferredLogin: agent.findMatchingVaultAccountMetadataForUrl(url)?.username,
         currentUrl: url,
       });
       const status = evaluateSignedInAccountStatus({

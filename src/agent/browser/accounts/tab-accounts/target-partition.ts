@@ -1,10 +1,10 @@
 import { hasSameAccounts } from "#common/net/public-site.ts";
-import type { DockedBrowserAgent } from "../../core/contract.ts";
+import type { AgentTab, DockedBrowserAgent } from "../../core/contract.ts";
 import { isAccountSignalExcludedUrl, isLocalOrInternalUrl, isMultiAccountSelectorUrl } from "../account-addresses.ts";
 import { accountProfileLabel, normalizeAccountEmail } from "../account-email.ts";
 import { tabsOfActiveCompany } from "../company-tabs.ts";
 import { extractExpectedAccountEmails } from "../expected-accounts.ts";
-import { resolvePartitionForAccount } from "../map/choose-partition.ts";
+import { findKnownPlace, resolvePartitionForAccount } from "../map/choose-partition.ts";
 import { isOwnersAccount } from "../owners-accounts.ts";
 import { isolatedPrefix, localPartition } from "../partition-names.ts";
 import { rankVaultLoginsForUrl } from "../vault-logins.ts";
@@ -47,9 +47,12 @@ export function makeTargetPartition(agent: DockedBrowserAgent): Pick<TabAccountM
         explicitExpectedAccount: options.expectedAccount,
         tabExpectedAccount: isInherited && !isNamed ? own.expectedAccount : "",
         vaultEntries,
+        preferredLogin: agent.findMatchingVaultAccountMetadataForUrl(url)?.username,
         currentUrl: url,
       });
       if (email) {
+        const open = options.forceIsolatedAcctPartition ? undefined : findTabOf(agent, email, url);
+        if (open) return { ...company, partition: open.partition, expectedAccount: email, profileLabel: accountProfileLabel(email, open.partition) };
         const [login] = rankVaultLoginsForUrl({ vaultEntries, currentUrl: url, preferredEmail: email });
         const isSaved = login?.email === email;
         const choice = resolvePartitionForAccount({
@@ -58,7 +61,7 @@ export function makeTargetPartition(agent: DockedBrowserAgent): Pick<TabAccountM
           defaultCompanyPartition: company.partition,
           activeTabs: tabsOfActiveCompany(agent),
           forceIsolatedAcctPartition: options.forceIsolatedAcctPartition,
-          preferIsolatedAcctPartition: isSaved,
+          preferIsolatedAcctPartition: isSaved && !findKnownPlace(email, company),
           explicitVaultPartition: isSaved ? login.partition : "",
         });
         return { ...company, partition: choice.partition, expectedAccount: choice.email, profileLabel: choice.profileLabel };
@@ -69,6 +72,12 @@ export function makeTargetPartition(agent: DockedBrowserAgent): Pick<TabAccountM
       return { ...company, partition, expectedAccount: "", profileLabel };
     },
   };
+}
+
+/** A page of the site that shows the account already: in any other place, it would have to be signed in again. */
+function findTabOf(agent: DockedBrowserAgent, email: string, url: string): AgentTab | undefined {
+  return tabsOfActiveCompany(agent).find((tab) => tab.partition !== "" && tab.partition !== localPartition
+    && normalizeAccountEmail(tab.signedInAccount) === email && hasSameAccounts(tab.url, url));
 }
 
 /** Pages of one site do, and those where people sign in to it. */

@@ -78,7 +78,7 @@ export interface StepFacts {
   holdsSending: boolean;
 }
 
-/** The text is what the model reads, the summary what the log keeps in its place. */
+/** The text is what the model reads, the summary what the owner does, as in the log. */
 export interface Refusal {
   kind: "refuse";
   text: string;
@@ -118,9 +118,10 @@ export function guardAgentStep(action: AgentAction, facts: StepFacts): Ruling {
 function checkAddress(action: AgentAction, { scopeLock, element }: StepFacts): Objection | null {
   const url = wantedAddress(action);
   const blocked = url && checkNavigationBlocklist(url);
-  if (blocked) return { kind: "refuse", text: `🚫 ${blocked}` };
+  if (blocked) return { kind: "refuse", text: `🚫 ${blocked}`, summary: blocked };
   // The page drops a click on a link that leads out, and the model would take it for done.
   const link = pressesButton(action) && /^https?:/i.test(element.address) ? element.address : "";
   const { allowed, reason } = checkScopeLockUrl(url || link, scopeLock);
-  return allowed ? null : { kind: "refuse", text: `🚫 ${reason}` };
+  const advice = "The owner has drawn this border. Where his newest request leads out of it, ask him to say so: \"You can leave this site\".";
+  return allowed ? null : { kind: "refuse", text: `🚫 ${reason} ${advice}`, summary: reason };
 }

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { anySignal } from "#common/any-signal.ts";
 import { withoutOutsideData } from "#common/guards/outside-data.ts";
+import { setNewest } from "#common/keep-newest.ts";
 import { jsonInReply } from "#common/text/json-in-reply.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 import { shorten } from "#common/text/shorten.ts";
@@ -80,8 +81,7 @@ async function lookAt(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promis
   const first = await ask(prompt);
   // Some models would rather talk about it.
   const look = (first && (first.look ?? (await ask(`${prompt}\n\nAnswer with the JSON object alone.`))?.look)) ?? null;
-  if (look) looks.set(prompt, look);
-  for (const oldest of looks.keys()) if (looks.size > mostKept) looks.delete(oldest);
+  if (look) setNewest(looks, prompt, look, mostKept);
   return look;
 }
 

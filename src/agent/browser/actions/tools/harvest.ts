@@ -1,3 +1,4 @@
+import { localDay } from "#common/text/local-day.ts";
 import { markHarvestVerified } from "#conversation/ledger/mission-checklist.ts";
 import { noteDownload } from "#conversation/limits/task-downloads.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
@@ -41,7 +42,7 @@ async function saveTable({ agent, action, task, signal }: ToolStep, csv: string,
   const written = filePath ? await agent.runStep({ tool: "write_code_file", filePath, content: csv }, { task, signal }) : null;
   if (written?.outcome === "done") return { isSaved: true, place: written.text };
   signal.throwIfAborted();
-  const fileName = `${site} ${new Date().toISOString().slice(0, 10)}.csv`;
+  const fileName = `${site} ${localDay()}.csv`;
   const saved = await getShellBridge()?.downloadsSaveText?.({ fileName, content: `\uFEFF${csv}` });
   if (saved?.ok) noteDownload(task.sessionId, saved.path);
   const place = saved?.ok ? `Saved as ${saved.path}` : `The file could not be saved: ${saved?.error ?? "that needs the studio's host."}`;

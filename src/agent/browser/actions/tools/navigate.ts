@@ -3,7 +3,7 @@ import { checkNavigationBlocklist } from "#common/guards/navigation-blocklist.ts
 import { needsAccountCheck } from "#common/guards/account-checks.ts";
 import { normalizeAccountEmail } from "../../accounts/account-email.ts";
 import { jobberDomain } from "#settings/business-sites.ts";
-import type { ToolAnswer } from "../step-result.ts";
+import type { StepResult, ToolAnswer } from "../step-result.ts";
 import { withPage, type ToolHandler, type ToolStep } from "../tool-step.ts";
 import { wantedAddress } from "../guards/wanted-address.ts";
 
@@ -22,7 +22,7 @@ async function open(step: ToolStep, openInNewTab: boolean): Promise<ToolAnswer> 
   if (!provenance.allowed) {
     // No matter of safety, of which the model is reminded in later turns.
     agent.logActivity(action.tool, `Did not open ${url}: it is gone, or a mere guess`, { url, status: "failed" });
-    return provenance.blockedMessage;
+    return { outcome: "failed", text: provenance.blockedMessage, reason: `${url} was not there before.` };
   }
 
   noteRequestedAddress(agent, url);
@@ -40,7 +40,7 @@ async function open(step: ToolStep, openInNewTab: boolean): Promise<ToolAnswer> 
   signal.throwIfAborted();
   if (recovery) {
     agent.logActivity(action.tool, `${url} was not found`, { url, status: "failed" });
-    return { outcome: "failed", text: recovery };
+    return { outcome: "failed", text: recovery, reason: `${url} was not found.` };
   }
   if (!opened.ok) {
     // The tab that was opened for it is gone again.
@@ -81,14 +81,16 @@ async function changeToExpectedAccount({ agent, signal }: ToolStep, url: string,
   return switched ? message : null;
 }
 
-function describeFailure({ agent, action }: ToolStep, url: string, error: string): string {
+function describeFailure({ agent, action }: ToolStep, url: string, error: string): StepResult {
   agent.logActivity(action.tool, `Could not open ${url}: ${error}`, { url, status: "failed" });
   if (error.includes("timed out")) {
-    return `⚠️ ${url} has not answered yet (${error}). The tab goes on loading it: wait and read_page, or try another address.`;
+    const reason = `${url} has not answered yet (${error}).`;
+    return { outcome: "failed", text: `⚠️ ${reason} The tab goes on loading it: wait and read_page, or try another address.`, reason };
   }
   // Where a redirect was stopped, the tab still names the address that it led to.
   const shown = agent.currentUrl && !checkNavigationBlocklist(agent.currentUrl) ? ` In front now: ${agent.currentUrl}` : "";
-  return `❌ ${url} could not be opened: ${error}${shown}`;
+  const reason = `${url} could not be opened: ${error}`;
+  return { outcome: "failed", text: `❌ ${reason}${shown}`, reason };
 }
 
 export const goBack: ToolHandler = async (step) => {

@@ -1,3 +1,4 @@
+import { isHumanCheck } from "#common/net/challenge-wall.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { aimToKeep, impersonalWords } from "#knowledge/playbooks/impersonal-words.ts";
 import { keepStepsApart, promoteRouteCandidate, recordRouteCandidateStep } from "#knowledge/playbooks/route-candidates.ts";
@@ -10,10 +11,10 @@ import { publishLearned } from "./publish-learned.ts";
 
 const confirmationSignal = "url_progressed";
 
-/** Signing in, proving to be human, consent and passwords. Addresses write their blanks in many ways. */
+/** Signing in, consent and passwords. Addresses write their blanks in many ways. */
 const neverLearned = phrasePattern(
   signInWords.signIn, signInWords.password, "(?:log|sign)[\\s-]*in", "sign[\\s-]*up", "o?auth", "checkpoint", "two[\\s-]*step verification", "two[\\s-]*factor", "2fa", "otp",
-  "verification code", "security check", "prove you are (?:a )?human", "confirm you're human", "verify you are human",
+  "verification code", "security check",
   "captcha", "turnstile", "arkose", "funcaptcha", "hcaptcha", "recaptcha",
   "cookie policy", "cookie consent", "manage cookies", "allow all cookies", "accept cookies", "privacy/consent", "passwd",
   "anmeldung", "registrieren", "bestätigungscode", "(?:cookies|alle|alles) (?:akzeptieren|zulassen|ablehnen)",
@@ -27,7 +28,8 @@ export function makeDemonstratedSteps(agent: DockedBrowserAgent): Pick<LearningM
         const url = given || agent.currentUrl;
         const title = pageTitle || agent.currentTitle;
         if (!url || url === "about:blank" || agent.isWebviewChallengeScreen()) return;
-        if (neverLearned.test([url, title, label, cssSelector].join(" ").replaceAll("_", " "))) return;
+        const signs = [url, title, label, cssSelector].join(" ").replaceAll("_", " ");
+        if (neverLearned.test(signs) || isHumanCheck(signs)) return;
         const isTyping = action === "type";
         const end = leadsTo || url;
         const field = (label || "input").replace(/ -> \{\{user_input\}\}$/i, "").trim();

@@ -47,6 +47,7 @@ it.each([
   [{ action: "click", label: "Next", url: "https://shop.test/sign-in" }],
   [{ action: "type", label: "Code", cssSelector: 'input[name="user_otp"]' }],
   [{ action: "click", label: "Confirm youre human" }],
+  [{ action: "click", label: "Ich bin kein Roboter" }],
   [{ action: "click", label: "Accept cookies" }],
   [{ action: "click", label: "Weiter", pageTitle: "Anmelden · Laden" }],
   [{ action: "click", label: "Next", url: "about:blank" }],

@@ -11,6 +11,7 @@ import { Field } from "../../../kit/fields/Field.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
 import { Switch } from "../../../kit/fields/Switch.tsx";
+import { useOneRun } from "../../../kit/hooks/use-one-run.ts";
 import { Dialog } from "../../../kit/overlays/Dialog.tsx";
 
 interface ConnectorDialogProps {
@@ -24,21 +25,18 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
   const { name, icon, shortDescription, docsUrl, secretLabel, placeholder, tier, scopes } = connector;
   const [key, setKey] = useState("");
   const [error, setError] = useState("");
-  const [isBusy, setIsBusy] = useState(false);
   const [allowed, setAllowed] = useState(() => getConnectorScopes(connector, workspaceOnScreen()));
   const isConnected = isConnectorConnected(connector, workspaceOnScreen());
   const isDirect = hasCalls(connector);
   const isOpenToAll = tier === "zero_config";
   const isOwn = tier === "custom_generated";
 
-  async function connect() {
-    setIsBusy(true);
+  const { isRunning, start: connect } = useOneRun(async () => {
     const { ok, message, found = message } = await connectAppConnector(connector, key);
-    setIsBusy(false);
     if (!ok) return setError(message);
     onChange(found);
     onClose();
-  }
+  });
 
   async function disconnect() {
     await (isOwn ? removeCustomConnector(connector) : disconnectAppConnector(connector, workspaceOnScreen()));
@@ -54,8 +52,8 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
       buttons={(
         <>
           {(isConnected || isOwn) && !isOpenToAll && <Button kind="danger" onClick={disconnect}>{isOwn ? "Remove" : "Disconnect"}</Button>}
-          {!isConnected && <Button kind="primary" isBusy={isBusy} onClick={() => void connect()}>{isDirect ? "Connect" : "Add"}</Button>}
-          {isConnected && key.trim() && <Button kind="primary" isBusy={isBusy} onClick={() => void connect()}>Save key</Button>}
+          {!isConnected && <Button kind="primary" isBusy={isRunning} onClick={() => connect()}>{isDirect ? "Connect" : "Add"}</Button>}
+          {isConnected && key.trim() && <Button kind="primary" isBusy={isRunning} onClick={() => connect()}>Save key</Button>}
           {isConnected && !key.trim() && <Button onClick={onClose}>Close</Button>}
         </>
       )}
@@ -67,7 +65,7 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
           <>
             <a href={docsUrl} target="_blank" rel="noreferrer" className="w-fit text-accent hover:underline">Where to get a key</a>
             {!(isConnected && isOpenToAll) && (
-              <Form onSubmit={connect}>
+              <Form onSubmit={() => connect()}>
                 <Field label={secretLabel} error={error} hint={isConnected ? "Only to replace the saved one." : "It stays in the vault of this computer."}>
                   <SecretInput value={key} onChange={setKey} placeholder={placeholder} />
                 </Field>

@@ -37,13 +37,9 @@ function TableText({ file: { text, isWhole } }: { file: FileBeginning }) {
   return (
     <>
       {!isWhole && <p className="pb-2 text-soft">This is the beginning of a large table. Download it to see the rest.</p>}
-      <MarkdownTable {...table} renderInline={asItStands} />
+      <MarkdownTable {...table} />
     </>
   );
-}
-
-function asItStands(cell: string): string {
-  return cell;
 }
 
 export function isTable(fileName: string): boolean {

@@ -14,7 +14,7 @@ interface MarkdownDocCardProps {
 
 /** Sums up a Markdown document; a click shows it. */
 export function MarkdownDocCard({ source, label }: MarkdownDocCardProps) {
-  const media = useMediaAddress("file", source.replace(/(?::\d+){1,2}$/, ""), label);
+  const media = useMediaAddress("file", source.replace(/(?:(?::\d+){1,2}|#L\d+(?:-L?\d+)?)$/, ""), label);
   const file = useFileText(media.state === "ready" ? media.address : null);
   const [isOpen, setIsOpen] = useState(false);
   if (media.state === "held") return <HeldMedia title={label} host={media.host} onLoad={media.load} />;

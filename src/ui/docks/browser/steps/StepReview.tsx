@@ -76,6 +76,9 @@ export function StepReview({ frames, position, onMove, onClose }: StepReviewStat
   );
 }
 
+/** A chat may be weeks old. */
 function timeOf(timestamp: number): string {
-  return new Date(timestamp).toLocaleTimeString([], { hour: "numeric", minute: "2-digit", second: "2-digit" });
+  const moment = new Date(timestamp);
+  const isToday = moment.toDateString() === new Date().toDateString();
+  return moment.toLocaleString([], { ...(!isToday && { dateStyle: "medium" }), timeStyle: "medium" });
 }

@@ -2,6 +2,7 @@ import type { SectionOperations, SectionWorktree } from "#common/operations/sect
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { markInPlanReviewsAppliedLive } from "#plans/reviews/records/review-application.ts";
+import { companyOnScreen } from "#plans/store/plan-company.ts";
 import { refreshAtlas } from "#workbench/atlas/app-atlas.ts";
 import { sendPanelPrompt } from "../../app/send-panel-prompt.ts";
 import type { Notice } from "./Notice.tsx";
@@ -57,10 +58,12 @@ export async function provisionWorktree(place: WorktreePlace, { id: gpuTarget, b
 export async function mergeWorktree(cwd: string, worktree: SectionWorktree, humanConfirmed = false): Promise<Notice | null> {
   const bridge = getShellBridge();
   const worktreeId = worktree.id;
+  // The owner may turn to another company while the code is checked.
+  const companyEntityId = companyOnScreen.getState();
   const answer: MergeAnswer | undefined = await bridge?.verifyAndMergeWorktree?.({ cwd, worktreeId, humanConfirmed }).catch(asFailure);
   if (!answer) return null;
   if (answer.ok) {
-    markInPlanReviewsAppliedLive({ includeApprovedAudits: true });
+    markInPlanReviewsAppliedLive({ companyEntityId, includeApprovedAudits: true });
     await bridge?.removeSectionWorktree?.({ cwd, worktreeId }).catch(() => {});
     await refreshAtlas();
     const branch = `'${worktree.branchName}' cleanly.`;

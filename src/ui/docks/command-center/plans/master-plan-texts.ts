@@ -1,4 +1,5 @@
 import type { AtlasIndex, MasterPlanFile } from "#common/operations/atlas-operations.ts";
+import { localDay } from "#common/text/local-day.ts";
 
 const firstStep = "- [ ] Document active routes, invariants, and verification gates here.";
 
@@ -7,7 +8,7 @@ export function planSkeleton(fileName: string, projectName: string, now = new Da
   return [
     `# ${fileName} — ${projectName}`,
     "",
-    `> Initialized by Vid Ovir (4-Plan Supervisor) on ${now.toISOString().slice(0, 10)}.`,
+    `> Initialized by Vid Ovir (4-Plan Supervisor) on ${localDay(now)}.`,
     "",
     "## Authoritative Scope",
     firstStep,

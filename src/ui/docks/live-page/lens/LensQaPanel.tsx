@@ -1,5 +1,5 @@
 import { Camera, Circle, FileDown, HeartPulse, RotateCcw, Square } from "lucide-react";
-import { useState, type RefObject } from "react";
+import type { RefObject } from "react";
 import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
 import type { QaFlowStep } from "#common/operations/live-page-operations.ts";
 import { oneLine } from "#common/text/one-line.ts";
@@ -40,16 +40,6 @@ export function LensQaPanel(props: LensQaPanelProps) {
   const { cwd, card, activeRoute, view, notes, onNote, onStatus } = props;
   const { isRecording, steps, before, after } = notes;
   const address = notes.address ?? props.productionUrl;
-  const [isBusy, setIsBusy] = useState(false);
-
-  async function run(work: () => Promise<void>) {
-    setIsBusy(true);
-    try {
-      await work();
-    } finally {
-      setIsBusy(false);
-    }
-  }
 
   async function smokeTest() {
     const bridge = getShellBridge();
@@ -117,9 +107,9 @@ export function LensQaPanel(props: LensQaPanelProps) {
 
   return (
     <div className="flex flex-col gap-3">
-      <Form onSubmit={() => void run(smokeTest)} className="flex gap-2">
+      <Form onSubmit={smokeTest} className="flex gap-2">
         <TextInput aria-label="Address of the live app" placeholder="https://" inputMode="url" value={address} onChange={(typed) => onNote({ address: typed })} className="flex-1" />
-        <Button type="submit" icon={HeartPulse} isBusy={isBusy} disabled={!address.trim()}>Is it healthy?</Button>
+        <Button type="submit" icon={HeartPulse} disabled={!address.trim()}>Is it healthy?</Button>
       </Form>
       <div className="flex flex-wrap gap-2">
         <Button size="small" icon={isRecording ? Square : Circle} aria-pressed={isRecording} onClick={() => void toggleRecording()}>
@@ -127,7 +117,7 @@ export function LensQaPanel(props: LensQaPanelProps) {
         </Button>
         <Button size="small" icon={Camera} onClick={() => void capture("before")}>Picture before</Button>
         <Button size="small" icon={Camera} onClick={() => void capture("after")}>Picture after</Button>
-        <Button size="small" icon={FileDown} isBusy={isBusy} onClick={() => void run(exportProgress)}>Progress for a client</Button>
+        <Button size="small" icon={FileDown} onClick={exportProgress}>Progress for a client</Button>
       </div>
       {steps.length > 0 && (
         <>

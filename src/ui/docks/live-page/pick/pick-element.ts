@@ -54,14 +54,14 @@ export async function pickElement(page: LiveWebviewHandle, { cwd, files, signal 
 }
 
 async function askPage(page: LiveWebviewHandle, signal: AbortSignal): Promise<PickedInPage | null> {
-  const end = Date.now() + longestPickMs;
+  const end = performance.now() + longestPickMs;
   while (!signal.aborted) {
-    const asked = page.executeJavaScript(elementPickerScript, { hasUserGesture: true, timeoutMs: Math.max(1, end - Date.now()) });
+    const asked = page.executeJavaScript(elementPickerScript, { hasUserGesture: true, timeoutMs: Math.max(1, end - performance.now()) });
     // Keys go to the page only while it has the focus, Escape too.
     page.focus();
     const reply = await asked.catch((error: unknown) => {
       // A page that is still loading, or has renewed itself, is asked again.
-      if (reasonOf(error) === pageLeftError && Date.now() < end) return undefined;
+      if (reasonOf(error) === pageLeftError && performance.now() < end) return undefined;
       throw error;
     });
     if (reply === undefined) continue;

@@ -67,7 +67,6 @@ function useLoading(cwd: string): void {
 }
 
 function NewCheckpoint() {
-  const isSaving = useServiceState(checkpointsView, ({ running }) => running.includes("__create__"));
   const [label, setLabel] = useState("");
 
   async function save() {
@@ -77,7 +76,7 @@ function NewCheckpoint() {
   return (
     <Form onSubmit={save} className="flex gap-2">
       <TextInput aria-label="Name of the checkpoint" placeholder="What works now?" value={label} onChange={setLabel} className="flex-1" />
-      <Button type="submit" kind="primary" icon={Save} isBusy={isSaving}>Save</Button>
+      <Button type="submit" kind="primary" icon={Save}>Save</Button>
     </Form>
   );
 }

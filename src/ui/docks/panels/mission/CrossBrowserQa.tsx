@@ -16,10 +16,10 @@ interface Engines {
 const localServer = "http://127.0.0.1:5173";
 
 /** Opens the page at hand in every browser of this machine. */
-export function CrossBrowserQa({ currentUrl }: { currentUrl: string }) {
+export function CrossBrowserQa({ currentUrl, workspacePath }: { currentUrl: string; workspacePath: string }) {
   const [engines, setEngines] = useState<Engines>({ installed: ["chromium"], hints: [] });
   const [isRunning, setIsRunning] = useState(false);
-  const [result, setResult] = useState("");
+  const [result, setResult] = useState({ of: "", text: "" });
   useEffect(() => {
     void getShellBridge()?.qaCrossBrowserStatus?.().then(({ engines: { firefox, webkit } }) => {
       setEngines({
@@ -32,12 +32,13 @@ export function CrossBrowserQa({ currentUrl }: { currentUrl: string }) {
   const url = /^https?:/i.test(currentUrl) ? currentUrl : localServer;
 
   async function run() {
+    const tell = (text: string) => setResult({ of: workspacePath, text });
     setIsRunning(true);
     try {
       const answer = await missionControlService.runCrossBrowserQa(url, engines.installed);
-      if (answer) setResult(answer.ok ? answer.markdownMatrix || answer.summary || "Cross-browser QA completed." : answer.error || "QA run failed");
+      if (answer) tell(answer.ok ? answer.markdownMatrix || answer.summary || "Cross-browser QA completed." : answer.error || "QA run failed");
     } catch (error) {
-      setResult(`Cross-browser QA error: ${reasonOf(error)}`);
+      tell(`Cross-browser QA error: ${reasonOf(error)}`);
     }
     setIsRunning(false);
   }
@@ -51,7 +52,7 @@ export function CrossBrowserQa({ currentUrl }: { currentUrl: string }) {
       </div>
       <p className="text-soft">The page opens as for somebody who isn't signed in.</p>
       {engines.hints.map((hint) => <p key={hint} className="text-soft">{hint}</p>)}
-      {result && <MarkdownView content={result} />}
+      {result.of === workspacePath && result.text && <MarkdownView content={result.text} />}
     </section>
   );
 }

@@ -27,6 +27,9 @@ import { Standup } from "./Standup.tsx";
 
 const mission = { getState: missionControlService.getSnapshot, subscribe: missionControlService.subscribe };
 
+/** The last project flashes by before the one at hand is there. */
+const glanceMs = 1000;
+
 interface MissionControlPanelProps extends PopoutPanelProps {
   /** The workspace folder. */
   cwd?: string;
@@ -45,7 +48,12 @@ function ShownPanel({ isPopout = false, isMiniHud = false, alwaysOnTop = false, 
   const snapshot = useServiceState(mission);
   const currentUrl = useBrowserAgent((agent) => agent.currentUrl);
   const { workspacePath, reportTail, progress: { build, qa } } = snapshot;
-  useEffect(() => missionControlService.markSeen, []);
+  useEffect(() => {
+    const shownAt = Date.now();
+    return () => {
+      if (Date.now() - shownAt > glanceMs) missionControlService.markSeen(workspacePath);
+    };
+  }, [workspacePath]);
   usePhonePairing();
 
   function exportReport() {
@@ -78,10 +86,10 @@ function ShownPanel({ isPopout = false, isMiniHud = false, alwaysOnTop = false, 
             <Figures snapshot={snapshot} />
             {!isMiniHud && (
               <>
-                <Standup snapshot={snapshot} />
+                <Standup key={workspacePath} snapshot={snapshot} />
                 <Digest digest={snapshot.catchUpDigest} />
                 <ChangedFiles diffs={snapshot.recentDiffs} branchName={reportTail.branchName} />
-                <CrossBrowserQa currentUrl={currentUrl} />
+                <CrossBrowserQa currentUrl={currentUrl} workspacePath={workspacePath} />
                 {getShellBridge()?.missionSetRelay && <PhonePairing />}
               </>
             )}

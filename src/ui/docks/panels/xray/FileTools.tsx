@@ -33,7 +33,7 @@ export function FileTools() {
       <ReportSection title="What kind of file is it?">
         <Form onSubmit={() => void searchTools(query)} className="flex gap-2">
           <TextInput aria-label="Search the tools" placeholder="Database, zip…" icon={Search} value={query} onChange={setQuery} className="flex-1" />
-          <Button type="submit" className={isSearching ? "busy-line" : undefined}>Search</Button>
+          <Button type="submit" isBusy={isSearching} takesNext>Search</Button>
         </Form>
         <ul className="flex flex-col">
           {tools.map((tool) => {

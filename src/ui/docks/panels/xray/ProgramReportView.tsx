@@ -16,7 +16,7 @@ export function ProgramReportView() {
     <>
       <Form onSubmit={() => void inspectProgram(targetPath)} className="flex gap-2">
         <TextInput aria-label="Program" placeholder="Name or path of a program" value={targetPath} onChange={typeTarget} className="flex-1" />
-        <Button type="submit" kind="primary" icon={ScanSearch} className={isInspecting ? "busy-line" : undefined}>Inspect</Button>
+        <Button type="submit" kind="primary" icon={ScanSearch} isBusy={isInspecting} takesNext>Inspect</Button>
       </Form>
       {!program && !archive && <EmptyState icon={AppWindow}>Name a program of this computer, and see here what it is built with. It is not started.</EmptyState>}
       {program && (

@@ -60,17 +60,14 @@ export function OfficialApiCards() {
 function ProviderCard({ provider, isSaved, onSaved }: { provider: OfficialApiProvider; isSaved: boolean; onSaved: () => Promise<void> }) {
   const { id, name, icon, description, secretLabel, placeholder, docsUrl, zeroConfigPublic } = provider;
   const [draft, setDraft] = useState("");
-  const [isBusy, setIsBusy] = useState(false);
   const isActive = zeroConfigPublic || isSaved;
 
   async function save() {
     const connector = buildConnectorCatalog().find(({ officialProviderId }) => officialProviderId === id);
     if (!connector) return;
-    setIsBusy(true);
     const { ok, message, found = message } = await connectAppConnector(connector, draft);
     if (ok) setDraft("");
     await onSaved();
-    setIsBusy(false);
     showToast(found, ok ? {} : { tone: "failed" });
   }
 
@@ -92,7 +89,7 @@ function ProviderCard({ provider, isSaved, onSaved }: { provider: OfficialApiPro
             <span className="sr-only">{`${name}: ${secretLabel}`}</span>
             <SecretInput value={draft} onChange={setDraft} placeholder={isSaved && !zeroConfigPublic ? "•••••••••••••••• (Saved in the vault — enter new key to update)" : placeholder} />
           </label>
-          <Button type="submit" disabled={!draft.trim() || isBusy}>{isBusy ? "Saving..." : "Save Key"}</Button>
+          <Button type="submit" disabled={!draft.trim()}>Save Key</Button>
         </Form>
       )}
     </li>

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import type { LocalHostProfile } from "#models/local/host-profile.ts";
 import { localModelHost } from "#models/local/local-model-host.ts";
-import { defaultOllamaAddress, jsonOf, listOllamaModels, ollamaAddressOf } from "#models/local/ollama-server.ts";
+import { canAnswer, defaultOllamaAddress, jsonOf, listOllamaModels, ollamaAddressOf } from "#models/local/ollama-server.ts";
 import { request } from "#platform/http/request.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { localBrain, patchLocalBrain } from "./local-brain-state.ts";
@@ -55,5 +55,5 @@ async function readServerModels(address: string): Promise<string[] | null> {
   const answer = await request(address, { signal, via: "host", isOwnersAddress: true });
   const list = answer.ok ? await jsonOf(answer.response) : null;
   if (list === null) return null;
-  return (modelListSchema.safeParse(list).data?.data ?? []).map(({ id }) => id.trim()).filter(Boolean);
+  return (modelListSchema.safeParse(list).data?.data ?? []).map(({ id }) => id.trim()).filter((id) => id && canAnswer(id));
 }

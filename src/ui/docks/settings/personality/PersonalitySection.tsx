@@ -1,4 +1,5 @@
 import { useState } from "react";
+import type { CustomPersona } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { defaultSettings } from "#settings/default-settings.ts";
 import { currentSettings, loadSettings, updateSettings } from "#settings/settings-store.ts";
@@ -11,7 +12,7 @@ import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { DialogForm, FormDialog } from "../../../kit/overlays/FormDialog.tsx";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { SettingsSection } from "../SettingsSection.tsx";
-import { withCustomPersona, withoutCustomPersona } from "./custom-personas.ts";
+import { withCustomPersona, withoutCustomPersona, withPersonaBack } from "./custom-personas.ts";
 
 const { assistantName } = BrandConfig;
 const own = defaultSettings.botPersonality;
@@ -22,12 +23,9 @@ export function PersonalitySection() {
   const [isWriting, setIsWriting] = useState(false);
   const chosen = customPersonalities.find(({ id }) => id === botPersonality);
 
-  function remove() {
-    const before = loadSettings();
-    void updateSettings((settings) => withoutCustomPersona(settings, botPersonality));
-    showToast(`“${chosen?.name}” is gone.`, {
-      undo: () => void updateSettings((settings) => ({ ...settings, customPersonalities: before.customPersonalities, botPersonality })),
-    });
+  function remove(persona: CustomPersona) {
+    void updateSettings((settings) => withoutCustomPersona(settings, persona.id));
+    showToast(`“${persona.name}” is gone.`, { undo: () => void updateSettings((settings) => withPersonaBack(settings, persona)) });
   }
 
   return (
@@ -45,7 +43,7 @@ export function PersonalitySection() {
       )}
       <div className="flex flex-wrap gap-2">
         <Button onClick={() => setIsWriting(true)}>Write a personality…</Button>
-        {chosen && <Button kind="quiet" onClick={remove}>Remove “{chosen.name}”</Button>}
+        {chosen && <Button kind="quiet" onClick={() => remove(chosen)}>Remove “{chosen.name}”</Button>}
       </div>
       <FormDialog isOpen={isWriting} onClose={() => setIsWriting(false)} title="Write a personality" submitLabel="Use it">
         <PersonaForm onDone={() => setIsWriting(false)} />

@@ -2,7 +2,7 @@
 import { expect, it } from "vitest";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { applyPersonality } from "../../../chat/sidebar/choose-bot.ts";
-import { withCustomPersona, withoutCustomPersona } from "./custom-personas.ts";
+import { withCustomPersona, withoutCustomPersona, withPersonaBack } from "./custom-personas.ts";
 
 it("the personality that the owner has written outlasts his turning to another bot", async () => {
   const chosen = () => loadSettings().botPersonality;
@@ -10,7 +10,13 @@ it("the personality that the owner has written outlasts his turning to another b
   const own = chosen();
   applyPersonality("witty_cofounder");
   expect(chosen()).toBe(own);
+  const persona = loadSettings().customPersonalities?.[0];
   await updateSettings((settings) => withoutCustomPersona(settings, own));
   applyPersonality("witty_cofounder");
   expect(chosen()).toBe("witty_cofounder");
+
+  // Brought back, it pushes out nothing that was written meanwhile.
+  await updateSettings((settings) => withCustomPersona(settings, { name: "Warm", shortDescription: "", promptInstructions: "Be kind." }) ?? settings);
+  await updateSettings((settings) => (persona ? withPersonaBack(settings, persona) : settings));
+  expect([loadSettings().customPersonalities?.map(({ name }) => name), chosen()]).toEqual([["Warm", "Dry"], own]);
 });

@@ -28,3 +28,9 @@ export function withoutCustomPersona(settings: AppSettings, id: string): AppSett
   const botPersonality = settings.botPersonality === id ? defaultSettings.botPersonality : settings.botPersonality;
   return { ...settings, customPersonalities, botPersonality };
 }
+
+/** What the owner has written since stays. */
+export function withPersonaBack(settings: AppSettings, persona: CustomPersona): AppSettings {
+  const others = settings.customPersonalities?.filter(({ id }) => id !== persona.id) ?? [];
+  return { ...settings, customPersonalities: [...others, persona], botPersonality: persona.id };
+}

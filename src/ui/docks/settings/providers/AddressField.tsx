@@ -1,3 +1,4 @@
+import { providerAddress } from "#settings/provider-address.ts";
 import type { ProviderCatalogEntry } from "#settings/provider-catalog.ts";
 import { currentSettings } from "#settings/settings-store.ts";
 import { Field } from "../../../kit/fields/Field.tsx";
@@ -20,13 +21,8 @@ export function AddressField({ provider: { id, defaultBaseUrl }, label, hint }: 
         value={address}
         placeholder={defaultBaseUrl}
         inputMode="url"
-        onSave={(typed) => void changeProvider(id, { baseUrl: withProtocol(typed) || defaultBaseUrl })}
+        onSave={(typed) => void changeProvider(id, { baseUrl: typed.trim() ? providerAddress(id, typed) : defaultBaseUrl })}
       />
     </Field>
   );
-}
-
-/** What people copy from a model server's window often lacks the beginning. */
-function withProtocol(address: string): string {
-  return !address || /^https?:/i.test(address) ? address : `http://${address}`;
 }

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { localDay } from "#common/text/local-day.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { tellOfVaultChange } from "#platform/vault/credential-vault.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
@@ -16,8 +17,6 @@ import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { answerWith, ownKeyProviders } from "../providers/provider-changes.ts";
 import { SettingsSection } from "../SettingsSection.tsx";
 import { isRecoverySettled } from "./recovery-reminder.ts";
-
-const today = () => new Date().toISOString().slice(0, 10);
 
 /** On a new computer nobody has chosen a provider yet. */
 async function answerWithRestoredKey(): Promise<void> {
@@ -46,7 +45,7 @@ export function RecoverySection() {
     const answer = await exportRecoveryBundle({ passphrase, companyEntityId: companyEntityId() });
     if (!answer.ok || !answer.bundleJson) return setStatus(`❌ Export failed: ${answer.error ?? "Unknown error"}`);
     const { keyFingerprint = "dek" } = answer;
-    downloadText(`daravor-recovery-kit-${keyFingerprint}-${today()}.vyrarecovery.json`, answer.bundleJson, "application/json");
+    downloadText(`daravor-recovery-kit-${keyFingerprint}-${localDay()}.vyrarecovery.json`, answer.bundleJson, "application/json");
     isRecoverySettled.update(() => true);
     setPassphrase("");
     setStatus(`✅ Exported encrypted Recovery Kit (DEK fp:${keyFingerprint}, ${answer.includedVaultRecords ?? 0} Vault credential(s) sealed). Store your passphrase safely!`);
@@ -68,7 +67,7 @@ export function RecoverySection() {
   function exportLocalBackup() {
     const { providers: _, ...settings } = withoutSecrets(loadSettings());
     const backup = { exportedAt: new Date().toISOString(), bots: botManager.getState().bots, settings };
-    downloadText(`daravor-local-backup-${today()}.json`, JSON.stringify(backup, null, 2), "application/json");
+    downloadText(`daravor-local-backup-${localDay()}.json`, JSON.stringify(backup, null, 2), "application/json");
     showToast("📦 Exported local bot memory & workspace backup (.json).");
   }
 

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { fileTicket, newTicket, readTickets, replyToTicket, usualEmail, type StoredTicket } from "#devices/support/support-tickets.ts";
+import { observable } from "#platform/state/observable.ts";
 import { closedGatewayNote } from "#settings/ask-gateway.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
@@ -8,6 +9,7 @@ import { Form } from "../../../kit/fields/Form.tsx";
 import { Select } from "../../../kit/fields/Select.tsx";
 import { TextArea } from "../../../kit/fields/TextArea.tsx";
 import { TextInput } from "../../../kit/fields/TextInput.tsx";
+import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { Card } from "../../../kit/layout/Card.tsx";
 import { Pill } from "../../../kit/signs/Pill.tsx";
 import { SettingsSection } from "../SettingsSection.tsx";
@@ -16,6 +18,15 @@ const categories = [
   { value: "question", label: "Question" }, { value: "bug", label: "Something is broken" }, { value: "billing", label: "Billing" }, { value: "feature_request", label: "Wish" },
 ] as const;
 const priorities = [{ value: "normal", label: "Normal" }, { value: "high", label: "It keeps me from working" }] as const;
+
+/** It outlives the page: he may look something up in other settings before he sends it. */
+const draft = observable({
+  category: "question" as (typeof categories)[number]["value"], priority: "normal" as (typeof priorities)[number]["value"],
+  subject: "", description: "",
+  /** By ticket. */
+  replies: {} as Readonly<Record<string, string>>,
+});
+const write = (change: Partial<ReturnType<typeof draft.getState>>) => draft.update((current) => ({ ...current, ...change }));
 
 const plainEmail = (email: string) => email.trim().toLowerCase();
 
@@ -32,12 +43,8 @@ export function SupportSection() {
 
 function Tickets() {
   const [email, setEmail] = useState(usualEmail);
-  const [category, setCategory] = useState<(typeof categories)[number]["value"]>("question");
-  const [priority, setPriority] = useState<(typeof priorities)[number]["value"]>("normal");
-  const [subject, setSubject] = useState("");
-  const [description, setDescription] = useState("");
+  const { category, priority, subject, description } = useServiceState(draft);
   const [status, setStatus] = useState("");
-  const [isBusy, setIsBusy] = useState(false);
   const [tickets, setTickets] = useState<readonly StoredTicket[]>([]);
 
   async function loadSupportTickets(address = plainEmail(email)) {
@@ -52,13 +59,10 @@ function Tickets() {
     if (!subject.trim() || !description.trim()) return setStatus("Please enter both a subject and description.");
     if (!plainEmail(email)) return setStatus("Please enter your account or contact email address.");
     setStatus("");
-    setIsBusy(true);
     const { status: outcome, ticket } = await fileTicket(newTicket({ email: plainEmail(email), category, priority, subject, description }));
-    setIsBusy(false);
     setStatus(outcome);
     if (!ticket) return;
-    setSubject("");
-    setDescription("");
+    write({ subject: "", description: "" });
     setTickets((others) => [ticket, ...others]);
   }
 
@@ -70,19 +74,19 @@ function Tickets() {
         </Field>
         <div className="flex flex-wrap gap-3">
           <Field label="What it is about">
-            <Select options={categories} value={category} onChange={setCategory} />
+            <Select options={categories} value={category} onChange={(next) => write({ category: next })} />
           </Field>
           <Field label="How urgent">
-            <Select options={priorities} value={priority} onChange={setPriority} />
+            <Select options={priorities} value={priority} onChange={(next) => write({ priority: next })} />
           </Field>
         </div>
         <Field label="Subject">
-          <TextInput value={subject} onChange={setSubject} />
+          <TextInput value={subject} onChange={(next) => write({ subject: next })} />
         </Field>
         <Field label="What happened, or what you wish for">
-          <TextArea rows={4} value={description} onChange={setDescription} />
+          <TextArea rows={4} value={description} onChange={(next) => write({ description: next })} />
         </Field>
-        <Button kind="primary" type="submit" isBusy={isBusy} className="self-start">Send</Button>
+        <Button kind="primary" type="submit" className="self-start">Send</Button>
       </Form>
       {status && <output>{status}</output>}
       {tickets.map((ticket) => <Ticket key={ticket.id} ticket={ticket} email={plainEmail(email)} onReplied={() => void loadSupportTickets()} />)}
@@ -91,14 +95,12 @@ function Tickets() {
 }
 
 function Ticket({ ticket: { id, ticket_number: number, subject, status, messages }, email, onReplied }: { ticket: StoredTicket; email: string; onReplied: () => void }) {
-  const [reply, setReply] = useState("");
-  const [isBusy, setIsBusy] = useState(false);
+  const reply = useServiceState(draft, ({ replies }) => replies[id] ?? "");
+  const setReply = (text: string) => write({ replies: { ...draft.getState().replies, [id]: text } });
 
   async function sendTicketReply() {
     if (!reply.trim() || !email) return;
-    setIsBusy(true);
     const isSent = await replyToTicket(id, email, reply.trim());
-    setIsBusy(false);
     if (!isSent) return;
     setReply("");
     onReplied();
@@ -116,7 +118,7 @@ function Ticket({ ticket: { id, ticket_number: number, subject, status, messages
         <div className="min-w-0 flex-1">
           <TextInput aria-label={`Your answer to ${number}`} value={reply} onChange={setReply} placeholder="Your answer" />
         </div>
-        <Button type="submit" isBusy={isBusy} disabled={!reply.trim()}>Send</Button>
+        <Button type="submit" disabled={!reply.trim()}>Send</Button>
       </Form>
     </Card>
   );

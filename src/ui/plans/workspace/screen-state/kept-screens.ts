@@ -35,11 +35,7 @@ export function keepScreensSoon(screens: PlanScreens, written?: string): void {
 }
 
 export function readKeptScreens(): PlanScreens {
-  try {
-    atStart = entriesByName(screenSchema).parse(JSON.parse(windowStore.read(key) ?? "{}"));
-  } catch {
-    atStart = {};
-  }
+  atStart = windowStore.readJson(key, entriesByName(screenSchema)) ?? {};
   return atStart;
 }
 

@@ -1,4 +1,4 @@
-import { wordsIn } from "#common/text/words-in.ts";
+import { wordsIn } from "../text/words-in.ts";
 
 const addresses = /[a-z][a-z\d+.-]*:\/\/\S+|\S+@\S+|(?<![\w.-])[\w-]+(?:\.[\w-]+)*\.[a-z]{2,}(?:\/\S*)?/gi;
 

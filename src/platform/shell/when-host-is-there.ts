@@ -1,0 +1,20 @@
+import { getShellConnection } from "./shell-bridge.ts";
+
+/** Whether the host that this page had is gone. */
+export function isHostLost(): boolean {
+  return getShellConnection()?.status.getState() === "lost";
+}
+
+/** Ends as soon as the host answers again, or with the signal. */
+export function whenHostIsThere(signal: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    if (!isHostLost() || signal.aborted) return resolve();
+    const end = () => {
+      stop?.();
+      signal.removeEventListener("abort", end);
+      resolve();
+    };
+    const stop = getShellConnection()?.status.subscribe((status) => status !== "lost" && end());
+    signal.addEventListener("abort", end);
+  });
+}

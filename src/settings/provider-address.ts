@@ -1,0 +1,27 @@
+import { hostOf, parseWebAddress } from "#common/net/address.ts";
+import { isPrivateHost } from "#common/net/private-address.ts";
+import type { ProviderId } from "./app-settings.ts";
+import { ProviderCatalog } from "./provider-catalog.ts";
+
+const singleCall = /\/(?:chat\/completions|completions|messages|models(?:\/[^/]+)?|responses|api\/(?:chat|generate|tags))$/i;
+const onlyHost = /^https?:\/\/[^/]+$/i;
+
+/** Where a provider is asked, without a slash at its end. People paste the address of a single call, or leave out its beginning or its version. */
+export function providerAddress(id: ProviderId, typed: string): string {
+  const usual = ProviderCatalog[id].defaultBaseUrl.replace(/\/+$/, "");
+  const written = typed.trim().replace(/\/+$/, "");
+  if (!written || id === "gemini") return written || usual;
+  const address = withProtocol(written).replace(singleCall, "");
+  // Their clients add it themselves.
+  if (id === "claude" || id === "gemini_byok") return address.replace(/\/v1(?:beta)?(?:\/openai)?$/i, "");
+  if (!onlyHost.test(address)) return address;
+  // Local servers tell their owner no more than host and port.
+  return id === "local" ? `${address}/v1` : usual.startsWith(`${address}/`) ? usual : address;
+}
+
+/** A key goes to no server outside in the clear. Those at home mostly speak nothing else. */
+function withProtocol(address: string): string {
+  if (/^https?:/i.test(address)) return address;
+  const host = parseWebAddress(address);
+  return `${host && !isPrivateHost(hostOf(host)) && hostOf(host).includes(".") ? "https" : "http"}://${address}`;
+}

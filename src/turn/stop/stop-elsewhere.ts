@@ -1,0 +1,27 @@
+import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { onBroadcast, sendBroadcast, windowId } from "#platform/windows/broadcast.ts";
+import { isWaitingForDevice } from "../relay/remote-work.ts";
+import { getRunningTurn } from "../turn-slot.ts";
+import { stopAllActivity } from "./stop-all-activity.ts";
+
+/** Ends what another window does in this chat; without one, all that other windows do. */
+export function stopElsewhere(sessionId?: string): void {
+  sendBroadcast("daravor_stop", { from: windowId, sessionId });
+}
+
+/** The Stop button and its key. The reply on screen may be another window's. */
+export function stopFromChat(): void {
+  const { activeSessionId } = chatStore.getState();
+  if (isOtherWindowReplying(activeSessionId)) stopElsewhere(activeSessionId);
+  stopAllActivity();
+}
+
+/** Gives back what ends it. */
+export function followStops(): () => void {
+  return onBroadcast("daravor_stop", ({ from, sessionId }) => {
+    const running = getRunningTurn()?.sessionId ?? chatStore.getState().busySessionId;
+    const isMeant = sessionId === undefined ? running !== null : running === sessionId || isWaitingForDevice(sessionId);
+    if (from !== windowId && isMeant) stopAllActivity();
+  });
+}
