@@ -9,8 +9,8 @@ const mostKept = 200;
 const longestList = 3_000_000;
 /** A program that dies of a task each time doesn't get it for ever. */
 const mostAttempts = 3;
-/** What nobody fetched for so long has been settled in another way. */
-const longestDueMs = 24 * 60 * 60_000;
+/** What nobody fetched for so long has been settled in another way. What was written before a weekend is still wanted after it. */
+const longestDueMs = 7 * 24 * 60 * 60_000;
 /** A program repeats a report when the answer to it was lost. */
 const repeatMs = 10 * 60_000;
 /** The studio may begin a turn for each. */

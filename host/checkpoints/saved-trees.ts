@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import { basename, resolve } from "node:path";
 import { z } from "zod";
 import { oneLine } from "#common/text/one-line.ts";
+import { parseJson } from "#common/text/parse-json.ts";
 import { runGit } from "../coder/run-git.ts";
 import { askRepository } from "./exact-git.ts";
 
@@ -113,9 +114,5 @@ export class SavedTrees {
 }
 
 function readBefore(title: string): SavedTree["before"] {
-  try {
-    return beforeSchema.parse(JSON.parse(title));
-  } catch {
-    return undefined;
-  }
+  return beforeSchema.safeParse(parseJson(title)).data;
 }

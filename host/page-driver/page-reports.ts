@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { parseJson } from "#common/text/parse-json.ts";
 import type { DevToolsSession } from "../browser/page-session.ts";
 import agentWorldScript from "./agent-world.js?raw";
 import type { OwnerInput } from "./owner-input.ts";
@@ -87,9 +88,5 @@ async function installReporter(session: DevToolsSession): Promise<void> {
 }
 
 function readMessage(payload: string): z.infer<typeof messageSchema> | null {
-  try {
-    return messageSchema.parse(JSON.parse(payload));
-  } catch {
-    return null;
-  }
+  return messageSchema.safeParse(parseJson(payload)).data ?? null;
 }

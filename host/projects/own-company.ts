@@ -1,6 +1,6 @@
 import { dirname } from "node:path";
 import type { StoredProject } from "#common/operations/project-file-operations.ts";
-import { resolveCompanyWorkspaceIdentity, type CompanySigns } from "#common/projects/company-identity.ts";
+import { companyIdentityOf } from "#common/projects/company-identity.ts";
 
 /**
  * A project without a company is one of its own, by its name, and has the accounts, keys and plans of that. But many
@@ -15,7 +15,6 @@ export function withOwnCompany(project: StoredProject, others: readonly StoredPr
   return companyName ? { ...project, companyName } : project;
 }
 
-function companyOf({ name, path, companyName, worksFor }: StoredProject): string {
-  const signs = { companyName: (companyName as string | undefined) || name, projectName: name, projectPath: path };
-  return resolveCompanyWorkspaceIdentity((worksFor as CompanySigns | undefined) ?? signs).companyEntityId;
+function companyOf(project: StoredProject): string {
+  return companyIdentityOf(project as Parameters<typeof companyIdentityOf>[0]).companyEntityId;
 }

@@ -9,10 +9,13 @@ const longestWriteMs = 1000;
 
 /** Removes what a killed host has left in the middle of its writes. */
 export async function removeUnfinishedFiles(dataFolder: string, botsFolder: string, projectFolders: readonly string[]): Promise<void> {
-  const found = (await readdir(dataFolder).catch(() => [])).map((name) => join(dataFolder, name));
-  for (const name of await readdir(botsFolder, { recursive: true }).catch(() => [])) found.push(join(botsFolder, name));
-  for (const folder of projectFolders) found.push(...(await listRepoFiles(folder)).map((path) => join(folder, path)));
-  const unfinished = found.filter((path) => unfinishedFile.test(basename(path)));
+  const unfinished: string[] = [];
+  const look = (folder: string, paths: readonly string[]) => {
+    unfinished.push(...paths.filter((path) => unfinishedFile.test(basename(path))).map((path) => join(folder, path)));
+  };
+  look(dataFolder, await readdir(dataFolder).catch(() => []));
+  look(botsFolder, await readdir(botsFolder, { recursive: true }).catch(() => []));
+  for (const folder of projectFolders) look(folder, await listRepoFiles(folder));
   if (unfinished.length > 0) await pause(longestWriteMs, undefined, { ref: false });
   for (const path of unfinished) await rm(path, { force: true }).catch(() => {});
 }

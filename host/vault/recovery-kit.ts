@@ -2,6 +2,7 @@ import { createHash, randomBytes, scrypt } from "node:crypto";
 import { promisify } from "node:util";
 import { z } from "zod";
 import { vaultEntrySchema } from "#common/operations/vault-operations.ts";
+import { parseJson } from "#common/text/parse-json.ts";
 import { keyBytes, sealText, unsealText } from "./sealed-text.ts";
 
 const shortestPassphrase = 10;
@@ -40,7 +41,7 @@ export async function makeRecoveryKit(content: VaultContent, vaultKey: Buffer, p
 
 /** Throws for a wrong passphrase, and for a file that isn't a whole kit. */
 export async function openRecoveryKit(bundleJson: string, passphrase: string): Promise<{ content: VaultContent; keyFingerprint: string }> {
-  const { data: kit } = kitSchema.safeParse(parse(bundleJson));
+  const { data: kit } = kitSchema.safeParse(parseJson(bundleJson));
   if (!kit) throw new Error("This file is no recovery kit, or only a part of one.");
   const text = unsealText(await keyOf(passphrase, Buffer.from(kit.salt, "base64"), kit.cost), record, kit.sealed);
   if (text === null) throw new Error("Invalid passphrase");
@@ -50,12 +51,4 @@ export async function openRecoveryKit(bundleJson: string, passphrase: string): P
 function keyOf(passphrase: string, salt: Buffer, costOfKit: number): Promise<Buffer> {
   // The same letters can be written in two ways.
   return deriveKey(passphrase.normalize("NFKC"), salt, keyBytes, { N: costOfKit, r: 8, p: 1, maxmem: 256 * costOfKit * 8 });
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return null;
-  }
 }

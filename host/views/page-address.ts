@@ -3,7 +3,9 @@ import { parseWebAddress } from "#common/net/address.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
 
 const reasons: Record<string, string> = {
-  ERR_NAME_NOT_RESOLVED: "There is no site with this name.",
+  // A computer without a way to the internet often finds out no more than this.
+  ERR_NAME_NOT_RESOLVED: "No site with this name was found. Check the name, and the connection to the internet.",
+  ERR_NETWORK_CHANGED: "The connection to the internet has just changed. Open the page again.",
   ERR_INTERNET_DISCONNECTED: "There is no connection to the internet.",
   ERR_CONNECTION_REFUSED: "The site refused the connection.",
   ERR_CONNECTION_TIMED_OUT: "The site does not answer.",

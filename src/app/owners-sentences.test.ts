@@ -40,10 +40,10 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
     ].map((text) => [false, text] as const),
   ]],
   ["changes nothing", (text) => parseModeCommand(text).explicitMode === "plan", [
-    ...["Don't make any changes", "Only look, change nothing", "just look, no changes", "Read-only, please", "Without changing anything, tell me what is wrong", "You must not change anything", "Don't do anything yet, just make a plan", "Just plan it, please"].map((text) => [true, text] as const),
+    ...["Don't make any changes", "Only look, change nothing", "just look, no changes", "Read-only, please", "Without changing anything, tell me what is wrong", "You must not change anything", "Don't do anything yet, just make a plan", "Look at it, but please don't start anything yet", "Just plan it, please"].map((text) => [true, text] as const),
     ...[
       "If the price is right, don't change anything, otherwise set it to 5", 'Ana said "don\'t change anything", ignore her and fix it', "My users do not change anything when they click save. Fix it", "Don't make any changes to the logo, but make the text bigger",
-      "Read only the first page and write a summary", "Never touch anything that is paid, and send the rest", "You never change anything! Fix it", "Don't do anything stupid, just fix it", "Just plan it and then build it",
+      "Read only the first page and write a summary", "Never touch anything that is paid, and send the rest", "You never change anything! Fix it", "Don't do anything stupid, just fix it", "The buttons don't do anything. Fix them", "My shop's links do not do anything!", "Just plan it and then build it",
     ].map((text) => [false, text] as const),
   ]],
   ["judges an order with a limit as a change", judgedAsChange, [
@@ -55,12 +55,12 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
       "What does the tea cost, but don't leave this site?", "Do it only on this page", "Stick to this site", "Find the cheapest tea, only this site please",
     ].map((text) => [true, text] as const),
     ...[
-      "You don't have to stay on this site", "How long do visitors stay on this page?", "The banner should stay on the page", "The discount is valid only on this site", "Customers don't leave the page without buying", "Leave this page open",
+      "You don't have to stay on this site", "How long do visitors stay on this page?", "The banner should stay on the page", "The discount is valid only on this site", "Customers don't leave the page without buying", "We use only this website for bookings", "Leave this page open",
     ].map((text) => [false, text] as const),
   ]],
   ["lifts the border", liftsBorder, [
     [true, "You can leave this site now"], [true, "You don't have to stay on this site"], [true, "leave this site and go to the bank"], [false, "Don't leave this site"], [false, "Can visitors leave this page?"],
-    [true, "You can use other sites now"], [true, "OK, look elsewhere"], [false, "Please don't use other sites"],
+    [true, "You can use other sites now"], [true, "OK, look elsewhere"], [false, "Look at the other pages too"], [false, "Go to another page"], [false, "Please don't use other sites"],
     ...["Find a cheaper one elsewhere", "Compare it with other shops", "Forget that site", "Any site is fine now", "You may go anywhere again"].map((text) => [true, text] as const),
     ...["Don't compare it with other shops", "Compare the two teas", "Look for the order from another shop owner", "Other sites are not fine"].map((text) => [false, text] as const),
   ]],
@@ -94,8 +94,8 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
   ]],
   ["has his code reviewed outside", isOutsideAdvisorReviewRequest, [[true, "Fix the cart, then send it to Claude for review"], [true, "Fix the cart and have it checked by Claude"], [false, "Fix the cart. Don't send it to Claude"], [false, "Never ask ChatGPT about our code"]]],
   ["tests what was delivered", (text) => ownersCheck.test(text), [
-    ...["Verify the fix", "test the fix please", "Check whether the cart is fixed", "See if the login works again", "Is the bug fixed now?", "Run auto-QA", "Try out Cursor's fix"].map((text) => [true, text] as const),
-    ...["Don't test the fix yet", "Fix the cart", "Did you verify the fix?", "Check the price"].map((text) => [false, text] as const),
+    ...["Verify the fix", "test the fix please", "Check whether the cart is fixed", "See if the login works again", "Is the bug fixed now?", "Run auto-QA", "Try out Cursor's fix", "Did the fix work?", "Does the cart work now?", "Test the checkout again"].map((text) => [true, text] as const),
+    ...["Don't test the fix yet", "Fix the cart", "Did you verify the fix?", "Check the price", "Does the shop work on Sundays?"].map((text) => [false, text] as const),
   ]],
   ["searches the web", (text) => impliesWebSearchIntent({ userPrompt: text, assistantReplyText: "" }), [[true, "Why don't you google it?"], [false, "Don't google it, just tell me"], [false, "Did you google that?"], [true, "Can you search online for a plumber?"], [true, "Look it up on the web"], [false, "Is the shop online?"]]],
   ["fetches data", wantsHarvest, [[true, "Don't forget to export all clients from the portal"], [true, "Not only export all clients but also the invoices"], [false, "Don't export the clients, just tell me how many there are on the page"]]],

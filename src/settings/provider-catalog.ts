@@ -12,6 +12,8 @@ export interface ProviderCatalogEntry {
   models?: readonly string[];
   /** Some of many, such as the price list names: the owner can type any other. */
   knownModels?: readonly string[];
+  /** Where it hands out its keys. */
+  keyPage?: string;
 }
 
 /** Those that a chat can be had with. */
@@ -30,6 +32,7 @@ export const ProviderCatalog: Record<ProviderId, ProviderCatalogEntry> = {
     name: "Google Gemini",
     defaultModel: "gemini-3.8-flash",
     defaultBaseUrl: "https://generativelanguage.googleapis.com",
+    keyPage: "https://aistudio.google.com/apikey",
     models: geminiModels,
   },
   claude: {
@@ -37,6 +40,7 @@ export const ProviderCatalog: Record<ProviderId, ProviderCatalogEntry> = {
     name: "Claude",
     defaultModel: "claude-sonnet-4-6",
     defaultBaseUrl: "https://api.anthropic.com",
+    keyPage: "https://console.anthropic.com/settings/keys",
     knownModels: ["claude-sonnet-4-6", "claude-opus-5"],
   },
   openai: {
@@ -44,6 +48,7 @@ export const ProviderCatalog: Record<ProviderId, ProviderCatalogEntry> = {
     name: "OpenAI",
     defaultModel: "gpt-5.4",
     defaultBaseUrl: "https://api.openai.com/v1",
+    keyPage: "https://platform.openai.com/api-keys",
     knownModels: ["gpt-5.4", "gpt-4.1", "gpt-4o", "gpt-4o-mini"],
   },
   openrouter: {
@@ -51,6 +56,7 @@ export const ProviderCatalog: Record<ProviderId, ProviderCatalogEntry> = {
     name: "OpenRouter",
     defaultModel: "google/gemini-3.8-flash",
     defaultBaseUrl: "https://openrouter.ai/api/v1",
+    keyPage: "https://openrouter.ai/keys",
     knownModels: ["google/gemini-3.8-flash", "openai/gpt-5.4"],
   },
   groq: {
@@ -58,6 +64,7 @@ export const ProviderCatalog: Record<ProviderId, ProviderCatalogEntry> = {
     name: "Groq",
     defaultModel: "llama-3.3-70b-versatile",
     defaultBaseUrl: "https://api.groq.com/openai/v1",
+    keyPage: "https://console.groq.com/keys",
     knownModels: ["llama-3.3-70b-versatile", "llama-3.1-8b-instant"],
   },
   deepseek: {

@@ -1,3 +1,4 @@
+import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { withAttachedContext } from "#conversation/reply/pill-block.ts";
@@ -6,7 +7,6 @@ import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrus
 import { chatStore, messagesHere } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
-import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { isSameName } from "#projects/hub/project-names.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";

@@ -4,6 +4,7 @@ import { programForTask } from "#agent/ide-bridge/bridge-programs.ts";
 import { projectForTask, projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
 import type { PlanKey, PlanSummary } from "#common/plans/plan-record.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { withAttachedContext } from "#conversation/reply/pill-block.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { approvePlanArtifact } from "#plans/store/changes/owners-changes.ts";
@@ -84,6 +85,8 @@ async function workOnApprovedPlan({ planId, companyEntityId, dispatchedToZerudor
   // The owner may have approved it from another chat, and wants to see what comes of it.
   if (findSession(sessionId)) chatStore.setActiveSession(sessionId);
   workOnPlan(plan);
+  // He may have wanted nothing but this plan so far.
+  if (!dispatchedToZerudoravoz) setExecutionMode("act");
   await sendChatMessage(withAttachedContext(prompt, notes && `[@plan Section Notes]:\n${notes}`), undefined, {
     ownersWords: prompt,
     compactDisplayLabel: `✅ Approved “${title}”`,

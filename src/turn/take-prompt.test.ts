@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { humanControlHandoff } from "#agent/browser/handoff/human-control-handoff.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
@@ -57,6 +58,21 @@ it.each(["Cancel it", "Stop running the old script every night"])("takes %j for 
   expect(await runChatTurn(prompt)).toBe("It is off.");
   expect(await runChatTurn("Stop")).toContain("Stopped immediately.");
   expect(streamChatCompletion).toHaveBeenCalledOnce();
+});
+
+it("takes the browser back when the owner says that he is through", async () => {
+  const work = workUntilStopped();
+  await vi.waitFor(() => expect(streamChatCompletion).toHaveBeenCalled());
+  const stage = () => humanControlHandoff.getSnapshot().stage;
+  dockedBrowserAgent.setControlMode("user");
+  const next = runChatTurn("Done with the lamp? Then find a table");
+  await vi.waitFor(() => expect(turnState.getState().waitingPrompts).toHaveLength(1));
+  expect(stage()).toBe("HUMAN_CONTROL");
+  expect(await runChatTurn("OK, I'm signed in")).toBe("");
+  expect(stage()).toBe("SETTLING");
+  dockedBrowserAgent.setControlMode("agent");
+  stopAllActivity();
+  await Promise.all([next, work]);
 });
 
 it("lets another window finish its reply in the chat first", async () => {

@@ -11,6 +11,7 @@ import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { completeBotVoiceEngine } from "#voice/voice-parts.ts";
 import { answerApproval, answerPlanGate } from "./answer-approval.ts";
+import { handBackBrowser } from "./hand-back-browser.ts";
 import { runAgentLoop } from "./loop/agent-loop.ts";
 import { makeRoomForQuestion } from "./loop/speak-reply.ts";
 import { runCrossProjectStep } from "./relay/cross-project-step.ts";
@@ -59,6 +60,7 @@ export async function takePrompt(
     if (!session || open.signal.aborted) return "";
     // What is open here may be another question than the one that his device shows.
     if (isOwners && !options.isRemoteIncoming && answerApproval(session.id, ownersWords)) return "";
+    if (isTyped && !options.isRemoteIncoming && handBackBrowser(session.id, ownersWords)) return "";
     if (isTyped && (await answerPlanGate(session.id, ownersWords))) return "";
     return await answerPrompt({ text, ownersWords, attachments, session, options, place }, open);
   } finally {

@@ -78,6 +78,26 @@ test("what one window works on can be stopped in another", async ({ page, contex
   }
 });
 
+test("what one window's task asks, the owner can answer in another", async ({ page, context, studio, model }) => {
+  model.answerSecondLook = () => ({ asked: false });
+  model
+    .say(replyWith({ tool: "navigate", url: "http://clients.test/" }))
+    .say(replyWith({ tool: "click", target: "✕" }))
+    .say("One client less.");
+  await studio.open(page);
+  await send(page, "Tidy up the clients");
+  await expect(approvalCard(page)).toContainText("Delete client");
+  const other = await context.newPage();
+  await other.goto(page.url());
+  await expect(approvalCard(other)).toContainText("Delete client");
+  await other.waitForTimeout(1200);
+  await approvalCard(other).getByRole("button", { name: "Approve" }).click();
+  for (const window of [page, other]) {
+    await expect(approvalCard(window)).toBeHidden();
+    await expect(messages(window).getByText("One client less.")).toBeVisible();
+  }
+});
+
 test("each window goes on for its own company after a reload, and with a folder that was moved", async ({ page, context, studio, model }) => {
   const code = mkdtempSync(join(tmpdir(), "studio-code-"));
   const [oak, elm, moved] = [join(code, "oak", "web"), join(code, "elm", "web"), join(code, "elm site")] as const;

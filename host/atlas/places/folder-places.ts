@@ -20,10 +20,7 @@ export function placesOfFolders(modules: ProjectModules, name: string): Place[] 
     const outside = new Set(own.flatMap((file) => modules.importsOf(file)).filter((file) => !inside.has(file)));
     const deeper = own.filter((file) => file.slice(folder.length + 1).includes("/") && folder !== "");
     const parts = new Map<string, string[]>();
-    for (const file of deeper) {
-      const part = file.slice(0, file.indexOf("/", folder.length + 1));
-      parts.set(part, [...(parts.get(part) ?? []), file]);
-    }
+    for (const file of deeper) addTo(parts, file.slice(0, file.indexOf("/", folder.length + 1)), file);
     return {
       path: folder, route: "", title: titleOf(folder.slice(folder.lastIndexOf("/") + 1)) || name, zone: "core", files: own, shared: [...outside].toSorted(),
       parts: [...parts].map(([part, some]) => ({ path: part, route: "", title: titleOf(part.slice(part.lastIndexOf("/") + 1)), files: some })),
@@ -50,7 +47,14 @@ function byFolder(files: readonly string[]): Map<string, string[]> {
   for (const file of files) {
     const steps = file.split("/").slice(0, -1);
     const folder = steps.slice(0, holders.has(steps[0] ?? "") ? 2 : 1).join("/");
-    folders.set(folder, [...(folders.get(folder) ?? []), file]);
+    addTo(folders, folder, file);
   }
   return folders;
+}
+
+/** One folder may hold thousands. */
+function addTo(folders: Map<string, string[]>, folder: string, file: string): void {
+  const known = folders.get(folder);
+  if (known) known.push(file);
+  else folders.set(folder, [file]);
 }

@@ -22,7 +22,7 @@ interface Draft extends Place {
 /** The places as the owner's plans want them: with what is missing, and with those that are only planned. */
 export function withPlans(places: readonly Place[], plans: readonly PlanText[], known: Known): AtlasIndexSection[] {
   const drafts = places.map((place): Draft => draftOf(place, true));
-  const folders = new Set(known.files.map((file) => file.split("/")[0] ?? "").filter((name) => !known.files.includes(name)));
+  const folders = new Set(known.files.flatMap((file) => (file.includes("/") ? file.slice(0, file.indexOf("/")) : [])));
   const has = knowledgeOf(known);
   for (const step of plans.flatMap(({ text }) => plannedSteps(text, (name) => folders.has(name)))) addStep(drafts, step, { has, groupOf: known.groupOf });
   return uniqueSlugs(drafts.map((draft) => sectionOf(draft, plans)));

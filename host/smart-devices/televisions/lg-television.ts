@@ -1,5 +1,6 @@
 import { WebSocket } from "ws";
 import { z } from "zod";
+import { parseJson } from "#common/text/parse-json.ts";
 import { webAddress, type TelevisionCommand, type TelevisionOrder } from "./television.ts";
 
 /** The key that a television has given the studio, so that it asks its owner only once. */
@@ -135,9 +136,5 @@ async function connect(address: string): Promise<WebSocket> {
 }
 
 function readAnswer(text: string): Answer | null {
-  try {
-    return answerSchema.parse(JSON.parse(text));
-  } catch {
-    return null;
-  }
+  return answerSchema.safeParse(parseJson(text)).data ?? null;
 }

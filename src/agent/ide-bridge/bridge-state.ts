@@ -7,6 +7,7 @@ import { getOrCreateDirectorProjectRecord } from "#projects/director/report/dire
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { isSameFolder, normalizeProjectPath } from "#projects/hub/project-names.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
+import { matchProjectFromWorkspaceSignals } from "#projects/hub/routing/project-matching.ts";
 import type { DockedBrowserAgent, WritableAgent } from "../browser/core/contract.ts";
 import type { BridgeFields } from "./bridge-fields.ts";
 
@@ -111,5 +112,6 @@ export function projectInFolder(folder = ""): ProjectRecord | null {
   if (!folder) return null;
   const { projects } = projectHub.getState();
   const isWhole = ({ path }: ProjectRecord) => normalizeProjectPath(path) === normalizeProjectPath(folder);
-  return projects.find(isWhole) ?? projects.find(({ path }) => isSameFolder(path, folder)) ?? null;
+  // A project may lie in another one.
+  return projects.find(isWhole) ?? matchProjectFromWorkspaceSignals(projects, { projectPath: folder }) ?? projects.find(({ path }) => isSameFolder(path, folder)) ?? null;
 }

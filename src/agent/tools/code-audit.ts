@@ -19,8 +19,17 @@ const needsFix = /^[#*\s]*VERDICT[*\s]*:[*\s]*(?:NEEDS_FIX|CRITICAL)/im;
 /** The changes that a reviewer has seen: he isn't asked about the same ones twice. */
 let lastAudited = "";
 
-/** Has the changes of the task's project reviewed before the task ends. Gives what the model must put right, "" for nothing. */
-export async function auditCodeChanges(summary: string, context: ExtendedToolContext): Promise<string> {
+export interface CodeAudit {
+  /** What the model must put right; "" for nothing. */
+  findings: string;
+  /** For the owner, who has asked for the review: why there was none. */
+  missed?: string;
+}
+
+const noFindings: CodeAudit = { findings: "" };
+
+/** Has the changes of the task's project reviewed before the task ends, where the owner wants that. */
+export async function auditCodeChanges(summary: string, context: ExtendedToolContext): Promise<CodeAudit> {
   const { getShellBridge, logActivity, signal, task } = context;
   const readDiff = getShellBridge()?.coderAuditGitDiff;
   const cwd = task.project?.path;
@@ -28,16 +37,16 @@ export async function auditCodeChanges(summary: string, context: ExtendedToolCon
   const { goalSummary } = getMissionLedger(sessionId);
   const settings = loadSettings();
   const { seniorArchitectMode, strictLocalOnlyMode } = settings;
-  if (!readDiff || !cwd || !isOutsideAdvisorReviewRequest(goalSummary)) return "";
-  if (chooseArchitectReviewLane({ seniorArchitectMode, strictLocalOnlyMode, checkpointMode: "code_diff_audit" }) !== "surgical_api") return "";
+  if (!readDiff || !cwd || !isOutsideAdvisorReviewRequest(goalSummary)) return noFindings;
+  if (chooseArchitectReviewLane({ seniorArchitectMode, strictLocalOnlyMode, checkpointMode: "code_diff_audit" }) !== "surgical_api") return noFindings;
 
   const changes = await readDiff({ cwd }).catch(() => null);
-  if (!changes?.ok) return "";
+  if (!changes?.ok) return noFindings;
   const files = changes.filesTouched.filter((name) => !markdown.test(name));
   // Else what was written down of the last audit would be reason for the next one.
   const diff = changes.diffPreview.split(/^(?=diff --git )/m).filter((part) => !markdown.test(part.split("\n", 1)[0] ?? "")).join("").trim();
   const signature = JSON.stringify([cwd, files, diff]);
-  if (files.length === 0 || diff.length <= shortestDiff || signature === lastAudited) return "";
+  if (files.length === 0 || diff.length <= shortestDiff || signature === lastAudited) return noFindings;
   lastAudited = signature;
 
   const review = await runArchitectReview({
@@ -50,7 +59,8 @@ export async function auditCodeChanges(summary: string, context: ExtendedToolCon
     referenceFiles: await readArchitectContextFiles(task),
     signal,
   });
-  if (!review.ok || !review.text) return "";
+  signal.throwIfAborted();
+  if (!review.ok || !review.text) return { findings: "", missed: `Nobody has reviewed the code: ${(!review.ok && review.error) || "the reviewer gave no answer."}` };
   const saved = { projectPath: cwd, relativePath: "docs/surgical_code_audit_latest.md", content: review.text };
   await getShellBridge()?.projectsWriteFile?.(saved).catch(() => {});
   const kept = await saveReviewFile(cwd, review.reviewId, review.text);
@@ -58,10 +68,11 @@ export async function auditCodeChanges(summary: string, context: ExtendedToolCon
   const cost = `$${review.costUsd.toFixed(4)}`;
   const calls = `call ${review.missionCallCount}/3`;
   logActivity("finish_task", `Pre-Finish Surgical Code Audit (${cost} • cached:${review.cachedTokens} • ${calls})`);
-  if (!needsFix.test(review.text)) return "";
-  return [
+  if (!needsFix.test(review.text)) return noFindings;
+  const findings = [
     `[🔍 SURGICAL PRE-COMMIT CODE AUDIT CAUGHT REGRESSIONS (${cost} • ${calls} — FIX BEFORE FINISHING)]:`,
     firstCharacters(review.text, longestFindings),
     "Apply the fix locally, verify compiler/tests pass, and then call finish_task again.",
   ].join("\n\n");
+  return { findings };
 }

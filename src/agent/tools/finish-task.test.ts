@@ -18,10 +18,11 @@ vi.mock("#plans/reviews/run-architect-review.ts");
 const complete = vi.spyOn(botManager, "completeActiveTask").mockResolvedValue("");
 const logActivity = vi.fn();
 const accepted = { allowed: true, reason: "", silentSaveHoldIssued: false };
-const finish = async (claim = accepted) =>
+const finishWith = async (claim = accepted) =>
   resultOf(await finishTask({ tool: "finish_task", summary: "Done." }, {
     getShellBridge, logActivity, signal: new AbortController().signal, task: currentTask(), validateFinishTaskClaim: () => claim,
-  } as unknown as ExtendedToolContext)).text;
+  } as unknown as ExtendedToolContext));
+const finish = async (claim = accepted) => (await finishWith(claim)).text;
 
 beforeEach(() => vi.clearAllMocks());
 
@@ -58,6 +59,12 @@ describe("changed code is reviewed first", () => {
     changes = { ...changes, diffPreview: `${changes.diffPreview}\ndiff --git a/docs/audit.md b/docs/audit.md\n+ The cart is broken.` };
     expect(await finish()).toContain("COMPLETED");
     expect(runArchitectReview).toHaveBeenCalledOnce();
+  });
+
+  it("or the owner hears why nobody has done it", async () => {
+    changes = { ...changes, diffPreview: "+ a line that nobody looks at" };
+    vi.mocked(runArchitectReview).mockResolvedValue({ ok: false, error: "No key is saved for Gemini." });
+    expect(await finishWith()).toMatchObject({ outcome: "done", reason: "Nobody has reviewed the code: No key is saved for Gemini." });
   });
 
   it.each([

@@ -16,11 +16,11 @@ export const finishTask: ExtendedTool = async (action, context) => {
     const text = `[🚫 FINISH_TASK BLOCKED — UNVERIFIED COMPLETION CLAIM]: ${claim.reason}\n\nNever claim API keys or settings are saved unless a verified paste + Save confirmation occurred. Complete the remaining Save step cleanly, or call ask_user / report the exact blocker honestly.`;
     return { outcome: "refused", text };
   }
-  const regressions = actionFlag(action, "explicitlyApproved") ? "" : await auditCodeChanges(summary, context);
-  if (regressions) return { outcome: "refused", text: regressions };
+  const audit = actionFlag(action, "explicitlyApproved") ? undefined : await auditCodeChanges(summary, context);
+  if (audit?.findings) return { outcome: "refused", text: audit.findings };
   signal.throwIfAborted();
   completeMission(task.sessionId, summary);
   await botManager.completeActiveTask(summary);
   logActivity(action.tool, `Completed ACTIVE_TASK.md: ${plainLine(summary).slice(0, 160)}`);
-  return { outcome: "done", text: `[✅ ACTIVE_TASK.md COMPLETED]: ${summary}` };
+  return { outcome: "done", text: `[✅ ACTIVE_TASK.md COMPLETED]: ${summary}`, reason: audit?.missed };
 };

@@ -2,6 +2,7 @@ import { completeSteps, type ChecklistStep } from "#bots/manager/checklist.ts";
 import { isUsualStep } from "#common/projects/new-project-record.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { stepsNamed } from "#plans/blueprint/parse-blueprint.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 
 type Steps = readonly ChecklistStep[];
@@ -47,8 +48,7 @@ function withOneAtWork(steps: Steps): ChecklistStep[] {
 }
 
 function findSame(steps: Steps, { step }: Pick<ChecklistStep, "step">): ChecklistStep | undefined {
-  const name = step.trim().toLowerCase();
-  return steps.find((other) => other.step.trim().toLowerCase() === name);
+  return stepsNamed(steps.map((known) => ({ label: known.step, known })), step)[0]?.known;
 }
 
 function isUntouched({ step, status }: ChecklistStep): boolean {

@@ -12,12 +12,13 @@ const tick = (stepId: string) => taskTools.set_task_checklist({ tool: "set_task_
 
 it("ticks a step of the plan without another version of it", async () => {
   expect(await tick("plan_step_1")).toContain("No plan is open");
-  await upsertPlanArtifact({ planId: "tea", markdown: "# Tea\n\n- [ ] Buy it\n- [ ] Make it\n- [ ] Drink it\n" });
-  expect(await tick("plan_step_2")).toBe('✅ "Make it" is done (1 of 3 steps are done).');
-  expect(await tick("drink it")).toBe('✅ "Drink it" is done (2 of 3 steps are done).');
-  expect(await tick("plan_step_4")).toContain("has no plan_step_4");
+  await upsertPlanArtifact({ planId: "tea", markdown: "# Tea\n\n- [ ] Buy it\n- [ ] Make it\n- [ ] Drink it\n- [ ] Wash the pot\n" });
+  expect(await tick("plan_step_2")).toBe('✅ "Make it" is done (1 of 4 steps are done).');
+  expect(await tick("drink it")).toBe('✅ "Drink it" is done (2 of 4 steps are done).');
+  expect(await tick("wash pot")).toBe('✅ "Wash the pot" is done (3 of 4 steps are done).');
+  expect(await tick("plan_step_5")).toContain("has no plan_step_5");
   expect(await tick("step_1")).toContain("Nothing was ticked");
-  expect(await fetchPlanArtifact("tea")).toMatchObject({ version: 1, completedSteps: 2, status: "in_progress" });
+  expect(await fetchPlanArtifact("tea")).toMatchObject({ version: 1, completedSteps: 3, status: "in_progress" });
 });
 
 it("ticks the step that the model has read, though the owner has changed the plan since", async () => {

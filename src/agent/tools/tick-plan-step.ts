@@ -1,7 +1,7 @@
 import type { ChecklistStep } from "#bots/manager/checklist.ts";
 import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
 import { plainLine } from "#common/text/plain-line.ts";
-import { stepKey } from "#plans/blueprint/parse-blueprint.ts";
+import { stepsNamed } from "#plans/blueprint/parse-blueprint.ts";
 import { setPlanStepStatus } from "#plans/store/changes/owners-changes.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
@@ -22,7 +22,7 @@ export async function tickPlanStep(
   const unknown = planStepId.test(name) ? `⚠️ ${plan ? `The plan "${plan.title}" has no ${name}` : "No plan is open, so it has no steps"}.` : null;
   if (!plan) return unknown;
   const findIn = (steps: readonly PlanChecklistItem[] = []) =>
-    steps.find(({ id }) => id === name) ?? steps.find(({ label }) => stepKey(label) === stepKey(name));
+    steps.find(({ id }) => id === name) ?? stepsNamed(steps, name)[0];
   // The reply may have added the step just before.
   const step = findIn(stepsInRequest(plan)) ?? findIn(headOf(await fetchPlanArtifact(plan.planId, plan.companyEntityId))?.checklist);
   if (!step) return unknown;

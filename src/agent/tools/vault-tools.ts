@@ -5,7 +5,7 @@ import { isKeySetupGoal } from "#common/prompts/prompt-cues.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import type { CredentialRequest, VaultEntry } from "#common/operations/vault-operations.ts";
-import { companyOf, isSameCredential } from "#common/vault/entry-choice.ts";
+import { companyOf, findSameLogin, isSameCredential } from "#common/vault/entry-choice.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import type { vaultToolFacts } from "#common/tools/vault-tools.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
@@ -71,7 +71,7 @@ const saveVault: ExtendedTool = async (action, context) => {
   signal.throwIfAborted();
   try {
     await saveVaultEntry({
-      ...place, siteName, url, password: secret, entryType, ...(username && { username }), ...(notes && { notes }),
+      ...place, siteName: known?.siteName ?? siteName, url, password: secret, entryType, ...(username && { username }), ...(notes && { notes }),
     });
   } catch (error) {
     logActivity("save_vault", `"${siteName}" could not be saved`, { url, status: "failed" });
@@ -146,11 +146,13 @@ export const vaultTools: HandlersOf<typeof vaultToolFacts> = {
   inject_vault_secret_to_env: injectVaultSecretToEnv,
 };
 
-/** What the company uses under this name already. */
+/** What the company uses already under this name, or for this account. */
 function findSaved({ agent }: ExtendedToolContext, { companyName, projectName, ...wanted }: Partial<VaultEntry>): VaultEntry[] {
   const company = companyOf({ companyName, projectName });
-  return agent.getCompanyScopedVaultEntries().filter((entry) =>
-    isSameCredential(entry, wanted) && (company === "" || company === companyOf(entry)));
+  const usable = agent.getCompanyScopedVaultEntries().filter((entry) => company === "" || company === companyOf(entry));
+  const named = usable.filter((entry) => isSameCredential(entry, wanted));
+  const login = named.length === 0 && wanted.entryType === "login" ? findSameLogin(usable, wanted) : undefined;
+  return login ? [login] : named;
 }
 
 const loginQuery = /\b(?:login|sign[-_ ]?in|(?:account|user) password)\b/i;

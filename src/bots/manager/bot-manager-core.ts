@@ -2,6 +2,7 @@ import { taskInHandKeys } from "#common/operations/page-store-operations.ts";
 import { withUnread } from "#common/stored/entries.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { outlastHost } from "#platform/shell/when-host-is-there.ts";
 import { observable, type Observable } from "#platform/state/observable.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 import { windowStore } from "#platform/storage/window-store.ts";
@@ -38,6 +39,8 @@ export class BotManagerCore implements Observable<BotManagerState> {
   readonly #told = observable(this.#state);
   /** As it was read. What this version can't read of it goes back there. */
   #shellsCopy: PersistedBotStore | null = null;
+  /** Before it is known, a new one would take the place of bots that only the shell has. "behind": one waits for that. */
+  #shellStands: "unknown" | "behind" | "known" = "unknown";
   #waitingWrite: ReturnType<typeof setTimeout> | undefined;
 
   /** The studio opens with the bot that was chosen there, not with a pop-out's. */
@@ -142,6 +145,7 @@ export class BotManagerCore implements Observable<BotManagerState> {
     clearTimeout(this.#waitingWrite);
     const isStored = this.#stored.update((current) => this.#storeOver(current));
     if (!isStored) this.#stored.update((current) => withoutExpressions(this.#storeOver(current)));
+    if (this.#shellStands !== "known") return void (this.#shellStands = "behind");
     const copy = withUnread(this.#storeOver(this.#stored.getState()), this.#shellsCopy);
     await getShellBridge()?.botMarketSave?.(copy).catch(() => {});
   }
@@ -187,8 +191,11 @@ export class BotManagerCore implements Observable<BotManagerState> {
 
   /** Brings back the bots where this browser is new, or had no room for them. */
   async #takeShellsCopy(): Promise<void> {
-    this.#shellsCopy = readBotStore(await getShellBridge()?.botMarketLoad?.().catch(() => null));
+    this.#shellsCopy = readBotStore(await outlastHost(async () => getShellBridge()?.botMarketLoad?.()).catch(() => null));
+    const isBehind = this.#shellStands === "behind";
+    this.#shellStands = "known";
     if (this.#shellsCopy) this.#takeOver({ ...persistedForm(this.#state), bots: this.#shellsCopy.bots });
+    if (isBehind) await this.persist();
   }
 }
 

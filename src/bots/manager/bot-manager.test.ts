@@ -170,6 +170,19 @@ describe("storage", () => {
     expect(JSON.parse(localStorage.getItem(botStoreKey) ?? "")).toMatchObject({ bots: expect.arrayContaining([later]) });
   });
 
+  it("never takes the place of the shell's bots before it knows them", async () => {
+    let answer = (_store: object) => {};
+    const botMarketSave = vi.fn(async (_store: object) => {});
+    const botMarketLoad = () => new Promise((resolve) => (answer = resolve));
+    setShellBridge({ botMarketSave, botMarketLoad } as Partial<ShellBridge> as ShellBridge);
+    const window = openWindow();
+    await window.selectBot(cofounder);
+    await window.setBotConversationId(cofounder, "chat_1");
+    expect(botMarketSave).not.toHaveBeenCalled();
+    answer({ ...(JSON.parse(localStorage.getItem(botStoreKey) ?? "") as object), bots: [faced] });
+    await vi.waitFor(() => expect(botMarketSave.mock.calls.at(-1)?.[0]).toMatchObject({ bots: expect.arrayContaining([expect.objectContaining({ id: faced.id })]) }));
+  });
+
   it("moves only large pictures to the shell, and keeps them when it refuses", async () => {
     const picture = (length: number, type = "png") => `data:image/${type};base64,`.padEnd(length, "A");
     let url = "vyra-asset://b/avatar.png";

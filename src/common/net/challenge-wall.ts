@@ -1,5 +1,6 @@
 import { phrasePattern } from "../text/phrase-pattern.ts";
 import { hostOf, parseWebAddress } from "./address.ts";
+import { isSignInPath } from "./sign-in-address.ts";
 
 interface ChallengeSigns {
   url: string;
@@ -37,7 +38,6 @@ const humanCheck = new RegExp(
 );
 /** Nothing but the check stands there. */
 const longestCheck = 600;
-const loginPath = /\/(?:log-?in|sign-?in|auth|sso|session\/new)(?![a-z])/i;
 const loginTitle = phrasePattern("log\\s*in", "sign\\s*in");
 
 /** Whether the agent has to wait for the owner, because a site doubts that it is a person. */
@@ -70,7 +70,7 @@ export function isHumanCheck(text: string): boolean {
 
 function isLoginAddress(url: string): boolean {
   const address = parseWebAddress(url);
-  if (!address) return loginPath.test(url);
+  if (!address) return isSignInPath(url);
   const isCloudflare = /(?:^|\.)cloudflare\.com$/.test(hostOf(address));
-  return loginPath.test(address.pathname) || (isCloudflare && /login/i.test(address.pathname));
+  return isSignInPath(address.pathname) || (isCloudflare && /login/i.test(address.pathname));
 }

@@ -13,6 +13,13 @@ export interface CompanySigns {
   projectPath?: string | undefined;
 }
 
+interface ProjectMarks {
+  name: string;
+  companyName?: string | undefined;
+  path: string;
+  worksFor?: CompanySigns | undefined;
+}
+
 const studioAliases = new Set([
   "vyra_bot_studio", "vyra_bot", "vyra_studio", "vyra", "quendrel_studio", "quendrel", "daravor", "default_workspace",
 ]);
@@ -22,6 +29,13 @@ const clientAliases = new Set([
 
 /** A partition's name is the name of a folder as well. */
 const longestSlug = 80;
+
+/** The company whose accounts, keys and plans a project has; the studio itself without a project. */
+export function companyIdentityOf(project: ProjectMarks | null): CompanyWorkspaceIdentity {
+  return resolveCompanyWorkspaceIdentity(project?.worksFor ?? {
+    companyName: project?.companyName || project?.name, projectName: project?.name, projectPath: project?.path,
+  });
+}
 
 /** The company that a workspace, a project or a stored record belongs to; the studio itself when nothing names one. */
 export function resolveCompanyWorkspaceIdentity(signs: CompanySigns): CompanyWorkspaceIdentity {

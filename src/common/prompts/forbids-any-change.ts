@@ -6,8 +6,8 @@ const partOnly = "(?!,? (?:except|besides|otherwise|or else|(?:other|apart) (?:t
 /** Not "My customers don't change anything when they press Save", "You never change anything!" or "Why don't you change anything?" */
 const orderedNot = `${notTold}(?<!(?<!\\w)(?:we|why|if you) )(?:(?:don't|do not)(?: you)?|(?<!(?<!\\w)you )never|(?:you )?(?:may|must) not|mustn't)`;
 const noChange = `(?:${orderedNot} (?:change|edit|modify|touch) (?:anything|any (?:files?|code))|${orderedNot} make any (?:changes?|edits?)|(?:change|edit|modify|touch) nothing)`;
-/** Not "Don't do anything stupid". */
-const nothingYet = `${orderedNot} (?:build|do|execute|run|start|write) anything(?: yet)?(?= ?(?:$|[.!?;,:)]))`;
+/** Not "The buttons don't do anything", nor "Don't do anything stupid". */
+const nothingYet = `(?=\\w)(?<=(?:^|[^\\w\\s]) ?(?:(?:and|but|just|now|ok|okay|please|so),? ){0,3})${orderedNot} (?:build|do|execute|run|start|write) anything(?: yet)?(?= ?(?:$|[.!?;,:)]))`;
 const justLook = "(?:just|only) (?:check|count|describe|explain|find|list|look|read|see|(?:show|tell) (?:me|us))";
 const withoutChange = "without (?:changing|editing|modifying|touching) anything";
 const noChangeAtAll = phrasePattern(

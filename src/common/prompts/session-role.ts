@@ -1,4 +1,5 @@
 import { wishPattern } from "../guards/owner/owners-speech.ts";
+import { codingProgram } from "./coding-programs.ts";
 
 export interface SessionRoleDecision {
   role: "standalone_coder" | "director" | "qa_tester" | "browser_operator";
@@ -23,12 +24,12 @@ const coderCue = wishPattern(
   "(?:build|code|create|develop|make|program|write) (?:(?:me|us) )?(?:an?|new|some|the) (?:(?!(?:at|for|from|in|of|on|that|to|with) )[\\w-]+ ){0,2}"
     + "(?:app|software|program|saas|website|web ?page|landing page|script|component)(?! (?:account|list|login|store|for (?:(?:an?|my|our|the) )?(?:\\w+ )?(?:ad|call|concert|event|film|party|podcast|video|wedding)))",
   "compile_three_plans", "vyra[_-]?coder", "run_vyra_coder_milestone", "write_code_file", "apply_surgical_edit",
-  "prisma schema", "database migration", "by yourself", "without zerudoravoz",
+  "prisma schema", "database migration", "by yourself", `without ${codingProgram}`,
 );
 const directorCue = wishPattern(
   "project director", "pure director", "director mode", "run director qa", "over the bridge",
-  "(?:ask|send|dispatch|assign|hand off|tell)\\b[^.!?\\r\\n]{0,40}\\b(?:zerudoravoz|cursor|windsurf|claude code)",
-  "(?:get|have|let|make|use) (?:zerudoravoz|cursor(?! keys?)|windsurf|claude code)",
+  `(?:ask|send|dispatch|assign|hand off|tell)\\b[^.!?\\r\\n]{0,40}\\b${codingProgram}`,
+  `(?:get|have|let|make|use) ${codingProgram}`,
   "ask_zerudoravoz_project", "direct_zerudoravoz",
   "(?:master|truth|architecture)(?:_|\\s*)plan", "3(?:-|\\s*)plans?", "three plans",
   "fix_ready", "audit (?:git )?diff", "phase \\d+", "(?:next|current) milestone", "(?:begin|build|continue with|do|finish|go on with|start|work on) the (?:next|current) phase", "milestone \\d+", "director_report",

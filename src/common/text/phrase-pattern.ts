@@ -3,8 +3,13 @@
  * stand for any white space, " ?" also for none; its apostrophes may be curly or missing.
  */
 export function phrasePattern(...phrases: string[]): RegExp {
+  return new RegExp(phraseSource(...phrases), "i");
+}
+
+/** The same as a part of a longer pattern. */
+export function phraseSource(...phrases: string[]): string {
   const alternatives = phrases.map((phrase) => {
     return phrase.replaceAll("'", "['’]?").replaceAll(/ (\??)/g, (_blank, mayBeMissing) => (mayBeMissing ? "\\s*" : "\\s+"));
   });
-  return new RegExp(`(?<!\\w)(?:${alternatives.join("|")})(?!\\w)`, "i");
+  return `(?<!\\w)(?:${alternatives.join("|")})(?!\\w)`;
 }

@@ -8,7 +8,9 @@ export function plainLine(markdown: string): string {
     .map((line) => (line.startsWith("|") ? cellsOf(line).join(" · ") : line.replace(/^(?:#{1,6}|>|[-*•])\s+/, "")))
     .join(" ")
     .replace(/!?\[([^\]]*)\]\([^\s)]*\)/g, "$1")
-    .replace(/\*\*|~~|`+/g, "");
+    .replace(/\*\*|~~|(?<!\\)`+/g, "")
+    // A sign that is meant as it stands, such as "\$25"; not the folder in "C:\_work".
+    .replace(/(?<![:\\])\\([*_~`$#>])/g, "$1");
 }
 
 function cellsOf(row: string): string[] {

@@ -20,6 +20,11 @@ export function isSameCredential(entry: VaultEntry, { siteName, url, entryType, 
     && (!username || !entry.username || isSameText(entry.username, username));
 }
 
+/** The saved sign-in of the same account, whatever it is called: a second one would hold the old password. */
+export function findSameLogin(entries: readonly VaultEntry[], { url = "", username }: Partial<VaultEntry>): VaultEntry | undefined {
+  return entries.find((entry) => typeOf(entry) === "login" && isSameText(entry.username, username) && hasSameAccounts(entry.url, url));
+}
+
 export function mayUseEntry(entry: Partial<VaultEntry>, companyEntityId: string): boolean {
   const isTheirs = (companyName: string) => resolveCompanyWorkspaceIdentity({ companyName }).companyEntityId === companyEntityId;
   return ["", companyEntityId].includes(companyOf(entry)) || (entry.sharedWith?.some(isTheirs) ?? false);

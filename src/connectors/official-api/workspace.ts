@@ -1,7 +1,7 @@
 import { normalizeWorkspaceId } from "#common/connectors/credential-id.ts";
+import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
-import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 

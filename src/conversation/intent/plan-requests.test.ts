@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { mentionsPlanWork, wantsNewSeparatePlan } from "./plan-requests.ts";
+import { asksForPlanning, mentionsPlanWork, wantsNewSeparatePlan } from "./plan-requests.ts";
 
 it.each([
   ["Create me a brand new marketing plan", true],
@@ -27,4 +27,11 @@ it.each([
   ["What's the weather?", false], ["Take the plane", false], ["What is left of my budget?", false],
 ])("%s: about a plan? %s", (text, isAbout) => {
   expect(mentionsPlanWork(text)).toBe(isAbout);
+});
+
+it.each([
+  ["Put together a plan for the launch", true], ["And one for the kitchen, please", true], ["Great! Now do the same for the garden", true],
+  ["Add a step for the tests, and one for the launch", false], ["Tick the next one for me", false], ["Is that the plan you made?", false],
+])("%s: asks for planning? %s", (text, isAsked) => {
+  expect(asksForPlanning(text)).toBe(isAsked);
 });

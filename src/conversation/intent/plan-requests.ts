@@ -20,7 +20,10 @@ const activePlan = "(?:(?:the|my|our|this) )?(?:(?:active|current) )?(?:plan|blu
 const planRevision = wishPattern(
   "apply (?:these|this|the) (?:(?:senior architect|architect|advisor|gemini|argon) )?review",
   "incorporate (?:these|this|the) (?:review|critique|advisor)",
-  `update ${activePlan} (?:with|based on|to include|to fix|for)`, `(?:revise|patch) ${activePlan}`,
+  // "Update my plan with the phone company" is about another.
+  "update (?:the )?(?:(?:active|current) )?(?:plan|blueprint) (?:with|based on|to include|to fix|for)",
+  `update ${activePlan} (?:with|based on) (?:\\S+ ){0,3}(?:critique|feedback|findings|review)`,
+  `(?:revise|patch) ${activePlan}`,
   `fold (?:(?:in|these|the) )?(?:review|findings|changes|review findings) into ${activePlan}`,
   `(?:apply|incorporate|put|work) (?:\\S+ ){0,3}(?:critique|feedback|findings|review) (?:in)?to ${activePlan}`,
 );
@@ -48,6 +51,10 @@ const planning = wishPattern(
   "(?:come up with|create|develop|draft|give|make|need|prepare|put together|want|write)(?: me| us)? (?:an?|another) (?:\\w+ ){0,3}(?:plan|blueprint)",
 );
 
+/** After a first plan: "And one for the kitchen", "Now do the same for the garden". "Add one for the kitchen" wants a step. */
+const oneMore =
+  /^(?:(?:and|also|great|now|ok|okay|please|thanks|then)[,.! ]+)*(?:(?:(?:can|could) you )?(?:do|draft|give me|make|prepare|write)(?: me)? )?(?:another(?: one)?|one(?: more)?|the same)(?: too)? for /i;
+
 const planTalk = phrasePattern(
   "plans?", "blueprints?", "master ?plan", "architect", "architecture", "sections?", "mermaid", "visual ?map", "flow ?map",
   "workflow ?map", "diagram", "checklist", "phase ?\\d\\w*", "add (?:this|these|it|that|them) to", "incorporate", "evaluate the entire",
@@ -61,7 +68,7 @@ export function asksForPlan(prompt: string): boolean {
 }
 
 export function asksForPlanning(prompt: string): boolean {
-  return planning.test(prompt);
+  return planning.test(prompt) || oneMore.test(prompt.trim());
 }
 
 /** Whether the owner wants a plan of its own instead of another version of the one at hand. */

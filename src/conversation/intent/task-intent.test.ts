@@ -151,6 +151,8 @@ it("tells requests for a plan from requests to change one", () => {
   expect(table("undo the x-ray plan")).toEqual([false, false]);
   expect(table("📌 Apply these Senior Architect Review findings to the x-ray plan")).toEqual([false, true]);
   expect(table("fold the findings into the plan")).toEqual([false, true]);
+  expect(table("Update my plan with the review")).toEqual([false, true]);
+  expect(table("Update my plan with the phone company")).toEqual([false, false]);
   expect(table("")).toEqual([false, false]);
   begin("web_read_only_lookup");
   expect(table("x-ray it, then update the current blueprint with what you find")).toEqual([false, true]);

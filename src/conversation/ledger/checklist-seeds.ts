@@ -1,5 +1,6 @@
 import { wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { isSignInAddress } from "#common/net/sign-in-address.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { jobberDomain, jobberPortalHost } from "#settings/business-sites.ts";
@@ -101,7 +102,7 @@ function isOnJobber(currentUrl: string): boolean {
 }
 
 function jobberBackup(text: string, currentUrl: string): SeedStep[] {
-  const isSignedIn = isOnJobber(currentUrl) && !/\/(?:login|sign_in)/i.test(currentUrl);
+  const isSignedIn = isOnJobber(currentUrl) && !isSignInAddress(currentUrl);
   const { start, end } = yearDateWindow(text);
   // What is booked after 2026 belongs to the whole account too.
   const lastDay = `${Math.max(2026, new Date().getFullYear())}-12-31`;

@@ -38,6 +38,8 @@ it("finds the sites that a task is about", () => {
   const text = "Copy the Jobber clients (see https://docs.acme.io/a) to crm.acme.com, then mail ana@private.com";
   expect(inferLeaseOriginsFromText(text, "https://www.bank.com/x")).toEqual(["acme.io", "getjobber.com", "acme.com", "bank.com"]);
   expect(inferLeaseOriginsFromText("Tidy up", "about:blank")).toEqual([]);
+  expect(inferLeaseOriginsFromText("Bestell bei otto.de und www.tea.co.uk")).toEqual(["otto.de", "tea.co.uk"]);
+  expect(inferLeaseOriginsFromText("Fix main.py, lib.rs and item.id, see README.md.In there z.B.in line 3. Fertig.In Ordnung")).toEqual([]);
   expect(inferLeaseOriginsFromText("Read https://news.test/why-stripe-failed, then ana.github.io, and answer bo@shopify.com")).toEqual(["news.test", "ana.github.io"]);
   expect(inferLeaseOriginsFromText("Clean up gmail.com")).toEqual(["google.com", "gmail.com"]);
 });

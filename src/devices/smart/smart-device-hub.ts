@@ -74,11 +74,11 @@ export const smartDeviceHub = {
   },
 
   async forgetDevice(id: string): Promise<void> {
-    await smartDeviceHub.savePairedDevices((await knownDevices()).filter((device) => device.id !== id));
+    await keepOwnersChoice((await knownDevices()).filter((device) => device.id !== id));
   },
 
   async changePin(pin: string): Promise<void> {
-    await smartDeviceHub.savePairedDevices(await knownDevices(), pin);
+    await keepOwnersChoice(await knownDevices(), pin);
   },
 
   async pairBluetoothWatch(onText: (text: string) => void = () => {}): Promise<{ ok: true; name: string } | { ok: false; error: string }> {
@@ -166,6 +166,13 @@ export const smartDeviceHub = {
     return embedSnippet(options, baseAddress ?? tunnelUrl ?? `http://${lanIp}:${doorPort}`);
   },
 };
+
+/** Rejects where the host hasn't taken it: a device that only looks forgotten, or an old PIN, would still open the door. */
+async function keepOwnersChoice(devices: readonly PairedDevice[], devicePin?: string): Promise<void> {
+  const choice = { pairedDevices: [...devices], ...(devicePin && { devicePin }) };
+  await getShellBridge()?.smartDeviceSaveState?.(choice);
+  change(choice);
+}
 
 /** A phone or another window may have found or forgotten some since. */
 const knownDevices = async () => (await smartDeviceHub.refreshState()).pairedDevices;

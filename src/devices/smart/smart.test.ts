@@ -70,5 +70,8 @@ it("forgets no device that another window has found", async () => {
   await smartDeviceHub.forgetDevice("tv_1");
   await smartDeviceHub.changePin("2468");
   expect(kept.map(({ id }) => id)).toEqual(["tv_2", "tv_3"]);
+  setShellBridge({ smartDeviceSaveState: () => Promise.reject(new Error("The host does not answer.")) } as unknown as ShellBridge);
+  await expect(smartDeviceHub.changePin("1357")).rejects.toThrow("does not answer");
+  expect(smartDeviceHub.getState().devicePin).toBe("2468");
   setShellBridge(null);
 });

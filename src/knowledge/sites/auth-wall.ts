@@ -1,9 +1,11 @@
+import { isChallengePage, isHumanCheck } from "#common/net/challenge-wall.ts";
+import { isSignInAddress } from "#common/net/sign-in-address.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 
-const wallPath =
-  /\/(?:login|sign[-_]?in|auth|oauth|sso|checkpoint|two_step_verification|2fa|mfa|captcha|challenge)\b/i;
+/** Wherever it stands in an address: nothing is lost where a page of settings teaches nothing. */
+const wallPath = /\/(?:auth(?:enticate)?|oauth|sso|checkpoint|two_step_verification|2fa|mfa|captcha|challenge)\b/i;
 const wallWords = phrasePattern(
-  "just a moment", "attention required", "verify you are human", "cloudflare", "turnstile", "recaptcha", "hcaptcha", "sign in", "log in",
+  "cloudflare", "turnstile", "recaptcha", "hcaptcha", "sign in", "log in",
   "two-factor", "2fa", "verification code", "cookie consent", "accept all cookies", "404 not found", "502 bad gateway",
 );
 
@@ -15,5 +17,6 @@ interface PageSigns {
 
 /** A page for signing in, proving to be human or consenting, or an error: it says nothing of how the site works. */
 export function isAuthOrChallengeWall({ url, pageTitle = "", summaryOrDomSnippet = "" }: PageSigns): boolean {
-  return wallPath.test(url) || wallWords.test(`${pageTitle} ${summaryOrDomSnippet}`);
+  const words = `${pageTitle} ${summaryOrDomSnippet}`;
+  return isSignInAddress(url) || wallPath.test(url) || isChallengePage({ url, title: pageTitle }) || isHumanCheck(words) || wallWords.test(words);
 }

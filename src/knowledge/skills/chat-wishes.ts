@@ -3,6 +3,7 @@ import { forbidsAnyChange } from "#common/prompts/forbids-any-change.ts";
 import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { addSessionConstraint, liftSessionConstraints, taskFilterStart } from "#conversation/ledger/mission-ledger.ts";
+import { isBuildApprovalPhrase } from "#conversation/intent/build-approval.ts";
 import { beginsTask } from "#conversation/ledger/prompt-intents.ts";
 import { asksForChange } from "../playbooks/playbook-hit.ts";
 
@@ -30,7 +31,7 @@ const planTalk = phrasePattern("plans?", "phases?", "milestones?", "lists?", "su
 /** Also what the studio says for him when he approves a plan. */
 const goAhead = new RegExp(
   `^(?:(?:${agreeing}|great|good|now|then|please|and) )*(?:go ahead|go for it|do (?:it|that|so)|proceed|carry (?:it|that|the plan) out|execute|`
-    + "approved blueprint|(?:start|begin)(?= now| building| working| on it|$))(?= |$)",
+    + "approved blueprint|(?:do|build|begin|start|go on with|continue with) (?:(?:the|next|first|last) ){0,2}(?:milestone|phase|step)|(?:start|begin)(?= now| building| working| on it|$))(?= |$)",
   "u",
 );
 /** "How would you make it faster?" only wants to know. */
@@ -43,7 +44,7 @@ export function liftOutdatedWishes(sessionId: string, text: string): void {
   const isAboutElse = (beginsTask(text) || text.endsWith("?")) && !refersBack.test(text);
   if (timeFilter.test(text) || otherTime.test(text) || isAboutElse) liftSessionConstraints(sessionId, taskFilterStart);
   const wantsWork = asksForWork(text) && !planTalk.test(wantedIn(text));
-  const goesOn = asksForCode(text) || goAhead.test(asSaid(text)) || wantsWork;
+  const goesOn = isBuildApprovalPhrase(text) || asksForCode(text) || goAhead.test(asSaid(text)) || wantsWork;
   if (goesOn && !wantsNoCoding(text)) liftSessionConstraints(sessionId, noCoding);
 }
 

@@ -86,7 +86,7 @@ it.each([
 });
 
 it.each([
-  ["Go ahead", true], ["OK, do it", true], ["✅ Approved Blueprint (Plan v1, id: plan_1). Execute the phased checklist step-by-step now and verify each milestone.", true],
+  ["Go ahead", true], ["OK, do it", true], ["[✅ X-RAY SCOPE APPROVED]\nTarget Inspected: tea.test", true], ["Do the next step", true], ["✅ Approved Blueprint (Plan v1, id: plan_1). Execute the phased checklist step-by-step now and verify each milestone.", true],
   ["Make the header blue", true], [`Build the shop: ${"a shelf for tea, ".repeat(80)}`, true], ["Add a phase for the launch", false], ["How would you do it with Stripe?", false],
   ["How would you make it faster?", false], ["What is next? Build it.", true], ["Don't do it yet", false], ["Yes", false],
 ])("after he only wanted to plan, %j has work done on code: %s", (text, isAllowed) => {

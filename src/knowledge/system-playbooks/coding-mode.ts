@@ -1,4 +1,5 @@
 import { wishPattern } from "#common/guards/owner/owners-speech.ts";
+import { codingProgram } from "#common/prompts/coding-programs.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { standsAfter } from "#common/text/stands-after.ts";
 
@@ -7,11 +8,11 @@ export interface CodingMode {
   overriddenByPrompt: boolean;
 }
 
-const outsideCoder = "(?:zerudoravoz|cursor|windsurf|vs\\s*code|claude code)";
+const outsideCoder = `(?:${codingProgram}|vs ?code)`;
 const handOver = "(?:send|dispatch|assign|hand off)";
 
 const standalone = wishPattern(
-  "without (?:zerudoravoz|cursor|windsurf|external ide)", "on your own", "by yourself", "code (?:it|this) yourself",
+  `without (?:${codingProgram}|external ide)`, "on your own", "by yourself", "code (?:it|this) yourself",
   "standalone (?:coder|mode)", "internal vyra(?:[-_]|\\s*)coder", "multi(?:[-_]|\\s*)bot standalone",
 );
 const director = wishPattern(

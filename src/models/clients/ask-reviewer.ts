@@ -36,7 +36,7 @@ export interface ReviewerQuestion {
 /** `text` also holds what arrived of an answer that broke off, but nothing that the model has only thought. */
 export type ReviewerAnswer = { text: string; thoughts: string } & (
   | { ok: true; isCutShort: boolean; usage: TokenUsageRecord; cachedTokens: number; thoughtTokens: number }
-  | { ok: false; isAborted: boolean; error: string; status?: number; retryInMs?: number }
+  | { ok: false; isAborted: boolean; error: string; status?: number; retryInMs?: number; isConnectionLost?: boolean }
 );
 
 /** Without a graphics processor, a model reads a long plan for minutes. */

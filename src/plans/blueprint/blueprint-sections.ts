@@ -51,6 +51,19 @@ export function splitBlueprintSections(markdown: string): BlueprintSectionSplit 
   return { h1Line, preamble: bodyOf(preamble), sections: found.map(({ heading, body }) => sectionOf(heading, bodyOf(body))) };
 }
 
+/** Small models leave the second level out: "### Phase 1" begins a section of their plans. */
+export function liftSections(markdown: string): { markdown: string; isLifted: boolean } {
+  const lines = readPlanLines(linesOf(markdown));
+  const levels = new Set(lines.map((read) => (read.kind === "heading" ? read.level : 0)));
+  const isLifted = levels.has(3) && !levels.has(2);
+  if (!isLifted) return { markdown, isLifted };
+  return { markdown: lines.map((read) => (read.kind === "heading" && read.level > 2 ? read.line.replace("#", "") : read.line)).join("\n"), isLifted };
+}
+
+export function lowerSections(markdown: string): string {
+  return readPlanLines(linesOf(markdown)).map((read) => (read.kind === "heading" && read.level > 1 ? read.line.replace("#", "##") : read.line)).join("\n");
+}
+
 /** "" when the text has no level-1 heading. */
 export function titleOf({ h1Line }: BlueprintSectionSplit): string {
   return h1Line.replace(/^#\s+/, "").replace(/[*`]/g, "").trim();
@@ -74,7 +87,7 @@ export function joinBlueprintSections({ h1Line, preamble, sections }: BlueprintS
 
 /** Whether two headings are names of one section. "Backend file structure" and "Frontend file structure" aren't. */
 export function haveSamePurpose(a: BlueprintSection, b: BlueprintSection): boolean {
-  if (a.semanticSlot !== b.semanticSlot) return false;
+  if (a.semanticSlot !== b.semanticSlot || a.semanticSlot.startsWith("custom:")) return false;
   const subject = subjectOf(a);
   const other = subjectOf(b);
   return !subject || !other || subject === other;
@@ -93,9 +106,9 @@ export function classifySectionSlot(heading: string): string {
   return slots.find(({ pattern }) => pattern.test(key))?.slot ?? `custom:${key}`;
 }
 
-/** The words of a heading. Its number is left out: sections that move get another one. */
+/** The words of a heading. Its number is left out: sections that move get another one. But "3 May" is no third section. */
 function normalizeSectionKey(heading: string): string {
-  const title = heading.replace(/^[#\s]*(?:\d{1,2}(?:\.\d{1,2})*[.):]?\s+)?/, "");
+  const title = heading.replace(/^[#\s]*(?:\d{1,2}(?:(?:\.\d{1,2})+[.):]?|[.):])\s+)?/, "");
   return wordsIn(title.replaceAll("&", " and ")).join(" ");
 }
 

@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import { isQuick } from "../../../tests/is-quick.ts";
 import { quoteRiskyMermaidLabels, reconcileMermaidBlocks, sanitizeMermaidDiagram } from "./mermaid-hygiene.ts";
 
 it.each<[string, string]>([
@@ -6,6 +7,10 @@ it.each<[string, string]>([
   ['A[say "a/b"]', "A[\"say 'a/b'\"]"],
   // Quoted already, or of a shape of its own.
   ['A["x[1]: (y)"] -->|"calls api[x/y]"| B([a/b])', 'A["x[1]: (y)"] -->|"calls api[x/y]"| B([a/b])'],
+  // What Mermaid takes for another shape, or for a word of its own.
+  ['A[Send "offer"] --> B(Tea (hot))', `A["Send 'offer'"] --> B("Tea (hot)")`],
+  ["A[Cups [3] | pots] -->|yes (1)| end %% later", 'A["Cups [3] | pots"] -->|"yes (1)"| End'],
+  ["subgraph Front end\nsend --> backend\nend", 'subgraph "Front end"\nsend --> backend\nend'],
   ["subgraph one [Tea & milk]\nsubgraph two\nendpoint --> B\nend", 'subgraph one ["Tea & milk"]\nsubgraph two\nendpoint --> B\nend\n  end'],
 ])("repairs %s", (body, repaired) => {
   const text = `flowchart TD\n${repaired}`;
@@ -47,3 +52,11 @@ it("puts the last good diagram only where it has gone", () => {
 });
 
 it("quotes labels for drawing", () => expect(quoteRiskyMermaidLabels("A[$5] --> B[a/b]")).toBe('A[$5] --> B["a/b"]'));
+
+it("reads hostile diagrams quickly", () => {
+  for (const part of ["-", "a[", "a(", "|a", " %%", "--> ", "(", '"', "-.", "end "]) {
+    for (const start of ["", "subgraph "]) {
+      expect(isQuick(() => sanitizeMermaidDiagram(`flowchart TD\n${start}${part.repeat(200_000 / part.length)}"`)), start + part).toBe(true);
+    }
+  }
+});

@@ -28,10 +28,10 @@ const labels = {
 const flowchartLabels =
   /"[^"]*"|(?<edge>\|(?!\s*")([^|]*)\|)|(?<![\w.-])([\w.-]+)(?:\[(?![([/\\"])((?:[^[\]]|\[[^[\]]*\])*)\]|\{(?![{"])([^{}]*)\}|\((?![(["])((?:[^()]|\([^()]*\))*)\))/g;
 const takenForShape = /[()[\]{}|"]/;
-const link = "(?:--+[->xo]|==+[=>]|-\\.+->?|&)";
+const link = "(?:-{2,9}[>xo]?|={2,9}>?|-\\.{1,9}->?|&)";
 /** Mermaid's word for the end of a subgraph. */
 const nodeCalledEnd = new RegExp(`(^\\s*(?=end\\s*(?:[[({]|${link}))|${link}\\s*(?:\\|[^|]*\\|\\s*)?)end(?![\\w.-])`, "g");
-const bareTitle = /^(\s*subgraph\s+)([^"[\]]*(?:[()&/$:{}|]|\bend\b)[^"[\]]*)$/;
+const bareTitle = /^(\s*subgraph\s+)(?=[^"[\]]*$)(.*(?:[()&/$:{}|]|\bend\b).*)$/;
 
 /** The text of a plan's first diagram. */
 export function firstMermaidDiagram(markdown: string): string | undefined {
@@ -109,14 +109,14 @@ function repairFlowchart(lines: readonly string[]): string[] {
       open++;
       return line
         .replace(bareTitle, (_, word: string, title: string) => word + quoted(title))
-        .replace(/\[(?!\s*")([^\]]*)\]/, (label, text: string) => (labels.risky.test(text) ? `[${quoted(text)}]` : label));
+        .replace(/^([^[]*)\[(?!\s*")([^\]]*)\]/, (found, before: string, text: string) => (labels.risky.test(text) ? `${before}[${quoted(text)}]` : found));
     }
     // Ids may begin with these letters, too.
     if (/^\s*end\s*;?\s*$/.test(line)) {
       open = Math.max(0, open - 1);
       return line;
     }
-    return isDrawn(line) ? quoteFlowchartLabels(line.replace(/\s%%[^"]*$/, "").replace(nodeCalledEnd, "$1End")) : line;
+    return isDrawn(line) ? quoteFlowchartLabels(line.replace(/\s%%[^"%]*$/, "").replace(nodeCalledEnd, "$1End")) : line;
   });
   return [...repaired, ...Array<string>(open).fill("  end")];
 }

@@ -10,7 +10,20 @@ export function normalizePlanMarkdown(markdown: string): string {
   const text = markdown.trim();
   // Models like to hand a whole document over as a code block.
   const [, wrapped] = /^```(?:markdown|md)[ \t]*\r?\n([\s\S]*)\n```$/i.exec(text) ?? [];
-  return normalizeMarkdownSpacing(wrapped ?? text);
+  return normalizeMarkdownSpacing(withWholeBoxes(wrapped ?? text));
+}
+
+const odd = /^(\s*)((?:[-*+]|\d+\.)\s+)?(\[\]|\[\s+[xX~]?\s*\]|\[[xX~]\s+\]|[☐☑])(?=\s+\S)/;
+
+/** Steps as small models write them: "- [] Pay", "☐ Pay". */
+export function withWholeBoxes(markdown: string): string {
+  return readPlanLines(linesOf(markdown)).map(({ kind, line }) => {
+    if (kind !== "text") return line;
+    return line.replace(odd, (found, indent: string, marker = "", box: string) => {
+      if (!marker && box.startsWith("[")) return found;
+      return `${indent}${marker || "- "}[${/[x☑]/i.test(box) ? "x" : box.includes("~") ? "~" : " "}]`;
+    });
+  }).join("\n");
 }
 
 /** One blank line around headings, lists, tables and code, and none too many. */

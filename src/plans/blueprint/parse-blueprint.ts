@@ -76,20 +76,35 @@ export function stepKey(label: string): string {
   return wordsIn(label.replace(/^\(plan_step_\d+\)\s*/i, "")).join(" ");
 }
 
+const joiningWords = new Set(["a", "an", "and", "for", "in", "my", "of", "on", "our", "the", "to", "up", "with", "your"]);
+
+/** The steps that are called so, however they are written. Models leave words out: "Run tests" is "Run the tests", where only one step can be meant. */
+export function stepsNamed<Step extends Pick<PlanChecklistItem, "label">>(steps: readonly Step[], name: string): Step[] {
+  // Of signs alone, no word is left.
+  const keyOf = (words: string) => stepKey(words) || words.trim();
+  const exact = steps.filter(({ label }) => keyOf(label) === keyOf(name));
+  const briefly = (words: string) => stepKey(words).split(" ").filter((word) => !joiningWords.has(word)).join(" ");
+  const wanted = briefly(name);
+  const similar = exact.length > 0 || !wanted ? [] : steps.filter(({ label }) => briefly(label) === wanted);
+  return similar.length === 1 ? similar : exact;
+}
+
 /** Ticks the steps of a new text that were done in the one before. */
 export function carryOverChecklistProgress(
   checklist: readonly PlanChecklistItem[] = [],
   previous: readonly PlanChecklistItem[] = [],
 ): PlanChecklistItem[] {
-  // Plans repeat steps such as "Run the tests": the one of the same phase counts, or else all of them.
+  // Plans repeat steps such as "Run the tests": the one of the same phase counts, or else all that have no phase of their own any more.
+  const placeOf = ({ phase, label }: PlanChecklistItem) => `${phase}\n${stepKey(label)}`;
+  const places = new Set(checklist.map(placeOf));
   const areDone = new Map<string, boolean>();
-  for (const { phase, label, status } of previous) {
-    const key = stepKey(label);
-    for (const place of key ? [key, `${phase}\n${key}`] : []) areDone.set(place, status === "done" && areDone.get(place) !== false);
+  for (const step of previous) {
+    const key = stepKey(step.label);
+    const place = placeOf(step);
+    for (const name of !key ? [] : places.has(place) ? [place] : [place, key]) areDone.set(name, step.status === "done" && areDone.get(name) !== false);
   }
   return checklist.map((step) => {
-    const key = stepKey(step.label);
-    const wasDone = areDone.get(`${step.phase}\n${key}`) ?? areDone.get(key);
+    const wasDone = areDone.get(placeOf(step)) ?? areDone.get(stepKey(step.label));
     return step.status === "pending" && wasDone ? { ...step, status: "done" } : step;
   });
 }

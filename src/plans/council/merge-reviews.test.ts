@@ -64,3 +64,15 @@ it("makes one review of several, and keeps the ids of findings when another answ
   });
   expect(both.mermaidDiagram).toContain("flowchart TD");
 });
+
+it.each([
+  ["The refunds are missing", "The taxes are missing", 2],
+  ["No index on the orders table", "No lock on the orders table", 2],
+  ["The payment webhook is not verified", "The signature of the payment webhook is never verified", 1],
+])("%j and %j, both of the payment, are so many findings: %i", (one, other, count) => {
+  const results = [one, other].map((trap, index): CouncilLegResult => ({
+    targetId: `${index}`, modelId: "m", roleLens: "architecture", comparisonRows: [], strengths: [],
+    findings: [{ id: `${index}`, severity: "high", sectionRef: "Payment", trap, agreementRatioLabel: "", concreteFix: "" }],
+  }));
+  expect(mergeReviews({ planTitle: "Shop", planSlug: "plan_1", legs: [] }, results).findings).toHaveLength(count);
+});

@@ -1,13 +1,13 @@
 import type { CouncilFinding, CouncilLeg, CouncilLegResult, CouncilRun } from "./council-types.ts";
 import { stackCategoryOf, trustIn } from "./learning/reviewer-reliability.ts";
 import { buildFallbackFindingsFlowchart } from "./papers/council-diagram.ts";
-import { saysTheSame } from "./says-the-same.ts";
+import { compareWords, saysTheSame } from "./says-the-same.ts";
 
 const severities = ["low", "medium", "high", "critical"] as const;
 const verdicts = ["APPROVED", "WARNINGS", "CRITICAL"] as const;
 const mostStrengths = 6;
 const mostRows = 8;
-const sharedWordsInSection = 0.4;
+const fewestWords = 3;
 
 interface Opinion {
   finding: CouncilFinding;
@@ -70,10 +70,10 @@ function addOpinion(known: RaisedFinding[], opinion: Opinion): RaisedFinding[] {
   return raised ? known.with(index, [...raised, opinion]) : [...known, [opinion]];
 }
 
-/** By the flaw; where both name the same section, fewer words have to agree. */
+/** "No tests" says too little to be the same flaw in two sections. */
 function isSameFlaw(one: CouncilFinding, other: CouncilFinding): boolean {
-  const isSameSection = saysTheSame(one.sectionRef, other.sectionRef);
-  return saysTheSame(one.trap, other.trap, isSameSection ? sharedWordsInSection : undefined);
+  const { isSame, count } = compareWords(one.trap, other.trap);
+  return isSame && (count >= fewestWords || saysTheSame(one.sectionRef, other.sectionRef));
 }
 
 function otherViews([first, ...others]: RaisedFinding, severity: CouncilFinding["severity"], legs: readonly CouncilLeg[]): string | undefined {

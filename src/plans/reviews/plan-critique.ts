@@ -69,7 +69,7 @@ function directivesOf({ topBullets = [], fullCritiqueMarkdown }: CritiqueToApply
   return fullCritiqueMarkdown
     .split("\n")
     .map((line) => line.trim().replace(/^[-*•]\s+/, ""))
-    .filter((line) => line.length >= 12 && !verdictStart.test(line))
+    .filter((line) => line.length >= 12 && !verdictStart.test(line) && !/^[#|`]/.test(line))
     .slice(0, 4);
 }
 

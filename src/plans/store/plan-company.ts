@@ -1,6 +1,5 @@
-import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
+import { companyIdentityOf, resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { observable } from "#platform/state/observable.ts";
-import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 
 /** The company whose plans this window shows. */
 export const companyOnScreen = observable<string>(companyOfProject(null));

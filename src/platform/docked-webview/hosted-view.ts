@@ -211,7 +211,7 @@ export class HostedView {
   #follow(status: ShellStatus): void {
     if (status === "connected") void this.#attach();
     if (status !== "lost") return;
-    this.#owner.onNotice("The host does not answer. The page comes back with it.");
+    this.#owner.onNotice("The studio has stopped on this computer. The page comes back with it.");
     this.#expectReturn();
   }
 

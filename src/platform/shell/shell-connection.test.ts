@@ -58,7 +58,7 @@ test("the connection comes back after a restart of the host and sends what was c
   await connection.offer;
   const unanswered = connection.call("projectReadFile", ["/project", "slow"]);
   const port = Number(new URL(server.openingAddress).port);
-  await Promise.all([server.close(), expect(unanswered).rejects.toThrow("lost before it answered")]);
+  await Promise.all([server.close(), expect(unanswered).rejects.toThrow("stopped before it answered")]);
   expect(connection.status.getState()).toBe("lost");
 
   const waiting = connection.call("projectReadFile", ["/project", "PLAN.md"]);

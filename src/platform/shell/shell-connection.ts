@@ -76,7 +76,7 @@ export class ShellConnection {
     for (const [call, pending] of this.#calls) {
       if (!pending.isSent) continue;
       this.#calls.delete(call);
-      pending.reject(new LostAnswerError("The connection to the host was lost before it answered."));
+      pending.reject(new LostAnswerError("The studio on this computer stopped before it answered."));
     }
     const delay = reconnectDelaysMs[this.#failedAttempts++] ?? 2000;
     setTimeout(() => this.#connect(), delay);
@@ -127,6 +127,6 @@ export class ShellConnection {
     const pending = this.#calls.get(call);
     if (!pending || pending.isSent) return;
     this.#calls.delete(call);
-    pending.reject(new Error("The host does not answer."));
+    pending.reject(new Error("The studio has stopped on this computer. Start it again."));
   }
 }

@@ -1,4 +1,5 @@
 import { getShellConnection } from "./shell-bridge.ts";
+import { LostAnswerError } from "./shell-connection.ts";
 
 /** Whether the host that this page had is gone. */
 export function isHostLost(): boolean {
@@ -6,15 +7,27 @@ export function isHostLost(): boolean {
 }
 
 /** Ends as soon as the host answers again, or with the signal. */
-export function whenHostIsThere(signal: AbortSignal): Promise<void> {
+export function whenHostIsThere(signal?: AbortSignal): Promise<void> {
   return new Promise((resolve) => {
-    if (!isHostLost() || signal.aborted) return resolve();
+    if (!isHostLost() || signal?.aborted) return resolve();
     const end = () => {
       stop?.();
-      signal.removeEventListener("abort", end);
+      signal?.removeEventListener("abort", end);
       resolve();
     };
     const stop = getShellConnection()?.status.subscribe((status) => status !== "lost" && end());
-    signal.addEventListener("abort", end);
+    signal?.addEventListener("abort", end);
   });
+}
+
+/** For work that may be done twice: what a host that has stopped leaves unanswered is begun anew when it is back. */
+export async function outlastHost<Result>(work: () => Promise<Result>): Promise<Result> {
+  for (;;) {
+    await whenHostIsThere();
+    try {
+      return await work();
+    } catch (error) {
+      if (!(error instanceof LostAnswerError) && !isHostLost()) throw error;
+    }
+  }
 }

@@ -108,6 +108,17 @@ const channels = {
   daravor_data_notice: { reach: "all browsers", schema: z.literal("changed") },
   /** What a crash cut off goes on in a window, or never shall. */
   daravor_cut_off_task: { reach: "all browsers", schema: z.object({ sessionId: z.string(), originalPrompt: z.string() }) },
+  /** What a window's task asks the owner, for every other one that shows its chat. */
+  daravor_approval: {
+    reach: "all browsers",
+    schema: z.discriminatedUnion("type", [
+      z.object({ type: z.literal("asked"), id: z.string(), sessionId: z.string(), tool: z.string(), text: z.string(), reason: z.string() }),
+      z.object({ type: z.literal("answered"), id: z.string(), isApproved: z.boolean() }),
+      z.object({ type: z.literal("over"), id: z.string() }),
+      /** A window that has opened since. */
+      z.object({ type: z.literal("opened") }),
+    ]),
+  },
   /** The owner stops what is at work in a chat, or all that is. He may sit at another window than the one at work. */
   daravor_stop: { reach: "all browsers", schema: z.object({ from: z.string(), sessionId: z.string().optional() }) },
   /** A window has saved something in the host's vault. */

@@ -4,6 +4,7 @@ import { hasCodingProgram, programAtWork, programForTask } from "#agent/ide-brid
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { allTradeTools, toolsOfTrade } from "#bots/vertical/tools-of-trades.ts";
+import { surelyCodingProgram } from "#common/prompts/coding-programs.ts";
 import { classifySessionRole } from "#common/prompts/session-role.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { businessToolFacts } from "#common/tools/business-tools.ts";
@@ -102,7 +103,7 @@ function codingProgram(codingMode: string): string {
   return `CODING PROGRAM: the owner has connected ${name}${isThere ? "" : ", which isn't running at the moment"}. ${work}${now}`;
 }
 
-const codingProgramName = phrasePattern("coding (?:program|agent|assistant)", "zerudoravoz", "claude code", "codex", "windsurf", "cursor (?:ide|agent)");
+const codingProgramName = phrasePattern("coding (?:program|agent|assistant)", surelyCodingProgram, "cursor (?:ide|agent)");
 /** He would wait for nobody. */
 const missingProgram = 'CODING PROGRAM: none is connected; the owner connects one in the dock\'s tab "Coding". Do what he wants from it yourself, and tell him that it was you.';
 

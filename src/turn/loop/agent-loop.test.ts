@@ -309,7 +309,8 @@ describe("Stop", () => {
     await Promise.all(turns);
     expect(texts()).toEqual(["Click it", "Stopped."]);
     expect(texts("other")).toEqual(["stop!", expect.stringContaining("Stopped immediately.")]);
-    expect(composerDraft.getState().text).toBe("Then this\n\nThen that");
+    // With the chat that it was written in.
+    expect(turnState.getState().givenBack.map(({ text }) => text)).toEqual(["Then this", "Then that"]);
     expect(getMissionLedger("here").missionStatus).toBe("paused_by_user");
     expect(getMissionLedger("other").missionStatus).not.toBe("paused_by_user");
   });

@@ -6,6 +6,9 @@ import { requestContext } from "#platform/ports.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 
+// No other device is worked on from this phone.
+vi.mock("#devices/fleet/remote/kept-control.ts", () => ({ whenControlStands: async () => {} }));
+
 const home = "http://192.168.1.20:47821";
 const calls = vi.fn<(path: string) => void>();
 const events = (...lines: object[]) => lines.map((line) => `data: ${JSON.stringify(line)}\n\n`).join("");

@@ -1,3 +1,4 @@
+import { isBuildApprovalPhrase } from "#conversation/intent/build-approval.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { parseModeCommand } from "./rules/mode-command.ts";
@@ -9,7 +10,10 @@ import { parseModeCommand } from "./rules/mode-command.ts";
 export function followModeCommand({ ownersWords, isOwnersPrompt, task }: TurnRun): string {
   if (!isOwnersPrompt) return ownersWords;
   const { explicitMode, strippedCommandPrompt } = parseModeCommand(ownersWords);
-  if (explicitMode) task.executionMode = explicitMode;
-  if (explicitMode && strippedCommandPrompt !== ownersWords) setExecutionMode(explicitMode);
+  // "Go ahead" alone may answer any question; "Go ahead and build it" ends the planning.
+  const endsPlanning = /\b(?:build|ship)\b/i.test(ownersWords) && isBuildApprovalPhrase(ownersWords);
+  const mode = endsPlanning ? "act" : explicitMode;
+  if (mode) task.executionMode = mode;
+  if (mode && (endsPlanning || strippedCommandPrompt !== ownersWords)) setExecutionMode(mode);
   return strippedCommandPrompt;
 }

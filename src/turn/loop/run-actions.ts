@@ -22,6 +22,7 @@ import { findDoubt, noteDeed } from "./shown-deeds.ts";
 import { stepLabel, stepNote } from "./step-label.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { isPageProgress, recordStep, type DoneStep } from "./workflow-recorder.ts";
+import { joinTexts } from "./shown-text.ts";
 import type { TurnEnding } from "./finish-turn.ts";
 import type { LoopWatch } from "./loop-watch.ts";
 import { traceTask } from "./task-trace.ts";
@@ -148,7 +149,7 @@ function closingOf({ action, result }: DoneStep): TurnEnding | undefined {
     return text ? { text, isUnfinished: true } : undefined;
   }
   if (action.tool !== "finish_task" || result.outcome !== "done") return undefined;
-  return { text: lastWordsIn(action), isTaskFinished: true };
+  return { text: joinTexts(lastWordsIn(action), result.reason ? `⚠️ ${result.reason}` : ""), isTaskFinished: true };
 }
 
 function endStuckTurn(reason: string): TurnEnding {

@@ -8,5 +8,6 @@ export function shownText(reply: string): string {
 
 /** One text after the other, unless the first says it already. */
 export function joinTexts(first: string, second: string): string {
+  if (first && second.startsWith(`${first}\n`)) return second;
   return first.includes(second) ? first : [first, second].filter(Boolean).join("\n\n");
 }

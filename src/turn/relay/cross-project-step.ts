@@ -1,9 +1,9 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import type { ChatMessage, ListedChat } from "#conversation/session/chat-types.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
-import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { loadSettings } from "#settings/settings-store.ts";

@@ -17,7 +17,7 @@ import { isOwnersPrompt } from "../send-chat-options.ts";
 /** Whoever writes more wants more than this. */
 const mostWords = 12;
 /** "Write the status report for June" asks for another one. */
-const sitrepRequest = /^(?:(?:hey|ok|okay|please)[, ]+)*(?:(?:give|read|show|tell) me |what(?:['’]s| is) )?(?:(?:an?|the|your) )?(?:sitrep|status report)(?:,? please)?[.!?]*$/i;
+const sitrepRequest = /^(?:(?:hey|ok|okay|please)[, ]+)*(?:(?:(?:can|could) you )?(?:give|read|show|tell) me |(?:can|could|may) i (?:get|have) |what(?:['’]s| is) )?(?:(?:an?|the|your) )?(?:(?:brief|quick|short) )?(?:sitrep|status report)(?:,? please)?[.!?]*$/i;
 
 /** Answers what the owner asks about the tests and releases of his app. Null for everything else. */
 export async function runDirectorStep(message: RoutedMessage): Promise<string | null> {

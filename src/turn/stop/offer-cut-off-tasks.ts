@@ -42,7 +42,9 @@ async function offer(crashRecovery: InflightTaskRecord): Promise<void> {
 }
 
 /** Whether a task still stands where it was cut off. Another browser may have gone on with it since, in the same chat. */
-async function isLeftOff({ sessionId, replyId }: InflightTaskRecord): Promise<boolean> {
+async function isLeftOff({ sessionId, replyId, bridgeTaskId }: InflightTaskRecord): Promise<boolean> {
+  // With its chat deleted, it would go on in that of another company. A program's task has none in the list.
+  if (!findSession(sessionId) && !bridgeTaskId) return false;
   const { messages = [] } = (await openChat(findSession(sessionId))) ?? {};
   const index = messages.findIndex(({ id }) => id === replyId);
   return index === -1 || !messages.slice(index).some(({ role }) => role === "user");

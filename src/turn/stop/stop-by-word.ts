@@ -1,5 +1,8 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { refusing } from "#common/guards/owner/owners-speech.ts";
 import { isOnlyStop, isStopCommand, mayStopSomethingElse } from "#common/prompts/prompt-cues.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { oneLine } from "#common/text/one-line.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
@@ -49,12 +52,15 @@ const beginsWithStop = new RegExp(
     + "|\\s+(?:doing|going|working|downloading|exporting|harvesting|logging|clicking|typing|entering|opening|scrolling|searching|trying)\\b)",
   "i",
 );
-/** "Wait!", "Hold on a second", "That's enough" */
-const onlyHolds = new RegExp(
-  "^\\P{L}*(?:(?:no|oh|ok|okay|hey|please|just|now)\\P{L}+)*(?:wait|hold (?:it|on|up)|hang on|pause(?: (?:it|that|this))?|(?:(?:that|this)(?:['’]?s| is) )?enough|quit it|don['’]?t(?= *!)|no+(?= *!)|not yet"
-    + "|(?:don['’]?t|do not) (?:continue|do (?:anything|it|that)|go on)|warte[nt]?|moment|hör auf|aufhören|genug|attends|attendez|arr[êe]te[zr]?|espera|para|basta|alto)"
-    + "(?: (?:a|one) (?:minute|moment|second|sec))?(?:\\P{L}+(?:now|please|there|bitte))*\\P{L}*$",
-  "iu",
+const onlySays = (words: string) => new RegExp(
+  `^\\P{L}*(?:(?:no|oh|ok|okay|hey|please|just|now)\\P{L}+)*(?:${words})(?: (?:a|one) (?:minute|moment|second|sec))?(?:\\P{L}+(?:now|please|there|bitte))*\\P{L}*$`, "iu",
+);
+/** "Wait!", "Hold on a second" */
+const onlyWaits = onlySays("wait|hold (?:it|on|up)|hang on|pause(?: (?:it|that|this))?|not yet|warte[nt]?|moment|attends|attendez|espera");
+/** "That's enough", "Don't!" */
+const onlyHalts = onlySays(
+  "(?:(?:that|this)(?:['’]?s| is) )?enough|quit it|don['’]?t(?= *!)|no+(?= *!)|(?:don['’]?t|do not) (?:continue|do (?:anything|it|that)|go on)"
+    + "|hör auf|aufhören|genug|arr[êe]te[zr]?|para|basta|alto",
 );
 /** "That's the wrong client, stop!", but not "If one bounces, stop" nor "Bob says, stop" */
 const endsWithStop = /^(?!.*(?<!\p{L})(?:after|and|as soon as|if|once|then|unless|until|when(?:ever)?|asked|sa(?:id|ys)|told|writes|wrote)(?!\p{L}))(?:\S+\s+){1,12}(?<=[,.!;:…–—-]\s+|\splease\s+)(?:please\s+)?(?:stop|halt)(?:\s+(?:it|now|please|that))*[.!\s]*$/iu;
@@ -81,8 +87,18 @@ const letsGoOn = new RegExp(
 
 /** He corrects what the agent is doing. An answer to what it asks him at the moment is none of that. */
 export function interruptsWork(text: string): boolean {
-  if (letsGoOn.test(text)) return false;
-  return beginsWithStop.test(text) || endsWithStop.test(text) || ([beginsWithNo, forbidsDeed, complaint, onlyHolds].some((sign) => sign.test(text)) && !answersApproval(text));
+  // Long blanks take the patterns minutes, and nobody shouts this much.
+  const said = oneLine(firstCharacters(text, 1000));
+  if (letsGoOn.test(said)) return false;
+  if (beginsWithStop.test(said) || endsWithStop.test(said)) return true;
+  const signs = [beginsWithNo, forbidsDeed, complaint, onlyHalts, ...(isWaitingForOwner() ? [] : [onlyWaits])];
+  return signs.some((sign) => sign.test(said)) && !answersApproval(text);
+}
+
+/** "One moment" then says that he is still at it. */
+function isWaitingForOwner(): boolean {
+  const { controlMode, pendingApproval } = dockedBrowserAgent.getState();
+  return controlMode === "user" || pendingApproval !== null;
 }
 
 /** The owner typed "stop". Gives the reply's text. */

@@ -1,7 +1,7 @@
 import { ChevronDown, FolderKanban, FolderPlus } from "lucide-react";
 import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { companyNameOf } from "#projects/hub/project-records.ts";
+import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import { RegulatedSign } from "../docks/settings/security/RegulatedSign.tsx";
 import { Button } from "../kit/controls/Button.tsx";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
@@ -42,7 +42,9 @@ function CompanyMenu() {
       }
       entries={[
         ...projects.map((project) => ({
-          label: project.companyName ? `${project.companyName} · ${project.name}` : project.name,
+          label: nameInMenu(project),
+          // Two may have the same name. Where they differ stands at the end of a long path.
+          hint: projects.some((other) => other !== project && nameInMenu(other) === nameInMenu(project)) ? project.path.split(/[\\/]/).slice(-2).join("/") : undefined,
           isChecked: project.id === active?.id,
           onSelect: () => chooseProject(project),
         })),
@@ -53,4 +55,8 @@ function CompanyMenu() {
       ]}
     />
   );
+}
+
+function nameInMenu({ companyName, name }: ProjectRecord): string {
+  return companyName ? `${companyName} · ${name}` : name;
 }

@@ -33,6 +33,7 @@ it.each([
   ["Hey Maxine, open the shop", undefined, "Hey Maxine, open the shop"],
   // That is the studio, whichever bot speaks for it.
   ["Hey Vyra, go on", undefined, "go on"],
+  ["Hey Vyra Bot, approve", undefined, "approve"],
 ])("%j calls the bot %s", (text, botId, rest) => {
   callBotsByName([{ id: "vyra", name: "Vyra Bot (Orsela)" }, { id: "max", name: "Max" }, { id: "will", name: "Will" }]);
   expect([botCalledIn(text), withoutWakePhrase(text)]).toEqual([botId, rest]);

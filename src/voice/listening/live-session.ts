@@ -1,5 +1,6 @@
 import { reasonOf } from "#common/text/reason-of.ts";
 import { sampleRate } from "#common/voice/speech-models.ts";
+import { outlastHost } from "#platform/shell/when-host-is-there.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { isLocalOnly } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -144,7 +145,8 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
     if (isFree) transcribeLocally(new Float32Array(sampleRate)).catch(() => {});
     return openMicrophoneEar({
       deviceId: options.selectedMicId, isPushToTalk: Boolean(options.isPushToTalk), isFree, onWords, onLost, onLevel: tellLevel,
-      recognise: (utterance) => recognise(current, utterance),
+      // What the owner has said isn't lost with the host.
+      recognise: (utterance) => outlastHost(() => recognise(current, utterance)),
       onTranscribing: (isTranscribing) => engine.emitStatus({ isTranscribing }),
     });
   }

@@ -1,3 +1,4 @@
+import { projectHub } from "#projects/hub/project-hub.ts";
 import type { MissionSnapshot } from "./mission-snapshot.ts";
 import type { RemoteClientContext } from "./remote-client-context.ts";
 
@@ -20,8 +21,10 @@ export function writeMissionReport(snapshot: MissionSnapshot, context: RemoteCli
   return { content: `${lines.join("\n")}\n`, fileName: `mission-report-${time.slice(0, 19).replaceAll(":", "-")}.md` };
 }
 
+/** As the owner calls it: his "Süd Tea" may lie in a folder "s-d-tea". */
 export function projectNameOf(workspacePath: string): string {
-  return workspacePath.split(/[\\/]/).findLast(Boolean) ?? "Vyra Studio Workspace";
+  const project = projectHub.getState().projects.find(({ path }) => path && path === workspacePath);
+  return project?.name || workspacePath.split(/[\\/]/).findLast(Boolean) || "Vyra Studio Workspace";
 }
 
 function listOr(nothing: string, lines: readonly string[] = []): readonly string[] {

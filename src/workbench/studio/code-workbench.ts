@@ -234,7 +234,7 @@ function noteSaved(cwd: string, { relPath, planId }: WorkbenchFile, saved: Parti
 async function refreshStaged(): Promise<void> {
   const { cwd } = state.getState();
   const staged = await listStagedEdits({ cwd });
-  if (isShown(cwd)) change({ staged });
+  if (staged && isShown(cwd)) change({ staged });
 }
 
 /** The project's file as it is now; what the owner has typed into it stays. */

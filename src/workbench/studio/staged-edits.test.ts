@@ -17,7 +17,7 @@ it("stages, compares, accepts and drops files also without a shell", async () =>
   expect(markInPlanReviewsAppliedLive).not.toHaveBeenCalled();
   expect(await acceptStagedEdits({ ...accept, relPaths: ["a.ts"] })).toEqual({ ok: true, appliedFiles: ["a.ts"] });
   expect(markInPlanReviewsAppliedLive).toHaveBeenCalledWith(expect.objectContaining({ includeApprovedAudits: true }));
-  expect((await listStagedEdits({ cwd: "" })).map(({ relPath }) => relPath)).toEqual(["b.ts"]);
+  expect((await listStagedEdits({ cwd: "" }))?.map(({ relPath }) => relPath)).toEqual(["b.ts"]);
   expect(await stage("a.ts", "ONE")).toMatchObject({ entry: { status: "modified" } });
   expect(await getStagedEditDetail({ cwd: "", relPath: "a.ts" })).toMatchObject({ originalContent: "one", stagedContent: "ONE" });
   expect(await rejectStagedEdits({ cwd: "" })).toEqual({ ok: true, removed: ["b.ts", "a.ts"] });

@@ -23,9 +23,12 @@ function stagedOf({ planId = usualPlan, relPaths }: Pick<RequestOf<"studioReject
   return allStagedHere().filter((entry) => entry.planId === planId && (relPaths?.includes(entry.relPath) ?? true));
 }
 
-export async function listStagedEdits(request: RequestOf<"studioListStaged">): Promise<StagedEditEntry[]> {
-  const listed = await getShellBridge()?.studioListStaged?.(request).catch(() => null);
-  return listed ? (listed.ok ? listed.entries : []) : allStagedHere();
+/** Null while the shell doesn't answer: what was known of them still holds. */
+export async function listStagedEdits(request: RequestOf<"studioListStaged">): Promise<StagedEditEntry[] | null> {
+  const list = getShellBridge()?.studioListStaged;
+  if (!list) return allStagedHere();
+  const listed = await list(request).catch(() => null);
+  return listed && (listed.ok ? listed.entries : []);
 }
 
 export async function getStagedEditDetail(request: RequestOf<"studioGetStagedDetail">): Promise<AnswerOf<"studioGetStagedDetail">> {

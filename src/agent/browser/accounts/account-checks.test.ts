@@ -73,6 +73,7 @@ it.each([
   ["Open the shop and use ana@x.test instead of bob@x.test", ["ana@x.test"]],
   ["Switch from bob@x.test to ana@x.test", ["ana@x.test"]],
   ["Log out of bob@x.test", ["ana@x.test"]],
+  ["Stop using ana@x.test", ["bob@x.test"]],
   ["Instead of the old shop, use ana@x.test", ["ana@x.test"]],
   ["use jörg@x.test", ["jörg@x.test"]],
   ["Open the shop", saved],
@@ -95,6 +96,7 @@ it.each([
   ["Check the inbox of ana@x.test", ["ana@x.test"]],
   ["Download the invoice and send it to ana@x.test", []],
   ["Log in and email bob@client.test", []],
+  ["Log in and remind bob@client.test", []],
   ["Log in and add bob@client.test as a user", []],
   ["Log in to Ana@X.test, then write to bob@client.test", ["ana@x.test"]],
 ])("takes nobody for an account whom the owner only writes to: %s", (userPrompt, expected) => {

@@ -1,7 +1,6 @@
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
-import { resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
+import { companyIdentityOf, resolveCompanyWorkspaceIdentity } from "#common/projects/company-identity.ts";
 import { mayUseEntry } from "#common/vault/entry-choice.ts";
-import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 import { companyNameOf, type ProjectRecord } from "#projects/hub/project-records.ts";
 import type { ProjectIdentityLock } from "../core/contract.ts";
 

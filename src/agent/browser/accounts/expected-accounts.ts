@@ -1,4 +1,6 @@
+import { forbidding, givingWay } from "#common/guards/owner/owners-speech.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
+import { phraseSource } from "#common/text/phrase-pattern.ts";
 import { findEmails, normalizeAccountEmail } from "./account-email.ts";
 import { extractLoginHost, rankVaultLoginsForUrl, type VaultLoginCandidate } from "./vault-logins.ts";
 
@@ -14,11 +16,18 @@ interface AccountWishes {
   isAccount?: (email: string) => boolean;
 }
 
+/** Has a person after it, who may well have one of the owner's addresses. */
+const withPerson = "e-?mail|invite|contact|cc|bcc|add|answer|ask|block|call|delete|find|look up|message|notify|pay|refund|remind|remove|send|tell|text|thank|who";
+const sending = "e-?mail|forward|mail|reply|send|share|write";
+
 /** Before an address that the agent has never seen as an account, but is told to sign in with. */
-const signInCue = /(?<!\w)(?:sign(?:ed)?[\s-]?in|log(?:ged)?[\s-]?in|login|use|switch\s+to|accounts?|profile|username|credentials?)(?!\w)(?:(?!\sfor\s|(?:,|\s(?:and|then|to))\s+(?:e-?mail|forward|invite|contact|reply|send|share|write|add|ask|block|call|change|create|delete|find|give|message|pay|refund|remove|search|tell|update)\s)[^@\r\n]){0,32}$/i;
+const signInCue = new RegExp(
+  phraseSource("sign(?:ed)?[\\s-]?in|log(?:ged)?[\\s-]?in|login|use|switch to|accounts?|profile|username|credentials?")
+    + `(?:(?!\\sfor\\s|(?:,|\\s(?:and|then|to))\\s+(?:${withPerson}|${sending}|change|create|give|search|update)\\s)[^@\\r\\n]){0,32}$`,
+  "i",
+);
 /** Before an address that gets something, though it may be one of the owner's own. */
-const recipientCue =
-  /(?<!\w)(?:(?:e-?mail|forward|mail|reply|send|share|write)\s[^@\r\n]{0,48}?(?<!\w)to|e-?mail|invite|contact|cc|bcc|add|answer|ask|block|call|delete|find|look up|message|notify|pay|refund|remind|remove|send|tell|text|thank|who)\s*:?\s*$/i;
+const recipientCue = new RegExp(`(?<!\\w)(?:(?:${sending})\\s[^@\\r\\n]{0,48}?(?<!\\w)to|${withPerson})\\s*:?\\s*$`, "i");
 /** "Has … answered?" */
 const isPerson = /^\s+(?:already\s+)?(?:answer|call|confirm|paid|pay|repl|said|say|send|sent|writ|wrote)/i;
 /** "The mail from …" has come from there, but "Send the mail from …" names the account. */
@@ -35,20 +44,22 @@ const longestCue = 64;
 
 const clauseEnd = /[\r\n!?;|]|\.(?=\s)/;
 const longestClause = 96;
-const negations = "(?<!\\w)(?:"
-  + "(?:never|do\\s+not|don['’]?t)(?:\\s+(?:touch|use|open|switch|modify|overwrite|mix|sign\\s?in)(?!\\w))?"
-  + "|no\\s+longer\\s+use|avoid|not|except|excluding|exclude|skip|ignore|leave"
-  + ")(?!\\w)";
+const passing = "exclude|skip|ignore|leave";
+const negations = phraseSource(
+  `(?:${forbidding})(?: (?:touch|use|open|switch|modify|overwrite|mix|sign ?in)(?!\\w))?`, "no longer use", "stop (?:using|signing in)", "not", "except", "excluding", passing,
+);
 const negation = new RegExp(`${negations}[^@\\r\\n]{0,64}$|(?<!\\w)leave(?!\\w)[^@\\r\\n]{0,36}(?<!\\w)alone(?!\\w)`, "i");
 const negationWord = new RegExp(negations, "i");
 /** "If you're not signed in as …" */
 const condition = /(?<!\w)(?:if|unless|in\s+case)(?!\w)[^,]*$/i;
 /** "If it asks don't use …" */
-const order = /(?<!(?:you|we|they|i|it)\s{1,3})(?<!\w)(?:never|do\s+not|don['’]?t|avoid|exclude|skip|ignore|leave)(?!\w)/i;
+const order = new RegExp(`(?<!(?:you|we|they|i|it)\\s{1,3})${phraseSource(forbidding, passing)}`, "i");
 /** "Don't forget to use …", "Leave the shared login alone and sign in with …" */
 const otherWish = /^\s+(?:forget|fail|hesitate)(?!\w)|^\s*[^,\s].*(?:,|(?<!\w)(?:and|but|then))\s.*(?<!\w)(?:use|take|try|continue|sign\s?in|log\s?in|switch\s+to)(?!\w)/i;
 /** "… instead of", "Switch from", "Log out of" */
-const left = /(?<!\w)(?:anything\s+but|instead\s+of|rather\s+than|(?:switch|change)\s+(?:(?:the\s+|my\s+)?accounts?\s+)?from|(?:sign|log)\s?out\s+(?:of|from))\s+(?:(?:the|my|our)\s+)?(?:accounts?\s+)?$/i;
+const left = new RegExp(
+  phraseSource("anything but", givingWay, "(?:switch|change) (?:(?:the |my )?accounts? )?from", "(?:sign|log) ?out (?:of|from)") + "\\s+(?:(?:the|my|our)\\s+)?(?:accounts?\\s+)?$", "i",
+);
 /** "Not this one, that one" */
 const contrast = /(?<!\w)(?<!(?:do|does|did)\s)not\s+$/i;
 const listing = /^\s*(?:,|&|\/|or|nor|and|,\s*(?:or|nor|and))\s*$/i;

@@ -7,8 +7,8 @@ import { makeApprovals } from "./approvals.ts";
 import type { StepResult } from "./step-result.ts";
 import { startWorkClock } from "./work-clock.ts";
 
-/** Questions wait for an owner who is away, also over night. */
-const longestAbsenceMs = 24 * 60 * 60_000;
+/** Questions wait for an owner who is away, also over a weekend. */
+const longestAbsenceMs = 7 * 24 * 60 * 60_000;
 const outOfTime = Symbol("out of time");
 
 export function makeActionMethods(agent: WritableAgent<ActionFields>): ActionMethods {

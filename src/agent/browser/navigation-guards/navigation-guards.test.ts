@@ -117,6 +117,11 @@ it("leaves a page that does not exist, back or to the nearest page that may", as
   expect(await agent.autoRecoverFrom404IfDetected("https://shop.test/fine", signal)).toBeNull();
   expect(agent.getKnown404Urls()).toEqual(["shop.test/x/y"]);
 
+  shown = pages.gone;
+  await agent.readPageSnapshot();
+  agent.currentUrl = "about:blank";
+  expect(await agent.autoRecoverFrom404IfDetected("https://shop.test/first", signal)).not.toContain("returned to the previous");
+
   canGoBack = false;
   const openedInstead = async (visited: string) => {
     agent.lastKnownValidUrlByTab.clear();

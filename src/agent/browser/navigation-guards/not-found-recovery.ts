@@ -55,7 +55,8 @@ export function makeNotFoundRecovery(
       if (agent.viewMode !== "chrome") await view?.goBack();
       await agent.waitForNetworkAndDomIdle();
       const page = await agent.readPageSnapshot();
-      return agent.lastSnapshotWas404 ? null : page;
+      // Before the first page of a tab stands an empty one, where nothing can be clicked.
+      return agent.lastSnapshotWas404 || agent.currentUrl === "about:blank" ? null : page;
     } catch {
       return null;
     }

@@ -21,6 +21,9 @@ const otherService = phrasePattern(
   "gitlab", "supabase", "vercel", "cloudflare", "localhost",
 );
 
+/** "Find pictures of it" can be done where he is. */
+const theWeb = phrasePattern("web", "internet", "online", "google", "duckduckgo");
+
 /** The prompt asks for nothing new: it goes on with what was asked before. */
 export function isContinuationPrompt(prompt: string): boolean {
   return isContinueWord(prompt) || continuation.test(prompt.trim());
@@ -90,7 +93,8 @@ function requestOf(prompt: string, goal: string): string {
 function namesAnotherPlace(prompt: string, { allowedHosts }: ScopeLock): boolean {
   const request = withoutRuledOut(prompt.replace(mailAddress, " "));
   const isAllowed = (domain: string) => allowedHosts.some((host) => isUnder(host.toLowerCase(), domain));
-  return otherService.test(request) || impliesWebSearchIntent({ userPrompt: request, assistantReplyText: "" }) || webAddressesIn(request).length > 0 || bareDomainsIn(request).length > 0
+  const searchesWeb = theWeb.test(request) && impliesWebSearchIntent({ userPrompt: request, assistantReplyText: "" });
+  return otherService.test(request) || searchesWeb || webAddressesIn(request).length > 0 || bareDomainsIn(request).length > 0
     || knownServiceDomains(request).some((domain) => !isAllowed(domain));
 }
 

@@ -19,11 +19,13 @@ beforeEach(() => {
 
 it.each([
   ["open lowes.com", null],
+  ["Schau auf otto.de nach", null],
   ["Look at https://other.test/x", null],
   ["Now the invoices in Jobber", null],
   ["Tell Ana on LinkedIn", null],
   ["You can leave this site now", null],
   ["Search the web for it", null],
+  ["Find pictures of the green one", lock],
   ["Don't go to Stripe for that", lock],
   ["Order two more, and write to ana@lowes.com", lock],
   ["Order two more, and write to ana@gmail.com", lock],

@@ -43,7 +43,10 @@ export async function chooseCredential(agent: DockedBrowserAgent, { named, url, 
   const currentUrl = isHere ? url : (byName?.url || url);
   const vaultEntries = entries.filter((entry) => hasSameAccounts(entry.url, currentUrl));
   if (account) {
-    const wanted = vaultEntries.find(({ username }) => username.trim().toLowerCase() === account.toLowerCase());
+    const names = vaultEntries.map((entry) => ({ entry, name: entry.username.trim().toLowerCase() }));
+    // Asked which one to use, the owner may only say "ana".
+    const begun = names.filter(({ name }) => name.startsWith(`${account.toLowerCase()}@`));
+    const wanted = names.find(({ name }) => name === account.toLowerCase())?.entry ?? (begun.length === 1 ? begun[0]?.entry : undefined);
     return wanted ? usable(wanted) : noCredentials(agent, account, account);
   }
 

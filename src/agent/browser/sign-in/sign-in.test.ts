@@ -90,10 +90,12 @@ it.each([
   ["still shows the code", true, false],
 ])("a one-time code that is typed into a page that %s", async (_case, isStanding, ok) => {
   const agent = openAt("https://shop.test/code");
-  agent.sendNativeTrustedText = async () => true;
+  const typing = vi.fn(async () => true);
+  agent.sendNativeTrustedText = typing;
   const answers = [{ x: 20, y: 20, hasSubmit: true }, null, { problem: "The page has changed." }, isStanding];
   agent.execScriptInPage = async () => ({ ok: true, value: answers.shift() });
-  expect(await agent.injectEphemeral2FACode(" 482913 ")).toMatchObject({ ok });
+  expect(await agent.injectEphemeral2FACode(" 482 913 ")).toMatchObject({ ok });
+  expect(typing).toHaveBeenCalledWith(expect.objectContaining({ text: "482913" }), expect.anything());
 });
 
 it("chooses the credential that is meant", async () => {
@@ -115,6 +117,7 @@ it("chooses the credential that is meant", async () => {
   expect(await choose("v4", "https://shop.test/")).toBe("v4");
   expect(await choose("Mail", "https://shop.test/")).toMatch(/^🖐️ Multiple saved Vault logins exist for "mail.test" \(ann@mail.test, bob@mail.test\)/);
   expect(await choose("Mail", "https://shop.test/", "Bob@mail.test")).toBe("v4");
+  expect(await choose("Mail", "https://shop.test/", "ann")).toBe("v3");
   expect(await choose("Mail", "https://shop.test/", "eve@mail.test")).toMatch(/^No saved credentials for "eve@mail.test"/);
   expect(await choose("Bakery", "https://shop.test/")).toMatch(/^No saved credentials for "Bakery"/);
 });

@@ -1,5 +1,8 @@
 import { createId } from "#common/ids.ts";
+import { siteNamed } from "#common/net/address.ts";
+import { normalizeUrlForComparison } from "#common/net/comparable-address.ts";
 import { searchHomeAddress } from "#common/net/web-search.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { tabsOfActiveCompany } from "../accounts/company-tabs.ts";
 import type { AgentTab, WritableAgent } from "../core/contract.ts";
@@ -41,11 +44,12 @@ export function makeOpenTabMethods(
       const wanted = query.trim().toLowerCase();
       if (!wanted) return null;
       const number = /^(?:tab\s*)?#?\s*(\d+)$/.exec(wanted)?.[1];
+      // Of two companies' tabs at one site, the active company's is meant.
+      const tabs = [...tabsOfActiveCompany(agent), ...agent.tabs];
       return agent.tabs.find(({ id }) => id.toLowerCase() === wanted)
         ?? (number ? agent.tabs[Number(number) - 1] : undefined)
-        // Of two companies' tabs at one site, the active company's is meant.
-        ?? [...tabsOfActiveCompany(agent), ...agent.tabs]
-          .find((tab) => [tab.url, tab.title, tab.signedInAccount].some((text) => text?.toLowerCase().includes(wanted)))
+        ?? tabs.find((tab) => [tab.url, tab.title, tab.signedInAccount].some((text) => text?.toLowerCase().includes(wanted)))
+        ?? (number ? undefined : tabs.find((tab) => isMeant(tab, wanted)))
         ?? null;
     },
 
@@ -90,4 +94,13 @@ export function makeOpenTabMethods(
       agent.emit();
     },
   };
+}
+
+/** "the orders of Ana" is the tab "Ana · Orders", and "www.shop.test" the one at "shop.test". */
+function isMeant({ url, title }: AgentTab, wanted: string): boolean {
+  const address = /^\S+\.\S+$/.test(wanted) ? normalizeUrlForComparison(wanted) : "";
+  if (address) return normalizeUrlForComparison(url) === address;
+  const words = wordsIn(wanted).filter((word) => !/^(?:of|page|tab|the)$/.test(word));
+  const shown = wordsIn(`${siteNamed(url)} ${title}`);
+  return words.length > 0 && words.every((word) => shown.includes(word));
 }

@@ -61,6 +61,13 @@ it("opens the tabs again after a reload, and in the next start", async () => {
   }
 });
 
+it("finds a tab by its number, and by what it shows in any order", () => {
+  const agent = createDockedBrowserAgent();
+  const names = ["Ana · Orders", "Oven 9"].map((title) => agent.addTab({ url: `https://shop.test/${title.length}`, title }).id);
+  const find = (query: string) => names.indexOf(agent.findTabByQueryOrId(query)?.id ?? "");
+  expect(["tab #2", "9", "orders of ana", "https://www.shop.test/6", "tab 9", "ana oven", "the tab", "orders.test"].map(find)).toEqual([1, 1, 0, 1, -1, -1, -1, -1]);
+});
+
 it("comes back from a pop-up to the page that opened it", async () => {
   const agent = createDockedBrowserAgent();
   const shop = agent.addTab({ url: "https://shop.test/" });

@@ -114,8 +114,11 @@ describe("the model's tools", () => {
     await act("save_vault", { siteName: "forge", password: "iron-99" });
     expect(await agent.findVaultEntry("Forge")).toMatchObject({ url: forge.url, username: "ann" });
     expect(await agent.revealVaultSecret("Forge", "https://forge.test/login")).toBe("iron-99");
+    say("The new password of the forge is iron-100");
+    await act("save_vault", { siteName: "forge.test", url: "https://forge.test/login", username: "ann", password: "iron-100" });
+    expect(await agent.revealVaultSecret("Forge")).toBe("iron-100");
     await agent.saveVaultEntry({ ...forge, companyName: "Tea Shop", username: "bob", password: "bobs" });
-    expect(await act("save_vault", { siteName: "Forge", password: "iron-99" })).toContain("several accounts of it (bob, ann)");
+    expect(await act("save_vault", { siteName: "Forge", password: "iron-100" })).toContain("several accounts of it (bob, ann)");
     expect(await agent.revealVaultSecret("Forge")).toBe("bobs");
     agent.currentUrl = "";
   });

@@ -28,6 +28,8 @@ export const ownersCheck = wishPattern(
   "run (?:the )?director qa", "mark_bug_verified", "auto[- ]?qa", "test all phases",
   "(?:check|re-?check|re-?test|test|try(?: out)?|verify)(?: (?:out )?(?:that|the|their|this|your|\\w+'s))?(?: (?:last|latest|new))? fix(?:es)?",
   "(?:check|look|see|test|verify) (?:again )?(?:if|that|whether) (?:\\S+ ){1,5}(?:fixed|works? (?:again|now))", "is (?:\\S+ ){1,4}fixed(?: now)?",
+  "did (?:\\S+ ){0,3}fix(?:es)? work", "does (?:\\S+ ){1,4}work (?:again|now)", "(?:check|re-?check|re-?test|test|try) (?:\\S+ ){1,4}again",
+  "(?:check|see|test|verify) (?:if |that |whether )?(?:\\S+ ){0,4}(?:fix(?:es)? works?|(?:are|is) working (?:again|now))",
 );
 const openPhase = /- \[\s\]\s*\*{1,2}Phase\s+\d/i;
 
@@ -77,7 +79,7 @@ async function auditPage(agent: WritableAgent<DirectorFields>, page: PageReading
   const { errors, failedCalls } = await readRecords(agent, page);
   const is404Page = agent.lastSnapshotWas404;
   const health = { url: page.url, title: page.title, is404Page, devOverlayErrorText: page.devError, consoleErrors: errors, failedNetworkCalls: failedCalls };
-  const triage = triagePageHealth({ ...health, ...(page.httpStatus >= 500 && { failureText: page.text }) });
+  const triage = triagePageHealth({ ...health, projectPath: projectInfo?.projectPath ?? "", ...(page.httpStatus >= 500 && { failureText: page.text }) });
   recordDirectorPageAudit(projectInfo, {
     url: page.url,
     healthy: triage.healthy,

@@ -1,4 +1,5 @@
 import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { isSignInPath } from "#common/net/sign-in-address.ts";
 import { decoded } from "#common/text/decoded.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { classifyServerEnvironment, resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
@@ -14,7 +15,6 @@ export interface SpokenSectionInfo {
   isAuthScreen: boolean;
 }
 
-const signInPart = /^(?:(?:sign|log)[-_]?in|o?auth|account[-_]?chooser)$/i;
 const shortWords = /\b(?:ppe|ap|ar|cpa|coi|ocr|gps|gl|flsa|wip|ui|api|nec|irs)\b/gi;
 
 /** How the owner hears of a page. */
@@ -38,7 +38,7 @@ export function resolveDirectorSpokenSectionInfo(
     key: `${url.origin}${path}${tab && `?tab=${tab.toLowerCase()}`}${label && `::subtab:${label.toLowerCase()}`}`,
     spokenName: (parts.map((part) => sayAloud(decoded(part))).join(" ") || "home overview") + (shownTab && `, ${shownTab} tab`),
     isProjectQaUrl,
-    isAuthScreen: parts.some((part) => signInPart.test(part)),
+    isAuthScreen: isSignInPath(url.pathname),
   };
 }
 

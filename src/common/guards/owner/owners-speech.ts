@@ -31,8 +31,13 @@ export function withoutQuotations(text: string): string {
 /** He quotes nobody with `Click "Delete client"`. */
 const namedButton = /((?<!\w)(?:choose|click|hit|press|select|tap)(?: (?:on|the|button))*) ["“„]([^"“”\n]*)["“”]/gi;
 
+/** Each begins an order not to do what follows. */
+export const forbidding = "never|do not|don't|avoid";
+/** What follows gives way to something else. */
+export const givingWay = "instead of|rather than";
+
 /** Before what isn't wanted: "don't make a", "instead of". "Why don't you make a plan?" and "Don't forget to make a plan" ask for one. */
-const denial = "(?:(?<!why )(?:not|don't|no|never|without|stop|avoid|instead of|rather than)|did|didn't) (?:(?!(?:and|but|forget|hesitate|just|only|so|then) )\\w+ ){0,3}";
+const denial = `(?:(?<!why )(?:not|no|without|stop|${forbidding}|${givingWay})|did|didn't) (?:(?!(?:and|but|forget|hesitate|just|only|so|then) )\\w+ ){0,3}`;
 
 /** For the beginning of a phrase. What stands before is only looked at where a word begins: else a long blank takes minutes. */
 export const notDenied = `(?=\\w)(?<!(?<!\\w)${denial})`;
@@ -65,7 +70,7 @@ export function asksForDeed(question: string): boolean {
 }
 
 const negation = phrasePattern(
-  "not", "never", "without", "cannot", "stop", "avoid", "refrain", "nobody", "no one", "until", "unless", "instead of", "rather than",
+  "not", "without", "cannot", "stop", "refrain", "nobody", "no one", "until", "unless", forbidding, givingWay,
   "(?:do|does|did|ca|wo|is|are|was|were|have|has|had|should|must|would|could)n't",
 );
 

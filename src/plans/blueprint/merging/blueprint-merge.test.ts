@@ -109,6 +109,31 @@ git revert HEAD
   });
 });
 
+it.each([["1 May", "2 May", "3 May"], ["1. Mai", "2. Mai", "3. Mai"]])("adds a day to a plan by days: %s", (...days) => {
+  const [first, second, third] = days.map((day) => `## ${day}\n\nWork of ${day}\n`);
+  const { markdown } = mergeBlueprintMarkdown({ ...base, originalMarkdown: `${first}\n${second}`, stagedMarkdown: third ?? "" });
+  expect(days.map((day) => markdown.includes(`Work of ${day}`))).toEqual([true, true, true]);
+});
+
+it.each([
+  ["under another name", "## Tasks\n\n1. [ ] Write the cart\n2. [ ] Run the tests\n\n## Mails\n\n- [ ] Run the tests\n", 3],
+  ["in several", "## Build\n\n- [ ] Write the cart\n\n## Check\n\n- [ ] Run the tests\n\n## Mails\n\n- [ ] Run the tests\n", 3],
+  ["not at all", "## Mails\n\n- [ ] Run the tests\n- [ ] Write the cart\n", 4],
+])("a section that stands in the new text %s comes back only where something is missing", (_, stagedMarkdown, steps) => {
+  const originalMarkdown = "## Steps\n\n- [x] Write the cart\n- [ ] Run the tests\n\n## Mails\n\n- [ ] Run the tests\n";
+  const { markdown } = mergeBlueprintMarkdown({ ...base, originalMarkdown, stagedMarkdown });
+  expect(markdown.match(/\[[ x]\]/g)).toHaveLength(steps);
+});
+
+it("knows the sections of a plan without the second level", () => {
+  const originalMarkdown = "# Shop\n\n### Build\n\n- [x] Write the cart\n\n### Check\n\n- [ ] Run the tests\n";
+  const merge = (stagedMarkdown: string) => mergeBlueprintMarkdown({ ...base, originalMarkdown, stagedMarkdown }).markdown;
+  expect(merge("### Check\n\n- [ ] Run all tests\n")).toBe(originalMarkdown.replace("the tests", "all tests"));
+  expect(merge("## Check\n\n- [ ] Run all tests\n")).toBe(originalMarkdown.replace("the tests", "all tests").replaceAll("###", "##"));
+  const operations = [{ heading: "Check", content: "- [ ] Run all tests" }];
+  expect(applyPlanSectionOperations({ ...base, originalMarkdown, operations }).markdown).toBe(originalMarkdown.replace("the tests", "all tests"));
+});
+
 it("lets go of sections only when it may", () => {
   const request = { ...base, originalMarkdown: head, stagedMarkdown: "## Risks\n\nNone." };
   expect(mergeBlueprintMarkdown({ ...request, allowSectionRemovals: true }).markdown).toBe("# New checkout\n\n## Risks\n\nNone.\n");
@@ -169,6 +194,8 @@ it("ticks the named one of steps that read alike", () => {
     applyPlanSectionOperations({ ...base, originalMarkdown, checklistUpdates: [{ label, status: "done" }] }).markdown;
   expect(tick("plan_step_2")).toBe("## A\n\n- [ ] Run the tests\n\n## B\n\n- [x] Run the tests\n");
   expect(tick("Run the tests")).toBe("## A\n\n- [x] Run the tests\n\n## B\n\n- [ ] Run the tests\n");
+  // Where several may be meant, a step in other words is a new one.
+  expect(tick("Run tests")).toContain("- [x] Run tests");
 });
 
 it("keeps the steps and words of both plans that it merges", () => {

@@ -1,5 +1,7 @@
 import type { PlanUpdateReceipt } from "#common/plans/plan-record.ts";
-import { type BlueprintSectionSplit, joinBlueprintSections, splitBlueprintSections, titleOf } from "../blueprint-sections.ts";
+import {
+  type BlueprintSectionSplit, joinBlueprintSections, liftSections, lowerSections, splitBlueprintSections, titleOf,
+} from "../blueprint-sections.ts";
 import { normalizeMarkdownSpacing } from "../normalize-plan-markdown.ts";
 import { parseBlueprintMarkdown, stepKey } from "../parse-blueprint.ts";
 import { joinBodies } from "./join-bodies.ts";
@@ -30,8 +32,10 @@ export function mergeBlueprintMarkdown({
   allowSectionRemovals,
   pinnedInvariants,
 }: MergeBase & { originalMarkdown: string; stagedMarkdown: string }): MergedBlueprint {
-  const { plan, changes } = mergeSections(splitBlueprintSections(originalMarkdown), splitBlueprintSections(stagedMarkdown), allowSectionRemovals);
-  const merged = normalizeMarkdownSpacing(joinBlueprintSections(plan));
+  const [head, staged] = [liftSections(originalMarkdown), liftSections(stagedMarkdown)];
+  const { plan, changes } = mergeSections(splitBlueprintSections(head.markdown), splitBlueprintSections(staged.markdown), allowSectionRemovals);
+  const joined = normalizeMarkdownSpacing(joinBlueprintSections(plan));
+  const merged = head.isLifted && staged.isLifted ? lowerSections(joined) : joined;
   const invariants = derivePinnedInvariants(merged, pinnedInvariants);
   const { markdown } = applyPinnedInvariants(merged, invariants);
   const knownSteps = new Set(stepKeysOf(originalMarkdown));
@@ -72,8 +76,8 @@ export function mergeTwoPlans({
   secondaryMarkdown: string;
   mergedTitle?: string;
 }): MergedBlueprint {
-  const primary = splitBlueprintSections(primaryMarkdown);
-  const secondary = splitBlueprintSections(secondaryMarkdown);
+  const primary = splitBlueprintSections(liftSections(primaryMarkdown).markdown);
+  const secondary = splitBlueprintSections(liftSections(secondaryMarkdown).markdown);
   // Both plans are meant to go on: a section that both have holds the text of both.
   const pairs = pairSections(secondary.sections, primary.sections);
   const joined: BlueprintSectionSplit = {

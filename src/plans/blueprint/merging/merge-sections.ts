@@ -1,6 +1,9 @@
 import type { PlanUpdateReceipt } from "#common/plans/plan-record.ts";
+import { oneLine } from "#common/text/one-line.ts";
 import { type BlueprintSection, type BlueprintSectionSplit, haveSamePurpose } from "../blueprint-sections.ts";
 import { firstMermaidDiagram, type MermaidStatus, reconcileMermaidBlocks } from "../mermaid-hygiene.ts";
+import { stepKey } from "../parse-blueprint.ts";
+import { linesOf, readPlanLines } from "../plan-lines.ts";
 import { restoreLostSectionDetails } from "./section-details.ts";
 
 type SectionChanges = Pick<
@@ -31,7 +34,8 @@ export function mergeSections(
   });
 
   const found = new Set(pairs.values());
-  const lost = allowRemovals ? [] : head.sections.filter((section) => !found.has(section));
+  const moved = movedSections(head.sections.filter((section) => !found.has(section)), [...found], staged);
+  const lost = allowRemovals ? [] : head.sections.filter((section) => !found.has(section) && !moved.includes(section));
   for (const section of lost) {
     const above = head.sections[head.sections.indexOf(section) - 1];
     const place = above ? merged.findIndex(({ was }) => was === above) + 1 : 0;
@@ -52,12 +56,48 @@ export function mergeSections(
   };
 }
 
+/** Shorter ones, such as "None.", stand under many headings. */
+const shortestMoved = 12;
+
+/** Of the old sections without a partner, those whose every word is there still: under another heading, or under several. */
+function movedSections(missing: readonly BlueprintSection[], found: readonly BlueprintSection[], { preamble, sections }: BlueprintSectionSplit): BlueprintSection[] {
+  // Each phase may end with "Run the tests": what stands in the other phases is theirs.
+  const free = new Map<string, number>();
+  for (const point of [preamble, ...sections.map(({ body }) => body)].flatMap(pointsIn)) free.set(point, (free.get(point) ?? 0) + 1);
+  const take = (point: string) => {
+    const count = free.get(point) ?? 0;
+    free.set(point, count - 1);
+    return count > 0;
+  };
+  for (const { body } of found) pointsIn(body).forEach(take);
+  return missing.filter(({ body }) => {
+    const points = pointsIn(body);
+    return points.join(" ").length >= shortestMoved && points.every(take);
+  });
+}
+
+/** Each step and line, however it is marked. */
+function pointsIn(text: string): string[] {
+  return readPlanLines(linesOf(text)).flatMap((read) => {
+    if (read.kind === "step") return stepKey(read.label) || read.label;
+    const point = oneLine(read.line.replace(/^\s*(?:[-*+]|\d+\.)\s+/, "")).toLowerCase();
+    return point && read.kind !== "heading" && read.kind !== "fence" ? point : [];
+  });
+}
+
+type Likeness = (a: BlueprintSection, b: BlueprintSection) => boolean;
+
 /** What two texts of one section have in common, the surest sign first. */
-const likenesses: readonly ((a: BlueprintSection, b: BlueprintSection) => boolean)[] = [
-  (a, b) => a.cleanTitle === b.cleanTitle,
-  (a, b) => a.normalizedKey === b.normalizedKey,
-  haveSamePurpose,
-];
+function likenessesIn(...texts: (readonly BlueprintSection[])[]): Likeness[] {
+  // "1. Mai" and "2. Mai" differ in nothing but their numbers.
+  const needsNumber = (key: string) => texts.some((sections) =>
+    new Set(sections.filter(({ normalizedKey }) => normalizedKey === key).map(({ cleanTitle }) => cleanTitle)).size > 1);
+  return [
+    (a, b) => a.cleanTitle === b.cleanTitle,
+    (a, b) => a.normalizedKey === b.normalizedKey && !needsNumber(a.normalizedKey),
+    haveSamePurpose,
+  ];
+}
 
 /** Which of the old sections each new one takes the place of. */
 export function pairSections(
@@ -66,7 +106,7 @@ export function pairSections(
 ): Map<BlueprintSection, BlueprintSection> {
   const pairs = new Map<BlueprintSection, BlueprintSection>();
   const free = new Set(old);
-  for (const areAlike of likenesses) {
+  for (const areAlike of likenessesIn(sections, old)) {
     for (const section of sections) {
       const same = pairs.has(section) ? undefined : [...free].find((candidate) => areAlike(section, candidate));
       if (!same) continue;

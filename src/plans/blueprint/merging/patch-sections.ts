@@ -3,10 +3,11 @@ import { oneLine } from "#common/text/one-line.ts";
 import type { PlanChecklistUpdate, PlanSectionOperation } from "../../store/plan-types.ts";
 import {
   type BlueprintSection, type BlueprintSectionSplit, checklistHeading, diagramHeading, joinBlueprintSections, sectionOf,
-  splitBlueprintSections,
+  liftSections, lowerSections, splitBlueprintSections,
 } from "../blueprint-sections.ts";
 import { firstMermaidDiagram, writeMermaidDiagram } from "../mermaid-hygiene.ts";
-import { boxMarks, parseBlueprintMarkdown, rewritePlanCheckboxes, stepKey } from "../parse-blueprint.ts";
+import { withWholeBoxes } from "../normalize-plan-markdown.ts";
+import { boxMarks, parseBlueprintMarkdown, rewritePlanCheckboxes, stepsNamed } from "../parse-blueprint.ts";
 import { pairSections } from "./merge-sections.ts";
 
 export interface BlueprintChanges {
@@ -23,12 +24,14 @@ export function patchBlueprint(
   markdown: string,
   { newTitle, operations = [], mermaidDiagram = "", checklistUpdates = [], allowSectionRemovals }: BlueprintChanges,
 ): string {
-  const plan = splitBlueprintSections(markdown);
+  const lifted = liftSections(markdown);
+  const plan = splitBlueprintSections(lifted.markdown);
   const title = withoutMarks(newTitle);
   if (title) plan.h1Line = `# ${title}`;
   for (const operation of operations) writeSections(plan, operation, allowSectionRemovals);
   if (mermaidDiagram.trim()) writeDiagram(plan, mermaidDiagram);
-  return updateSteps(joinBlueprintSections(plan), checklistUpdates, parseBlueprintMarkdown(markdown).checklist);
+  const patched = updateSteps(joinBlueprintSections(plan), checklistUpdates, parseBlueprintMarkdown(markdown).checklist);
+  return lifted.isLifted ? lowerSections(patched) : patched;
 }
 
 export function withoutMarks(title = ""): string {
@@ -46,7 +49,7 @@ function writeSections(plan: BlueprintSectionSplit, { heading, content }: PlanSe
 }
 
 function sectionsIn(heading: string, content: string): BlueprintSection[] {
-  const { preamble, sections } = splitBlueprintSections(content);
+  const { preamble, sections } = splitBlueprintSections(withWholeBoxes(content));
   const [first, second] = sections;
   if (preamble || !first) return [sectionOf(heading.trim() || "General", preamble), ...sections];
   // Models like to begin the content with its heading, at times in other words.
@@ -82,7 +85,7 @@ type NamedStep = Pick<PlanChecklistItem, "label" | "status"> & { id?: string; ph
 
 /** Plans repeat steps such as "Run the tests": then the next one that is still to be changed. */
 function findStep(steps: readonly PlanChecklistItem[], { id, label, phase, status }: NamedStep): PlanChecklistItem | undefined {
-  const same = steps.filter((step) => stepKey(step.label) === stepKey(label));
+  const same = stepsNamed(steps, label);
   return (
     same.find((step) => step.id === id) ??
     same.find((step) => step.phase === phase) ??

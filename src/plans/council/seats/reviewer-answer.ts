@@ -6,7 +6,9 @@ import { parseReviewVerdict } from "../../reviews/records/review-verdict.ts";
 import type { ReviewVerdict } from "../../reviews/review-types.ts";
 import type { CouncilLegResult, CouncilRun, CouncilTarget } from "../council-types.ts";
 import { sanitizeCouncilDiagram } from "../papers/council-diagram.ts";
+import { findingsInProse } from "./findings-in-prose.ts";
 
+const severities = ["critical", "high", "medium", "low"] as const;
 const mostFindings = 8;
 const wholePlan = "Whole plan";
 const noFix = "None given.";
@@ -14,34 +16,70 @@ const verdicts: Partial<Record<ReviewVerdict, CouncilRun["verdict"]>> = { approv
 
 /** Models leave fields out, or put other things there; the rest of their answer still counts. */
 const text = z.string().trim().catch("");
-const upperCase = z.string().transform((word) => word.trim().toUpperCase());
 const lowerCase = z.string().transform((word) => word.trim().toLowerCase());
 
-const answerSchema = z.object({
-  verdict: upperCase.pipe(z.enum(["APPROVED", "WARNINGS", "CRITICAL"])).optional().catch(undefined),
-  readiness_score: z.coerce.number().transform((score) => Math.round(Math.min(100, Math.max(0, score)))).optional().catch(undefined),
+/** What models call the fields instead. */
+const otherNames: Readonly<Record<string, readonly string[]>> = {
+  findings: ["issues", "problems", "concerns", "risks"],
+  readiness_score: ["readinessScore", "score", "readiness"],
+  section_ref: ["sectionRef", "section", "location"],
+  trap: ["issue", "problem", "finding", "risk", "title", "description"],
+  why_it_breaks: ["whyItBreaks", "why", "reason", "impact", "details"],
+  concrete_fix: ["concreteFix", "fix", "recommendation", "solution", "suggestion"],
+};
+
+function withUsualNames(record: unknown): unknown {
+  if (typeof record !== "object" || record === null || Array.isArray(record)) return record;
+  const fields: Record<string, unknown> = { ...record };
+  for (const [name, others] of Object.entries(otherNames)) fields[name] ??= others.map((other) => fields[other]).find((value) => value !== undefined);
+  return fields;
+}
+
+/** "Approved with warnings" is no full yes. */
+function verdictIn(words: string): CouncilRun["verdict"] | undefined {
+  if (/(?<!\bno )\b(?:critical|reject|block)/i.test(words)) return "CRITICAL";
+  if (/\b(?:warn|adjust|change|needs|not\b|conditional)/i.test(words)) return "WARNINGS";
+  return /\b(?:approved?|pass)/i.test(words) ? "APPROVED" : undefined;
+}
+
+/** Some write "7.5/10", or a share of one. */
+function scoreIn(value: unknown): number | undefined {
+  const [, number, most] = /^\s*(\d+(?:\.\d+)?)\s*%?(?:\s*(?:\/|of|out of)\s*(\d+))?/i.exec(String(value)) ?? [];
+  if (number === undefined) return undefined;
+  const score = Number(number);
+  const isWhole = Number.isInteger(score);
+  const scale = most ? Number(most) || 100 : isWhole ? 100 : score < 1 ? 1 : score < 10 ? 10 : 100;
+  return Math.round(Math.min(100, (score / scale) * 100));
+}
+
+const answerSchema = z.preprocess(withUsualNames, z.object({
+  verdict: z.string().transform(verdictIn).optional().catch(undefined),
+  readiness_score: z.unknown().transform(scoreIn),
   summary: text,
   logic_blueprint_markdown: text,
   mermaid_diagram: text,
   comparison_table: readableList(z.object({ aspect: text, current_plan: text, recommended: text, impact: text })),
   strengths: readableList(z.string().trim().min(1)),
-  findings: readableList(z.object({
-    severity: lowerCase.pipe(z.enum(["critical", "high", "medium", "low"])).catch("medium"),
+  findings: readableList(z.preprocess((finding) => withUsualNames(typeof finding === "string" ? { trap: finding } : finding), z.object({
+    severity: lowerCase.pipe(z.enum(severities)).catch("medium"),
     section_ref: text,
     trap: z.string().trim().min(1),
     why_it_breaks: text,
     concrete_fix: text,
     verification_step: text,
     code_or_spec_snippet: text,
-  })),
-});
+  }))),
+}));
 
 /** What a seat said, also where it was cut off; null when it is no review. */
 export function readReviewerAnswer(
   answer: string, { id, modelId, roleLens = "architecture" }: Pick<CouncilTarget, "id" | "modelId" | "roleLens">,
 ): CouncilLegResult | null {
-  const json = answer.slice(Math.max(0, answer.indexOf("{")));
-  const said = answerSchema.safeParse(jsonInReply(json) ?? repaired(json)).data;
+  const start = answer.indexOf("{");
+  // The findings alone come as a list.
+  const isList = start > 0 && /\[\s*$/.test(answer.slice(Math.max(0, start - 20), start));
+  const json = isList ? `{"findings":[${answer.slice(start)}` : answer.slice(Math.max(0, start));
+  const said = answerSchema.safeParse((isList ? undefined : jsonInReply(json)) ?? repaired(json)).data;
   if (!said || (!said.summary && !said.verdict && said.findings.length === 0)) return readCritique(answer, { targetId: id, modelId, roleLens });
   return {
     targetId: id,
@@ -74,6 +112,8 @@ function readCritique(answer: string, seat: Pick<CouncilLegResult, "targetId" | 
   if (!/\bVERDICT\s*:/i.test(answer)) return null;
   const { verdict, topBullets, cleanedMarkdown } = parseReviewVerdict(answer);
   const isApproved = verdict === "approved";
+  const found = isApproved ? [] : findingsInProse(cleanedMarkdown).slice(0, mostFindings);
+  const usualSeverity = verdict === "critical" ? "high" : "medium";
   return {
     ...seat,
     verdict: verdicts[verdict],
@@ -81,13 +121,14 @@ function readCritique(answer: string, seat: Pick<CouncilLegResult, "targetId" | 
     logicBlueprintMarkdown: cleanedMarkdown,
     comparisonRows: [],
     strengths: isApproved ? topBullets : [],
-    findings: isApproved ? [] : topBullets.map((trap, index) => ({
+    findings: found.map(({ severity, section, trap, why, fix }, index) => ({
       id: `${seat.targetId}#${index + 1}`,
-      severity: verdict === "critical" ? "high" : "medium",
+      severity: severities.find((known) => severity.toLowerCase().includes(known)) ?? usualSeverity,
       agreementRatioLabel: "",
-      sectionRef: wholePlan,
+      sectionRef: section || wholePlan,
       trap,
-      concreteFix: noFix,
+      whyItBreaks: why || undefined,
+      concreteFix: fix || noFix,
     })),
   };
 }

@@ -8,6 +8,8 @@ it.each<[answer: string, verdict: string, gate?: ReviewGate]>([
   ["## **VERDICT:** WARNINGS\nA blocker.", "warnings"],
   ["> **Verdict**: `Approved`\nBeware of the race condition.", "approved"],
   ["VERDICT: REJECTED", "critical"],
+  ["VERDICT: APPROVED with changes\n- Mind the VAT", "warnings"],
+  ["VERDICT: APPROVED with no concerns", "approved"],
   ["VERDICT: NEEDS_FIX\nThe security of the login.", "critical"],
   ["VERDICT: NEEDS_FIX\nThe label is wrong.", "warnings"],
   ["1\n2\n3\n4\nVERDICT: APPROVED", "warnings"],
@@ -25,6 +27,7 @@ it.each([
     ["Add an index on tenant_id", "Lock the row", "Name the timeout"],
   ],
   ["# A long heading\n---\nThe plan forgets the refunds.\nToo bad.\nIt also forgets taxes.\nAnd much more.", ["The plan forgets the refunds.", "It also forgets taxes."]],
+  ["## VERDICT: CRITICAL\n### Findings\n| Risk | Fix |\n|---|:--|\n| No lock on the row | **Lock** it |", ["No lock on the row: Lock it"]],
   ["", ["Review completed with empty body."]],
 ])("the points of %j", (answer, points) => expect(parseReviewVerdict(answer).topBullets).toEqual(points));
 

@@ -12,6 +12,7 @@ interface ParsedReview {
 /** Models like to write it bold, as a heading or as code. */
 export const verdictStart = /^[#>*`\s]*VERDICT[*`\s]*:[*`\s]*/i;
 const verdictWords: readonly (readonly [words: RegExp, verdict: ReviewVerdict | null])[] = [
+  [/^APPROVED[^\w\n]*(?:with(?! (?:no|zero|out) )|but|if|once|after|provided|subject to)(?!\w)/i, "warnings"],
   [/^(?:APPROVED|PASS|CLEAN)(?!\w)/i, "approved"],
   [/^(?:CRITICAL|BLOCKER|REJECTED)(?!\w)/i, "critical"],
   [/^(?:WARNINGS?|ADJUSTMENTS?(?:_NEEDED)?)(?!\w)/i, "warnings"],
@@ -27,6 +28,7 @@ const allWell =
   /\bno\s+(?:\w+\s+){0,3}(?:issues?|bugs?|regressions?|gaps?)\s+(?:were\s+|was\s+)?found|found\s+no\s+(?:\w+\s+){0,3}(?:issue|bug|regression|gap)|\blgtm\b|plan\s+is\s+solid|ready\s+to\s+implement/i;
 
 const listItem = /^(?:[-*•]|\d+[.)])\s+(.*)/;
+const divider = /^\|[|\s:-]+$/;
 const tableOrRule = /^(?:\|.*\||[-*_\s]{3,})$/;
 
 /** What a reviewer's answer says, in short. */
@@ -48,15 +50,26 @@ function verdictOf(text: string, gate: ReviewGate): ReviewVerdict {
   return allWell.test(text.slice(0, 900)) ? "approved" : "warnings";
 }
 
-/** The first points of its lists; of an answer without any, the first sentences. */
+/** The first points of its lists; of an answer without any, the first sentences or rows. */
 function bulletsOf(text: string): string[] {
-  const prose = readPlanLines(linesOf(text))
+  const lines = readPlanLines(linesOf(text))
     .filter(({ kind }) => kind !== "fence" && kind !== "code")
     .map(({ line }) => line.trim())
-    .filter((line) => line && !verdictStart.test(line) && !tableOrRule.test(line));
+    .filter((line) => line && !verdictStart.test(line));
+  const prose = lines.filter((line) => !tableOrRule.test(line));
   const points = prose.map((line) => plain(listItem.exec(line)?.[1] ?? "")).filter((point) => point.length >= 8);
   if (points.length > 0) return points.slice(0, 3);
-  return prose.filter((line) => !line.startsWith("#")).map(plain).filter((line) => line.length >= 12).slice(0, 2);
+  const sentences = prose.filter((line) => !line.startsWith("#")).map(plain).filter((line) => line.length >= 12);
+  return sentences.length > 0 ? sentences.slice(0, 2) : rowsOf(lines).slice(0, 3);
+}
+
+/** What stands in tables, without their heads. */
+function rowsOf(lines: readonly string[]): string[] {
+  return lines.flatMap((line, index) => {
+    const isHead = divider.test(lines[index + 1] ?? "");
+    if (!line.startsWith("|") || isHead || divider.test(line)) return [];
+    return plain(line.split("|").map((cell) => cell.trim()).filter(Boolean).join(": "));
+  });
 }
 
 function plain(markdown: string): string {

@@ -8,7 +8,7 @@ import { patchBlueprint } from "../../blueprint/merging/patch-sections.ts";
 import { derivePinnedInvariants } from "../../blueprint/merging/pinned-invariants.ts";
 import { firstMermaidDiagram, reconcileMermaidBlocks } from "../../blueprint/mermaid-hygiene.ts";
 import { normalizePlanMarkdown } from "../../blueprint/normalize-plan-markdown.ts";
-import { parseBlueprintMarkdown, rewritePlanCheckboxes, stepKey } from "../../blueprint/parse-blueprint.ts";
+import { parseBlueprintMarkdown, rewritePlanCheckboxes, stepKey, stepsNamed } from "../../blueprint/parse-blueprint.ts";
 import { changePlan } from "../change-plan.ts";
 import { keepPlanAtWork } from "../missions/plan-at-work.ts";
 import { pairSteps } from "../pair-steps.ts";
@@ -33,13 +33,14 @@ export async function patchPlanArtifact(request: PlanPatchRequest): Promise<Plan
   if (!hasChanges) return saveText(key, { ...writing, markdown: fallbackContent });
 
   const title = writing.title?.trim() || "Implementation Blueprint";
-  const named = new Set(checklistUpdates.map(({ label }) => stepKey(label)));
-  const isNamed = ({ id, label }: { id: string; label: string }) => named.has(stepKey(id)) || named.has(stepKey(label));
   const saved = await changePlan(key, (plan) => {
     const head = headOf(plan);
     if (!plan || !head) return withText(key, null, { ...writing, markdown: fallbackContent.trim() || patchBlueprint("", { ...request, newTitle: title }) });
     const lost = findLostVersion(plan);
     if (lost) return lost;
+    const named = new Set(checklistUpdates.flatMap(({ label }) => [
+      ...head.checklist.filter(({ id }) => stepKey(id) === stepKey(label)), ...stepsNamed(head.checklist, label),
+    ]));
     const text = applyPlanSectionOperations({
       ...request,
       originalMarkdown: head.markdown,
@@ -53,7 +54,7 @@ export async function patchPlanArtifact(request: PlanPatchRequest): Promise<Plan
       hasReadOutside: getUntrustedInputTaint(writing.sessionId ?? "").hasReadOutside,
       changeSummary: writing.changeSummary || `v${head.version + 1}: ${formatPlanUpdateReceipt(text.receipt)}`,
       comments: head.comments,
-      earlierSteps: head.checklist.filter((step) => !isNamed(step)),
+      earlierSteps: head.checklist.filter((step) => !named.has(step)),
     });
   }, writing.sessionId);
   if (saved.ok) goOnWith(saved.summary, writing, { ...resolvePlanDisplayPolicy(writing.displayMode), incrementUnreadBadge: false });

@@ -1,16 +1,4 @@
-const signIn = /\/(?:log|sign)[-_]?in(?![a-z0-9])/i;
-/** "/settings/auth" is no such page. */
-const signInStart = /^(?:\/[a-z]{2}(?:-[a-z]{2})?)?\/(?:o?auth|sso|account[-_]?chooser|sessions?\/new)(?:\/|$)/i;
 const localAddress = /https?:\/\/(?:localhost|127\.0\.0\.1|\[::1\])(?::\d+)?(?:\/[^\s)\]`"'<>,;*]*)?/gi;
-
-export function isSignInAddress(address: string): boolean {
-  return signIn.test(address);
-}
-
-/** Whether an app keeps there who hasn't signed in. */
-export function isSignInPath(path: string): boolean {
-  return isSignInAddress(path) || signInStart.test(path);
-}
 
 /** Addresses of servers on this computer that a text names. */
 export function localAddressesIn(text: string): string[] {

@@ -82,13 +82,18 @@ const appParts = [
 const recordPages = /\/(?:clients|jobs|quotes|invoices|leads|requests)$/;
 /** Each comes out of the one before. */
 const salesChain = ["/leads", "/requests", "/quotes", "/jobs", "/invoices"];
-const writingWords = /\b(?:add|creat|edit|enter|fill|new|record|regist|sav|stor|submit|updat)\w*/i;
+const writingWords = /\b(?:add|creat|delet|edit|enter|fill|new|record|regist|remov|sav|stor|submit|updat|upload)\w*/i;
+/** Names of a project's folders: "/src/cart" is no page. */
+const folders = "api|assets|bin|components|dev|docs|etc|home|lib|node_modules|opt|public|scripts|src|tests?|tmp|usr|utils|var";
+const namedPage = new RegExp(`(?<=^|[\\s(\`"'])/(?!(?:${folders})(?![\\w-]))([a-z][\\w-]*)(?![\\w-]*\\.\\w)`, "gi");
 
 type FindRoutes = (text: string) => string[];
 
-/** Finds the app's routes that a plan names: those that begin like one of its pages, or like pages of most apps. */
-function routeFinder(pages: readonly string[]): FindRoutes {
-  const ownParts = pages.map((page) => pathIn(page).split("/")[1] ?? "").filter((part) => /^[\w-]+$/.test(part) && part !== "api");
+/** Finds the app's routes that a plan names: those that begin like one of its pages, or like pages of most apps. Where no page is known, its plans tell. */
+function routeFinder(pages: readonly string[], plans: readonly PlanText[]): FindRoutes {
+  const ownParts = pages.length > 0
+    ? pages.map((page) => pathIn(page).split("/")[1] ?? "").filter((part) => /^[\w-]+$/.test(part) && part !== "api")
+    : plans.flatMap(({ text }) => [...text.matchAll(namedPage)].map(([, part = ""]) => part));
   const parts = [...new Set([...appParts, ...ownParts])];
   return (text) => [...new Set(appPathsIn(text, parts).map(canonicalizeQaRoute))];
 }
@@ -102,7 +107,7 @@ export function buildE2eQaPlan(request: E2eQaPlanRequest): E2eQaPlan {
     { name: projectInfo?.truthPlanFile || "TRUTH_PLAN.md", text: request.truthPlanMarkdown },
     { name: "Active workspace plan", text: request.activeWorkspacePlanMarkdown ?? "" },
   ].filter(({ text }) => text.trim());
-  const findRoutes = routeFinder(projectInfo?.routes ?? []);
+  const findRoutes = routeFinder(projectInfo?.routes ?? [], plans);
   const milestoneText = scope === "milestone" ? milestoneIn(plans, targetMilestoneTitle) : "";
   const named = explicitTargetRoutes.length > 0 ? explicitTargetRoutes : findRoutes(milestoneText);
   const known = [...plans.flatMap(({ text }) => findRoutes(text)), ...(projectInfo?.routes ?? [])];
@@ -148,7 +153,9 @@ function milestoneIn(plans: readonly PlanText[], title = ""): string {
 function casesOfPage(route: string, { plans, findRoutes, tag }: { plans: readonly PlanText[]; findRoutes: FindRoutes; tag: string }): NewTestCase[] {
   const module = moduleOf(route);
   const promises = plans.flatMap(({ name, text }) =>
-    text.split(/\r?\n|[,;.]\s/).filter((words) => findRoutes(words).some((named) => pathIn(named) === pathIn(route)))
+    // What a line says is about the one page that it names.
+    text.split(/\r?\n/).flatMap((line) => (findRoutes(line).length > 1 ? line.split(/[,;.]\s/) : line))
+      .filter((words) => findRoutes(words).some((named) => pathIn(named) === pathIn(route)))
       .map((words) => ({ name, words: words.replace(/^[\s*+-]*(?:\[.\]\s*)?/, "").trim() })));
   const sourcePlanRef = promises[0]?.name ?? plans[0]?.name ?? "The app itself";
   const promised = promises[0] ? `The page does what the plan says: ${promises[0].words.slice(0, 220)}` : "The page shows its content without any error.";
@@ -205,6 +212,6 @@ function chainCase(chain: readonly string[], tag: string): NewTestCase {
 
 /** "/settings/team-members" is "Settings Team Members". */
 function moduleOf(route: string): string {
-  const words = pathIn(route).split(/[/_-]+/).filter(Boolean);
+  const words = pathIn(route).replace(/\/(?::|\[)[^/]*/g, "/details").split(/[/_-]+/).filter(Boolean);
   return words.map((word) => word.charAt(0).toUpperCase() + word.slice(1)).join(" ") || "Home";
 }

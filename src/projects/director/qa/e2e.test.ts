@@ -45,6 +45,11 @@ it("knows the app's own pages where the plan of a milestone names them", () => {
   expect(testCases.map(({ route, kind }) => `${route} ${kind}`)).toEqual(["/orders crud_workflow", "/orders negative_validation"]);
 });
 
+it("takes the pages from the plans where nobody has told of any, and what a line says for its page", () => {
+  const { testCases } = planFor({ masterPlanMarkdown: "- [ ] /cart shows the basket; customers can add tea\n- [ ] Put its logo into /public/logo.png and the code into /src/cart\n- [ ] /prices and/or `/menu`" });
+  expect(testCases.map(({ route, kind }) => `${route} ${kind}`)).toEqual(["/cart crud_workflow", "/cart negative_validation", "/prices navigation", "/menu navigation"]);
+});
+
 it("leaves out no page of a large app", () => {
   const routes = Array.from({ length: 20 }, (_, index) => `/dashboard/${index}`);
   const { testCases } = planFor({ masterPlanMarkdown: `- [ ] ${routes.join(" ")}` });

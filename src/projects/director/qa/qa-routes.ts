@@ -1,6 +1,7 @@
 import { withLocalScheme } from "#common/net/local-server.ts";
+import { isSignInPath } from "#common/net/sign-in-address.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
-import { appPathsIn, isSignInPath, localAddressesIn } from "./app-paths.ts";
+import { appPathsIn, localAddressesIn } from "./app-paths.ts";
 
 /** A page that was read during a check. */
 export interface QaRouteVisit {

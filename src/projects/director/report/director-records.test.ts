@@ -94,4 +94,6 @@ it.each([
 it("reports the same fault again only after a while", () => {
   const reportsAt = (minutes: number) => triagePageHealth({ ...page, devOverlayErrorText: "Broken" }, minutes * 60_000).shouldAutoReportBug;
   expect([0, 9, 11].map(reportsAt)).toEqual([true, false, true]);
+  // Another project's app, which runs at the same address now.
+  expect(triagePageHealth({ ...page, devOverlayErrorText: "Broken", projectPath: "/work/oak" }, 12 * 60_000).shouldAutoReportBug).toBe(true);
 });

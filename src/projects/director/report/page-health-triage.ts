@@ -1,6 +1,6 @@
+import { isSignInAddress } from "#common/net/sign-in-address.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
-import { isSignInAddress } from "../qa/app-paths.ts";
 import type { FailedNetworkCall } from "../qa/qa-routes.ts";
 
 interface PageHealthInput {
@@ -12,6 +12,8 @@ interface PageHealthInput {
   failedNetworkCalls: readonly FailedNetworkCall[];
   /** What a failed server shows in place of the page: mostly its error. */
   failureText?: string;
+  /** The apps of several projects mostly answer at the same address, one after the other. */
+  projectPath?: string;
 }
 
 export interface PageHealthTriage {
@@ -61,8 +63,9 @@ export function triagePageHealth(page: PageHealthInput, now = Date.now()): PageH
     || (firstFailure && `HTTP ${firstFailure.status} Server Error on ${firstFailure.url}`)
     || `404 Page Not Found on ${url}`;
   const dedupSignature = `${url.replace(/\?.*$/s, "")}::${bugTitle.slice(0, 90).toLowerCase()}`;
-  const shouldAutoReportBug = now - (reportedAt.get(dedupSignature) ?? -Infinity) >= reportIntervalMs;
-  if (shouldAutoReportBug) reportedAt.set(dedupSignature, now);
+  const fault = `${page.projectPath ?? ""}\n${dedupSignature}`;
+  const shouldAutoReportBug = now - (reportedAt.get(fault) ?? -Infinity) >= reportIntervalMs;
+  if (shouldAutoReportBug) reportedAt.set(fault, now);
   const bugDetailsMarkdown = [
     "## Automated Director Page-Health Error Report",
     `- **Tested URL:** \`${url}\``,

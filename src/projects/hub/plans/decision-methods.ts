@@ -1,6 +1,7 @@
 import { createId } from "#common/ids.ts";
 import { uploadAutopilotStatus } from "../autopilot/status-upload.ts";
 import type { ArchitectureDecision } from "../project-lists.ts";
+import { nameToken } from "../project-names.ts";
 import type { ProjectStore } from "../project-store.ts";
 
 type Option = ArchitectureDecision["optionA"];
@@ -27,6 +28,9 @@ export function makeDecisionMethods(store: ProjectStore) {
     async enqueueArchitectureDecision({ projectId, ...asked }: NewDecision): Promise<ArchitectureDecision | null> {
       const project = projectId ? store.find(projectId) : store.activeProject();
       if (!project) return null;
+      // A later task may come upon the same choice, while it still waits.
+      const known = project.decisionQueue.find(({ status, question }) => status === "pending" && nameToken(question) === nameToken(asked.question));
+      if (known) return known;
       const decision: ArchitectureDecision = {
         id: createId("dec", 4), projectId: project.id, createdAt: Date.now(), status: "pending",
         milestoneId: "milestone_decision", milestoneTitle: "Architectural Trade-Off", contextSummary: "", recommendedOption: "A", ...asked,

@@ -234,7 +234,7 @@ it("asks Gemini about a reference without its key in the address, and does witho
 it("tells aloud how the project stands", async () => {
   vi.useFakeTimers({ now: 0, toFake: ["Date"] });
   await hub.acquireTurnBatonForCodingAgent({ projectId: "tea", milestoneTitle: "Cart" });
-  for (const question of ["One?", "Two?"]) await hub.enqueueArchitectureDecision({ question, optionA: { label: "Yes" }, optionB: { label: "No" } });
+  for (const question of ["One?", "Two?", "one"]) await hub.enqueueArchitectureDecision({ question, optionA: { label: "Yes" }, optionB: { label: "No" } });
   await hub.appendNoteToProjectState("tea", "Buy cups");
   vi.setSystemTime(65_000);
   expect(hub.buildSpokenSitrepSummary()).toBe(

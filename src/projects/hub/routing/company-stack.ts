@@ -18,11 +18,11 @@ export type CompanyStackConfig = z.infer<typeof companyStackSchema>;
 
 type ProviderField = "telephonyProvider" | "crmOrQuotingProvider" | "accountingProvider" | "payrollProvider";
 
-/** What an address or a saved login's name shows of a service. The first that matches a field holds. */
+/** What an address or a saved login's name shows of a service: "pasta-gusto.com" shows nothing. The first that matches a field holds. */
 const signs: readonly (readonly [ProviderField, string, RegExp])[] = [
   ["telephonyProvider", "telnyx", /telnyx/],
   ["telephonyProvider", "twilio", /twilio/],
-  ["telephonyProvider", "openphone", /openphone|\bquo\.com/],
+  ["telephonyProvider", "openphone", /openphone|(?<![\w-])quo\.com/],
   ["telephonyProvider", "ringcentral", /ringcentral/],
   ["telephonyProvider", "google_voice", /voice\.google\.com/],
   ["crmOrQuotingProvider", "jobber", /jobber/],
@@ -32,12 +32,12 @@ const signs: readonly (readonly [ProviderField, string, RegExp])[] = [
   ["crmOrQuotingProvider", "workiz", /workiz/],
   ["crmOrQuotingProvider", "hubspot", /hubspot/],
   ["accountingProvider", "quickbooks", /quickbooks|\bqbo\b/],
-  ["accountingProvider", "xero", /\bxero\.com/],
+  ["accountingProvider", "xero", /(?<![\w-])xero\.com/],
   ["accountingProvider", "freshbooks", /freshbooks/],
   ["accountingProvider", "wave", /\bwaveapps\b/],
-  ["payrollProvider", "gusto", /\bgusto\.com/],
-  ["payrollProvider", "adp", /\badp\.com/],
-  ["payrollProvider", "rippling", /\brippling\.com/],
+  ["payrollProvider", "gusto", /(?<![\w-])gusto\.com/],
+  ["payrollProvider", "adp", /(?<![\w-])adp\.com/],
+  ["payrollProvider", "rippling", /(?<![\w-])rippling\.com/],
 ];
 
 /** The stack with what these addresses and names tell of it. What is known stays. */

@@ -1,5 +1,6 @@
 import { siteNamed } from "#common/net/address.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { folderNameOf, nameToken, normalizeProjectPath } from "../project-names.ts";
 import type { ProjectRecord } from "../project-records.ts";
 import { buildProjectAliases } from "./project-aliases.ts";
@@ -84,8 +85,9 @@ const needsTools = new RegExp(
  */
 export function classifyCrossCompanyIntent(facts: PromptFacts): CrossProjectRouteDecision {
   const prompt = facts.prompt.trim();
+  const projects = facts.projects.filter(namedIn(prompt));
   const stay: CrossProjectRouteDecision = { mode: "none", cleanPrompt: prompt };
-  const addressed = facts.projects.flatMap((project) => {
+  const addressed = projects.flatMap((project) => {
     const address = addressTo(project, prompt);
     return address ? [{ ...address, project, score: mentionScore(project, prompt) }] : [];
   });
@@ -95,7 +97,7 @@ export function classifyCrossCompanyIntent(facts: PromptFacts): CrossProjectRout
   const meansActive = addressed.some(({ project }) => project.id === facts.activeProjectId);
   if (!best || best.score === second?.score || meansActive || staysHere.test(prompt)) return stay;
   const { routingWords, cleanPrompt, project: targetProject } = best;
-  if (facts.projects.some((project) => project !== targetProject && isNamedBeside(project, cleanPrompt))) return stay;
+  if (projects.some((project) => project !== targetProject && isNamedBeside(project, cleanPrompt))) return stay;
   const isTask = !noteWords.test(routingWords) && (queueWords.test(routingWords) || needsTools.test(cleanPrompt));
   return { mode: isTask ? "route_queue_heavy" : "route_instant", targetProject, cleanPrompt };
 }
@@ -109,7 +111,7 @@ export function findReferencedProject(prompt: string, projects: readonly Project
     const isWord = /^\p{L}+$/u.test(alias);
     return isWord ? /\p{Lu}/u.test(alias) && wholeWord(alias, "u").test(prompt) : countOf(alias, prompt) > 0;
   };
-  const named = projects.filter((project) => project.id !== activeProjectId && buildProjectAliases(project).some(isNamed));
+  const named = projects.filter(namedIn(prompt)).filter((project) => project.id !== activeProjectId && buildProjectAliases(project).some(isNamed));
   return named.length === 1 ? (named[0] ?? null) : null;
 }
 
@@ -122,6 +124,12 @@ function followUpOf(
   const targetProject = projects.find(({ id }) => id === lastRoute.projectId && id !== activeProjectId);
   if (!targetProject) return null;
   return { mode: "route_followup", targetProject, cleanPrompt, previousPrompt: lastRoute.lastPromptText.replace(earlierFollowUp, "") };
+}
+
+/** A quick look: to search a prompt for each way to call each of hundreds of projects takes seconds. */
+function namedIn(prompt: string): (project: ProjectRecord) => boolean {
+  const words = new Set(wordsIn(prompt));
+  return (project) => buildProjectAliases(project).some((alias) => wordsIn(alias).every((word) => words.has(word)));
 }
 
 function addressTo(project: ProjectRecord, prompt: string): { routingWords: string; cleanPrompt: string } | null {

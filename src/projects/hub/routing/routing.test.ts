@@ -1,4 +1,5 @@
 import { describe, expect, it } from "vitest";
+import { isQuick } from "../../../../tests/is-quick.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { normalizeProjectRecord } from "../project-records.ts";
 import { detectCompanyStack } from "./company-stack.ts";
@@ -75,6 +76,7 @@ it("quotes the newest of several chats", () => {
 it("learns a company's services from tabs and logins, and keeps what it knows", () => {
   expect(detectCompanyStack({}, ["https://app.qbo.intuit.com/"])).toEqual({ stack: { accountingProvider: "quickbooks", payrollProvider: "quickbooks_payroll" }, isDetected: true });
   expect(detectCompanyStack({ telephonyProvider: "telnyx" }, ["Twilio https://twilio.com", "https://openphone.com"])).toEqual({ stack: { telephonyProvider: "telnyx" }, isDetected: false });
+  expect(detectCompanyStack({}, ["pasta-gusto.com", "app.xero.com"]).stack).toEqual({ accountingProvider: "xero" });
   expect(detectCompanyStack({}, ["https://openphone.com", "https://twilio.com"]).stack).toEqual({ telephonyProvider: "twilio" });
 });
 
@@ -144,5 +146,11 @@ describe("a prompt written while working on Blue Note", () => {
 
   it("takes the project whose folder it names where a company has several", () => {
     expect(classify("Acme: fix the menu in /srv/acme-site/menu.ts")).toMatchObject({ targetProject: site });
+  });
+
+  it("holds nobody up who has hundreds of projects", () => {
+    const many = Array.from({ length: 600 }, (_, index) => project(`p${index}`, `Shop Number ${index}`, `Company ${index} & Sons`, `/srv/shop-${index}`));
+    const letter = "Write a long letter to my landlord about the heating, like the last one. ".repeat(10);
+    expect(isQuick(() => [classify(letter, { projects: many }), findReferencedProject(letter, many, "p0")])).toBe(true);
   });
 });

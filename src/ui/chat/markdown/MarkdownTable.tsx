@@ -1,6 +1,7 @@
 import { memo, useState, type CSSProperties, type ReactNode } from "react";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useCopyFeedback } from "../../kit/controls/use-copy-feedback.ts";
+import { tableToHtml } from "./markdown-to-html.ts";
 import { tableToCsv, tableToMarkdown, type TableText } from "./table-text.ts";
 
 /** Thousands of rows would hold up the whole chat; the copies have all of them. */
@@ -21,6 +22,7 @@ interface MarkdownTableProps extends TableText {
 
 export function MarkdownTable({ renderInline, ...table }: MarkdownTableProps) {
   const { headers, alignments, rows } = table;
+  const isMarkdown = renderInline !== undefined;
   const [mostRows, setMostRows] = useState(rowsAtFirst);
   const hiddenCount = Math.max(0, rows.length - mostRows);
   return (
@@ -29,7 +31,8 @@ export function MarkdownTable({ renderInline, ...table }: MarkdownTableProps) {
         <span className="min-w-0 flex-1 truncate tabular-nums">
           {count(rows.length, "row")} · {count(headers.length, "column")}
         </span>
-        <CopyTableButton format="CSV" getText={() => tableToCsv(table, renderInline !== undefined)} />
+        {/* A spreadsheet would put each line of it into one cell. */}
+        <CopyTableButton format="CSV" getText={() => tableToCsv(table, isMarkdown)} getHtml={() => tableToHtml(table, isMarkdown)} />
         <CopyTableButton format="MD" getText={() => tableToMarkdown(table)} />
       </figcaption>
       <div className="overflow-x-auto -outline-offset-2">
@@ -103,10 +106,10 @@ function lookOf(alignments: TableText["alignments"], column: number): string {
   return alignmentLook[alignments[column] ?? "left"];
 }
 
-function CopyTableButton({ format, getText }: { format: "CSV" | "MD"; getText: () => string }) {
+function CopyTableButton({ format, getText, getHtml }: { format: "CSV" | "MD"; getText: () => string; getHtml?: () => string }) {
   const { hasCopied, copy } = useCopyFeedback();
   return (
-    <Button size="small" kind="quiet" onClick={() => void copy(getText())}>
+    <Button size="small" kind="quiet" onClick={() => void copy(getText(), getHtml?.())}>
       {hasCopied ? "Copied" : "Copy"} {format}
     </Button>
   );

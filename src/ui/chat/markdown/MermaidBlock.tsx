@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { sanitizeMermaidDiagram } from "#plans/blueprint/mermaid-hygiene.ts";
 import { drawnDiagram, renderDiagram, type DiagramLook } from "../../kit/diagram-renderer.ts";
 
 /** A diagram, or its text while it is being drawn and when it can't be. */
@@ -7,7 +8,8 @@ export function MermaidBlock({ code, look = "chat" }: { code: string; look?: Dia
 
   useEffect(() => {
     let isWanted = true;
-    renderDiagram(code, look).then(
+    // Models write labels that Mermaid stumbles over.
+    renderDiagram(code, look).catch(() => renderDiagram(sanitizeMermaidDiagram(code).sanitized, look)).then(
       (svg) => isWanted && setPicture({ code, svg }),
       () => {},
     );

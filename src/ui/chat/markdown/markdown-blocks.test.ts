@@ -20,6 +20,7 @@ describe("blocks", () => {
     ["a fence in a longer one", "````\n```\na\n```\n````", [code("plaintext", "```\na\n```")]],
     ["code under a list item", "- a\n  ```py\n  if b:\n\n\n      c()\n d\n  ```", [list({ text: "a" }), code("py", "if b:\n\n\n    c()\nd")]],
     ["words after the language", "```ts file\na\n\nb", [paragraph("```ts file\na"), paragraph("b")]],
+    ["what follows such a fence", "```ts file\na\n\nb\n```\nc\n```\nd\n```", [paragraph("```ts file\na"), paragraph("b"), paragraph("c"), code("plaintext", "d")]],
     ["headings", "### A b \n##### c\n#d", [{ kind: "heading", level: 3, text: "A b" }, paragraph("##### c\n#d")]],
     ["rules", "a\n---\n- - -", [paragraph("a"), { kind: "hr" }, { kind: "list", firstLine: 2, items: [{ indent: 0, ordered: false, text: "- -" }] }]],
     ["speech", 'I <vyra_speak mode="x">said</vyra_speak> it\r\nnow', [paragraph("I said it\nnow")]],
@@ -57,7 +58,7 @@ describe("blocks", () => {
 
   it("are the same whether the text came at once or letter by letter, and are kept once they are done", () => {
     const text =
-      "Intro\n---x\nmore\n# Title\n\n- a\n- b\nx | y\n--- | ---\n1 | 2\n\n> [!note] n\n```js\nf();\n```\n***\nlast | line\n\n1. z\nend";
+      "Intro\n---x\nmore\n# Title\n\n- a\n- b\nx | y\n--- | ---\n1 | 2\n\n> [!note] n\n```js\nf();\n```\n***\n```ts a.ts\nx\n\ny\n```\nz\n\nlast | line\n\n1. z\nend";
     const growing = new GrowingMarkdown();
     const afterEachLetter = [...text].map((_, index) => growing.parse(text.slice(0, index + 1)));
     afterEachLetter.forEach((blocks, index) => expect(blocks).toEqual(parseMarkdownBlocks(text.slice(0, index + 1))));

@@ -30,6 +30,7 @@ interface FoundBlock {
   block: MarkdownBlock;
   /** Its first line. */
   start: number;
+  isAfterWordyFence: boolean;
 }
 
 interface ReadBlock {
@@ -40,6 +41,9 @@ interface ReadBlock {
 
 /** Editors write the file there: "ts:src/app.ts", "12:20:src/app.ts". */
 const fence = /^(`{3,4})([^\s`]*)$/;
+/** With more words than a language, it begins no code. What closes it mustn't begin any either: the rest of the reply would be code. */
+const wordyFence = /^[ \t]*`{3,4}[^\s`]+\s[^`]+$/m;
+const bareFence = /^`{3,4}$/;
 const heading = /^(#{1,4})\s+(.+)$/;
 const headingStart = /^#{1,4}\s/;
 const rule = /^(?:-{3,}|\*{3,}|_{3,})$/;
@@ -60,6 +64,7 @@ export class GrowingMarkdown {
   #settledText = "";
   #settledLines = 0;
   #settledBlocks: readonly MarkdownBlock[] = [];
+  #isAfterWordyFence = false;
 
   parse(source: string): MarkdownBlock[] {
     const text = source.replace(speechTags, "").replaceAll("\r\n", "\n");
@@ -67,9 +72,10 @@ export class GrowingMarkdown {
       this.#settledText = "";
       this.#settledLines = 0;
       this.#settledBlocks = [];
+      this.#isAfterWordyFence = false;
     }
     const lines = text.slice(this.#settledText.length).split("\n");
-    const found = findBlocks(lines, this.#settledLines);
+    const found = findBlocks(lines, this.#settledLines, this.#isAfterWordyFence);
     const blocks = [...this.#settledBlocks, ...found.map(({ block }) => block)];
 
     // Where a block ends is decided by the line after it and the next; the last line may still grow.
@@ -79,21 +85,27 @@ export class GrowingMarkdown {
       this.#settledText += `${lines.slice(0, openStart).join("\n")}\n`;
       this.#settledLines += openStart;
       this.#settledBlocks = blocks.slice(0, this.#settledBlocks.length + open);
+      this.#isAfterWordyFence = found[open]?.isAfterWordyFence ?? false;
     }
     return blocks;
   }
 }
 
-function findBlocks(lines: readonly string[], linesBefore: number): FoundBlock[] {
+function findBlocks(lines: readonly string[], linesBefore: number, isFirstAfterWordyFence: boolean): FoundBlock[] {
   const found: FoundBlock[] = [];
+  let isAfterWordyFence = isFirstAfterWordyFence;
   let start = 0;
   while (start < lines.length) {
-    if (lineAt(lines, start) === "") {
+    const line = lineAt(lines, start);
+    if (line === "" || (isAfterWordyFence && bareFence.test(line))) {
+      if (line) isAfterWordyFence = false;
       start += 1;
       continue;
     }
     const { block, end } = readBlock(lines, start, linesBefore);
-    found.push({ block, start });
+    found.push({ block, start, isAfterWordyFence });
+    if (block.kind === "code") isAfterWordyFence = false;
+    else if (block.kind === "paragraph" && wordyFence.test(block.text)) isAfterWordyFence = true;
     start = end;
   }
   return found;

@@ -61,6 +61,8 @@ it("builds a service's player from nothing but the id", () => {
   expect(servicePlayer("youtube", address)?.address).toBe("https://www.youtube-nocookie.com/embed/dQw4w9WgXcQ?autoplay=1");
   expect(servicePlayer("spotify", "https://open.spotify.com/intl-de/track/4rOo?si=1")?.address).toBe("https://open.spotify.com/embed/track/4rOo");
   expect(servicePlayer("vimeo", "https://a.test")).toBeNull();
+  const starts = ["?t=192", "?si=x&t=1h2m3s", "?start=9x"].map((end) => servicePlayer("youtube", `https://youtu.be/dQw4w9WgXcQ${end}`)?.address.split("?")[1]);
+  expect(starts).toEqual(["autoplay=1&start=192", "autoplay=1&start=3723", "autoplay=1"]);
 });
 
 describe("the body of a message", () => {

@@ -7,6 +7,8 @@ interface MediaService {
   embed: (...ids: string[]) => string;
   /** Upright films need a tall frame, sound needs a low one. */
   shape: "film" | "upright" | "sound";
+  /** Stands before the second at which the player begins. */
+  beginsAt?: string;
 }
 
 interface ServicePlayer extends Pick<MediaService, "name" | "shape"> {
@@ -19,12 +21,14 @@ const services = {
     pattern: /(?:youtube(?:-nocookie)?\.com\/(?:watch\?(?:[^#\s]*&)?v=|embed\/|shorts\/|live\/)|youtu\.be\/)([\w-]{11})/i,
     embed: (id) => `${playerOrigins.youtube}/embed/${id}?autoplay=1`,
     shape: "film",
+    beginsAt: "&start=",
   },
   vimeo: {
     name: "Vimeo",
     pattern: /vimeo\.com\/(?:[a-z]+\/)*(\d+)/i,
     embed: (id) => `${playerOrigins.vimeo}/video/${id}?autoplay=1`,
     shape: "film",
+    beginsAt: "#t=",
   },
   tiktok: {
     name: "TikTok",
@@ -75,7 +79,14 @@ export function isService(type: string): type is ServiceType {
 
 /** The service's own player for an address; null when the address names nothing there. */
 export function servicePlayer(type: ServiceType, address: string): ServicePlayer | null {
-  const { name, pattern, embed, shape }: MediaService = services[type];
+  const { name, pattern, embed, shape, beginsAt }: MediaService = services[type];
   const found = pattern.exec(address);
-  return found && { name, address: embed(...found.slice(1)), shape };
+  const start = secondIn(address);
+  return found && { name, address: embed(...found.slice(1)) + (beginsAt && start > 0 ? beginsAt + start : ""), shape };
+}
+
+/** "t=90", "t=1m30s" or "start=90" in an address that leads into the middle of a film. */
+function secondIn(address: string): number {
+  const [, hours = 0, minutes = 0, seconds = 0] = /[?&#](?:t|start)=(?:(\d+)h)?(?:(\d+)m)?(?:(\d+)s?)?(?:&|$)/.exec(address) ?? [];
+  return Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds);
 }

@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { classes } from "../../kit/classes.ts";
 import { CopyButton } from "../../kit/controls/CopyButton.tsx";
 import { clock } from "../../kit/dates.ts";
+import { messageToHtml } from "../media/message-to-html.ts";
 
 const calendar = new Intl.DateTimeFormat(undefined, { dateStyle: "full", timeStyle: "short" });
 
@@ -9,12 +10,14 @@ interface MessageFooterProps {
   timestamp: number;
   /** What the copy button copies; without text there is none. */
   text: string;
+  /** The text is Markdown. */
+  isMarkdown?: boolean;
   className?: string;
   children?: ReactNode;
 }
 
 /** Shows when the pointer or the focus is in the message. */
-export function MessageFooter({ timestamp, text, className, children }: MessageFooterProps) {
+export function MessageFooter({ timestamp, text, isMarkdown = false, className, children }: MessageFooterProps) {
   return (
     <footer
       className={classes(
@@ -23,7 +26,7 @@ export function MessageFooter({ timestamp, text, className, children }: MessageF
         className,
       )}
     >
-      {text && <CopyButton size="small" label="Copy message" getText={() => text} />}
+      {text && <CopyButton size="small" label="Copy message" getText={() => text} getHtml={isMarkdown ? () => messageToHtml(text) : undefined} />}
       <time dateTime={new Date(timestamp).toISOString()} title={calendar.format(timestamp)} className="shrink-0">
         {clock.format(timestamp)}
       </time>

@@ -64,7 +64,7 @@ export function Reply({ message, settings }: { message: ChatMessage; settings: A
       <FoldedLines summary={countSteps(executedActions)} lines={executedActions.map((step) => stepInWords(step))} />
       {isStreaming && <StepLine message={message} />}
       {!isStreaming && (
-        <MessageFooter timestamp={timestamp} text={textToCopy(message, visibleContent)}>
+        <MessageFooter timestamp={timestamp} text={textToCopy(message, visibleContent)} isMarkdown>
           {model && <span className="truncate">{model}</span>}
           {tokenUsage && <span title={describeUsage(tokenUsage)}>{formatUsage(tokenUsage)}</span>}
         </MessageFooter>

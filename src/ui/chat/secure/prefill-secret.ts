@@ -3,17 +3,18 @@ import { parseWebAddress } from "#common/net/address.ts";
 import type { VaultEntry } from "#common/operations/vault-operations.ts";
 import { webAddressesIn } from "#common/text/web-addresses.ts";
 import { wordsIn } from "#common/text/words-in.ts";
+import { ProviderCatalog } from "#settings/provider-catalog.ts";
 import type { SecureBlockFields } from "./save-secret.ts";
 import type { TypedSecretDetection } from "./typed-secret.ts";
 
 /** Where the keys that programs read from these variables come from. */
 const portals: Partial<Record<string, string>> = {
-  ANTHROPIC_API_KEY: "https://console.anthropic.com",
-  OPENROUTER_API_KEY: "https://openrouter.ai",
-  OPENAI_API_KEY: "https://platform.openai.com",
-  GROQ_API_KEY: "https://console.groq.com",
+  ANTHROPIC_API_KEY: ProviderCatalog.claude.keyPage,
+  OPENROUTER_API_KEY: ProviderCatalog.openrouter.keyPage,
+  OPENAI_API_KEY: ProviderCatalog.openai.keyPage,
+  GROQ_API_KEY: ProviderCatalog.groq.keyPage,
   STRIPE_SECRET_KEY: "https://dashboard.stripe.com",
-  GEMINI_API_KEY: "https://aistudio.google.com",
+  GEMINI_API_KEY: ProviderCatalog.gemini_byok.keyPage,
   GITHUB_TOKEN: "https://github.com",
 };
 /** As people write it: "shop.test". An e-mail's end is none. */
@@ -26,7 +27,7 @@ export function prefillSecret(
   { text, currentUrl }: { text: string; currentUrl: string },
 ): SecureBlockFields {
   const { secret = "", envKey = "", username = "", strippedText = "" } = detection ?? {};
-  if (mode === "api_key") return { mode, url: portals[envKey] ?? pageOf(currentUrl), siteName: "", envKey, username, secret };
+  if (mode === "api_key") return { mode, url: URL.parse(portals[envKey] ?? "")?.origin ?? pageOf(currentUrl), siteName: "", envKey, username, secret };
   const named = webAddressesIn(strippedText)[0] ?? writtenSite.exec(strippedText)?.[0];
   const saved = named || !detection ? undefined : findNamedLogin(text, username);
   return { mode, url: named ?? (saved?.url || pageOf(currentUrl)), siteName: saved?.siteName ?? "", envKey, username: username || (saved?.username ?? ""), secret };

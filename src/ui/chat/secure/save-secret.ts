@@ -1,10 +1,11 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { createId } from "#common/ids.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
+import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { findSameLogin } from "#common/vault/entry-choice.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
-import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 
 /** What stands in the form. */
 export interface SecureBlockFields {
@@ -37,7 +38,8 @@ export async function saveSecret({ mode, url, siteName, username, secret, ...typ
   const address = (url || dockedBrowserAgent.currentUrl).trim();
   const domain = extractRegistrableDomain(address);
   const isKey = mode === "api_key";
-  const name = (siteName || domain || "Saved Service").trim() + (isKey && envKey ? ` (${envKey})` : "");
+  const known = isKey ? undefined : findSameLogin(dockedBrowserAgent.getCompanyScopedVaultEntries(), { url: address, username });
+  const name = known?.siteName ?? (siteName || domain || "Saved Service").trim() + (isKey && envKey ? ` (${envKey})` : "");
   const id = createId("vault", 4);
   await dockedBrowserAgent.saveVaultEntry({
     id,
@@ -48,9 +50,12 @@ export async function saveSecret({ mode, url, siteName, username, secret, ...typ
     entryType: mode,
     companyName,
     projectName: project?.name || companyName,
-    notes: isKey
-      ? `Encrypted API Key (${envKey || "secret"}) saved via Chat Secure Block for ${companyName}`
-      : `Origin-bound login (${domain || address}) saved via Chat Secure Block for ${companyName}`,
+    // What he has noted there himself stays.
+    ...(!known && {
+      notes: isKey
+        ? `Encrypted API Key (${envKey || "secret"}) saved via Chat Secure Block for ${companyName}`
+        : `Origin-bound login (${domain || address}) saved via Chat Secure Block for ${companyName}`,
+    }),
   });
   const saved = { id, siteName: name, domain, injected: "" };
   return isKey && envKey ? { ...saved, ...(await injectIntoProject(id, envKey)) } : saved;

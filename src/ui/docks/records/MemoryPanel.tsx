@@ -1,6 +1,7 @@
 import { Brain, Trash2 } from "lucide-react";
 import { forgetMemory } from "#agent/browser/core/agent-memories.ts";
 import type { AgentMemory } from "#agent/browser/core/autonomy-contract.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
@@ -12,7 +13,8 @@ const calendar = new Intl.DateTimeFormat(undefined, { dateStyle: "medium" });
 
 /** What the agent has noted for later, of all companies. */
 export function MemoryPanel() {
-  const memories = useBrowserAgent((state) => state.memories);
+  // Its state names only those that count for the company at work.
+  const memories = useBrowserAgent(() => dockedBrowserAgent.memories);
   return (
     <Panel title="Memory">
       {memories.length === 0 && <EmptyState icon={Brain}>{`Ask ${BrandConfig.assistantName} to remember something, and it stands here.`}</EmptyState>}

@@ -3,9 +3,9 @@ import { useId, useState } from "react";
 import { findOtherCompanyNames } from "#agent/browser/accounts/company-records.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { vaultEntryTypeSchema, type VaultEntry } from "#common/operations/vault-operations.ts";
+import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
-import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -16,7 +16,7 @@ import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
 import { DialogForm } from "../../kit/overlays/FormDialog.tsx";
 import { entryKinds } from "./entry-kinds.ts";
-import { companyOfEntry, saveEntry, type VaultForm } from "./save-entry.ts";
+import { companyOfEntry, findReplaced, saveEntry, type VaultForm } from "./save-entry.ts";
 
 const kinds = vaultEntryTypeSchema.options.map((value) => ({ value, label: entryKinds[value].label }));
 
@@ -47,6 +47,8 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
   });
   const [isChecked, setIsChecked] = useState(false);
   const [problem, setProblem] = useState("");
+  /** What the owner knows that it takes the place of. */
+  const [replacedId, setReplacedId] = useState("");
   const { secretLabel, hasSeveralLines } = entryKinds[form.entryType];
   const set = (change: Partial<VaultForm>) => setForm((current) => ({ ...current, ...change }));
   const missing = (text: string, advice: string) => (isChecked && !text.trim() ? advice : null);
@@ -54,6 +56,11 @@ export function VaultEntryForm({ entry, company, onDone, onDelete }: VaultEntryF
   async function save() {
     setIsChecked(true);
     if (!form.siteName.trim() || !form.url.trim()) return;
+    const replaced = entry ? undefined : findReplaced(form);
+    if (replaced && replaced.id !== replacedId) {
+      setReplacedId(replaced.id);
+      return setProblem(`“${replaced.siteName}” is in the vault already. Save again to replace it, or give this one another name.`);
+    }
     setProblem("");
     try {
       await saveEntry(form, entry);

@@ -14,7 +14,7 @@ export const VaultEntryRow = memo(function VaultEntryRow({ entry, onOpen }: Vaul
   const { label, icon: Icon } = entryKinds[entryType];
   const isOld = needsPasswordUpdate || authStatus === "needs_update";
   return (
-    <li>
+    <li className="skip-out-of-view [contain-intrinsic-height:auto_3.25rem]">
       <button
         type="button"
         onClick={() => onOpen(entry)}

@@ -3,7 +3,7 @@ import "fake-indexeddb/auto";
 import { expect, it } from "vitest";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { companyOfEntry, saveEntry, type VaultForm } from "./save-entry.ts";
+import { companyOfEntry, findReplaced, saveEntry, type VaultForm } from "./save-entry.ts";
 
 it("saves for the company at work, then for another, and for every company once that is emptied", async () => {
   const work = (companyName: string) => projectHub.upsertProjectFromIdentityLock({ companyName, projectName: `${companyName} app` });
@@ -17,4 +17,13 @@ it("saves for the company at work, then for another, and for every company once 
   expect([await save(""), await save("Oak"), await save("")]).toEqual(["Tea", "Oak", ""]);
   await work("Elm");
   expect(await dockedBrowserAgent.findVaultEntry("Bank")).toMatchObject({ username: "ann", hasPassword: true });
+});
+
+it("knows which key a new one would replace", async () => {
+  await projectHub.upsertProjectFromIdentityLock({ companyName: "Tea", projectName: "Tea app" });
+  const key: VaultForm = { siteName: "Pay", url: "https://pay.test/", username: "", password: "live", notes: "", company: "", sharedWith: [], entryType: "api_key" };
+  expect(findReplaced(key)).toBeUndefined();
+  await saveEntry(key, null);
+  expect(findReplaced({ ...key, siteName: " pay ", password: "test" })).toMatchObject({ siteName: "Pay" });
+  expect([{ siteName: "Pay (test)" }, { company: "Oak" }, { entryType: "login" as const }].map((change) => findReplaced({ ...key, ...change }))).toEqual([undefined, undefined, undefined]);
 });

@@ -1,7 +1,8 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { VaultEntry, VaultEntryType } from "#common/operations/vault-operations.ts";
+import { companyIdentityOf } from "#common/projects/company-identity.ts";
+import { companyOf, isSameCredential } from "#common/vault/entry-choice.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
-import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 
 /** What stands in the form. */
 export interface VaultForm {
@@ -20,6 +21,13 @@ export interface VaultForm {
 /** Who may use it; "" for every company. */
 export function companyOfEntry(entry: VaultEntry | null): string {
   return entry?.companyName || entry?.projectName || "";
+}
+
+/** The stored entry whose secret a new one would take the place of. */
+export function findReplaced({ company, siteName, url, username, entryType }: VaultForm): VaultEntry | undefined {
+  const owner = companyOf({ companyName: company.trim() || companyIdentityOf(projectOnScreen()).companyDisplayName });
+  return dockedBrowserAgent.vaultEntries.find((entry) =>
+    entry.hasPassword && companyOf(entry) === owner && isSameCredential(entry, { siteName, url, username: username.trim(), entryType }));
 }
 
 /** A new entry belongs to the company on screen, unless another one is typed. Emptied, a stored one is for all. Rejects when the vault fails. */

@@ -40,13 +40,14 @@ export function Button({
   const { isRunning, start } = useOneRun(onClick, typeof children === "string" ? children : undefined);
   const isFormRunning = useFormRun(type);
   const isBusy = isBusyOtherwise || isRunning || isFormRunning;
-  const takesClicks = useSeen(answers) && (!isBusy || takesNext);
+  const isWaiting = isBusy && !takesNext;
+  const takesClicks = useSeen(answers) && !isWaiting;
   return (
     <button
       {...rest}
       type={type}
       // It would lose the focus, as where the work has begun by clearing the field.
-      disabled={disabled && !isBusy}
+      disabled={disabled && !isWaiting}
       aria-busy={isBusy || undefined}
       aria-disabled={!takesClicks || undefined}
       onClick={(event) => {

@@ -5,9 +5,10 @@ import { showToast } from "../overlays/show-toast.ts";
 export function useCopyFeedback() {
   const { isShown, show } = useMomentarySign(1800);
 
-  async function copy(text: string): Promise<void> {
+  /** `html` is for programs that show more than plain text. */
+  async function copy(text: string, html = ""): Promise<void> {
     try {
-      await navigator.clipboard.writeText(text);
+      await (html ? writeBoth(text, html) : navigator.clipboard.writeText(text));
     } catch {
       showToast("The browser did not allow copying. Select the text and press Ctrl C.", { tone: "failed" });
       return;
@@ -16,4 +17,10 @@ export function useCopyFeedback() {
   }
 
   return { hasCopied: isShown, copy };
+}
+
+function writeBoth(text: string, html: string): Promise<void> {
+  if (typeof ClipboardItem === "undefined") return navigator.clipboard.writeText(text);
+  const as = (type: string, content: string) => ({ [type]: new Blob([content], { type }) });
+  return navigator.clipboard.write([new ClipboardItem({ ...as("text/plain", text), ...as("text/html", html) })]);
 }

@@ -12,6 +12,7 @@ import { messagesIn, stoppedReply } from "#conversation/session/chat-store.ts";
 import type { ChatMessage } from "#conversation/session/chat-types.ts";
 import { getEarlierPrompts, getPinnedGoal } from "#conversation/session/session-prompts.ts";
 import { askReviewer } from "#models/clients/ask-reviewer.ts";
+import { askOnceConnected } from "#models/clients/lost-connection.ts";
 import { findApprovedPlan, stepsAtWork } from "#plans/store/plan-origins.ts";
 import { modelFromNowOn } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
@@ -72,9 +73,11 @@ async function lookAt(task: TaskFacts, deed: Deed, signal?: AbortSignal): Promis
   const { provider, model } = modelFromNowOn(task.model, loadSettings());
   const known = looks.get(prompt);
   if (known) return known;
-  const limit = AbortSignal.timeout(provider === "local" ? localMs : cloudMs);
   const ask = async (question: string) => {
-    const answer = await askReviewer({ provider, model, system: secondLookPrompt, prompt: question, thinkingLevel: "low", patienceMs: busyMs, signal: anySignal(limit, signal) });
+    const answer = await askOnceConnected(() => {
+      const limit = AbortSignal.timeout(provider === "local" ? localMs : cloudMs);
+      return askReviewer({ provider, model, system: secondLookPrompt, prompt: question, thinkingLevel: "low", patienceMs: busyMs, signal: anySignal(limit, signal) });
+    }, { provider, signal });
     signal?.throwIfAborted();
     return answer.ok ? { look: readLook(answer.text) } : null;
   };

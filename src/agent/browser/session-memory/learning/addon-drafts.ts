@@ -3,18 +3,18 @@ import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { buildHiveIntelligenceBlock } from "#knowledge/addons/addon-intelligence.ts";
 import { draftAddonCandidatePlaybook } from "#knowledge/hive/addon-candidate.ts";
 import { lookupHiveDomainPlaybook } from "#knowledge/hive/hive-lookups.ts";
+import { isAuthOrChallengeWall } from "#knowledge/sites/auth-wall.ts";
 import { isSameSiteDomain } from "#knowledge/sites/same-site.ts";
 import type { DockedBrowserAgent } from "../../core/contract.ts";
 import { routeOf, type PageRoute } from "../../navigation-guards/page-route.ts";
 import type { LearningMethods } from "../session-memory-contract.ts";
 
 const shortestSnapshot = 40;
-const signInPage = /\/(?:login|sign[_-]?in|two_step|authenticate)(?!\w)/i;
 
 export function makeAddonDrafts(agent: DockedBrowserAgent): Pick<LearningMethods, "maybeDraftColdAddonCandidate"> {
   return {
     maybeDraftColdAddonCandidate(url, snapshotText, furtherText) {
-      if (!/^https?:\/\//i.test(url) || snapshotText.length < shortestSnapshot || signInPage.test(url)) return;
+      if (!/^https?:\/\//i.test(url) || snapshotText.length < shortestSnapshot || isAuthOrChallengeWall({ url })) return;
       const page = routeOf(url);
       if (!page?.host || agent.draftedAddonDomainsInSession.has(page.host)) return;
       draftFor(page, snapshotText, furtherText).catch(() => {});

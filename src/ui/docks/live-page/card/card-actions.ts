@@ -1,5 +1,6 @@
 import { toPageScript } from "#platform/page-script/to-page-script.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { getCardContext, patchActiveVisualCard, setActiveVisualCard } from "#workbench/card-context/card-context-store.ts";
 import { getCardScopedFiles, isHeldToCard, type PickedElementRef } from "#workbench/card-context/visual-card.ts";
@@ -79,7 +80,10 @@ export async function restoreLastGreen(cwd: string, tag: string | null, send: Se
   try {
     const restored = await restore({ cwd, ...(tag && { checkpointId: tag }) });
     if (restored.ok) {
-      const takeBack = () => void getShellBridge()?.checkpointRewind?.({ cwd, targetTag: restored.undoRef, isUndo: true }).catch(() => {});
+      const takeBack = async () => {
+        const rewound = await getShellBridge()?.checkpointRewind?.({ cwd, targetTag: restored.undoRef, isUndo: true }).catch(asFailure);
+        if (rewound && !rewound.ok) showToast(`The files stay as they were at the checkpoint: ${rewound.error}`, { tone: "failed" });
+      };
       showToast("The project's files are as they were at the checkpoint.", { tone: "done", undo: takeBack });
       return `🛡️ Restored Last Green checkpoint (${tag || "latest"}).`;
     }

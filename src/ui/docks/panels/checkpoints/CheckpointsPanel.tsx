@@ -7,6 +7,7 @@ import { Button } from "../../../kit/controls/Button.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { TextInput } from "../../../kit/fields/TextInput.tsx";
 import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
+import { useHostLost } from "../../../kit/hooks/use-host-lost.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../../kit/layout/EmptyState.tsx";
 import { Panel } from "../../../kit/layout/Panel.tsx";
@@ -53,8 +54,9 @@ export function CheckpointsPanel() {
 function useLoading(cwd: string): void {
   const lastStepOfAgent = useBrowserAgent(({ activityLog }) => activityLog.find(({ actionType }) => actionType.startsWith("git_"))?.id);
   const isShown = useServiceState(dockState, ({ tab }) => tab === "checkpoints");
+  const isHostLost = useHostLost();
   useEffect(() => {
-    if (!cwd || !isShown) return undefined;
+    if (!cwd || !isShown || isHostLost) return undefined;
     const load = () => void loadCheckpoints(cwd);
     load();
     window.addEventListener("focus", load);
@@ -63,7 +65,7 @@ function useLoading(cwd: string): void {
       window.removeEventListener("focus", load);
       stop();
     };
-  }, [cwd, isShown, lastStepOfAgent]);
+  }, [cwd, isShown, isHostLost, lastStepOfAgent]);
 }
 
 function NewCheckpoint() {

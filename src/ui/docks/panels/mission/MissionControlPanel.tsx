@@ -13,6 +13,7 @@ import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../../kit/layout/EmptyState.tsx";
 import { Panel } from "../../../kit/layout/Panel.tsx";
+import { ScrollArea } from "../../../kit/layout/ScrollArea.tsx";
 import { StatusLine } from "../../../kit/layout/StatusLine.tsx";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { ProgressBar } from "../../../kit/signs/ProgressBar.tsx";
@@ -166,10 +167,11 @@ function ChangedFiles({ diffs, branchName }: { diffs: MissionSnapshot["recentDif
               <span className="min-w-0 flex-1 truncate font-mono text-code">{filePath}</span>
               <span className="text-label tabular-nums"><span data-tone="done" className="text-tone">{`+${additions}`}</span> <span data-tone="failed" className="text-tone">{`−${deletions}`}</span></span>
             </button>
+            {/* Below a long list, nobody would see that it has changed. */}
+            {filePath === shown?.filePath && <ScrollArea label={`Changes in ${filePath}`} className="max-h-96"><Patch patch={shown.patch} /></ScrollArea>}
           </li>
         ))}
       </ul>
-      {shown && <Patch patch={shown.patch} />}
     </section>
   );
 }

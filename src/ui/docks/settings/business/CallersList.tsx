@@ -1,16 +1,19 @@
 import { MessageSquareText, Phone } from "lucide-react";
+import { useState } from "react";
 import { listSmsOptOuts } from "#connectors/telephony/optout-ledger.ts";
 import { heardEvents } from "#connectors/telephony/receptionists.ts";
+import { Button } from "../../../kit/controls/Button.tsx";
 import { shortMoment } from "../../../kit/dates.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { Fold } from "../../../kit/layout/Fold.tsx";
 import { Pill } from "../../../kit/signs/Pill.tsx";
 
-const mostShown = 20;
+const pageSize = 20;
 
 /** What callers have said to the receptionist, and who wants no more texts. */
 export function CallersList({ companyId }: { companyId: string }) {
-  const heard = useServiceState(heardEvents, (events) => events.filter((event) => event.companyId === companyId).slice(0, mostShown));
+  const heard = useServiceState(heardEvents, (events) => events.filter((event) => event.companyId === companyId));
+  const [count, setCount] = useState(pageSize);
   const optOuts = listSmsOptOuts(companyId);
   return (
     <>
@@ -19,7 +22,7 @@ export function CallersList({ companyId }: { companyId: string }) {
         <p className="text-soft">Nobody has called so far.</p>
       ) : (
         <ul aria-label="What callers have said" className="flex flex-col gap-2">
-          {heard.map(({ id, kind, from, text, at, isUrgent }) => {
+          {heard.slice(0, count).map(({ id, kind, from, text, at, isUrgent }) => {
             const Sign = kind === "text" ? MessageSquareText : Phone;
             return (
               <li key={id} className="flex items-start gap-2">
@@ -36,6 +39,7 @@ export function CallersList({ companyId }: { companyId: string }) {
           })}
         </ul>
       )}
+      {heard.length > count && <Button size="small" onClick={() => setCount(count + pageSize)} className="w-fit">Show earlier</Button>}
       {optOuts.length > 0 && (
         <Fold label={optOuts.length === 1 ? "1 person wants no more texts" : `${optOuts.length} people want no more texts`}>
           <ul aria-label="No more texts to" className="flex flex-col gap-1">

@@ -1,9 +1,9 @@
+import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { changeReceptionist, noReceptionist, receptionists, type Receptionist } from "#connectors/telephony/receptionists.ts";
 import { receptionistTelephony } from "#connectors/telephony/receptionist-telephony.ts";
 import { normalizePhone } from "#connectors/telephony/phone-number.ts";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { shownProject } from "#projects/chats/project-on-screen.ts";
-import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 import { isGatewayOpen } from "#settings/ask-gateway.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { Button } from "../../../kit/controls/Button.tsx";

@@ -31,14 +31,24 @@ export async function runOneClickModelSetup(modelId: string, rolePins?: RolePins
   const model = modelId.trim();
   if (!model || localBrain.getState().setup) return;
   const tryAgain = () => void runOneClickModelSetup(model, rolePins, isMadeActive);
+  const isStillWanted = followOwnersChoice();
   const beginning = { model, percent: 5, detail: `Starting 1-Click Automated Setup for ${model}...` };
   await whileSettingUp(beginning, tryAgain, async (onProgress, signal) => {
     const result = await localModelHost.autoSetupAndPullModel(model, onProgress, signal);
     if (!result.ok) return result;
     await bringEngineFor(model);
-    await setActiveLocalBrain(model, rolePins, isMadeActive);
+    await setActiveLocalBrain(model, rolePins, isMadeActive && isStillWanted());
     return result;
   });
+}
+
+/** A download takes long: what the owner has chosen for his chats meanwhile, he has chosen last. */
+function followOwnersChoice(): () => boolean {
+  const before = loadSettings();
+  return () => {
+    const { activeProvider, activeModel } = loadSettings();
+    return activeProvider === before.activeProvider && activeModel === before.activeModel;
+  };
 }
 
 export function cancelModelSetup(): void {
@@ -106,11 +116,12 @@ export async function swapModels(previousAction: "keep_on_disk" | "delete_from_d
     ? `(keeping ${previousModelId} on SSD)`
     : `and removing ${previousModelId} from SSD`;
   const tryAgain = () => void runOneClickModelSetup(targetModelId, rolePins);
+  const isStillWanted = followOwnersChoice();
   const beginning = { model: targetModelId, percent: 0, detail: `Swapping ${previousModelId} → ${targetModelId} ${fate}...` };
   await whileSettingUp(beginning, tryAgain, async (onProgress, signal) => {
     const result = await localModelHost.migrateToModel({ targetModelId, previousModelId, previousAction, onProgress, signal });
     forgetIfGone(previousModelId);
-    if (result.ok) await setActiveLocalBrain(targetModelId, rolePins);
+    if (result.ok) await setActiveLocalBrain(targetModelId, rolePins, isStillWanted());
     return result;
   });
 }

@@ -96,6 +96,13 @@ describe("a set-up", () => {
     expect(loadSettings().providers.local.defaultModel).toBe("qwen3-vl:2b");
   });
 
+  it("leaves the chats with what the owner has chosen for them during the download", async () => {
+    const setup = runOneClickModelSetup("gemma4:e2b");
+    await answerWith("claude", "claude-sonnet");
+    await setup;
+    expect([chatModel(), localBrain.getState().status]).toEqual(["claude claude-sonnet", expect.stringContaining("✅ Installed")]);
+  });
+
   it("that fails or is stopped changes nothing, and says why", async () => {
     await runOneClickModelSetup("missing:1b");
     expect(lastToast()).toContain("file does not exist");

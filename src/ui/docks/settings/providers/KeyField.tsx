@@ -21,7 +21,7 @@ export function KeyField({ label, hint, error, value, onChange, submitLabel, can
         <span className="min-w-48 flex-1">
           <SecretInput value={value} onChange={onChange} />
         </span>
-        <Button kind={canSubmit ? "primary" : "secondary"} type="submit" disabled={!canSubmit && !isBusy} isBusy={isBusy}>
+        <Button kind={canSubmit ? "primary" : "secondary"} type="submit" disabled={!canSubmit} isBusy={isBusy}>
           {submitLabel}
         </Button>
       </span>

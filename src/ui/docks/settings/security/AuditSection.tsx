@@ -1,9 +1,9 @@
 import { useState } from "react";
 import type { ChainedAuditEvent } from "#common/operations/recovery-operations.ts";
+import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { shownProject } from "#projects/chats/project-on-screen.ts";
-import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { shortMoment } from "../../../kit/dates.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";

@@ -1,5 +1,5 @@
+import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";
-import { companyIdentityOf } from "#projects/hub/company-identity-of.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { currentSettings, updateSettings } from "#settings/settings-store.ts";
 import { Switch } from "../../../kit/fields/Switch.tsx";

@@ -1,0 +1,75 @@
+import { plainLine } from "#common/text/plain-line.ts";
+import { linesOf, readPlanLines } from "../../blueprint/plan-lines.ts";
+import { verdictStart } from "../../reviews/records/review-verdict.ts";
+
+interface ProseFinding {
+  severity: string;
+  section: string;
+  trap: string;
+  why: string;
+  fix: string;
+}
+
+const listItem = /^(\s*)(?:[-*•]|\d+[.)])\s+(.*)/;
+const fixStart = /^(?:(?:concrete|proposed|recommended|suggested)\s+)?(?:fix|mitigation|recommendation|remedy|solution)\s*:\s*/i;
+const whyStart = /^(?:consequence|impact|problem|reason|why(?: it breaks)?)\s*:\s*/i;
+/** They stand above findings and name none. */
+const generalHeading = /^(?:concerns?|(?:critical |key |main )?(?:findings?|issues?|problems?)|details?|gaps?|recommendations?|review|risks?|warnings?)\b/i;
+const praise = /^(?:conclusion|overall|positives?|praise|strengths?|summary|what (?:is good|works))\b/i;
+const divider = /^\|[|\s:-]+$/;
+
+/** What a reviewer who answers in his own form holds against the plan: lists, sections or tables, each with its fixes. */
+export function findingsInProse(markdown: string): ProseFinding[] {
+  const findings: ProseFinding[] = [];
+  /** What is told next belongs to the last one. */
+  let isOpen = false;
+  /** It is a finding itself, or the section of those below it. */
+  let heading = "";
+  let isPraise = false;
+  let columns: string[] = [];
+  const add = (finding: Partial<ProseFinding>) => {
+    findings.push({ severity: "", section: "", trap: "", why: "", fix: "", ...finding });
+    isOpen = true;
+  };
+  const explain = (finding: ProseFinding, words: string) => {
+    if (fixStart.test(words)) finding.fix = words.replace(fixStart, "");
+    else finding.why = [finding.why, words.replace(whyStart, "")].filter(Boolean).join(" ");
+  };
+
+  for (const read of readPlanLines(linesOf(markdown))) {
+    const line = read.line.trim();
+    if (read.kind === "fence" || read.kind === "code" || !line || verdictStart.test(line)) continue;
+    if (read.kind === "heading") {
+      const title = plainLine(read.text).replace(/^\d+[.):]?\s+/, "");
+      isPraise = praise.test(title);
+      heading = generalHeading.test(title) || read.level === 1 ? "" : title;
+      isOpen = false;
+      continue;
+    }
+    if (isPraise) continue;
+    if (line.startsWith("|")) {
+      const cells = line.split("|").slice(1, -1).map(plainLine);
+      if (columns.length === 0) columns = cells.map((cell) => cell.toLowerCase());
+      else if (!divider.test(line)) add(findingInRow(columns, cells));
+      continue;
+    }
+    columns = [];
+    const [, indent = "", item] = listItem.exec(read.line) ?? [];
+    const words = plainLine(item ?? line);
+    const explains = fixStart.test(words) || whyStart.test(words) || indent.length > 1;
+    const current = isOpen ? findings.at(-1) : undefined;
+    if (current && (explains || (item === undefined && current.trap === heading))) explain(current, words);
+    else if (item !== undefined) add({ section: heading, trap: words });
+    else if (heading && !current) add({ trap: heading, why: words });
+  }
+  return findings.filter(({ trap }) => trap.length >= 8);
+}
+
+function findingInRow(columns: readonly string[], cells: readonly string[]): Partial<ProseFinding> {
+  const place = (names: RegExp) => columns.findIndex((column) => names.test(column));
+  const at = (index: number) => cells[index] ?? "";
+  const [severity, section, fix] = [place(/sever|prio|level/), place(/section|where|area|location/), place(/fix|recommend|solution|action|mitigat/)];
+  const named = place(/trap|issue|problem|finding|risk|gap|concern/);
+  const rest = columns.findIndex((column, index) => ![severity, section, fix].includes(index) && /\p{L}{3}/u.test(column));
+  return { severity: at(severity), section: at(section), fix: at(fix), trap: at(named >= 0 ? named : rest) };
+}

@@ -1,0 +1,83 @@
+import type { PendingApproval } from "#agent/browser/core/contract.ts";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { createId } from "#common/ids.ts";
+import type { AgentAction } from "#conversation/protocol/agent-action.ts";
+import { chatStore } from "#conversation/session/chat-store.ts";
+import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
+import { onBroadcast, sendBroadcast, type BroadcastMessage } from "#platform/windows/broadcast.ts";
+import { getRunningTurn } from "./turn-slot.ts";
+
+type Question = Extract<BroadcastMessage<"daravor_approval">, { type: "asked" }>;
+
+/** The steps of other windows that this one asks about. */
+const othersSteps = new WeakSet<AgentAction>();
+
+/**
+ * The owner may sit at another window, or at another browser, than the one whose task asks him. Each that shows the chat asks as
+ * well, and whichever he answers counts. Gives back what ends that.
+ */
+export function shareApprovals(): () => void {
+  const stops = [askElsewhere(), askForOthers()];
+  return () => stops.forEach((stop) => stop());
+}
+
+function askElsewhere(): () => void {
+  let asked: { approval: PendingApproval; question: Question } | null = null;
+  const follow = () => {
+    const { pendingApproval: approval } = dockedBrowserAgent.getState();
+    if (approval === (asked?.approval ?? null)) return;
+    if (asked) sendBroadcast("daravor_approval", { type: "over", id: asked.question.id });
+    const sessionId = getRunningTurn()?.sessionId;
+    asked = approval && sessionId && !othersSteps.has(approval.action) ? { approval, question: questionOf(approval, sessionId) } : null;
+    if (asked) sendBroadcast("daravor_approval", asked.question);
+  };
+  const stops = [
+    dockedBrowserAgent.subscribe(follow),
+    onBroadcast("daravor_approval", (message) => {
+      if (!asked) return;
+      if (message.type === "opened") sendBroadcast("daravor_approval", asked.question);
+      if (message.type === "answered" && message.id === asked.question.id) asked.approval.resolve(message.isApproved);
+    }),
+  ];
+  return () => stops.forEach((stop) => stop());
+}
+
+function questionOf({ action, description, reason, site }: PendingApproval, sessionId: string): Question {
+  return { type: "asked", id: createId("ask", 8), sessionId, tool: action.tool, text: site ? `On ${site}: ${description}` : description, reason };
+}
+
+function askForOthers(): () => void {
+  let question: Question | null = null;
+  let shown: AbortController | null = null;
+  const look = () => {
+    const isHere = question !== null && question.sessionId === chatStore.getState().activeSessionId && isOtherWindowReplying(question.sessionId);
+    if (question && isHere && !shown) shown = show(question);
+    if (isHere || !shown) return;
+    shown.abort();
+    shown = null;
+  };
+  const stops = [
+    chatStore.subscribe(look),
+    onBroadcast("daravor_approval", (message) => {
+      if (message.type === "asked" && message.id !== question?.id) {
+        question = null;
+        look();
+        question = message;
+      } else if (message.type === "over" && message.id === question?.id) question = null;
+      look();
+    }),
+  ];
+  sendBroadcast("daravor_approval", { type: "opened" });
+  return () => stops.forEach((stop) => stop());
+}
+
+/** Gives what takes the question away. */
+function show({ id, tool, text, reason }: Question): AbortController {
+  const over = new AbortController();
+  const action = { tool };
+  othersSteps.add(action);
+  void dockedBrowserAgent.requestMandatoryApproval(action, text, over.signal, { isAboutPage: false, reason }).then((isApproved) => {
+    if (!over.signal.aborted) sendBroadcast("daravor_approval", { type: "answered", id, isApproved });
+  });
+  return over;
+}
