@@ -12,6 +12,7 @@ import {
 import type { VaultOperations } from "#common/operations/vault-operations.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { meantByName } from "#common/text/holds-words.ts";
 import { readKeptRecord, writeKeptRecord } from "../data/kept-record.ts";
 import { PinLock } from "./device-pin.ts";
 import { findDevices } from "./finding/find-devices.ts";
@@ -106,10 +107,10 @@ export class SmartDevices {
 
   /** Opens the address on a television, or shows the words there. What couldn't be shown stays for the devices that look at this computer's page. */
   async handOff({ title = "", speak = "", url = "", device = "", ...more }: CommandOf<"smartDeviceHandoff">): Promise<ActiveHandoff> {
-    const wanted = device.trim().toLowerCase();
+    const wanted = device.trim();
     const televisions = this.#kept.pairedDevices.filter(({ ip, brand }) => ip && workedBrands.includes(brand));
-    const named = televisions.find(({ name, ip }) => wanted !== "" && (ip === wanted || name.toLowerCase().includes(wanted)));
-    const television = named ?? (wanted === "" && televisions.length === 1 ? televisions[0] : undefined);
+    const meant = wanted ? meantByName(televisions, wanted) : televisions;
+    const television = televisions.find(({ ip }) => ip === wanted) ?? (meant.length === 1 ? meant[0] : undefined);
     const text = [title, speak].filter(Boolean).join(": ");
     const order = url ? { command: "open", url } : { command: "say", text };
     const done = television?.ip && (url || text) ? await this.control({ brand: television.brand, ip: television.ip, ...order }) : null;

@@ -70,6 +70,36 @@ test("the first prompt is answered also when the host was gone while the page st
   await expect(messages(page).getByText("There are three clients.")).toBeVisible();
 });
 
+test("a task outlasts the host: it waits, can be stopped meanwhile, and goes on by itself", async ({ page, studio, model }) => {
+  let think = () => {};
+  const thinksUntil = new Promise<void>((resolve) => (think = resolve));
+  model
+    .say('<vyra_action>{"tool":"navigate","url":"http://shop.test/"}</vyra_action>')
+    .say("Lost on its way.", { thinksUntil })
+    .say('<vyra_action>{"tool":"read_page"}</vyra_action>')
+    .say("There are four products.");
+  await studio.open(page);
+  await send(page, "Open shop.test and count the products");
+  await expect.poll(() => model.requests.length).toBe(2);
+  const waits = messages(page).getByText("The connection is gone");
+  await studio.restart("SIGKILL", async () => {
+    think();
+    await expect(waits).toBeVisible();
+  });
+  await expect(messages(page).getByText("There are four products.")).toBeVisible();
+  expect(lastRequest(model)).toContain("[LIVE PAGE SNAPSHOT]");
+
+  model.say("Here I am.");
+  await studio.restart("SIGKILL", async () => {
+    await send(page, "Count them again");
+    await expect(waits).toBeVisible();
+    await page.getByRole("button", { name: "Stop" }).click();
+    await expect(waits).toBeHidden();
+    await send(page, "Are you there?");
+  });
+  await expect(messages(page).getByText("Here I am.")).toBeVisible();
+});
+
 test("scrolling up leads back to the first message in the archive, and nothing jumps on the way", async ({ page, studio }) => {
   const all = Array.from({ length: 60 }, (_, number) => {
     const role = number % 2 ? "assistant" : "user";

@@ -1,6 +1,7 @@
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { createId } from "#common/ids.ts";
 import type { PairedDevice } from "#common/operations/smart-device-operations.ts";
+import { meantByName } from "#common/text/holds-words.ts";
 import type { deviceToolFacts } from "#common/tools/device-tools.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
@@ -20,18 +21,19 @@ import { asOutsideOutput } from "./outside-output.ts";
 
 function findDevice(action: AgentAction): FleetDevice | string {
   const wanted = actionText(action, "device").trim().toLowerCase();
-  const all = deviceFleetManager.getState().activeDaraVorDevices.filter(({ isThisDevice }) => !isThisDevice);
-  const plainName = (device: FleetDevice) => nameOf(device).toLowerCase();
-  const isMeant = (device: FleetDevice) => device.id === wanted || plainName(device).includes(wanted);
+  const all = deviceFleetManager.getState().activeDaraVorDevices.filter(({ isThisDevice }) => !isThisDevice).map((device) => ({ name: nameOf(device), device }));
   // Anybody in the network can call himself the owner's laptop.
-  const others = all.filter((device) => !isStranger(device));
-  const found = others.find(isMeant)
+  const others = all.filter(({ device }) => !isStranger(device));
+  const meant = meantByName(others, wanted);
+  const found = others.find(({ device }) => device.id === wanted) ?? (meant.length === 1 ? meant[0] : undefined)
     // "my laptop" is the one called "Laptop", unless there is a "My laptop".
-    ?? others.toSorted((one, other) => plainName(other).length - plainName(one).length).find((device) => plainName(device) !== "" && wanted.includes(plainName(device)));
-  if (found) return found;
-  if (all.some(isMeant)) return "⚠️ That device hasn't let this computer in. The owner types its code in Settings, Devices.";
+    ?? others.toSorted((one, other) => other.name.length - one.name.length).find(({ name }) => name !== "" && wanted.includes(name.toLowerCase()));
+  if (found) return found.device;
+  const names = (some: typeof others) => some.map(({ name }) => name).join(", ");
+  if (meant.length > 1) return `⚠️ Which one? There are: ${names(meant)}.`;
+  if (meantByName(all, wanted).length > 0) return "⚠️ That device hasn't let this computer in. The owner types its code in Settings, Devices.";
   return others.length > 0
-    ? `⚠️ There is no "${wanted}". The owner's other devices: ${others.map(nameOf).join(", ")}.`
+    ? `⚠️ There is no "${wanted}". The owner's other devices: ${names(others)}.`
     : "⚠️ No other device is connected. The owner does that in Settings, Devices.";
 }
 
@@ -81,9 +83,8 @@ function namedByOthers(text: string, { sessionId }: TaskFacts): string {
 async function findAtHome(wanted: string, task: TaskFacts): Promise<PairedDevice | string> {
   const devices = (await smartDeviceHub.refreshState()).pairedDevices.filter(({ ip }) => ip);
   const televisions = devices.filter(({ type }) => type === "tv");
-  const plain = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, "");
-  const word = plain(wanted);
-  const found = word ? devices.find(({ name, ip }) => ip === wanted.trim() || plain(name).includes(word)) : televisions.length === 1 ? televisions[0] : undefined;
+  const meant = wanted ? meantByName(devices, wanted) : televisions;
+  const found = devices.find(({ ip }) => ip === wanted.trim()) ?? (meant.length === 1 ? meant[0] : undefined);
   if (found) return found;
   return devices.length > 0 ? `⚠️ Which device? There are: ${namedByOthers(devices.map(({ name }) => name).join(", "), task)}.` : "⚠️ No television is known. The owner looks for them in Settings, Devices.";
 }

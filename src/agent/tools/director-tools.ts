@@ -214,14 +214,19 @@ const finalizeReport: ExtendedTool = async (action, { agent, signal }) => {
 
 /** Not "no errors" */
 const failure = /^(?:no(?! (?:bugs?|defects?|errors?|faults?|issues?|problems?)\b)|not|false|un(?:able|expected|successful)|err\w*|broken|crash\w*|defect\w*|bug\w*)\b/;
+/** "Works partly", "It doesn't work" */
+const shortcoming =
+  /❌|(?<!\b(?:no|without|zero) )\b(?:fail\w*|broken|crash\w*|flaky|incomplete|partial\w*|partly|timed? ?out|(?:ca|could|did|does|is|was)n['’]?t|cannot|(?:could|did|does) not)(?!\w)/;
 const untested = /^(?:un|not (?:yet )?)(?:checked|executed|run|tested)\b/;
 
 /** "fail" is "failed", and "not passed" too. A word that says nothing counts as what `passed` says. */
 function statusIn(action: AgentAction): E2eQaTestCase["status"] {
-  const named = actionText(action, "qaStatus", "status").trim().toLowerCase();
+  const written = actionText(action, "qaStatus", "status").toLowerCase();
+  const named = written.replace(/^[^\p{L}]+/u, "");
   const known = statuses.find((status) => named.startsWith(status.slice(0, 4)));
-  if (known || untested.test(named)) return known ?? "skipped";
-  return failure.test(named) || actionFlag(action, "passed") === false ? "failed" : "passed";
+  const isFaulty = shortcoming.test(written);
+  if ((known && !(known === "passed" && isFaulty)) || untested.test(named)) return known ?? "skipped";
+  return isFaulty || failure.test(named) || actionFlag(action, "passed") === false ? "failed" : "passed";
 }
 
 /** Models name it as "localhost:3000" as well, or only a page of it. */

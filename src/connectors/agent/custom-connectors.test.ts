@@ -1,12 +1,14 @@
 // @vitest-environment happy-dom
 import "fake-indexeddb/auto";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { credentialIdOf } from "#common/connectors/credential-id.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { credentialVault } from "#platform/vault/credential-vault.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { generateCustomConnector, removeCustomConnector } from "../catalogue/add-custom-connector.ts";
-import { disconnectAppConnector } from "../catalogue/connect-app.ts";
+import { connectAppConnector, disconnectAppConnector, disconnectWithKey } from "../catalogue/connect-app.ts";
 import { isConnectorConnected } from "../catalogue/connections.ts";
+import { buildConnectorCatalog } from "../catalogue/connector-catalog.ts";
 import type { AppConnector } from "../catalogue/connector-types.ts";
 import { customConnectors } from "../catalogue/custom-connectors.ts";
 import { connectedAppsFor } from "./connected-apps-for.ts";
@@ -69,4 +71,31 @@ it("is removed with the keys of all companies", async () => {
   await removeCustomConnector(connector);
   expect(await credentialVault().vaultList()).toEqual([]);
   expect(customConnectors.getState()).toEqual([]);
+});
+
+it("a key that belongs to no company connects none, and one that is deleted in the vault connects nothing", async () => {
+  vi.stubGlobal("fetch", async () => new Response("", { status: 403 }));
+  await projectHub.createNewProject({ name: "Roofs" });
+  const { id = "" } = projectHub.getActiveProject() ?? {};
+  const connector = buildConnectorCatalog().find((some) => some.id === "github");
+  if (!connector) throw new Error("The catalogue has no GitHub.");
+  const connected = () => ["default", id].filter((workspace) => isConnectorConnected(connector, workspace));
+  await connectAppConnector(connector, "key-of-none", "default");
+  expect(connected()).toEqual(["default"]);
+  await connectAppConnector(connector, "key-of-roofs", id);
+  await disconnectWithKey(credentialIdOf("default", "github"));
+  expect(connected()).toEqual([id]);
+  await disconnectWithKey(credentialIdOf(id, "github"));
+  expect(connected()).toEqual([]);
+});
+
+it("doesn't lead one company to the account of another that uses an app of the same name", async () => {
+  await projectHub.createNewProject({ name: "Crews" });
+  await add("Crewplan", documentOf("api.crews.test"), "crew-key");
+  await projectHub.createNewProject({ name: "Lawns" });
+  const made = await generateCustomConnector({ appName: "Crewplan", docsUrlOrSpec: documentOf("api.lawns.test") });
+  expect(made).toMatchObject({ ok: false, summary: "Crews already uses “Crewplan”, at another address. Give this one a name of its own." });
+  expect(customConnectors.getState().map(({ officialProviderId }) => officialProviderId)).toEqual(["custom_crewplan"]);
+  await add("Crewplan Lawns", documentOf("api.lawns.test"));
+  expect(customConnectors.getState()).toHaveLength(2);
 });

@@ -1,14 +1,15 @@
 import { z } from "zod";
+import { normalizeWorkspaceId } from "#common/connectors/credential-id.ts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { removeOwnAddon } from "#knowledge/addons/addon-registry.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { looksLikeApiDocument } from "../openapi/document.ts";
 import { compileAndRegisterOpenApiConnector, type OpenApiConnectorResult } from "../openapi/register-connector.ts";
 import { isPrivateServer } from "../openapi/server-address.ts";
-import { workspaceOnScreen } from "../official-api/workspace.ts";
+import { allWorkspaces, companyOfWorkspace, workspaceOnScreen } from "../official-api/workspace.ts";
 import { connectAppConnector, disconnectAppConnector, noKeyMarker } from "./connect-app.ts";
 import { websiteTools } from "./curated-connectors.ts";
+import { isConnectorConnected } from "./connections.ts";
 import type { AppConnector } from "./connector-types.ts";
 import { customConnectors } from "./custom-connectors.ts";
 import { usualScopes } from "./default-scopes.ts";
@@ -41,10 +42,16 @@ export async function generateCustomConnector(wanted: CustomConnectorRequest): P
   const compiled = await compile(docs, { addonId: id, name, category, workspaceId, ownAddress });
   if (compiled && !compiled.ok && !compiled.isNoDocument) return { ok: false, summary: compiled.summary };
 
-  const answer = await askGateway("/v1/connectors/auto-generate", { body: { appName: name, docsUrlOrSpec: docs, category } });
-  const { data: reply = {} } = replySchema.safeParse(answer.ok ? answer.body : {});
   const schema = compiled?.schema;
   const address = /^https?:/i.test(docs) ? docs : (schema?.oauth_portal_url ?? "");
+  const user = findOtherAccount(id, schema?.addon_id, address, workspaceId);
+  if (user) {
+    removeOwnAddon(schema?.addon_id);
+    return { ok: false, summary: `${user} already uses “${name}”, at another address. Give this one a name of its own.` };
+  }
+
+  const answer = await askGateway("/v1/connectors/auto-generate", { body: { appName: name, docsUrlOrSpec: docs, category } });
+  const { data: reply = {} } = replySchema.safeParse(answer.ok ? answer.body : {});
   const connector: AppConnector = {
     id, name, category, icon: reply.icon ?? "⚡", tier: "custom_generated", authType: "api_key",
     ...(schema && { officialProviderId: schema.addon_id }),
@@ -61,6 +68,15 @@ export async function generateCustomConnector(wanted: CustomConnectorRequest): P
   return { ok: true, connector, summary: connected.ok ? `${made} and enabled it in your workspace!` : `${made}. ${connected.message}` };
 }
 
+/** The company that has another account under this name, which would be lost; "" for none. */
+function findOtherAccount(id: string, providerId: string | undefined, address: string, workspaceId: string): string {
+  const known = customConnectors.getState().find((connector) => connector.id === id);
+  const [before, now] = known?.officialProviderId && providerId ? [known.officialProviderId, providerId] : [known?.oauthPortalUrl, providerId ? "" : address];
+  if (!known || !before || !now || before === now) return "";
+  const user = allWorkspaces().find((some) => some !== normalizeWorkspaceId(workspaceId) && isConnectorConnected(known, some));
+  return user ? companyOfWorkspace(user) || "A chat without a project" : "";
+}
+
 /** Null for what is only written for people. */
 async function compile(docs: string, about: { addonId: string; name: string; category: string; workspaceId: string; ownAddress: string | undefined }): Promise<OpenApiConnectorResult | null> {
   if (looksLikeApiDocument(docs)) return compileAndRegisterOpenApiConnector({ ...about, rawSpecJson: docs });
@@ -75,7 +91,7 @@ function withScheme(docs: string): string {
 
 /** It is gone for every company, and so are its keys. */
 export async function removeCustomConnector(connector: AppConnector): Promise<void> {
-  for (const workspaceId of ["default", ...projectHub.getState().projects.map(({ id }) => id)]) await disconnectAppConnector(connector, workspaceId);
+  for (const workspaceId of allWorkspaces()) await disconnectAppConnector(connector, workspaceId);
   customConnectors.update((others) => others.filter(({ id }) => id !== connector.id));
   removeOwnAddon(connector.officialProviderId);
 }

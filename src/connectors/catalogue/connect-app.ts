@@ -4,8 +4,9 @@ import { credentialVault } from "#platform/vault/credential-vault.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { forgetKey, hasSchemaApiCredential, removeOfficialApiKey, saveOfficialApiKey } from "../official-api/credentials.ts";
 import { tryKey } from "../official-api/try-key.ts";
-import { companyOfWorkspace, workspaceOnScreen } from "../official-api/workspace.ts";
+import { allWorkspaces, companyOfWorkspace, workspaceOnScreen } from "../official-api/workspace.ts";
 import { getConnectorScopes, setConnected } from "./connections.ts";
+import { buildConnectorCatalog } from "./connector-catalog.ts";
 import type { AppConnector } from "./connector-types.ts";
 
 /** Stands where a key would, and is none. */
@@ -50,4 +51,12 @@ export async function disconnectAppConnector(connector: AppConnector, workspace:
   const workspaceId = normalizeWorkspaceId(workspace);
   await (officialProviderId ? removeOfficialApiKey(workspaceId, officialProviderId) : forgetKey(credentialIdOf(workspaceId, id)));
   setConnected(connector, false, workspaceId);
+}
+
+/** Who deletes a service's key in the vault ends its connection as well: the service is asked nothing any more. */
+export async function disconnectWithKey(credentialId: string): Promise<void> {
+  for (const workspaceId of allWorkspaces()) {
+    const connector = buildConnectorCatalog().find(({ officialProviderId }) => officialProviderId && credentialIdOf(workspaceId, officialProviderId) === credentialId);
+    if (connector) await disconnectAppConnector(connector, workspaceId);
+  }
 }

@@ -5,6 +5,7 @@ import { findConnectorForTextOrUrl } from "./matching.ts";
 it.each([
   ["make a square table", "", undefined],
   ["Housecall jobs", "", "housecall_pro"],
+  ["my quick books invoices", "", "quickbooks_online"],
   ["Housecall jobs", "https://tea.test", undefined],
   ["write to ana@stripe.com", "", undefined],
   ["next page", "https://app.getjobber.com/clients", "jobber"],

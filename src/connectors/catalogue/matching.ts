@@ -40,7 +40,8 @@ function signsOf(connector: AppConnector): Signs {
   if (known) return known;
   const { id, name, oauthPortalUrl = "" } = connector;
   const portal = hostOf(oauthPortalUrl).replace(/^www\./, "");
-  const [firstWord = ""] = name.toLowerCase().split(/[\s—–-]+/);
+  // "QuickBooks" is "quick books" for many.
+  const [firstWord = ""] = name.replace(/(?<=[a-z])(?=[A-Z])/g, "_").toLowerCase().split(/[\s—–-]+/);
   const made = { portal, core: portal.replace(/^(?:secure|app|m|web)\./, ""), id: wordPattern(id, 4), name: wordPattern(firstWord, 5) };
   signs.set(connector, made);
   return made;
@@ -48,7 +49,7 @@ function signsOf(connector: AppConnector): Signs {
 
 function wordPattern(word: string, shortest: number): RegExp | null {
   if (word.length < shortest || everydayWords.has(word)) return null;
-  const literal = word.replace(/[.*+?^${}()|[\]\\]/g, "\\$&").replaceAll("_", "[_ ]");
+  const literal = word.replace(/[.*+?^${}()|[\]\\]/g, "\\$&").replaceAll("_", "[_ ]?");
   return new RegExp(`(?<![\\p{L}\\p{N}_])${literal}(?![\\p{L}\\p{N}_])`, "iu");
 }
 

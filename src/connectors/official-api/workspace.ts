@@ -20,13 +20,18 @@ function workspaceOf(project: ProjectRecord | null): string {
   return normalizeWorkspaceId(project?.id ?? "default");
 }
 
-/** By its id or its company's name; the active one where no project has it. */
+/** Those of all projects, and the one of none. */
+export function allWorkspaces(): string[] {
+  return ["default", ...projectHub.getState().projects.map(({ id }) => normalizeWorkspaceId(id))];
+}
+
+/** By its id or its company's name; the active one where no project has it. What belongs to none is no project's. */
 export function projectOfWorkspace(workspaceId: string): ProjectRecord | null {
   const wanted = normalizeWorkspaceId(workspaceId);
   const { projects } = projectHub.getState();
   return projects.find(({ id }) => normalizeWorkspaceId(id) === wanted)
     ?? projects.find((project) => normalizeWorkspaceId(companyNameOf(project)) === wanted)
-    ?? projectHub.getActiveProject();
+    ?? (wanted === "default" ? null : projectHub.getActiveProject());
 }
 
 /** The vault shows entries by company; those of none, always. */

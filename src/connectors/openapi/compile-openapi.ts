@@ -49,7 +49,7 @@ export function compileOpenApiToAddonSchema(given: unknown, options: CompileOpti
   let document: unknown = given;
   if (typeof given === "string") {
     try {
-      document = JSON.parse(given);
+      document = JSON.parse(given.trim());
     } catch (error) {
       return fail(`Invalid OpenAPI JSON: ${reasonOf(error) || "parse failed"}`);
     }

@@ -55,6 +55,16 @@ const planning = wishPattern(
 const oneMore =
   /^(?:(?:and|also|great|now|ok|okay|please|thanks|then)[,.! ]+)*(?:(?:(?:can|could) you )?(?:do|draft|give me|make|prepare|write)(?: me)? )?(?:another(?: one)?|one(?: more)?|the same)(?: too)? for /i;
 
+/** "Mach mir bitte einen Plan für die Küche" */
+const planningElsewhere = new RegExp(`(?<!\\p{L})(?:${[
+  "(?:mach|erstell|schreib|entwirf|brauch|möchte|will)\\p{L}*(?: (?:bitte|ich|mir|noch|uns))* einen(?: \\p{L}+){0,2} plan",
+  "(?:fai(?:s|tes)|crée|prépare|écris|veux|faut)\\p{L}*(?:[ -](?:moi|nous))? un(?: autre| nouveau)? plan",
+  "(?:haz|crea|prepara|escribe|quiero|necesito)\\p{L}* (?:un|otro)(?: nuevo)? plan",
+  "(?:fammi|crea|prepara|scrivi|voglio)\\p{L}* un(?: altro| nuovo)? piano",
+  "(?:faz|faça|cri[ae]|quero)(?:-me)? (?:um|outro)(?: novo)? plano",
+  "(?:maak|schrijf|wil)(?: (?:graag|me|ons))* een(?: ander| nieuw)? plan",
+].join("|")})(?!\\p{L})`, "iu");
+
 const planTalk = phrasePattern(
   "plans?", "blueprints?", "master ?plan", "architect", "architecture", "sections?", "mermaid", "visual ?map", "flow ?map",
   "workflow ?map", "diagram", "checklist", "phase ?\\d\\w*", "add (?:this|these|it|that|them) to", "incorporate", "evaluate the entire",
@@ -68,7 +78,7 @@ export function asksForPlan(prompt: string): boolean {
 }
 
 export function asksForPlanning(prompt: string): boolean {
-  return planning.test(prompt) || oneMore.test(prompt.trim());
+  return planning.test(prompt) || oneMore.test(prompt.trim()) || planningElsewhere.test(prompt);
 }
 
 /** Whether the owner wants a plan of its own instead of another version of the one at hand. */

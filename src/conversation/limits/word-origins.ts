@@ -1,4 +1,4 @@
-import { keepNewest } from "#common/keep-newest.ts";
+import { keepNewest, setNewest } from "#common/keep-newest.ts";
 import { secretsIn } from "#common/projects/env-secrets.ts";
 import { groupedNumbersIn, wordsIn } from "#common/text/words-in.ts";
 import { findSession } from "../session/chat-store.ts";
@@ -32,6 +32,8 @@ class Origins implements WordOrigins {
 /** A day's reading of many pages. */
 const mostWords = 20_000;
 const longestReadings = 1_000_000;
+/** Each may hold megabytes, and the window stays open for weeks. Then it is as after a reload. */
+const mostChats = 20;
 const originsByChat = new Map<string, Origins>();
 
 /** `source` is the address of the page, the path of a file, or what else it was. */
@@ -96,10 +98,10 @@ export function getWordOrigins(sessionId: string): WordOrigins {
 
 function originsOf(sessionId: string): Origins {
   const known = originsByChat.get(sessionId);
+  const origins = known ?? new Origins();
+  setNewest(originsByChat, sessionId, origins, mostChats);
   if (known) return known;
-  const origins = new Origins();
-  originsByChat.set(sessionId, origins);
-  // Since a reload of the studio, the replies are all that is left of what was read before.
+  // Since a reload, or many other chats, the replies are all that is left of what was read before.
   const { hasReadOutside = false, messages = [] } = findSession(sessionId) ?? {};
   for (const { role, content } of hasReadOutside ? messages : []) if (role === "assistant") noteReading(origins, "an earlier reply", content);
   return origins;

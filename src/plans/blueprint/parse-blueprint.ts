@@ -94,17 +94,37 @@ export function carryOverChecklistProgress(
   checklist: readonly PlanChecklistItem[] = [],
   previous: readonly PlanChecklistItem[] = [],
 ): PlanChecklistItem[] {
-  // Plans repeat steps such as "Run the tests": the one of the same phase counts, or else all that have no phase of their own any more.
-  const placeOf = ({ phase, label }: PlanChecklistItem) => `${phase}\n${stepKey(label)}`;
-  const places = new Set(checklist.map(placeOf));
-  const areDone = new Map<string, boolean>();
-  for (const step of previous) {
-    const key = stepKey(step.label);
-    const place = placeOf(step);
-    for (const name of !key ? [] : places.has(place) ? [place] : [place, key]) areDone.set(name, step.status === "done" && areDone.get(name) !== false);
+  // Plans repeat steps such as "Run the tests": the one of the same phase counts. Where phases have new names, their order tells.
+  const known = grouped(previous, placeOf);
+  const places = grouped(checklist, placeOf);
+  const moved = grouped(previous.filter((step) => !places.has(placeOf(step))), keyOfStep);
+  const unplaced = grouped(checklist.filter((step) => !known.has(placeOf(step))), keyOfStep);
+  const areDone = (steps: readonly PlanChecklistItem[] = []) => steps.length > 0 && steps.every(({ status }) => status === "done");
+  const done = new Set(checklist.filter((step) => keyOfStep(step) && areDone(known.get(placeOf(step)))));
+  for (const [key, steps] of unplaced) {
+    const before = moved.get(key) ?? [];
+    for (const [position, step] of steps.entries()) {
+      if (key && areDone(before.length === steps.length ? before.slice(position, position + 1) : before)) done.add(step);
+    }
   }
-  return checklist.map((step) => {
-    const wasDone = areDone.get(placeOf(step)) ?? areDone.get(stepKey(step.label));
-    return step.status === "pending" && wasDone ? { ...step, status: "done" } : step;
-  });
+  return checklist.map((step) => (step.status === "pending" && done.has(step) ? { ...step, status: "done" } : step));
+}
+
+function grouped(steps: readonly PlanChecklistItem[], nameOf: (step: PlanChecklistItem) => string): Map<string, PlanChecklistItem[]> {
+  const groups = new Map<string, PlanChecklistItem[]>();
+  for (const step of steps) {
+    const name = nameOf(step);
+    const group = groups.get(name);
+    if (group) group.push(step);
+    else groups.set(name, [step]);
+  }
+  return groups;
+}
+
+function keyOfStep({ label }: PlanChecklistItem): string {
+  return stepKey(label);
+}
+
+function placeOf(step: PlanChecklistItem): string {
+  return `${step.phase}\n${keyOfStep(step)}`;
 }

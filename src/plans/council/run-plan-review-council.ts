@@ -1,4 +1,5 @@
 import { reasonOf } from "#common/text/reason-of.ts";
+import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import { stoppedCouncil } from "#conversation/session/stopped-council.ts";
 import { findPlanProjectFolder } from "../project/plan-project-folder.ts";
 import { saveReviewFile } from "../project/review-file.ts";
@@ -22,8 +23,8 @@ const underReview = new Set<string>();
 export async function runPlanReviewCouncil(request: CouncilRunRequest): Promise<void> {
   const { planSlug: planId, companyEntityId, targets, autoSendToIde } = request;
   const key = planKeyText({ companyEntityId, planId });
-  // A second click means the same review.
-  if (targets.length === 0 || underReview.has(key)) return;
+  // A second click means the same review, also one in another window.
+  if (targets.length === 0 || underReview.has(key) || isUnderReviewElsewhere(request)) return;
   underReview.add(key);
   const previous = await findPreviousRuns(request);
   const work = beginReviewWork(undefined, "council");
@@ -39,6 +40,12 @@ export async function runPlanReviewCouncil(request: CouncilRunRequest): Promise<
   work.end();
   underReview.delete(key);
   message.end(work.signal.aborted ? "" : await keepResults(message, autoSendToIde));
+}
+
+/** Its message streams here as well, until its window is done with it or gone. */
+function isUnderReviewElsewhere({ planSlug, companyEntityId }: CouncilRunRequest): boolean {
+  return chatStore.getState().sessions.some(({ id }) => messagesIn(id).some(({ isStreaming, planReviewCouncil: run }) =>
+    isStreaming && run?.status === "running" && run.planSlug === planSlug && run.companyEntityId === companyEntityId));
 }
 
 function newRun(

@@ -116,7 +116,9 @@ const recipeSchema = z.object({
   description: shortText(180).transform((text) => text || "Surgical DOM Rescue Step"),
 });
 
-export function parseRescueOutput(answer: string): RescueOutput {
+export function parseRescueOutput(reply: string): RescueOutput {
+  // Models try out steps while they think.
+  const answer = stripThinkBlocks(reply);
   const vyraActionJson = answer.matchAll(actionTag).next().value?.[1]?.trim();
   const recipe = /<selector_recipe>([^]*?)<\/selector_recipe>/i.exec(answer)?.[1] ?? "";
   const macroStep = recipeSchema.safeParse(jsonInReply(recipe)).data;

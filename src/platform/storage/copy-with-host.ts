@@ -44,10 +44,14 @@ export async function copyStoreWithHost(): Promise<void> {
   }
   stampChange();
   keyValueStore.followOwnChanges((key) => {
-    if (key === stampKey || hostsOwnKeys.some((start) => key.startsWith(start))) return;
+    if (key === stampKey || isHostsOwn(key)) return;
     if (waitingKeys.size === 0) queueMicrotask(() => void copyChanges());
     waitingKeys.add(key);
   });
+}
+
+export function isHostsOwn(key: string): boolean {
+  return hostsOwnKeys.some((start) => key.startsWith(start));
 }
 
 async function copyChanges(): Promise<void> {

@@ -1,3 +1,8 @@
+import { observable } from "../state/observable.ts";
+
+/** The keys whose last text found no room in a full store. */
+export const keysWithoutRoom = observable<readonly string[]>([]);
+
 /** Stands in for the store where the browser forbids it. */
 const heldInMemory = new Map<string, string>();
 let tellOwnChange: (key: string) => void = () => {};
@@ -18,15 +23,18 @@ export const keyValueStore = {
     }
     try {
       storage.setItem(key, text);
+      noteRoom(key, true);
       tellOwnChange(key);
       return true;
     } catch (error) {
       console.error(`[DaraVor Storage] "${key}" could not be stored`, error);
+      noteRoom(key, false);
       return false;
     }
   },
 
   remove(key: string): void {
+    noteRoom(key, true);
     if (keyValueStore.read(key) === null) return;
     pageStorage()?.removeItem(key);
     heldInMemory.delete(key);
@@ -60,6 +68,11 @@ export const keyValueStore = {
     return () => end.abort();
   },
 };
+
+function noteRoom(key: string, hasRoom: boolean): void {
+  if (keysWithoutRoom.getState().includes(key) !== hasRoom) return;
+  keysWithoutRoom.update((keys) => (hasRoom ? keys.filter((other) => other !== key) : [...keys, key]));
+}
 
 function pageStorage(): Storage | null {
   try {

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { z } from "zod";
 import { entriesByName, entriesOf } from "#common/stored/entries.ts";
-import { keyValueStore } from "./key-value-store.ts";
+import { keysWithoutRoom, keyValueStore } from "./key-value-store.ts";
 import { storedList } from "./stored-list.ts";
 import { storedRecord } from "./stored-record.ts";
 
@@ -84,8 +84,10 @@ describe("a list", () => {
     expect(bots.update(rename("a", "Ann"))).toBe(false);
     expect(bots.getState()[0]?.name).toBe("Ann");
     expect(botsOfAWindow().getState()[0]?.name).toBe("Ada");
+    expect(keysWithoutRoom.getState()).toEqual(["bots/a"]);
     vi.restoreAllMocks();
     expect(bots.update(add({ id: "b", name: "Ben" }))).toBe(true);
+    expect(keysWithoutRoom.getState()).toEqual([]);
     expect(botsOfAWindow().getState().map((bot) => bot.name)).toEqual(["Ann", "Ben"]);
   });
 

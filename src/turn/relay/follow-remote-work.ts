@@ -1,5 +1,6 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { anySignal } from "#common/any-signal.ts";
+import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
@@ -12,7 +13,10 @@ import { chatWaitingForDevice, remoteWork, remoteWorkSignal, waitForDevice, type
 
 export const workingNote = (label: string) => `🖥️ **Executing on Remote Device (${label})...**`;
 
-type Given = Pick<RemotePromptWork, "attachments" | "ownersWords" | "isPlanOnly" | "isResumed">;
+/** What this window has waited for. */
+const followed = new Set<string>();
+
+type Given = Pick<RemotePromptWork, "target" | "attachments" | "ownersWords" | "isPlanOnly" | "isResumed">;
 
 /** Writes into the chat what the other device answers. Gives its reply, "" where it has none. */
 export async function followRemoteWork(work: RemoteWork, label: string, botId: string, given: Given): Promise<string> {
@@ -20,6 +24,7 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
   const show = (content: string) => chatStore.patchMessage(sessionId, replyId, { content });
   const finish = (content: string, error?: string) => chatStore.patchMessage(sessionId, replyId, { content, isStreaming: false, ...(error && { error }) });
   const signal = remoteWorkSignal();
+  followed.add(promptId);
   remoteWork.update((others) => [...others.filter((other) => other.promptId !== promptId), work]);
   const endWait = waitForDevice(sessionId);
   chatStore.setBusy(sessionId);
@@ -47,22 +52,25 @@ export async function followRemoteWork(work: RemoteWork, label: string, botId: s
   }
 }
 
-/** After a reload. The work has gone on meanwhile. */
+/** After a reload. The work has gone on meanwhile, also where the owner has turned to this device again. Gives back what ends the wait for the others. */
 export function resumeRemoteWork(): () => void {
-  const left = remoteWork.getState();
-  const resume = async () => {
-    const { remoteControlTarget: target } = deviceFleetManager.getState();
-    if (!target) return;
-    stop();
-    for (const work of left) {
-      if (work.deviceId !== target.id) continue;
-      const chat = await openChat(findSession(work.sessionId));
-      if (!chat?.messages.some(({ id }) => id === work.replyId)) continue;
-      chatStore.patchMessage(work.sessionId, work.replyId, { isStreaming: true, isStopped: false });
-      void followRemoteWork(work, nameOf(target), "", { isResumed: true });
-    }
+  let left = remoteWork.getState();
+  const resume = () => {
+    const { activeDaraVorDevices: devices } = deviceFleetManager.getState();
+    const found = left.flatMap((work) => devices.filter(({ id }) => id === work.deviceId).map((device) => ({ work, device })));
+    left = left.filter((work) => !found.some((one) => one.work === work));
+    if (left.length === 0) stop();
+    for (const { work, device } of found) void comeBackTo(work, device);
   };
-  const stop = deviceFleetManager.subscribe(() => void resume());
-  void resume();
+  const stop = deviceFleetManager.subscribe(resume);
+  resume();
   return stop;
+}
+
+async function comeBackTo(work: RemoteWork, target: FleetDevice): Promise<void> {
+  const chat = await openChat(findSession(work.sessionId));
+  // This window may have sent it itself, and only now be the main one.
+  if (followed.has(work.promptId) || !chat?.messages.some(({ id }) => id === work.replyId)) return;
+  chatStore.patchMessage(work.sessionId, work.replyId, { isStreaming: true, isStopped: false });
+  await followRemoteWork(work, nameOf(target), "", { target, isResumed: true });
 }

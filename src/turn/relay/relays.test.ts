@@ -4,6 +4,7 @@ import { takePlace } from "#agent/task/take-task-facts.ts";
 import type { WritableAgent } from "#agent/browser/core/contract.ts";
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { takeDraft } from "#conversation/session/composer-draft.ts";
@@ -29,6 +30,8 @@ import { turnState } from "../turn-state.ts";
 import { endTurnsOfDeletedChats } from "../sessions/manage-chats.ts";
 import { answerProgram } from "./answer-program.ts";
 import { answerRouteQuestion, retryDirectSend } from "./answer-route-question.ts";
+import { resumeRemoteWork } from "./follow-remote-work.ts";
+import { remoteWork } from "./remote-work.ts";
 import { runRemotePrompt } from "./remote-prompt.ts";
 import { runCrossProjectStep } from "./cross-project-step.ts";
 import { runDirectorStep } from "./director-step.ts";
@@ -305,4 +308,17 @@ it("can be stopped for as long as another device is still at one of its prompts"
   reply();
   await first;
   expect(chatStore.getState().busySessionId).toBeNull();
+});
+
+it("comes back after a reload to what another device still does, also where the owner had turned to this one again", async () => {
+  const laptop = { id: "laptop", name: "Laptop" } as FleetDevice;
+  vi.spyOn(deviceFleetManager, "getState").mockReturnValue({ remoteViewMode: "local", remoteControlTarget: undefined, activeDaraVorDevices: [laptop] } as unknown as FleetState);
+  const execute = vi.spyOn(deviceFleetManager, "executePromptOnRemoteTarget").mockResolvedValue({ reply: "Locked." });
+  const reply = (id: string): ChatMessage => ({ id, role: "assistant", content: "", timestamp: 1 });
+  chatStore.updateSessions(() => [chat("here", [reply("one"), reply("two")])]);
+  const work = { deviceId: "laptop", sessionId: "here", prompt: "Lock the doors" };
+  remoteWork.update(() => [{ ...work, promptId: "p1", replyId: "one" }, { ...work, promptId: "p2", replyId: "two" }]);
+  resumeRemoteWork();
+  await vi.waitFor(() => expect(messagesIn("here").filter(({ content }) => content.endsWith("Locked."))).toHaveLength(2));
+  expect(execute.mock.lastCall?.[2]).toMatchObject({ target: laptop, isResumed: true });
 });

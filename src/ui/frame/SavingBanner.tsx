@@ -1,7 +1,8 @@
 import { useEffect, useState } from "react";
 import { savingTrouble } from "#conversation/saving/saving-trouble.ts";
 import { getShellBridge, getShellConnection } from "#platform/shell/shell-bridge.ts";
-import { copyTrouble } from "#platform/storage/copy-with-host.ts";
+import { copyTrouble, isHostsOwn } from "#platform/storage/copy-with-host.ts";
+import { keysWithoutRoom } from "#platform/storage/key-value-store.ts";
 import { rewrittenKeys } from "#platform/storage/stored-text.ts";
 import { onBroadcast } from "#platform/windows/broadcast.ts";
 import { useServiceState } from "../kit/hooks/use-service-state.ts";
@@ -11,6 +12,7 @@ import { Banner } from "../kit/layout/Banner.tsx";
 export function SavingBanner() {
   const unsavedChats = useServiceState(savingTrouble);
   const unsavedChoices = useServiceState(copyTrouble);
+  const isBrowserFull = useServiceState(keysWithoutRoom, (keys) => keys.some((key) => !isHostsOwn(key)));
   const rewritten = useServiceState(rewrittenKeys);
   const [notice, setNotice] = useState<string | null>(null);
   useEffect(() => {
@@ -30,6 +32,11 @@ export function SavingBanner() {
       {reason && isHostThere && (
         <Banner tone="failed">
           {`${unsavedChats ? "Your chats" : "Your settings"} can't be saved at the moment: ${reason} Make room, and leave this window open until then. All of it is saved as soon as that works.`}
+        </Banner>
+      )}
+      {isBrowserFull && (
+        <Banner tone="failed">
+          This browser has no more room for your settings and notes: what is new there is gone when you close the studio. Delete old reviews, or forget lessons in the settings.
         </Banner>
       )}
       {rewritten.length > 0 && (

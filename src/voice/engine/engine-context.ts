@@ -28,6 +28,8 @@ export interface VoiceEngineFields {
   /** Of a text that was given whole, what comes after the sentence that sounds. */
   restOfText: readonly string[];
   isProcessingSentenceQueue: boolean;
+  /** The end of what this reply has let the owner hear. */
+  heardOfReply: string;
   /** Renderings under way, by the keys of `prefetch-keys.ts`; null where one has failed. */
   prefetchedAudioMap: Map<string, Promise<Blob | null>>;
   /** Renderings in this turn that the owner pays for. */

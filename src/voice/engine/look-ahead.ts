@@ -2,6 +2,7 @@ import { setNewest } from "#common/keep-newest.ts";
 import { voiceDeliveryModes } from "../catalogue/delivery-modes.ts";
 import { geminiVoiceOf, localVoiceIdOf, resolveEffectiveTtsEngine } from "./chosen-voice.ts";
 import type { SpeakingMethods, VoiceEngine } from "./engine-context.ts";
+import { canLocalModelRead } from "./owners-language.ts";
 import { geminiPrefetchKey, kokoroPrefetchKey } from "./prefetch-keys.ts";
 import { moodsOf } from "./sentence-mood.ts";
 
@@ -31,7 +32,7 @@ export function createLookAhead(engine: VoiceEngine): Pick<SpeakingMethods, "tri
     },
 
     triggerLookaheadPrefetchForKokoro(voiceOverride, settings, abortId, next) {
-      const isReady = engine.hardwareProfile.canRunLocalNeural && engine.kokoroState === "ready";
+      const isReady = engine.hardwareProfile.canRunLocalNeural && engine.kokoroState === "ready" && canLocalModelRead(engine);
       if (abortId !== engine.speechAbortId || !isReady) return;
       const { voice, speed } = engine.getLockedKokoroParams(settings, voiceOverride);
       const { sentences, emotion: activeSpokenEmotion } = next

@@ -4,8 +4,11 @@ import type { AppSettings } from "#settings/app-settings.ts";
 import { extractExpressionCuesAndCleanText } from "../text/expression-cues.ts";
 import { localVoiceIdOf, personaOf, resolveEffectiveTtsEngine } from "./chosen-voice.ts";
 import type { SpeakingMethods, VoiceEngine } from "./engine-context.ts";
+import { canLocalModelRead } from "./owners-language.ts";
 
 const gestureMs = 2_200;
+/** Enough to tell the language of a reply. */
+const keptOfReply = 500;
 
 const emotionsOfSounds: Record<string, string> = {
   giggle: "happy", laugh: "happy", chuckle: "sassy", smirk: "sassy", sigh: "empathetic", gasp: "excited",
@@ -41,6 +44,7 @@ export function createSentenceChain(
         vocalGesture: primaryVocalGesture,
         statusMessage: "",
       };
+      engine.heardOfReply = `${engine.heardOfReply} ${spokenText}`.slice(-keptOfReply);
       // A reply may come before the studio has looked at the machine: it keeps one voice from its first sentence on.
       if (!engine.hardwareProfile.checked) await engine.assessHardwareCapability();
       for (const { speak, failure } of voicesFor(sentence, spokenText, settings, abortId)) {
@@ -127,7 +131,7 @@ export function createSentenceChain(
       ...(chosen === "f5tts" ? [f5tts] : []),
       pairedComputer,
       ...(chosen === "gemini" ? [gemini] : []),
-      ...(canRunLocalNeural && chosen !== "system" ? [local] : []),
+      ...(canRunLocalNeural && chosen !== "system" && canLocalModelRead(engine) ? [local] : []),
       system,
     ];
   }

@@ -26,6 +26,7 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
       if (givesWay || !settings.voiceEnabled) return onEnd?.();
       engine.stopSpeaking({ makesRoom: true });
       engine.uncachedCloudCallsInCurrentTurn = 0;
+      engine.heardOfReply = "";
       engine.lockedTurnKokoroVoice = null;
       engine.lockedTurnKokoroSpeed = null;
       const sentences = splitSentences(engine.cleanTextForSpeech(text.trim()));

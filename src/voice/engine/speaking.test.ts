@@ -100,12 +100,12 @@ describe("a reply that streams in", () => {
     expect(engine.getActiveGlobalSpeaker()).toBeNull();
   });
 
-  it("isn't begun anew after a call-out", async () => {
+  it("goes on after a call-out", async () => {
     engine.feedStreamingText("One. Two. Th", settings, false);
     engine.startNewStepSpeech();
     engine.feedStreamingText("A test has failed.", settings, true);
     await streamIn("One. Two. Three. Four.");
-    expect(heard).toEqual(["One.", "Two.", "A test has failed."]);
+    expect(heard).toEqual(["One.", "Two.", "A test has failed.", "Three.", "Four."]);
   });
 });
 

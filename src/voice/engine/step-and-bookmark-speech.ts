@@ -13,10 +13,12 @@ export function createStepAndBookmarkSpeech(engine: VoiceEngine): StepSpeechMeth
       const isSilent = activeVoiceMode === "copilot_silent";
       const callout = directorCallout(text, settings.speechVerbosity, isBlockerOrFinalVerdict || undefined);
       if (!settings.voiceEnabled || !callout || (isSilent && !isBlockerOrFinalVerdict)) return;
+      // A story that it breaks into goes on as a story, and to its end.
+      const isBetween = isSilent || !engine.spokenTagCompleted || engine.getStatus().isSpeechUnderWay;
       engine.emitStatus({ activeVoiceMode: "project_director", isVoiceModeEphemeral: true });
       engine.startNewStepSpeech();
       engine.feedStreamingText(`<vyra_speak emotion="calm" mode="project_director">${callout}</vyra_speak>`, { ...settings, autoSpeak: true }, true);
-      if (isSilent) engine.emitStatus({ activeVoiceMode, isVoiceModeEphemeral });
+      if (isBetween) engine.emitStatus({ activeVoiceMode, isVoiceModeEphemeral });
     },
 
     advanceInstructionalStep(settings = loadSettings()) {

@@ -35,9 +35,12 @@ export function createStreamReader(engine: VoiceEngine): StreamReaderMethods {
     feedStreamingText(reply, settings, isFinal) {
       if (!settings.voiceEnabled) return;
       const goesOn = streaming !== null && !isNextNew && (reply.startsWith(streaming.reply) || streaming.reply.startsWith(reply));
+      // A whole text can be spoken in the middle of a reply, which then goes on.
+      const isBetween = isFinal && !goesOn && streaming !== null && !engine.spokenTagCompleted;
+      const { instructionalExtractedForCurrentTurn } = engine;
       const reading = streaming && goesOn ? streaming : beginReading(settings);
+      if (isBetween) engine.instructionalExtractedForCurrentTurn = instructionalExtractedForCurrentTurn;
       isNextNew = false;
-      // A whole text can be spoken in the middle of a reply.
       if (!isFinal) streaming = reading;
       else if (goesOn) streaming = null;
       reading.reply = reply;
@@ -45,7 +48,7 @@ export function createStreamReader(engine: VoiceEngine): StreamReaderMethods {
       if (reading.isDone || engine.activeVoiceMode === "copilot_silent") return;
       if (reading.isStopped) return void (isFinal && keepRest(reading, settings));
       readOn(reading, settings, isFinal, (sentence) => engine.enqueueLiveSentence(sentence, settings));
-      engine.spokenTagCompleted = reading.isDone || isFinal;
+      engine.spokenTagCompleted = !isBetween && (reading.isDone || isFinal);
       // Its last sentence may have been heard before its end was known.
       if (isFinal) engine.endModeOfTurn();
     },

@@ -45,6 +45,7 @@ export function createTurnVoice(engine: VoiceEngine): TurnVoiceMethods {
       engine.spokenTagCompleted = false;
       engine.activeSpokenEmotion = "flirty_pro";
       engine.streamingSentenceQueue = [];
+      engine.heardOfReply = "";
       engine.instructionalExtractedForCurrentTurn = false;
       engine.prefetchedAudioMap.clear();
       engine.lockedTurnKokoroVoice = null;

@@ -12,7 +12,7 @@ it("hears who speaks near the microphone", () => {
 
 it.each<[string, boolean]>([
   ["", true], [" ... ", true], ["[BLANK_AUDIO]", true], ["(wind blowing)", true], ["Thanks for watching!", true], ["Untertitel im Auftrag des ZDF, 2020", true],
-  ["you, you, you, you", true], ["you you you", false], ["Stop, stop, stop, stop!", false], ["Ja.", false], ["да", false], ["(Nur) diese Datei", false],
+  ["Thank you. Thank you. Bye.", true], ["Thank you. Go on.", false], ["you, you, you, you", true], ["you you you", false], ["Stop, stop, stop, stop!", false], ["Ja.", false], ["да", false], ["(Nur) diese Datei", false],
   ["Add subtitles to the film", false], ["Write Maria: thank you for watching the dog.", false], ["Have it transcribed by Friday.", false],
   ["Add subtitles by tomorrow", false], ["Subtitles by the Amara.org community", true], ["Don't forget to like and subscribe!", true], ["停", false], ["Subscribe me to the mailing list of the shop", false],
 ])("takes %j for silence: %s", (transcript, isHallucination) => {

@@ -31,7 +31,9 @@ const insistence = /^(?:stopp?|no|wait|halt|cancel|help|yes|go|nein|non|nei|nee|
 export function detectWhisperHallucination(transcript: string): HallucinationCheck {
   const words = oneLine(transcript).toLowerCase();
   if (!words) return { isHallucination: true, reason: "empty_transcript" };
-  if (captions.has(words)) return { isHallucination: true, reason: "known_whisper_caption_hallucination" };
+  // In a long silence, one follows the other: "Thank you. Thank you. Bye."
+  const isCaption = captions.has(words) || words.split(/(?<=[.!?])\s+/).every((sentence) => captions.has(sentence));
+  if (isCaption) return { isHallucination: true, reason: "known_whisper_caption_hallucination" };
   if (captionPatterns.some((pattern) => pattern.test(words))) return { isHallucination: true, reason: "whisper_hallucination_pattern" };
   const [first = "", ...others] = words.match(/[\p{L}\p{N}'’]+/gu) ?? [];
   const isLoop = others.length >= 3 && others.every((word) => word === first) && !insistence.test(first);

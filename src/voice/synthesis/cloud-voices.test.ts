@@ -165,7 +165,7 @@ describe("the next voice speaks", () => {
 
 it.each([
   ["Call 555-123-4567 now.", true], ["Pay with 4111 1111 1111 1111.", true], ["His number is 078-05-1120.", true], ["It costs $1,249.00.", true],
-  ["Send it to 12 Baker Street.", true], ["The key is AIzaabcdefghijklmnopqrstuv-_.", true],
+  ["Send it to 12 Baker Street.", true], ["The key is AIzaabcdefghijklmnopqrstuv-_.", true], ["Pay to DE89370400440532013000.", true],
   ["In 2026 we sold 45 pots.", false], ["It took 12 long steps.", false], ["", false],
 ])("tells whether %j holds personal data", (text, expected) => expect(containsPersonalDataForTts(text)).toBe(expected));
 

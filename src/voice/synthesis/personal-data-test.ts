@@ -10,6 +10,7 @@ const personalData = [
   /\b\d{3}-\d{2}-\d{4}\b/,
   // Numbers of cards and accounts.
   /\b\d(?:[ -]?\d){9,18}\b/,
+  /\b[A-Z]{2}\d{2}(?: ?[A-Z\d]{4}){2,7}(?: ?[A-Z\d]{1,3})?\b/,
   /\b(?:sk-[a-z\d]{12}|AIza[\w-]{20}|ghp_[a-z\d]{20})/i,
   /\$\d{1,3}(?:,\d{3})*\.\d{2}/,
   // A street address.

@@ -58,6 +58,20 @@ describe("the device's own voice", () => {
     expect(spoken.map(({ voice }) => voice?.name)).toEqual([name]);
   });
 
+  it("speaks the owner's language where the reply does, and that to its end", async () => {
+    vi.stubGlobal("navigator", { ...navigator, languages: ["en-US", "de-DE"], userAgent: navigator.userAgent });
+    engine.hardwareProfile = { ...engine.hardwareProfile, checked: true, canRunLocalNeural: true };
+    const local = vi.spyOn(engine, "synthesizeWithKokoroAndPlay").mockResolvedValue(true);
+    void engine.speak("Okay. Der Test ist fertig. Super.", { ...defaultSettings, ttsEngine: "kokoro" });
+    for (let sentence = 0; sentence < 3; sentence++) {
+      await vi.advanceTimersByTimeAsync(100);
+      spoken.at(-1)?.onend?.({} as SpeechSynthesisEvent);
+    }
+    expect(spoken.map(({ text, voice }) => `${voice?.name}: ${text}`)).toEqual(["Anna: Okay.", "Anna: Der Test ist fertig.", "Anna: Super."]);
+    await engine.speak("The test for Müller is done.", { ...defaultSettings, ttsEngine: "kokoro" });
+    expect([spoken.length, local.mock.calls.length]).toEqual([3, 1]);
+  });
+
   it("says nothing where only others' servers could speak, and nothing may leave", async () => {
     voices = [voiceOf("Google English", "en-US", false)];
     await speak("Write to ann@tea.test.");

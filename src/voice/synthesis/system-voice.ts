@@ -2,6 +2,7 @@ import { speakOnPhone } from "#platform/phone/phone-speech.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { localVoiceIdOf, paceOf, personaOf } from "../engine/chosen-voice.ts";
 import type { SystemVoiceMethods, VoiceEngine } from "../engine/engine-context.ts";
+import { voicesOfOwnersLanguage } from "../engine/owners-language.ts";
 import { staysOnMachine } from "./personal-data-test.ts";
 
 const msPerCharacter = 68;
@@ -68,13 +69,14 @@ export function createSystemVoice(engine: VoiceEngine): SystemVoiceMethods {
     }
     const localVoice = localVoiceIdOf(engine, settings);
     const isMale = personaOf(engine, settings).gender === "Male" || /^[ab]m_/.test(localVoice);
-    const english = voices.filter(({ lang }) => /^en/i.test(lang));
+    const own = voicesOfOwnersLanguage(engine, voices);
+    const understood = own.length > 0 ? own : voices.filter(({ lang }) => /^en/i.test(lang));
     // "Natural" and "en-GB" say nothing of who speaks.
-    const fitting = english.filter(({ name }) => mensNames.test(name) === isMale);
+    const fitting = understood.filter(({ name }) => mensNames.test(name) === isMale);
     const british = localVoice.startsWith("bf_")
       ? (fitting.find(({ name }) => britishNames.test(name)) ?? fitting.find(({ lang }) => /^en[-_]GB$/i.test(lang)))
       : undefined;
-    return british ?? fitting.find(({ name }) => isMale || womensNames.test(name)) ?? fitting[0] ?? english[0] ?? voices[0] ?? null;
+    return british ?? fitting.find(({ name }) => isMale || womensNames.test(name)) ?? fitting[0] ?? understood[0] ?? voices[0] ?? null;
   }
 }
 

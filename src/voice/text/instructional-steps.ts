@@ -8,6 +8,9 @@ const beforeStep = new RegExp(
   `(?:^|\\s*\\n\\s*|\\s{2,}|(?<=[.!?。！？][*"”)]{0,3})\\s+)(?=${mark}(?:[Ss][Tt][Ee][Pp]\\s*\\d|\\d{1,2}[.)]\\s+[*"“„«]*(?!\\p{Ll})\\p{L}))`, "u",
 );
 const namedStep = new RegExp(`^${mark}step\\s*\\d`, "i");
+/** "Step 1: Open it", and below that "Take a coin." or "- Take a coin." */
+const openLineEnd = /(?<=[\p{L}\p{N})][*`_]{0,3})[ \t]*\n\s*(?:[-*•][ \t]+|(?=\p{Lu}))/gu;
+const bullet = /\n\s*[-*•][ \t]+/g;
 const numberedStep = new RegExp(`^${mark}(\\d{1,2})[.)]\\s+`);
 
 export interface Walkthrough {
@@ -24,12 +27,16 @@ export function extractInstructionalStepsFromText(text: string): Walkthrough {
   for (const piece of manual.split(beforeStep).map((part) => part.trim()).filter(Boolean)) {
     const [prefix, number] = numberedStep.exec(piece) ?? [];
     const lastStep = steps.at(-1);
-    if (prefix) steps.push(oneLine(label(number) + piece.slice(prefix.length)));
-    else if (namedStep.test(piece)) steps.push(oneLine(piece));
+    if (prefix) steps.push(inOneLine(label(number) + piece.slice(prefix.length)));
+    else if (namedStep.test(piece)) steps.push(inOneLine(piece));
     else if (lastStep === undefined) intro.push(piece);
-    else steps[steps.length - 1] = oneLine(`${lastStep} ${piece}`);
+    else steps[steps.length - 1] = inOneLine(`${lastStep}\n${piece}`);
   }
   return { intro: intro.join(" ").trim(), steps };
+}
+
+function inOneLine(text: string): string {
+  return oneLine(text.replace(openLineEnd, ". ").replace(bullet, " "));
 }
 
 /** A step with what the studio says to it, unless the owner hears another language. */

@@ -9,6 +9,7 @@ it.each<[string, string]>([
   ["See https://shop.test/a_b?c=d, C:\\Users\\ann\\a.txt and [the page](https://shop.test/x_(y)).", "See, and the page."],
   ["It's at github.com/ann/tea, in ssh://shop.test/x, as 3f2a9c0d3f2a9c0d3f2a9c0d3f2a9c0d3f2a9c0d.", "It's at github.com, in, as."],
   ["请看https://shop.test/a。好", "请看 。好"],
+  ["It opens at 9 [1][2](https://shop.test/a), says `rows[1]`【3†source】.", "It opens at 9, says rows 1."],
   ["- **Speed**: fast\n- **Price:** low", "Speed, fast. Price, low"],
   ["A -> B & C/D, and/or 24/7 -- 9 km/h", "A to B and C or D, and or 24/7, 9 km per h"],
   ["> [!NOTE]\n> Mind the cache.", "Mind the cache."],
@@ -20,8 +21,10 @@ it.each<[string, string]>([
   ["Your key is sk-abcdefghijklmnopqrstuvwx, my password is Tulip!2024x.", "Your key is, my password is."],
   ["The password. It is Tulip!2024x. Your code is **482 913**.", "The password. It is. Your code is."],
   ["The discount code is 4711, your booking code 482913.", "The discount code is 4711, your booking code 482913."],
+  ["✅ Cart works\n❌ Login fails\n**Total:** 4 €\n**Due:** now", "Cart works. Login fails. Total, 4 €. Due, now"],
+  ["It's done :-) See you <3", "It's done See you"],
   ["17. The newest came <2 days ago.", "17. The newest came less than 2 days ago."],
-  ["1. Open it.\n2. Close it.", "Open it. Close it."],
+  ["1. Open it.\n2. Pour the tea & close it at 5 pm EST, Müller said with a smile.", "Open it. Pour the tea and close it at 5 pm EST, Müller said with a smile."],
   ["Invoice 4711 is over 320 euros, says the code in main.ts.", "Invoice 4711 is over 320 euros, says the code in main.ts."],
 ])("%j is heard as %j", (text, heard) => {
   expect(cleanTextForSpeech(text)).toBe(heard);

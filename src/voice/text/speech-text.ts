@@ -35,6 +35,8 @@ function stripNonSpokenBlocks(text: string, keepStructure: boolean): string {
 }
 
 const links: readonly Rule[] = [
+  // The number of a source, such as "[2]", is no word of the sentence; in code it may be one.
+  [/(`[^`\n]*`)|(?<=\S ?)\[\^?\d{1,3}\](?:\([^()\s]*\))?|【[^】\n]*】/g, "$1"],
   [/!?\[([^\]\n]*)\]\([^()\s]*(?:\([^()\s]*\)[^()\s]*)*(?:\s+"[^"\n]*")?\)/g, "$1"],
   // The signs of the sentence, and text that follows without a blank, belong to no address.
   [/(?:\b[a-z][a-z\d+.-]*:\/\/|\bwww\.)(?:[^\s"'<>)\]“”‘’«»、。，；*|]*[^\s"'<>)\]“”‘’«»、。，；*|.,;:!?…])?/gi, " "],
@@ -53,6 +55,8 @@ const markup: readonly Rule[] = [
   [/\*\*(.+?)\*\*/gs, "$1"],
   [/(?<![\p{L}\p{N}])\*(?!\s)([^*\n]+)\*(?![\p{L}\p{N}])/gu, "$1"],
   [/(?<![\p{L}\p{N}_])(__?)([^_\n]+)\1(?![\p{L}\p{N}_])/gu, "$2"],
+  // ":-)", and "<3" where it is no number.
+  [/(?<=^|\s)(?:[:;]-?[)(DP]|<3)(?=\s*(?:$|[.!?,]|\p{Lu}\p{Ll}))/gmu, " "],
   // As Markdown writes signs, and the owner reads them.
   [/&nbsp;/g, " "], [/&quot;/g, '"'], [/&#39;|&apos;/g, "'"], [/&lt;/g, "<"], [/&gt;/g, ">"], [/&amp;/g, "&"],
   [/(?<![\p{L}\p{N}])([CFJ])#(?![\p{L}\p{N}])/gu, "$1 sharp"],
@@ -60,7 +64,7 @@ const markup: readonly Rule[] = [
 ];
 const labelledItem = /^[ \t]*(?:[-*•]|\d{1,3}\.)[ \t]+\*\*([^*\n]+?)(?::\*\*|\*\*[ \t]*:)[ \t]*/gm;
 /** Between paragraphs and between items the voice makes a pause, also where no full stop stands. */
-const openLineEnd = /(?<=[\p{L}\p{N})\]"'”’»][*`]{0,3})[ \t]*\n(?=\s*\n|\s*(?:[-*•]|\d{1,3}[.)])\s)/gu;
+const openLineEnd = /(?<=[\p{L}\p{N}\p{Sc}%)\]"'”’»][*`]{0,3})[ \t]*\n(?=\s*\n|\s*(?:[-*•]|\d{1,3}[.)]|\p{Extended_Pictographic}\ufe0f?)\s|\*\*\p{L})/gu;
 const inlineCode: Rule = [/`[^`\n]*`/g, " "];
 const bullets: Rule = [/^[ \t]*(?:[-*•>][ \t]+)+(?:\[[ x]\][ \t]+)?/gim, ""];
 /** "24. Dezember" begins no item. */

@@ -1,8 +1,10 @@
 /** Before its first sound, a sentence is rendered to its end. */
 const longestSentence = 300;
 const closing = "(?:[\"'”’)\\]*_]|<[^<>]*>)*";
-/** "3. Oktober", "z. B. Tests", "Dr. Who", "No. 1" */
-const shortForm = "(?<![\\p{L}\\p{N}])(?:\\p{N}{1,2}|\\p{L}|bzw|ca|[DM]r|Mrs|Nr|Prof|Sra?|St|vs|(?:No|[Ff]ig|[Vv]ol)(?=\\.\\s+\\p{N}))";
+const beforeNumber = "[Nn]o|nr|[Ff]ig|[Vv]ol|[Aa]pprox|[Mm]ax|[Mm]in|[Ee]xt|[Tt]el|Jan|Feb|Mar|Apr|Jun|Jul|Aug|Sept?|Oct|Nov|Dec";
+/** "3. Oktober", "z. B. Tests", "Dr. Who", "No. 1", "Jan. 5" */
+const shortForm =
+  `(?<![\\p{L}\\p{N}])(?:\\p{N}{1,2}|\\p{L}|bzw|ca|[DM]r|excl|exkl|in[ck]l|Mrs|Nr|Prof|Sra?|St|vs|zzgl|(?:${beforeNumber})(?=\\.\\s+\\p{N}))`;
 /** What stands between two sentences; "e.g. this" goes on. Chinese and Japanese leave no blank there. */
 export const sentenceBreak = new RegExp(
   `(?<=[!?؟।]${closing}|(?<!${shortForm})\\.${closing}(?=\\s+[^\\sa-z]))\\s+|(?<=[。！？][」』”’）]*)\\s*(?=[^\\s」』”’）。！？])`, "gu",

@@ -17,6 +17,14 @@ it.each<[string, string | null]>([
   ["stop project director", "concise"],
   ["Let’s brainstorm", "brainstorm"],
   ["Lies mir die Geschichte vor", null],
+  ["Read that email out loud", "verbatim_reader"],
+  ["Read the whole file, then fix the bug", null],
+  ["Add a quiet mode to the app", null],
+  ["Write an Instagram story about the sale", null],
+  ["Email the project director about the delay", null],
+  ["Okay, be my project director", "project_director"],
+  ["Is the server back to normal?", null],
+  ["Please switch back to normal mode", "concise"],
   ["", null],
 ])("%j asks for %s", (prompt, mode) => {
   expect(detectVoiceModeFromPrompt(prompt).mode).toBe(mode);

@@ -11,52 +11,64 @@ export interface VoiceModeWish {
 }
 
 const fewWords = "(?:[\\w-]+\\s+){0,3}";
-/** "storry", but not a "user story" */
-const story = "(?<!\\buser\\s)sto(?:r+)(?:y|ies)";
+/** "storry", but not a "user story", or one for a website */
+const story = "(?<!\\b(?:brand|cover|customer|facebook|insta(?:gram)?|news|success|user|whatsapp)\\s)sto(?:r+)(?:y|ies)";
+
+/** Begins what is said to the studio itself: "Switch back to normal", but not "Is the server back to normal?" */
+const ofStudio = "(?=\\w)(?<=(?:^|[.,;:!?\\n])(?:\\s*(?:a|activate|act|again|and|answer|are|as|be|become|can|change|come|could|enable|get|go|in|into|let's|my|now|okay|ok|on|please|put|return|set|speak|start|switch|talk|the|then|to|turn|use|voice|you|your)(?!\\w))*\\s*)";
+const endsOrder = "(?=\\s*(?:$|[.,;!?\\n])|\\s+(?:again|and|mode|now|please|speech|voice)(?!\\w))";
+/** "Add a reading mode to the app" is about another program. */
+const ofApp = "(?![^.!?\\n]*\\b(?:app|button|editor|extension|machine|page|plugin|printer|server|settings?|shop|site|toggle|website)\\b)";
+const mode = (names: string) => `(?<!\\b(?:an?|github) )(?:${names}) ?mode${ofApp}`;
+const aloud = "(?:aloud|out loud|to (?:me|us)|verbatim|word for word)";
 
 /** In the order in which they are looked for. */
 const wishes: readonly (readonly [VoiceModeWish["mode"], words: RegExp])[] = [
   ["concise", phrasePattern(
-    "back to normal", "back to default", "back to summary", "default voice mode", "short summary mode", "just summarize", "stop reading aloud",
+    `${ofStudio}back to (?:normal|default|summary)${endsOrder}`, "default voice mode", "short summary mode", "just summarize", "stop reading aloud",
   )],
   ["instructional", wishPattern(
-    "instructional manual", "read (?:the )?instructions", "walk me through(?! the plan\\b)", "step(?: |-)by(?: |-)step", "how-to manual", "repair guide",
+    "instructional manual", "read (?:the )?instructions", "(?:guide|talk|walk) me through(?! the plan\\b)", "step(?: |-)by(?: |-)step", "how-to manual", "repair guide",
     "read this recipe", "follow the manual", "installation guide", "troubleshooting steps", "owner's manual", "service manual",
   )],
   ["storyteller", wishPattern(
     `tell (?:me|us) (?:(?:an?|another|some) )?${fewWords}${story}`, `tell an? ${fewWords}${story}`, `write (?:me )?(?:an? )?${fewWords}${story}`,
-    `make up a ${fewWords}${story}`, `read (?:me )?a ${fewWords}${story}`, "short story", "story ?mode", "storyteller", "storytelling", "story ?time",
+    `make up a ${fewWords}${story}`, `read (?:me )?a ${fewWords}${story}`, "short story", mode("story"), "storyteller", "storytelling", "story ?time",
     "narrate a", "bedtime story", "fairy ?tale", "fable", "once upon a time", "tell me an epic", "spin a yarn",
   )],
   ["verbatim_reader", wishPattern(
-    "read this (?:to me|book|chapter|article|pdf|document|page)", "read the (?:whole|entire)", "read aloud", "read out loud", "read word for word",
-    "read verbatim", "reading mode",
+    "read this (?:to me|book|chapter|article|pdf|document|page)", `read ${aloud}`, "read me (?:her|his|my|that|the|their|this)", `(?<!\\b(?:had|has|have|he|i|she|they|we|who) )read (?:\\S+ ){1,6}?${aloud}`,
+    mode("reading"),
+    // "Read the whole file, then fix it" asks for the work.
+    "read the (?:whole|entire)(?! (?:code|codebase|repo|repository)\\b)(?![^.!?\\n]*\\b(?:and|before|first|then)\\b)",
   )],
   ["whisper_companion", wishPattern(
     // The program of that name hears, and doesn't speak.
     "(?<!\\b(?:the|use|using|install|with|via|openai|run|load|download) )whisper(?! (?:model|api|large|small|tiny|base|medium|turbo)\\b)(?![.-]\\w)",
-    "(?:talk|speak) quietly", "quiet mode", "soft voice", "late night mode", "in a whisper", "whisper mode",
+    "(?:talk|speak) (?:more )?(?:quiet|soft)(?:er|ly)", mode("quiet|late night|whisper"), "soft voice", "in a whisper",
   )],
   ["tactical_brief", wishPattern(
     "tactical brief", "executive briefing", "brief me on", "catch me up", "while i'm driving", "hands-free briefing", "(?:morning|daily|audio) briefing",
-    "briefing mode",
+    mode("briefing"),
   )],
   ["podcast_host", wishPattern(
     "explain in detail", "deep dive", "teach me about", "break this down in detail", "full breakdown", "like a podcast", "give me a thorough explanation",
-    "podcast mode",
+    mode("podcast"),
   )],
-  ["concise", phrasePattern("(?:exit|stop) (?:project )?director", "turn off director", "disable director", "normal voice", "(?:normal|standard) mode")],
+  ["concise", phrasePattern(
+    "(?:exit|stop|turn off|disable) (?:the )?(?:project )?director", "normal voice", `${ofStudio}(?:normal|standard) mode`,
+  )],
   ["project_director", wishPattern(
-    "project director", "pure director", "director mode", "director voice", "send zerudoravoz a build directive", "direct zerudoravoz",
+    `${ofStudio}project director`, "pure director", "director mode", "director voice", "send zerudoravoz a build directive", "direct zerudoravoz",
   )],
   ["copilot_silent", wishPattern(
     "heads(?:-| )?up only", "silent co(?:-| )?pilot", "copilot silent", "blockers? only",
     "only speak (?:if|when) (?:\\S+ ){0,3}(?:blocked|stuck|needed|approval)", "alerts? only mode",
   )],
-  ["navigator_live", wishPattern("live co(?:-| )?pilot", "navigator live", "navigator mode", "co(?:-| )?pilot mode", "call out landmarks")],
+  ["navigator_live", wishPattern("live co(?:-| )?pilot", "navigator live", "navigator mode", mode("co(?:-| )?pilot"), "call out landmarks")],
   ["architect_review", wishPattern("walk me through the plan", "architect review", "plan walkthrough", "review the plan out loud")],
   ["brainstorm", wishPattern(
-    "let's brainstorm", "brainstorm with me", "riff with me", "jam with me", "bounce ideas", "let's ideate", "brainstorm mode",
+    "let's brainstorm", "brainstorm with me", "riff with me", "jam with me", "bounce ideas", "let's ideate", mode("brainstorm"),
   )],
 ];
 const wantsAllSteps = phrasePattern("read all", "all (?:the )?steps", "continuously", "without pausing", "don't pause", "do not pause");

@@ -7,6 +7,7 @@ import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { noteTypedSecret, noteWordOrigins } from "#conversation/limits/word-origins.ts";
 import { actionText } from "#conversation/protocol/agent-action.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { isHostLost, whenHostIsThere } from "#platform/shell/when-host-is-there.ts";
 import { elementNumberIn } from "../page/element-number.ts";
 import { webContentsIdOf } from "../page/script-methods.ts";
 import { describeCeasefire, refuseOnChallenge } from "../snapshot/challenge-reading.ts";
@@ -106,6 +107,7 @@ async function runPermitted(wanted: ToolStep, run: ToolHandler): Promise<StepRes
   let next = wanted;
   for (;;) {
     if (isInBrowser) await agent.waitIfUserInControl(signal);
+    await waitForHost(next, isInBrowser);
     signal.throwIfAborted();
     const aimed = await takeAim(next);
     if (hasTakenOver()) continue;
@@ -138,6 +140,14 @@ async function runPermitted(wanted: ToolStep, run: ToolHandler): Promise<StepRes
     next = wanted;
     agent.forgetVisibleText();
   }
+}
+
+/** Without it, nothing can be done, and what the owner has just approved would fail. */
+async function waitForHost({ agent, signal }: ToolStep, isInBrowser: boolean): Promise<void> {
+  if (!isHostLost()) return;
+  await agent.whileLooking(() => whenHostIsThere(signal));
+  // The page opens anew.
+  if (isInBrowser) await agent.waitForNetworkAndDomIdle();
 }
 
 /** Finds what the step is about; what can't be aimed at has its result already. */

@@ -39,9 +39,17 @@ export function makeRequestMemory(agent: WritableAgent<SessionMemoryFields>): Re
     chatAtWork = chat;
   }
 
+  /** The task goes on, but the page was loaded anew since. Where on the site it began is no longer known. */
+  function drawBorderOf(goal: string): void {
+    const border = deriveScopeLockFromPrompt(goal, agent.currentUrl);
+    const [site = ""] = border?.allowedHosts ?? [];
+    setActiveScopeLock(border && border.label !== messagesLabel ? { ...border, label: `${site}/*`, allowedPathPrefixes: [] } : border);
+  }
+
   return {
     setSessionPinnedRequirements(requirements, prompt = "", goal = prompt) {
       turnToChat(getTurnSessionId());
+      if (goal !== prompt && !getActiveScopeLock() && !borders.has(getTurnSessionId())) drawBorderOf(goal);
       agent.activeSessionPinnedRequirements = [...requirements];
       const request = requestOf(prompt, goal);
       if (!request || isContinuationPrompt(request)) return;

@@ -68,6 +68,15 @@ it("draws the border around the page that the owner had before him, and lifts it
   expect(getActiveScopeLock()).toBeNull();
 });
 
+it("draws the border again when the task goes on after a reload", () => {
+  setActiveScopeLock(null);
+  setTaskAtWork({ ...currentTask(), sessionId: "reloaded" });
+  agent.currentUrl = "https://shop.test/cart";
+  agent.setSessionPinnedRequirements([], "continue", "Only on this site: find green tea");
+  expect(getActiveScopeLock()).toMatchObject({ label: "shop.test/*", allowedPathPrefixes: [] });
+  setTaskAtWork(null);
+});
+
 it("keeps a border to the chat in which it was drawn", () => {
   const ask = (sessionId: string, prompt: string) => {
     setTaskAtWork({ ...currentTask(), sessionId });

@@ -1,3 +1,4 @@
+import { isCredentialId } from "#common/connectors/credential-id.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import type { CredentialRequest } from "#common/operations/vault-operations.ts";
 import { mayUseEntry } from "#common/vault/entry-choice.ts";
@@ -33,6 +34,7 @@ export function makeVaultMethods(agent: WritableAgent<VaultFields>): VaultMethod
 
     async deleteVaultEntry(id) {
       agent.vaultEntries = await credentialVault().vaultDelete({ id });
+      if (isCredentialId(id)) await (await import("#connectors/catalogue/connect-app.ts")).disconnectWithKey(id);
       agent.emit();
     },
 

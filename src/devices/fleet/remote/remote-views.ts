@@ -56,7 +56,8 @@ export function createRemoteViews(core: FleetCore): RemoteViews {
       const answer = target && (await askPeer(core, target, "screen", screenSchema));
       if (!target || !answer?.ok) return undefined;
       const { dataUrl } = answer.value;
-      core.update({ remoteScreenDataUrl: dataUrl, ...(!isQuiet && { lastStatusMessage: `Captured live remote screen from "${nameOf(target)}".` }) });
+      // The owner may have turned to another device meanwhile, which must not show this one's.
+      if (target.id === usualTarget()?.id) core.update({ remoteScreenDataUrl: dataUrl, ...(!isQuiet && { lastStatusMessage: `Captured live remote screen from "${nameOf(target)}".` }) });
       return dataUrl;
     },
   };

@@ -112,7 +112,8 @@ function readCritique(answer: string, seat: Pick<CouncilLegResult, "targetId" | 
   if (!/\bVERDICT\s*:/i.test(answer)) return null;
   const { verdict, topBullets, cleanedMarkdown } = parseReviewVerdict(answer);
   const isApproved = verdict === "approved";
-  const found = isApproved ? [] : findingsInProse(cleanedMarkdown).slice(0, mostFindings);
+  const told = findingsInProse(cleanedMarkdown).slice(0, mostFindings);
+  const found = isApproved ? [] : told.length > 0 ? told : topBullets.map((trap) => ({ severity: "", section: "", trap, why: "", fix: "" }));
   const usualSeverity = verdict === "critical" ? "high" : "medium";
   return {
     ...seat,

@@ -4,6 +4,8 @@ import type { BridgeTranscriptEntry } from "../autopilot-state.ts";
 import type { ProjectRecord } from "../project-records.ts";
 
 const mostEntries = 60;
+/** As many as the owner's other devices get. With those of forty projects, the page's store would be full after a year. */
+const mostWithPayload = 15;
 /** The bridge keeps the whole messages. */
 const longestPayload = 3000;
 
@@ -22,5 +24,6 @@ export function withEntry(project: ProjectRecord, entry: NewEntry, now: number):
     ...entry,
     fullPayload: middleCut(entry.fullPayload, { head: longestPayload / 2, tail: longestPayload / 2 }),
   };
-  return { bridgeTranscript: [added, ...project.bridgeTranscript].slice(0, mostEntries) };
+  const entries = [added, ...project.bridgeTranscript].slice(0, mostEntries);
+  return { bridgeTranscript: entries.map((one, index) => (index < mostWithPayload || !one.fullPayload ? one : { ...one, fullPayload: "" })) };
 }

@@ -139,10 +139,10 @@ function addressTo(project: ProjectRecord, prompt: string): { routingWords: stri
   const addresses = [
     // "Tea Shop: …", "Tea Shop's backlog: …", "For Tea Shop, …"
     "^(?<to>(?:(?:ok|okay|hey|also|and|btw)[, ]+)*"
-      + `(?:(?!${assistantName})${name}(?: ${list})?:|(?:for|in|over in|over at) ${name}(?: ${list})?(?:[:,]| [–—-] )))(?<rest>.+)$`,
+      + `(?:(?!${assistantName})${name}(?: ${list})?:|(?:for|für|para|per|pour|voor|in|over in|over at) ${name}(?: ${list})?(?:[:,]| [–—-] )))(?<rest>.+)$`,
     // "Add a note to Tea Shop: …", "Queue for the Tea Shop project: …", "New idea for Tea Shop: …"
-    `^(?<to>${asking}(?:(?:an?|new|quick) )*(?:${keeping}|${making}|idea|reminder|task|to[ -]?do) ${keptThing}`
-      + `(?:for|in|on|to|under) ${name}(?: ${list})?(?::| [–—-] ))(?<rest>.+)$`,
+    `^(?<to>${asking}(?:(?:an?|new|quick) )*(?:${keeping}|${making}|idea|reminder|task|to[ -]?do|aufgabe|idee|nota|notitie|notiz|taak|tâche|tarea) ${keptThing}`
+      + `(?:for|für|para|per|pour|voor|in|on|to|under) ${name}(?: ${list})?(?::| [–—-] ))(?<rest>.+)$`,
     // "Add a dark mode to the Tea Shop backlog"
     `^(?<rest>${asking}${keeping} (?:down )?(?!${pointsBack})[^\\n]+?)(?<to> (?:in|into|on|to|under) (?:${name} ${list}|(?:the )?${list} (?:for|of) ${name}))[.!?]?$`,
   ];

@@ -3,6 +3,7 @@ import { Suspense, useState } from "react";
 import { studiosHandle } from "#bots/catalogue/official-bot-catalogue.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { isOwnBot, type BotRecord } from "#bots/manager/bot-records.ts";
+import { holdsWords } from "#common/text/holds-words.ts";
 import { isCloudGatewayConnected } from "#settings/brand-config.ts";
 import { BotIcon } from "../../chat/sidebar/BotIcon.tsx";
 import { Button } from "../../kit/controls/Button.tsx";
@@ -46,7 +47,7 @@ export function BotList({ view, onView, onNew, onStatus, onSelect }: BotListProp
   const [removing, setRemoving] = useState<BotRecord | null>(null);
   const outdated = bots.filter((bot) => bot.hasMarketUpdate && bot.pinnedToSidebar);
   const shown = bots.filter((bot) => isOwnBot(bot) === (view === "local")
-    && `${bot.name} ${bot.shortDescription} ${bot.category}`.toLowerCase().includes(wanted.trim().toLowerCase()));
+    && holdsWords(`${bot.name} ${bot.shortDescription} ${bot.category}`, wanted));
 
   async function take([file]: File[]) {
     if (!file) return;

@@ -1,7 +1,8 @@
 import type { ReactNode } from "react";
 import { classes } from "../../kit/classes.ts";
 import { CopyButton } from "../../kit/controls/CopyButton.tsx";
-import { clock } from "../../kit/dates.ts";
+import { clock, shortMoment } from "../../kit/dates.ts";
+import { useToday } from "../../kit/hooks/use-today.ts";
 import { messageToHtml } from "../media/message-to-html.ts";
 
 const calendar = new Intl.DateTimeFormat(undefined, { dateStyle: "full", timeStyle: "short" });
@@ -12,12 +13,16 @@ interface MessageFooterProps {
   text: string;
   /** The text is Markdown. */
   isMarkdown?: boolean;
+  /** Beside a text is no room for the day. */
+  isBesideText?: boolean;
   className?: string;
   children?: ReactNode;
 }
 
 /** Shows when the pointer or the focus is in the message. */
-export function MessageFooter({ timestamp, text, isMarkdown = false, className, children }: MessageFooterProps) {
+export function MessageFooter({ timestamp, text, isMarkdown = false, isBesideText = false, className, children }: MessageFooterProps) {
+  // The row around it isn't drawn again with a new day.
+  useToday();
   return (
     <footer
       className={classes(
@@ -28,7 +33,7 @@ export function MessageFooter({ timestamp, text, isMarkdown = false, className, 
     >
       {text && <CopyButton size="small" label="Copy message" getText={() => text} getHtml={isMarkdown ? () => messageToHtml(text) : undefined} />}
       <time dateTime={new Date(timestamp).toISOString()} title={calendar.format(timestamp)} className="shrink-0">
-        {clock.format(timestamp)}
+        {isBesideText ? clock.format(timestamp) : shortMoment(timestamp)}
       </time>
       {children}
     </footer>

@@ -18,7 +18,7 @@ export function OwnerMessage({ message }: { message: ChatMessage }) {
       <h2 className="sr-only">You</h2>
       <AttachmentsView attachments={attachments} />
       <div className="flex w-full items-center justify-end gap-2">
-        <MessageFooter timestamp={timestamp} text={visibleContent} className="pointer-coarse:hidden" />
+        <MessageFooter timestamp={timestamp} text={visibleContent} isBesideText className="pointer-coarse:hidden" />
         <OwnersText text={visibleContent} />
       </div>
       <FoldedLines summary={pillSummaryLabel} lines={backgroundSteps} />

@@ -59,7 +59,8 @@ export function openRemoteScreenWindow(): void {
   };
   if (remoteScreenDataUrl) show(remoteScreenDataUrl);
   void deviceFleetManager.captureRemoteDeviceScreen().then((dataUrl) => {
-    if (dataUrl) show(dataUrl);
-    else note.textContent = "The other device gives no picture of its screen.";
+    if (dataUrl) return show(dataUrl);
+    note.textContent = "The other device gives no picture of its screen.";
+    page.body.replaceChildren(header, note);
   });
 }

@@ -1,5 +1,6 @@
 import { Plus } from "lucide-react";
 import { useReducer, useState } from "react";
+import { holdsWords } from "#common/text/holds-words.ts";
 import { isConnectorConnected } from "#connectors/catalogue/connections.ts";
 import { hasCalls, listConnectorsForHub } from "#connectors/catalogue/connector-catalog.ts";
 import { hubCategories, type ConnectorHubEntry, type HubTabId } from "#connectors/catalogue/connector-types.ts";
@@ -19,7 +20,7 @@ export function ConnectorsTab({ onStatus }: { onStatus: (text: string) => void }
   const [isMaking, setIsMaking] = useState(false);
   const [, showChanges] = useReducer((count: number) => count + 1, 0);
   const connectors = listConnectorsForHub();
-  const shown = connectors.filter((connector) => isIn(connector, category) && `${connector.name} ${connector.shortDescription}`.toLowerCase().includes(wanted.trim().toLowerCase()));
+  const shown = connectors.filter((connector) => isIn(connector, category) && holdsWords(`${connector.name} ${connector.grokSubtitle} ${connector.shortDescription}`, wanted));
   const open = connectors.find(({ id }) => id === openId);
 
   function finish(status: string) {

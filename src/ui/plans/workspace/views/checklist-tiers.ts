@@ -35,7 +35,7 @@ const fileReference = /(?<![\w./-])[\w./-]+\.(?:tsx?|jsx?|json|rs|css|md|sql|py)
 const mostFiles = 6;
 
 const mechanicalWork =
-  /\b(?:renam\w*|reformat\w*|format|lint\w*|typos?|spelling|wording|comments?|docs?|readme|changelog|boilerplate|stubs?|scaffold\w*|fixtures?|snapshots?|unit tests?|imports?|labels?|icons?|styles?|css|translat\w+|copy|bump|sort|move|remove unused|type annotations?)\b/i;
+  /\b(?:renam\w*|reformat\w*|format|lint\w*|typos?|spelling|wording|comments?|docs?|readme|changelog|boilerplate|stubs?|scaffold\w*|fixtures?|snapshots?|unit tests?|imports?|labels?|icons?|styles?|css|translat\w+|(?:button|new|our|page|the) copy|bump|sort (?:the )?imports|move (?:\S+ ){0,3}(?:code|components?|constants?|files?|folders?|functions?|helpers?|types?)|remove unused|type annotations?)\b/i;
 const highStakes =
   /\b(?:architect\w*|schema|migrat\w+|databases?|auth\w*|security|permissions?|encrypt\w*|secrets?|tokens?|passwords?|payments?|payroll|billing|tenants?|concurren\w+|race|protocol|production|deploy\w*|delet\w+|rollback)\b/i;
 

@@ -1,0 +1,20 @@
+/** Fewer letters also meet by chance where two words are joined. */
+const longWord = 5;
+
+/** Whether a text holds all that is looked for, in any order, with or without accents, and also where one of them writes two words as one. */
+export function holdsWords(text: string, wanted: string): boolean {
+  const plain = plainly(text);
+  const joined = plain.replace(/[^\p{L}\p{N}]/gu, "");
+  return plainly(wanted).split(/\s+/).every((word) => plain.includes(word) || (word.length >= longWord && joined.includes(word)));
+}
+
+/** The things that a name can mean: those that are called just so, or all that have its words. */
+export function meantByName<Thing extends { name: string }>(things: readonly Thing[], wanted: string): Thing[] {
+  const name = plainly(wanted).trim();
+  const exact = things.filter((thing) => plainly(thing.name).trim() === name);
+  return exact.length > 0 ? exact : things.filter((thing) => holdsWords(thing.name, name));
+}
+
+function plainly(text: string): string {
+  return text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
+}
