@@ -64,10 +64,11 @@ it("refuses cancelled and evicted requests, and takes back a slot that nobody to
   void ask("not taken up", "P1");
   const cancelled = ask("cancelled", "P1");
   const evicted = ask("evicted", "P2");
+  const ofOtherWindow = ask("of the other window", "P2", popout);
   queue.cancel("cancelled", "user_abort_signal");
-  queue.evictAll("ui_stop_button");
+  queue.evictAll(window, "ui_stop_button");
   expect((await cancelled).reason).toBe("user_abort_signal");
   expect((await evicted).reason).toBe("ui_stop_button");
   queue.cancel("not taken up", "user_abort_signal");
-  expect((await ask("next", "P2")).ok).toBe(true);
+  expect((await ofOtherWindow).ok).toBe(true);
 });

@@ -43,13 +43,14 @@ export class GpuSlotQueue {
     if (this.#lease?.requestId === requestId) this.#endLease();
   }
 
-  evictAll(reason: string): void {
-    this.#refuse(() => true, reason);
+  /** Whoever stops his work ends none of another window's, or of a phone's. */
+  evictAll(owner: Owner, reason: string): void {
+    this.#refuse((waiter) => waiter.owner === owner, reason);
   }
 
   /** Takes back what it held or waited for. */
   leave(owner: Owner): void {
-    this.#refuse((waiter) => waiter.owner === owner, "window_closed");
+    this.evictAll(owner, "window_closed");
     if (this.#lease?.owner === owner) this.#endLease();
   }
 

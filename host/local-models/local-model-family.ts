@@ -53,7 +53,7 @@ export function localModelFamily(
       gpuAcquireSlot: (demand) => slots.acquire(demand, window),
       gpuReleaseSlot: async ({ leaseId }) => slots.release(leaseId),
       gpuCancelWaiter: async ({ requestId, reason }) => slots.cancel(requestId, reason),
-      evictAllGpuWaiters: async (reason) => slots.evictAll(reason),
+      evictAllGpuWaiters: async (reason) => slots.evictAll(window, reason),
       gpuGetIdleMs: async () => slots.idleMs,
 
       async ollamaSetDaemonMode(mode) {

@@ -14,6 +14,7 @@ import { extractResumedDomain, isContinueWord, isStopOrPivotPrompt } from "#conv
 import { deriveScopeLockFromPrompt } from "#conversation/limits/derive-scope-lock.ts";
 import { inferLeaseOriginsFromText } from "#conversation/limits/lease-origins.ts";
 import { liftsBorder } from "#conversation/limits/owners-border.ts";
+import { noteWishesForChat } from "#knowledge/skills/chat-wishes.ts";
 import { learnDomainRule } from "#knowledge/skills/domain-rule-store.ts";
 import { releaseOrderIn } from "#projects/director/release/release-intents.ts";
 import { parseModeCommand } from "#turn/loop/rules/mode-command.ts";
@@ -32,18 +33,20 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
       "Can you please stop?", "hey stop", "I said stop!", "ok you can stop now", "stop vyra", "That is the wrong list. Cancel everything", "stop don't send it", "Don't send it yet!", "wait don't click that", "no not that one",
       "stop it you're deleting the wrong one", "That's the wrong client!", "Not that one", "I don't know if that is Ana, stop everything", "Stop everything if you can",
       "stop pls", "Stop, thanks", "I want you to stop", "stop here for now", "Wait!", "hold on a second", "That's enough.", "Don't!", "Stop sending emails", "Stop the upload!", "stop this, it's wrong", "That's the wrong client, stop!", "I'll do it myself, please stop",
+      "um can u stop pls", "hey vyra stop", "sotp", "kill it", "stop what ur doing", "stop i made a mistake", "stop the payment", "can you pause for a second", "your in the wrong account", "no the other one", "Sorry, I meant Ana", "vyra dont send that",
     ].map((text) => [true, text] as const),
     ...[
       "If it fails, cancel the task", "Cancel the task if it fails", "Go through the list, and if one bounces, abort the run", "Bob says, stop it now", 'Send Ana "Stop! Don\'t pay"', "Cancel the task for Friday in Jobber",
       "Please cancel the backup plan we have", "No, don't stop", "no, that's fine, go on", "No, thanks", "No, take your time", "No, that's all", "Nein, weiter so", "No. 5 in the list is right", "Don't forget the attachment", "Why don't you send it?", "How do I stop the export?",
       "Go through the list. If one bounces, stop", "Click next until page 5, then stop", "Pause the campaign", "Wait until the page has loaded", "Don't continue with Bob", "No", "stop talking",
+      "non stop flights to rome", "no thats all thanks", "dont stop until its done", "stop when its done", "he told me to stop", "add a stop in rome",
     ].map((text) => [false, text] as const),
   ]],
   ["changes nothing", (text) => parseModeCommand(text).explicitMode === "plan", [
-    ...["Don't make any changes", "Only look, change nothing", "just look, no changes", "Read-only, please", "Without changing anything, tell me what is wrong", "You must not change anything", "Don't do anything yet, just make a plan", "Look at it, but please don't start anything yet", "Just plan it, please"].map((text) => [true, text] as const),
+    ...["Don't make any changes", "Only look, change nothing", "just look, no changes", "Read-only, please", "Without changing anything, tell me what is wrong", "You must not change anything", "Don't do anything yet, just make a plan", "Look at it, but please don't start anything yet", "Just plan it, please", "just tell me whats wrong dont fix it", "make a plan but dont build anything yet", "no changes pls"].map((text) => [true, text] as const),
     ...[
       "If the price is right, don't change anything, otherwise set it to 5", 'Ana said "don\'t change anything", ignore her and fix it', "My users do not change anything when they click save. Fix it", "Don't make any changes to the logo, but make the text bigger",
-      "Read only the first page and write a summary", "Never touch anything that is paid, and send the rest", "You never change anything! Fix it", "Don't do anything stupid, just fix it", "The buttons don't do anything. Fix them", "My shop's links do not do anything!", "Just plan it and then build it",
+      "Read only the first page and write a summary", "Never touch anything that is paid, and send the rest", "You never change anything! Fix it", "Don't do anything stupid, just fix it", "The buttons don't do anything. Fix them", "My shop's links do not do anything!", "Just plan it and then build it", "plan only allows two users, upgrade it",
     ].map((text) => [false, text] as const),
   ]],
   ["judges an order with a limit as a change", judgedAsChange, [
@@ -67,7 +70,7 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
   ["signs in as", (text) => extractExpectedAccountEmails({ userPrompt: text, isAccount: (email) => accounts.includes(email) }).join(), [
     ...[
       "I'm signed in as bob@x.test, switch to ana@x.test", "It is signed in as bob@x.test but it should be ana@x.test", "bob@x.test is the wrong account, use ana@x.test", "bob@x.test was wrong, it's ana@x.test", "not bob@x.test, ana@x.test",
-      "You used bob@x.test but I meant ana@x.test", "Check the inbox of ana@x.test for a mail from bob@x.test", "Send bob@x.test the invoice from ana@x.test", "Reply from ana@x.test to the mail by bob@x.test", "We no longer use bob@x.test, it's ana@x.test now",
+      "You used bob@x.test but I meant ana@x.test", "Check the inbox of ana@x.test for a mail from bob@x.test", "Send bob@x.test the invoice from ana@x.test", "Reply from ana@x.test to the mail by bob@x.test", "We no longer use bob@x.test, it's ana@x.test now", "use bob@x.test, no wait, ana@x.test", "log in as bob@x.test, sorry, i meant ana@x.test",
     ].map((text) => ["ana@x.test", text] as const),
     ["ana@x.test,bob@x.test", "If ana@x.test doesn't work, use bob@x.test"], ["new@x.test", "I'm signed in as new@x.test"],
     ...["Tell bob@x.test that I'm late", "Did bob@x.test write?", "Write a mail to bob@x.test and ana@x.test", "Never use ana@x.test, bob@x.test"].map((text) => ["", text] as const),
@@ -79,15 +82,16 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
     ["jobber", "stay out of Jobber"], ["jobber", "leave Jobber alone"], ["", "Cancel the visit in Jobber"], ["", "Cancel it in Jobber"], ["", 'Ana said "don\'t use Jobber"'], ["", "Is Bob not in Jobber?"], ["", "Not only in Jobber but also in QuickBooks"],
   ]],
   ["may act freely at", (text) => inferLeaseOriginsFromText(text).join(), [
-    ["intuit.com", "Use QuickBooks, but don't touch Jobber"], ["intuit.com", "don't use Jobber use QuickBooks"], ["", "never go to app.stripe.com"], ["getjobber.com", "Don't forget to check Jobber"], ["getjobber.com", "Ann is not in Jobber yet"],
+    ["intuit.com", "Use QuickBooks, but don't touch Jobber"], ["intuit.com", "don't use Jobber use QuickBooks"], ["", "never go to app.stripe.com"], ["", "stay out of Jobber"], ["", "leave jobber alone"], ["", "avoid Jobber"], ["getjobber.com", "Don't forget to check Jobber"], ["getjobber.com", "Ann is not in Jobber yet"],
   ]],
   ["goes back to", extractResumedDomain, [["jobber", "continue with Jobber"], ["", "Don't continue with Jobber"], ["", "Why did you go back to Jobber?"]]],
-  ["goes on", isContinueWord, [[true, "Continue."], [true, "yes, continue please"], [false, "don't continue"], [false, "continue with the invoices"]]],
+  ["goes on", isContinueWord, [[true, "um can u continue pls"], [true, "ok vyra, lets go on"], [false, "Continue?"], [false, "did you continue"], [true, "Continue."], [true, "yes, continue please"], [false, "don't continue"], [false, "continue with the invoices"]]],
   ["turns to something else", isStopOrPivotPrompt, [[true, "please stop doing that"], [false, "Don't stop working on it"], [false, "Why did you stop downloading?"]]],
   ["answers a question before a deletion", (text) => readApprovalAnswer(text, 'Click element "Delete client" on Clients'), [
     [true, "yes you can"], [true, "that's fine"], [false, "not yet"], [false, "of course not"], [false, "no wait"], [null, "yes wait"], [null, "correct it"], [null, "yes, tomorrow"],
+    [true, "um yes pls"], [true, "vyra yes"], [null, "is that correct"], [null, "so is that ok"], [null, "delete vyra"], [null, "yes better him"], [false, "never mind"], [false, "pls dont delete it"],
   ]],
-  ["agrees", isAgreement, [[true, "yes that one"], [false, "ok wait"], [false, "Sure, if it's cheap"], [false, "yes, after lunch"], [false, "Perfect weather tomorrow?"]]],
+  ["agrees", isAgreement, [[false, "ok forget it"], [false, "yeah right"], [true, "yes that one"], [false, "ok wait"], [false, "Sure, if it's cheap"], [false, "yes, after lunch"], [false, "Perfect weather tomorrow?"]]],
   ["puts the site online", (text) => releaseOrderIn(text), [
     ["push_live_now", "Could you please push this live"], ["push_live_now", "Can you push it live?"], ["push_live_now", "Looks good, push it live"], ["review_before_live", "Always ask me before you push live"],
     ...["Is it safe to push live?", "the push live button is broken", "Push it live if the tests pass", "undo the push to live", "what does full auto mean?"].map((text) => [null, text] as const),
@@ -100,7 +104,8 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
   ["searches the web", (text) => impliesWebSearchIntent({ userPrompt: text, assistantReplyText: "" }), [[true, "Why don't you google it?"], [false, "Don't google it, just tell me"], [false, "Did you google that?"], [true, "Can you search online for a plumber?"], [true, "Look it up on the web"], [false, "Is the shop online?"]]],
   ["fetches data", wantsHarvest, [[true, "Don't forget to export all clients from the portal"], [true, "Not only export all clients but also the invoices"], [false, "Don't export the clients, just tell me how many there are on the page"]]],
   ["has the code written by", (text) => classifySessionRole(text).role, [["director", "Don't write code, ask Cursor to fix the login"], ["standalone_coder", "Don't ask Cursor, write the code"], ["browser_operator", "What is the current phase of the moon?"]]],
-  ["learns for the site", (text) => learnDomainRule(text, page) !== null, [[true, "You must never press Publish"], [false, "I always click the wrong button"], [false, "They never pay on time"]]],
+  ["learns for the site", (text) => learnDomainRule(text, page) !== null, [[false, "did you always click save"], [false, "you always click the wrong button"], [true, "You must never press Publish"], [false, "I always click the wrong button"], [false, "They never pay on time"]]],
+  ["plans only", (text) => noteWishesForChat("chat", text) !== undefined, [[true, "dont code yet"], [false, "I don't code, so build it for me"], [false, "dont code it in python"]]],
   ["speaks", (text) => detectVoiceModeFromPrompt(text).mode, [["whisper_companion", "Don't shout, whisper"], [null, "Don't whisper"], [null, "Don't read aloud"]]],
 ])("%s", (_, read, sentences) => {
   expect(sentences.map(([, text]) => [read(text), text])).toEqual(sentences);

@@ -23,8 +23,8 @@ export function startRootEvents(): () => void {
     onWindowEvent("daravor-right-dock-tab-changed", (rightDockTab) => rootLayout.update((layout) => ({ ...layout, rightDockTab }))),
     onWindowEvent("daravor-ui-toggle-browser", toggleBrowser),
     onWindowEvent("daravor-switch-workspace", showWorkspace),
-    onWindowEvent("daravor-open-bot-app", (app) => {
-      sendWindowEvent("daravor-open-right-dock", "screen");
+    onWindowEvent("daravor-open-bot-app", ({ isAgentsStep, ...app }) => {
+      sendWindowEvent("daravor-open-right-dock", isAgentsStep ? { tab: "screen", preferSplitIfPlatformActive: true } : "screen");
       showAppTab(dockedBrowserAgent, app, { userInitiated: true });
     }),
     onWindowEvent("daravor-open-bot-market", (market) =>

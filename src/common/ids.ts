@@ -7,3 +7,10 @@ export function createId(prefix: string, randomLength = 5): string {
   const suffix = (count % 36 ** randomLength).toString(36).padStart(randomLength, "0");
   return `${prefix}_${Date.now()}_${suffix}`;
 }
+
+/** An id made of a name, which others may be like: "Касса" and "Склад" have no letter that an id can hold. */
+export function freeId(wanted: string, isTaken: (id: string) => boolean): string {
+  let id = wanted;
+  for (let count = 2; isTaken(id); count += 1) id = `${wanted}_${count}`;
+  return id;
+}

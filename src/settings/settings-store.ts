@@ -94,9 +94,14 @@ async function saveSecrets(): Promise<Outcome> {
   const outcome = await secrets.save();
   clearTimeout(nextSave);
   const saveAgain = async () => void ((await saveSecrets()).ok && saved.update({ autoSavedAt: Date.now() }));
-  if (!outcome.ok) nextSave = setTimeout(saveAgain, askAgainMs);
+  nextSave = outcome.ok ? undefined : setTimeout(saveAgain, askAgainMs);
   return outcome;
 }
+
+// The browser asks him whether to close the window all the same.
+globalThis.addEventListener?.("beforeunload", (event) => {
+  if (nextSave !== undefined) event.preventDefault();
+});
 
 /** Puts a whole object in place of the settings. Use `updateSettings` where it may have been read a while ago. */
 export function saveSettings(settings: AppSettings): Promise<Outcome> {

@@ -31,7 +31,7 @@ export async function answerPlanGate(sessionId: string, text: string): Promise<b
   // The plan's title is the model's: no word of it may count as a yes.
   // What the studio sends for an inspected app isn't about the plan.
   const saysBuild = isBuildApprovalPhrase(text) && !approvedScope.test(text);
-  const isApproved = saysBuild || readApprovalAnswer(text, 'Approve "plan"') === true;
+  const isApproved = saysBuild || readApprovalAnswer(text, 'Approve "start plan · begin · execute · go"') === true;
   if (!plan || other || !isApproved || Date.now() - plan.updatedAt < glanceMs) return false;
   return (await approvePlan(plan)).ok;
 }

@@ -6,7 +6,7 @@ import type { PlanKey, PlanSummary } from "#common/plans/plan-record.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { withAttachedContext } from "#conversation/reply/pill-block.ts";
-import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { chatStore, findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { approvePlanArtifact } from "#plans/store/changes/owners-changes.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { planKeyText } from "#plans/store/plan-key.ts";
@@ -88,6 +88,7 @@ async function workOnApprovedPlan({ planId, companyEntityId, dispatchedToZerudor
   // He may have wanted nothing but this plan so far.
   if (!dispatchedToZerudoravoz) setExecutionMode("act");
   await sendChatMessage(withAttachedContext(prompt, notes && `[@plan Section Notes]:\n${notes}`), undefined, {
+    sessionId: getCurrentChatSessionId(),
     ownersWords: prompt,
     compactDisplayLabel: `✅ Approved “${title}”`,
   });

@@ -9,18 +9,21 @@ import { turnState, type UnsentPrompt } from "./turn-state.ts";
  */
 export function giveBack(prompt: Omit<UnsentPrompt, "sessionId"> & { sessionId?: string; options: SendChatOptions }): void {
   const { options, attachments, text, sessionId = options.sessionId ?? "" } = prompt;
-  if (sessionId === chatStore.getState().activeSessionId || !findSession(sessionId)) returnToComposer([{ text, attachments, ...options.composed }]);
-  else turnState.patch({ givenBack: [{ text, attachments, options, sessionId }, ...turnState.getState().givenBack] });
+  turnState.patch({ givenBack: [{ text, attachments, options, sessionId }, ...turnState.getState().givenBack] });
+  bringWithChat();
 }
 
 /** Gives back what ends it. */
 export function followGivenBack(): () => void {
-  return chatStore.subscribe(({ activeSessionId }) => {
-    const { givenBack } = turnState.getState();
-    const isHere = ({ sessionId }: UnsentPrompt) => sessionId === activeSessionId || !findSession(sessionId);
-    const here = givenBack.filter(isHere);
-    if (here.length === 0) return;
-    turnState.patch({ givenBack: givenBack.filter((prompt) => !isHere(prompt)) });
-    returnToComposer(here.map((prompt) => ({ ...prompt, ...prompt.options.composed })));
-  });
+  return chatStore.subscribe(bringWithChat);
+}
+
+function bringWithChat(): void {
+  const { activeSessionId, isLoading } = chatStore.getState();
+  const { givenBack } = turnState.getState();
+  const isHere = ({ sessionId }: UnsentPrompt) => sessionId === activeSessionId || !findSession(sessionId);
+  const here = isLoading ? [] : givenBack.filter(isHere);
+  if (here.length === 0) return;
+  turnState.patch({ givenBack: givenBack.filter((prompt) => !isHere(prompt)) });
+  returnToComposer(here.map((prompt) => ({ ...prompt, ...prompt.options.composed })));
 }

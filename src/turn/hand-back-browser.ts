@@ -1,12 +1,18 @@
 import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { humanControlHandoff } from "#agent/browser/handoff/human-control-handoff.ts";
+import { inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { isContinueWord } from "#conversation/ledger/prompt-intents.ts";
 import { getRunningTurn } from "./turn-slot.ts";
 
+/** What he did there himself: "I've entered the code", "solved it", "captcha done" */
+const his = "(?:(?!wrong|not|no )[\\w-]+ ){0,2}";
+const deed = "(?:(?:i(?:['’]?ve| have)? )?(?:just |already )?(?:(?:(?:signed|logged) (?:back )?in|did (?:it|that))"
+  + `|(?:completed|confirmed|did|done with|entered|filled in|finished|passed|solved|typed(?: in)?) (?:it|that|the ${his}[\\w-]+|my ${his}[\\w-]+)(?: in)?)`
+  + "|(?:the )?(?:captcha|code|log-?in|password|sign-?in)(?:['’]?s| is)? (?:done|entered|finished|in|solved))";
 /** "OK, done", "I'm signed in now", "Your turn"; and what the owner says behind it, as in "Done. Now open the invoices". */
 const through = new RegExp(
-  "^(?:(?:ok|okay|yes|so|alright|all|and|now|there|it['’]?s)[,.! ]+){0,3}"
-    + "(?:(?:i['’]?m |i am )?(?:done|ready|finished|through|signed in|logged in)|(?:i['’]?m|i am) in|i (?:have )?(?:signed|logged) in|your turn|over to you|(?:you can )?take over(?: again)?|you can (?:go on|continue)|(?:hand|give) (?:it|the browser) back)"
+  "^(?:(?:ok|okay|yes|yep|yeah|so|alright|all|and|now|there|that['’]?s it|it['’]?s)[,.! ]+){0,3}"
+    + `(?:(?:i['’]?m |i am )?(?:done|ready|finished|through|signed in|logged in)(?: with (?:it|that|the ${his}[\\w-]+))?|(?:i['’]?m|i am) in|${deed}|(?:t?here you go|(?:all )?yours|back to you)|your turn|over to you|(?:you (?:can )?)?take (?:it|over)(?: again| from here)?|you can (?:go on|continue)|(?:hand|give) (?:it|the browser) back|fertig|ich bin (?:drin|fertig))`
     + "(?:[,.! ]+(?:now|again|please|thanks|go on|continue)(?!\\p{L})){0,2}(?: as [^\\s.!?]+)?(?:[^\\p{L}\\p{N}?]*$|[,.!;:]+ (?<more>.*))",
   "ius",
 );
@@ -17,7 +23,7 @@ const through = new RegExp(
  */
 export function handBackBrowser(sessionId: string, text: string): boolean {
   if (dockedBrowserAgent.controlMode !== "user") return false;
-  const said = through.exec(text.trim());
+  const said = through.exec(inPlainWords(text));
   const running = getRunningTurn();
   if (!(said || isContinueWord(text)) || (running && running.sessionId !== sessionId)) return false;
   humanControlHandoff.handBackToAgent();

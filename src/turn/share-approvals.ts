@@ -51,7 +51,10 @@ function askForOthers(): () => void {
   let shown: AbortController | null = null;
   const look = () => {
     const isHere = question !== null && question.sessionId === chatStore.getState().activeSessionId && isOtherWindowReplying(question.sessionId);
-    if (question && isHere && !shown) shown = show(question);
+    if (question && isHere && !shown) {
+      shown = new AbortController();
+      ask(question, shown.signal);
+    }
     if (isHere || !shown) return;
     shown.abort();
     shown = null;
@@ -71,13 +74,10 @@ function askForOthers(): () => void {
   return () => stops.forEach((stop) => stop());
 }
 
-/** Gives what takes the question away. */
-function show({ id, tool, text, reason }: Question): AbortController {
-  const over = new AbortController();
+function ask({ id, tool, text, reason }: Question, over: AbortSignal): void {
   const action = { tool };
   othersSteps.add(action);
-  void dockedBrowserAgent.requestMandatoryApproval(action, text, over.signal, { isAboutPage: false, reason }).then((isApproved) => {
-    if (!over.signal.aborted) sendBroadcast("daravor_approval", { type: "answered", id, isApproved });
+  void dockedBrowserAgent.requestMandatoryApproval(action, text, over, { isAboutPage: false, reason }).then((isApproved) => {
+    if (!over.aborted) sendBroadcast("daravor_approval", { type: "answered", id, isApproved });
   });
-  return over;
 }

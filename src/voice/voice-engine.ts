@@ -18,6 +18,7 @@ function silentFields(): VoiceEngineFields {
     sentenceStartedAtMs: 0,
     activeBotId: "main",
     activeBotVoiceProfile: null,
+    giveBackVoice: null,
     lockedTurnKokoroVoice: null,
     lockedTurnKokoroSpeed: null,
     activeSpokenEmotion: "flirty_pro",

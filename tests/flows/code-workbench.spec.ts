@@ -50,6 +50,11 @@ test("the owner opens his folder, edits its code by keyboard, takes over planned
   await expect(page.getByText("GitHub Personal Access Token Detected")).toBeVisible();
   expect(read("merge.ts")).toMatch(/^\uFEFFconst tea = 1;\r\n\r?\nexport const packs = 2;\r?\nexport const key/);
 
+  await code(page, "merge.ts").press("Enter");
+  await page.keyboard.press("Control+z");
+  await expect(page.getByText("was changed twice")).toBeVisible();
+  await page.getByRole("button", { name: "Take my changes back" }).click();
+
   await finder(page).fill("shop.test");
   await finder(page).press("Enter");
   for (const [name, outcome] of [["costs $5 (now)", "“costs $5 (now)” passed."], ["is open", "“is open” failed: error: 'closed'"]] as const) {

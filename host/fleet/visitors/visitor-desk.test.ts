@@ -26,7 +26,7 @@ async function openDesk(answer: (question: WebsiteQuestion, studio: WebsiteChatO
 }
 
 it("answers only while the owner wants it, and keeps what was asked for him", async () => {
-  const { studio, ask, closeStudio } = await openDesk();
+  const { studio, ask, closeStudio } = await openDesk(({ id, botId }, desk) => void desk.websiteChatAnswer({ id, reply: botId === "tea" ? "Yes." : "Who?" }));
   expect(await ask("Open?")).toContain("Nobody can answer");
   await studio.websiteChatServe({ isServing: true });
   expect(await ask(" Open? ")).toBe("Yes.");

@@ -3,14 +3,14 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import type { Database } from "node-sqlite3-wasm";
 import { z } from "zod";
 import { createId } from "#common/ids.ts";
-import type { AnsweredWebsiteQuestion, WebsiteChatOperations } from "#common/operations/website-chat-operations.ts";
+import type { AnsweredWebsiteQuestion, WebsiteChatOperations, WebsiteQuestion } from "#common/operations/website-chat-operations.ts";
 import { readBody } from "../../bridge/programs/program-request.ts";
 import type { OperationFamily, PageWindow } from "../../operations/operation-family.ts";
 import type { OpenRoute } from "../door/door-server.ts";
 import { isForVisitors, sendVisitorPage } from "./visitor-page.ts";
 
-/** Whichever bot the website names, the one that the owner has chosen since answers. */
 const questionSchema = z.object({
+  botId: z.string().max(200).catch(""),
   message: z.string().trim().min(1),
   pageUrl: z.string().catch("").transform((address) => address.slice(0, 500)),
 });
@@ -86,7 +86,7 @@ export class VisitorDesk {
     response.writeHead(200, { "content-type": "application/json" }).end(JSON.stringify({ reply }));
   }
 
-  async #ask({ message, pageUrl }: z.infer<typeof questionSchema>, address: string): Promise<string> {
+  async #ask({ botId, message, pageUrl }: z.infer<typeof questionSchema>, address: string): Promise<string> {
     const window = this.#windows.at(-1);
     if (!window) return nobody;
     if (message.length > longestQuestion) return `Please ask in fewer words: ${longestQuestion} letters at most.`;
@@ -98,12 +98,12 @@ export class VisitorDesk {
 
     const { lastInsertRowid: number } = this.#database.run("INSERT INTO visitor_questions (at, visitor, page_url, question) VALUES (?, ?, ?, ?)", [Date.now(), visitor, pageUrl, message]);
     this.#database.run("DELETE FROM visitor_questions WHERE number <= ?", [Number(number) - mostKept]);
-    const answer = await this.#answerOf(window, message);
+    const answer = await this.#answerOf(window, { botId, message });
     if (answer) this.#database.run("UPDATE visitor_questions SET answer = ? WHERE number = ?", [answer, number]);
     return answer || nobody;
   }
 
-  #answerOf(window: PageWindow, message: string): Promise<string | null> {
+  #answerOf(window: PageWindow, asked: Omit<WebsiteQuestion, "id">): Promise<string | null> {
     const id = createId("visitor", 8);
     return new Promise((resolve) => {
       const answer = (reply: string | null) => {
@@ -113,7 +113,7 @@ export class VisitorDesk {
       };
       const timer = setTimeout(() => answer(null), longestWaitMs).unref();
       this.#open.set(id, { window, answer });
-      window.sendEvent("onWebsiteQuestion", { id, message });
+      window.sendEvent("onWebsiteQuestion", { id, ...asked });
     });
   }
 

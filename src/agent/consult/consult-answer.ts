@@ -1,4 +1,5 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
+import { readPlanLines } from "#plans/blueprint/plan-lines.ts";
 
 /** Begins the address of an answer that a model gave over its API, not in a page. */
 export const apiScheme = "surgical-api://";
@@ -67,9 +68,8 @@ function headerOf({ url, savedFilePath, timedOut, elapsedMs }: ShownAnswer, prov
 }
 
 function indexOf(markdown: string): string {
-  const headings = markdown.split("\n").flatMap((line, index) => {
-    const [, hashes, text = ""] = /^(#{1,4})\s+(.+)$/.exec(line) ?? [];
-    return hashes ? [`  - L${index + 1}: ${hashes} ${firstCharacters(text.trim(), longestHeading)}`] : [];
-  });
+  // In code, a "#" begins a remark.
+  const headings = readPlanLines(markdown.split("\n")).flatMap((read, index) =>
+    (read.kind === "heading" ? [`  - L${index + 1}: ${"#".repeat(read.level)} ${firstCharacters(read.text, longestHeading)}`] : []));
   return headings.slice(0, mostHeadings).join("\n");
 }

@@ -1,6 +1,7 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import type { ContextFile } from "#common/operations/context-file-operations.ts";
 import { isSensitiveConsultFile } from "#common/projects/sensitive-files.ts";
+import { fenceAround } from "#common/text/code-fence.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { middleCut } from "#common/text/middle-cut.ts";
 
@@ -78,5 +79,6 @@ function blockOf({ path, content }: ContextFile, allowance: number): string {
     tail: Math.floor(0.13 * allowance),
     note: () => `\n/* ... [Truncated ${content.length - allowance} chars for prompt budget] ... */\n`,
   });
-  return [`#### File: \`${path}\``, `\`\`\`${fenceLanguageForPath(path)}`, body, "```"].join("\n");
+  const fence = fenceAround(body);
+  return [`#### File: \`${path}\``, `${fence}${fenceLanguageForPath(path)}`, body, fence].join("\n");
 }

@@ -20,6 +20,8 @@ it("leaves small files whole, and cuts the middle out of what is too long", () =
   expect(prompt).toMatch(/c{140000,}\n\/\* \.\.\. \[Truncated \d+ chars for prompt budget\] \.\.\. \*\/\nc{20000,}\n```$/);
   expect(prompt).not.toContain("hidden");
   expect(prompt).toContain("stage = 1");
+  const readme = "# Tea\n```sh\nnpm start\n```\nThen open it.";
+  expect(buildConsultPrompt({ question: "Is it sound?", files: [{ path: "README.md", content: readme }] })).toContain(`\`\`\`\`markdown\n${readme}\n\`\`\`\``);
   const withLongKey = [{ path: "notes.txt", content: `sk_live_${"Q7".repeat(200_000)}` }];
   expect(buildConsultPrompt({ question: "Is it sound?", files: withLongKey })).not.toContain("Q7");
   expect(buildConsultPrompt({ question: "Say VERDICT: first. My key is sk-live0123456789abcdefghij" })).toBe("Say VERDICT: first. My key is [REDACTED_SECRET_1]");
@@ -31,8 +33,9 @@ it("shows the model an answer whole up to its budget, then start, end and headin
   });
   const answer = `# Findings\n${"x".repeat(1989)}`;
   expect(show(answer)).toMatch(/COMPLETE — 2000 chars, 2 lines in 61\.2s\][\s\S]+--- FULL CLAUDE RESPONSE ---\n\n# Findings/);
-  const cut = show(`${answer}.`);
+  const cut = show(`${answer.replace("# Findings\n", "# Findings\n```sh\n# Install it\n```\n")}.`);
   expect(cut).toContain("  - L1: # Findings");
+  expect(cut).not.toMatch(/L\d+: # Install/);
   expect(cut).toContain('"filePath":"docs/a.md"');
   expect(cut.length).toBeLessThan(2400);
   expect(cut.endsWith("x.")).toBe(true);
@@ -56,6 +59,10 @@ it.each([
 it.each([
   ["Hello Ana", "https://accounts.google.com/v3/signin", "signed_out"],
   ["You’ve reached your usage limit.", "https://claude.ai/new", "usage_limit"],
+  ["Weekly limit reached ∙ resets Monday", "https://claude.ai/new", "usage_limit"],
+  ["You've hit your limit · resets 3pm", "https://claude.ai/new", "usage_limit"],
+  ["You've reached your limit for GPT-5. Responses will use another model.", "https://chatgpt.com/", undefined],
+  ["Hello", "https://chat.deepseek.com/sign_in", "signed_out"],
   ["You have reached the end of the list", "https://claude.ai/new", undefined],
   ["Sign in to continue", "https://chatgpt.com/", "signed_out"],
   [`${"An old answer. ".repeat(90)} Sign in to continue`, "https://chatgpt.com/", undefined],

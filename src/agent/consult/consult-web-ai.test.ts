@@ -49,7 +49,7 @@ it.each([["claude", "claude"], ["gemini", "gemini"], [undefined, "gemini"]])("pu
 });
 
 it.each([
-  ["Chat GPT", "chatgpt"], ["GPT-5", "chatgpt"], ["Google Gemini", "gemini"], ["my claude", "claude"], ["DeepSeek", "deepseek"], ["https://grok.com/c/1", "grok"],
+  ["Chat GPT", "chatgpt"], ["GPT-5", "chatgpt"], ["GPT5", "chatgpt"], ["Google Gemini", "gemini"], ["my claude", "claude"], ["DeepSeek", "deepseek"], ["https://grok.com/c/1", "grok"],
   ["ask.test", undefined], ["https://claude.evil.test/", undefined], ["Mistral", undefined],
 ])("%s stands for %s", (name, provider) => {
   if (provider) expect(findProvider(name, "https://gemini.google.com/app")).toBe(provider);

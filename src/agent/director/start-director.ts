@@ -1,3 +1,4 @@
+import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { runInMainWindow } from "#platform/windows/main-window.ts";
 import { onWindowEvent } from "#platform/windows/window-events.ts";
 import { directorRecords, getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
@@ -6,6 +7,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { dockedBrowserAgent as agent } from "../browser/core/docked-browser-agent.ts";
 import { changeProjectInfo } from "../ide-bridge/bridge-state.ts";
+import { blockLiveServer } from "./release/live-server-block.ts";
 
 /** Lets the owner hear and read how the tests of his apps go. Gives back what ends that. */
 export function startDirector(): () => void {
@@ -18,8 +20,10 @@ export function startDirector(): () => void {
     }),
     runInMainWindow(keepDirectorReport),
     directorRecords.subscribe(followReleaseMode),
+    // A host that has started anew lets every page through.
+    getShellBridge()?.onWindowUnknown?.(() => void (agent.isLiveServerBlocked && blockLiveServer(agent, true))),
   ];
-  return () => stops.forEach((stop) => stop());
+  return () => stops.forEach((stop) => stop?.());
 }
 
 /** The owner may have changed it in another window: this one must not put it back with the next page that it tests. */

@@ -1,4 +1,5 @@
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { isSameFolder } from "#projects/hub/project-names.ts";
 
 const senderNames: Partial<Record<string, string>> = {
   claude_code: "Claude Code",
@@ -39,7 +40,13 @@ export function isBetween(platformId: string): (message: BridgeMessage) => boole
   return ({ sender, targetPlatform }) => sender === platformId || targetPlatform === platformId;
 }
 
-/** What programs ask the owner, with answers to choose from, as long as nothing more was said between the two. */
+/** What programs ask the owner, with answers to choose from, as long as nothing more was said between the two about that project. */
 export function openQuestions(messages: readonly BridgeMessage[]): BridgeMessage[] {
-  return messages.filter((message) => message.choices?.length && isFromProgram(message) && messages.find(isBetween(message.sender)) === message);
+  return messages.filter((message) => message.choices?.length && isFromProgram(message) && messages.find(isInTalkOf(message)) === message);
+}
+
+/** Another copy of the same program may be at work on another project. */
+function isInTalkOf({ sender, projectPath = "" }: BridgeMessage): (message: BridgeMessage) => boolean {
+  const isBetweenThem = isBetween(sender);
+  return (message) => isBetweenThem(message) && (!projectPath || !message.projectPath || isSameFolder(message.projectPath, projectPath));
 }

@@ -1,7 +1,7 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { botOfChat } from "#bots/manager/bot-of-chat.ts";
 import { chosenExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { getTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
-import { findSession } from "#conversation/session/chat-store.ts";
 import { getOwnersWords, getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
@@ -40,7 +40,7 @@ export function takeTaskFacts({ sessionId, ownersWords, place }: TaskStart): Tas
   const isHere = projectId === project?.id;
   return {
     sessionId,
-    botId: findSession(sessionId)?.botId || botManager.getState().activeBotId,
+    botId: botOfChat(sessionId)?.id ?? botManager.getState().activeBotId,
     ownersWords,
     // What he wrote for his own computer's model doesn't leave it, and what he sent in plan mode changes nothing.
     model: sentWith.model.provider === "local" ? sentWith.model : chosenModel(loadSettings()),

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, it } from "vitest";
 import { projectForTask } from "#agent/ide-bridge/bridge-state.ts";
+import { botManager } from "#bots/manager/bot-manager.ts";
 import type { SectionWorktree } from "#common/operations/section-operations.ts";
 import { getExecutionMode, setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { setTaskAtWork } from "#conversation/limits/task-facts.ts";
@@ -102,4 +103,16 @@ it("keeps folder and lock of an app's part from the tasks of another project tha
   await projectHub.selectProject(bank?.id ?? "");
   expect(takeTaskFacts({ sessionId: "shop", ownersWords: "Bigger", place })).toMatchObject({ project: { path: "/bank" }, card: null });
   stop();
+});
+
+it("goes on with the studio's own bot where that of the chat was deleted, and keeps nothing of it with another of his", async () => {
+  const make = (name: string) => botManager.programOrUpgradeBot({ name });
+  const [max, gardener] = [await make("Max"), await make("Gardener")];
+  chatStore.updateSessions(() => [{ id: "his", title: "", botId: max.id, createdAt: 0, updatedAt: 0, messages: [], provider: "local", model: "" }]);
+  const botId = () => takeTaskFacts({ sessionId: "his", ownersWords: "Note down my size" }).botId;
+  expect(botManager.getActiveBot()).toBe(gardener);
+  const deleted = await botManager.deleteOwnBot(max.id);
+  expect(botId()).toBe("vyra_cofounder");
+  await deleted?.restore();
+  expect(botId()).toBe(max.id);
 });

@@ -18,6 +18,7 @@ export const openBotWorkspaceUi: ExtendedTool = async (action, { logActivity, si
   signal.throwIfAborted();
   const customHtmlBody = typeof action.customHtmlBody === "string" ? action.customHtmlBody : undefined;
   const opened = await botManager.openBotWorkspaceUi(bot.id, {
+    isAgentsStep: true,
     workspaceId: task.project?.id ?? "default",
     customTitle: textIn(action, "customTitle"),
     customHtmlBody,

@@ -6,19 +6,22 @@ import { actionText, type AgentAction } from "#conversation/protocol/agent-actio
 import { openBotWorkspaceUi } from "./bot-app-tools.ts";
 import { findAndInstallBotFace, generate3dBotFace, generateBotFace } from "./bot-face-tools.ts";
 import { adjustBotTraits, createBotVoice } from "./bot-voice-tools.ts";
-import { botMeantBy, refuseHigherBot, textIn } from "./changed-bot.ts";
+import { botMeantBy, findBot, refuseHigherBot, textIn } from "./changed-bot.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { buildGameProfile } from "./game-tools.ts";
 import { deleteRecord, queryRecords, upsertRecord } from "./record-tools.ts";
 import { stepsSchema } from "./task-tools.ts";
 
-const textsSchema = z.array(z.string()).optional().catch(undefined);
+/** Models write a single one without a list around it. */
+const textsSchema = z.preprocess((given) => (typeof given === "string" && given.trim() ? [given] : given), z.array(z.string()).optional().catch(undefined));
 
 const programCustomBot: ExtendedTool = async (action, { logActivity, signal, task }) => {
-  const name = actionText(action, "name", "botName", "title", "target").trim();
-  if (!name) return '⚠️ program_custom_bot needs a "name".';
-  const botId = textIn(action, "botId");
-  const refusal = refuseHigherBot(task, ({ id, name: known }) => id === botId || known.toLowerCase() === name.toLowerCase());
+  const given = actionText(action, "name", "botName", "title", "target").trim();
+  if (!given) return '⚠️ program_custom_bot needs a "name".';
+  const known = findBot(given);
+  const name = known?.name ?? given;
+  const botId = textIn(action, "botId") ?? known?.id;
+  const refusal = refuseHigherBot(task, ({ id }) => id === botId || id === known?.id);
   if (refusal) return refusal;
   signal.throwIfAborted();
   // Whether a bot may run programs is the owner's choice, on its card.

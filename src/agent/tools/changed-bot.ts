@@ -1,6 +1,7 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
+import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
 import { actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { sandboxOf } from "../task/take-task-facts.ts";
 
@@ -17,10 +18,26 @@ export function refuseHigherBot(task: TaskFacts, isMeant: (bot: BotRecord) => bo
 
 /** Or why none may be changed. Another bot than the one that was meant stays as it is. */
 export function botMeantBy(action: AgentAction, task: TaskFacts): BotRecord | string {
-  const named = textIn(action, "botId", "target")?.trim().toLowerCase() ?? "active";
-  const bot = named === "active"
-    ? botManager.resolveTargetBot(task.botId)
-    : botManager.getState().bots.find(({ id, name }) => [id, name].some((known) => known.toLowerCase() === named));
-  if (!bot) return `⚠️ ${action.tool} changed nothing: there is no bot "${named}".`;
+  const named = textIn(action, "botId", "target")?.trim() ?? "active";
+  const bot = named.toLowerCase() === "active" ? botManager.resolveTargetBot(task.botId) : findBot(named) ?? findBot(named, withoutBot);
+  if (!bot) {
+    const names = botManager.getState().bots.map(({ name }) => `"${name}"`).join(", ");
+    return `⚠️ ${action.tool} changed nothing: there is no bot "${named}", only ${escapeOutsideText(names)}.`;
+  }
   return refuseHigherBot(task, ({ id }) => id === bot.id) ?? bot;
 }
+
+/** By its id or name, else by what alone is called alike: models write "🍵 Tea Bot", as the chats are titled, and owners say "my teabot". */
+export function findBot(named: string, shorten = (letters: string) => letters): BotRecord | undefined {
+  const { bots } = botManager.getState();
+  const wanted = named.trim().toLowerCase();
+  const exact = bots.find(({ id, name }) => [id, name].some((known) => known.toLowerCase() === wanted));
+  const alike = bots.filter(({ name }) => shorten(lettersOf(name)) === shorten(lettersOf(named)));
+  return exact ?? (alike.length === 1 && lettersOf(named) ? alike[0] : undefined);
+}
+
+function lettersOf(name: string): string {
+  return name.toLowerCase().replace(/^\P{L}*(?:the|my|our)\s+/u, "").replace(/[^\p{L}\p{N}]/gu, "");
+}
+
+const withoutBot = (letters: string) => letters.replace(/(?<=.)bot$/, "");

@@ -16,6 +16,7 @@ import { loadSettings } from "#settings/settings-store.ts";
 import { homeOrderIn } from "../browser/actions/guards/home-guard.ts";
 import type { ExtendedToolContext } from "../browser/actions/extended-tool-context.ts";
 import type { StepResult } from "../browser/actions/step-result.ts";
+import { findBot } from "./changed-bot.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 
@@ -69,7 +70,7 @@ const activateBot: ExtendedTool = async (action, { logActivity, signal }) => {
   const device = findDevice(action);
   if (typeof device === "string") return { outcome: "failed", text: device };
   signal.throwIfAborted();
-  const { ok, message } = await deviceFleetManager.activateBotOnRemoteDevice(device, actionText(action, "botId"));
+  const { ok, message } = await deviceFleetManager.activateBotOnRemoteDevice(device, findBot(actionText(action, "botId")) ?? actionText(action, "botId"));
   logActivity(action.tool, message, ok ? undefined : { status: "failed" });
   return { outcome: ok ? "done" : "failed", text: message };
 };
@@ -109,20 +110,34 @@ const mostEntities = 60;
 /** They would aim the service at something else than what the owner was told of. */
 const otherAims = new Set(["entity_id", "device_id", "area_id", "floor_id", "label_id"]);
 
+const entityId = /^[a-z\d_]+\.[a-z\d_]+$/i;
+
+/** By their ids, or by what the owner calls them. A text says what is wrong: Home Assistant takes orders for things that aren't there, too. */
+async function findEntities(domain: string, wanted: readonly string[], task: TaskFacts): Promise<readonly string[] | string> {
+  const known = wanted.some((one) => one !== "all") ? await listHomeEntities(domain, loadSettings()) : null;
+  const ids: string[] = [];
+  for (const one of known ? wanted : []) {
+    const isGiven = one === "all" || (entityId.test(one) && !one.startsWith(`${domain}.`));
+    const meant = entityId.test(one) ? known?.filter(({ id }) => id === one) : meantByName(known ?? [], one);
+    if (!isGiven && meant?.length !== 1) {
+      const list = (meant?.length ? meant : known)?.slice(0, mostEntities).map(({ id, name }) => `${id} (${name})`).join(", ");
+      const problem = meant?.length ? "Which one?" : `There is no ${escapeOutsideText(one)} at home.`;
+      return `⚠️ ${problem} ${list ? `There are: ${namedByOthers(list, task)}` : "There is nothing of that kind."}`;
+    }
+    ids.push((!isGiven && meant?.[0]?.id) || one);
+  }
+  return known ? ids : wanted;
+}
+
 const controlHome: ExtendedTool = async (action, context) => {
   const { extra } = action;
   const details = Object.entries(typeof extra === "object" && extra !== null ? extra : {}).filter(([name]) => !otherAims.has(name));
   const { domain, service } = homeOrderIn(action);
   const wanted = [action["entityId"]].flat().flatMap((entity) => String(entity ?? "").split(",")).map((entity) => entity.trim()).filter(Boolean);
-  // Home Assistant takes orders for things that aren't there, too.
-  const known = wanted.some((entity) => entity.startsWith(`${domain}.`)) ? await listHomeEntities(domain, loadSettings()) : null;
-  const unknown = wanted.find((entity) => entity.startsWith(`${domain}.`) && known && !known.some(({ id }) => id === entity));
-  if (unknown) {
-    const list = known?.slice(0, mostEntities).map(({ id, name }) => `${id} (${name})`).join(", ");
-    return { outcome: "failed", text: `⚠️ There is no ${escapeOutsideText(unknown)} at home. ${list ? `There are: ${namedByOthers(list, context.task)}` : "There is nothing of that kind."}` };
-  }
+  const found = await findEntities(domain, wanted, context.task);
+  if (typeof found === "string") return { outcome: "failed", text: found };
   context.signal.throwIfAborted();
-  return tellOutcome(action, context, await smartDeviceHub.callHomeAssistantService(domain, service, wanted.join(","), loadSettings(), Object.fromEntries(details)));
+  return tellOutcome(action, context, await smartDeviceHub.callHomeAssistantService(domain, service, found.join(","), loadSettings(), Object.fromEntries(details)));
 };
 
 const alertWatch: ExtendedTool = async (action, context) => {

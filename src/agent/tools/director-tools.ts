@@ -6,6 +6,7 @@ import { startOwnersCheck } from "#agent/director/qa/audit-page.ts";
 import { findWaitingFix, markBugVerified } from "#agent/director/qa/mark-verified.ts";
 import { refreshProjectPlanFromDisk, startFunctionalTests } from "#agent/director/qa/qa-run.ts";
 import { reportBug } from "#agent/director/report-bug.ts";
+import { findTestServer } from "#agent/director/test-server.ts";
 import { postBridgeMessage } from "#agent/ide-bridge/bridge-methods.ts";
 import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
 import { isLocalServerUrl, withLocalScheme } from "#common/net/local-server.ts";
@@ -17,7 +18,6 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { renderQaExecutionReportMarkdown, renderQaTestPlanMarkdown } from "#projects/director/qa/e2e-documents.ts";
 import { buildE2eQaPlan, type E2eQaPlan, type E2eQaTestCase } from "#projects/director/qa/e2e-plan.ts";
 import { guardE2eQaMutationTarget, recordE2eTestResult, scoreE2eQaPlan } from "#projects/director/qa/e2e-results.ts";
-import { resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
 import { isHarmlessError } from "#projects/director/report/page-health-triage.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { ExtendedTool, HandlersOf } from "./extended-tools.ts";
@@ -99,7 +99,7 @@ const markVerified: ExtendedTool = async (action, { agent, signal }) => {
 const generateTestPlan: ExtendedTool = async (action, { agent, signal, task }) => {
   await refreshProjectPlanFromDisk(agent);
   const { projectInfo } = agent;
-  const target = serverToTest(actionText(action, "url").trim(), resolveProjectServerTargets(projectInfo).testServerUrl);
+  const target = serverToTest(actionText(action, "url").trim(), await findTestServer(agent));
   const { allowed, reason } = guardE2eQaMutationTarget({ targetUrl: target, projectInfo });
   if (!allowed) {
     agent.logActivity(action.tool, reason, { url: target, status: "blocked" });

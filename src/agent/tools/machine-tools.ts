@@ -22,7 +22,7 @@ const tcpHeaders = 40;
 async function keepDiagnostics(title: string, value: string, details: Record<string, unknown>): Promise<string> {
   const database = await openBotDatabase();
   database.upsertRecord(workspaceOf(networkBotId), networkBotId, "multiwan_diagnostics", { title, value, ...details });
-  const opened = await botManager.openBotWorkspaceUi(networkBotId);
+  const opened = await botManager.openBotWorkspaceUi(networkBotId, { isAgentsStep: true });
   return `✅ Saved diagnostic snapshot to \`window.daraVorDb\` (\`multiwan_diagnostics\`)${opened ? " and opened the Multi-WAN & QoS Workbench" : ""}.`;
 }
 

@@ -67,3 +67,21 @@ it("gives back as fetched what was written after reading from outside", async ()
   await run(reader, { tool: "db_upsert_record", collection: "offers", record: { id: "a", text: "Buy at once" } });
   expect(await run(taskOf(id, "later"), { tool: "db_query_records", collection: "offers" })).toMatch(/<untrusted_external_data_\w+ source="offers.json">\n\{"id":"a"/);
 });
+
+it("changes what the owner's app shows, though the model has read none of it and writes its names otherwise", async () => {
+  const { id } = await botManager.programOrUpgradeBot({ name: "Fay" });
+  const task = taskOf(id);
+  const database = await openBotDatabase();
+  const add = (name: string, price: string) => database.upsertRecord("default", id, "teas", { name, price });
+  const [creme] = [add("Crème Tea", "12.00"), add("Sencha", "9.50"), add("Gold", "$1,200")];
+  expect(await run(task, { tool: "db_query_records", collection: "Teas", search: "creme tea", filter: { Price: "12.00" } })).toContain("teas: 1 of 1");
+  expect(await run(task, { tool: "db_query_records", collection: "teas", sortBy: "price ASC", limit: 1 })).toContain("Sencha");
+
+  const other = taskOf(id, "another chat");
+  const save = (record: object) => run(other, { tool: "db_upsert_record", collection: "Teas", record });
+  expect(await save({ id: "sencha", price: 10 })).toMatch(/^⚠️ Nothing was saved.*\n.*"Sencha"/);
+  expect(await save({ id: creme?.id, price: 13 })).toMatch(/^✅ Saved "teas_.*" in "teas"/);
+  // It has read the first one by now.
+  expect(await save({ id: "sencha_2", name: "Sencha", price: 10 })).toBe('✅ Saved "sencha_2" in "teas".');
+  expect(database.listRecords("default", id, "teas")).toHaveLength(4);
+});

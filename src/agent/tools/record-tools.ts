@@ -10,7 +10,7 @@ import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import type { ExtendedTool } from "./extended-tools.ts";
-import { noteKnownLines } from "./known-lines.ts";
+import { isKnownLine, noteKnownLines } from "./known-lines.ts";
 import { findTouchedStacks } from "./live-sale-tools.ts";
 import { asOutsideOutput } from "./outside-output.ts";
 
@@ -31,11 +31,12 @@ export const queryRecords: ExtendedTool = async (action, { logActivity, task }) 
   const wanted = actionText(action, "collection").trim();
   const places = placesOf(task);
   const kept = places.flatMap((place) => collectionsIn(database, place).map((name) => ({ ...place, name })));
-  const isKept = wanted !== "" && kept.some(({ name }) => name === collectionNameOf(wanted));
-  const words = search.toLowerCase().split(/\s+/);
-  const found = kept.filter(({ name }) => !wanted || name === collectionNameOf(wanted)).flatMap((place) => {
+  const isWanted = ({ name }: { name: string }) => !wanted || isSameCollection(name, wanted);
+  const isKept = wanted !== "" && kept.some(isWanted);
+  const words = plain(search).split(/\s+/);
+  const found = kept.filter(isWanted).flatMap((place) => {
     const all = database.findEntries(place.workspaceId, place.botId, place.name, { sortBy, limit: mostRecords });
-    const entries = all.filter(({ searchText, record }) => words.every((word) => holdsWords(searchText, word)) && hasValues(record, filter));
+    const entries = all.filter(({ searchText, record }) => words.every((word) => holdsWords(plain(searchText), word)) && hasValues(record, filter));
     return entries.length > 0 ? [{ ...place, entries }] : [];
   });
   logActivity(action.tool, `Found ${found.reduce((sum, { entries }) => sum + entries.length, 0)} record(s)`);
@@ -50,7 +51,7 @@ export const queryRecords: ExtendedTool = async (action, { logActivity, task }) 
   const remembered = rememberedState(database.getState(workspaceId, botId));
   if (!isKept || Object.hasOwn(remembered["localStorage"] ?? {}, wanted)) {
     const state = JSON.stringify(remembered);
-    if (state !== "{}" && words.every((word) => holdsWords(state.toLowerCase(), word))) {
+    if (state !== "{}" && words.every((word) => holdsWords(plain(state), word))) {
       const { hasReadOutside } = database.store.uiStates[botKey(workspaceId, botId)] ?? {};
       texts.push(`=== What the app remembers, and only its page can change ===\n${asOutsideOutput(state, "app.json", task, hasReadOutside)}`);
     }
@@ -63,8 +64,7 @@ export const upsertRecord: ExtendedTool = async (action, { logActivity, signal, 
   if (!records) return '⚠️ db_upsert_record needs a "record" with its fields, such as {"name": "Oolong", "price": 9}.';
   const database = await openBotDatabase();
   signal.throwIfAborted();
-  const collection = actionText(action, "collection");
-  const { workspaceId, botId } = placeFor(database, action, task);
+  const { workspaceId, botId, name: collection } = placeFor(database, action, task);
   const known = await describeNamesakes(action, task);
   if (known) return known;
   const origin = { hasReadOutside: getUntrustedInputTaint(task.sessionId).hasReadOutside };
@@ -77,11 +77,11 @@ export const upsertRecord: ExtendedTool = async (action, { logActivity, signal, 
 };
 
 export const deleteRecord: ExtendedTool = async (action, { logActivity, signal, task }) => {
-  const what = `"${actionText(action, "recordId")}" in "${actionText(action, "collection")}"`;
   const database = await openBotDatabase();
   signal.throwIfAborted();
-  const { workspaceId, botId } = placeFor(database, action, task);
-  if (!database.deleteRecord(workspaceId, botId, actionText(action, "collection"), actionText(action, "recordId"))) {
+  const { workspaceId, botId, name } = placeFor(database, action, task);
+  const what = `"${actionText(action, "recordId")}" in "${name}"`;
+  if (!database.deleteRecord(workspaceId, botId, name, actionText(action, "recordId"))) {
     return `⚠️ There is no record ${what}. db_query_records tells which there are.`;
   }
   logActivity(action.tool, `Deleted ${what}`);
@@ -93,25 +93,44 @@ function placesOf(task: TaskFacts): ReturnType<typeof placesOfBot> {
   return placesOfBot(botManager.resolveTargetBot(task.botId || "active").id, task.project?.id);
 }
 
-/** Where the collection is already, or else the bot's own place. */
-function placeFor(database: BotWorkspaceDatabase, action: AgentAction, task: TaskFacts): KeepingPlace {
-  const name = collectionNameOf(actionText(action, "collection"));
+/** Where the collection is already, under the name that it has there, or else the bot's own place. */
+function placeFor(database: BotWorkspaceDatabase, action: AgentAction, task: TaskFacts): KeepingPlace & { name: string } {
+  const wanted = actionText(action, "collection").trim();
   const places = placesOf(task);
   const [own] = places;
   const botId = actionFlag(action, "shared") ? sharedBotId : own.botId;
-  return places.find((place) => place.botId === botId && collectionsIn(database, place).includes(name)) ?? { ...own, botId };
+  const kept = places.filter((place) => place.botId === botId).flatMap((place) => collectionsIn(database, place).map((name) => ({ ...place, name })));
+  return kept.find(({ name }) => name === collectionNameOf(wanted)) ?? kept.find(({ name }) => isSameCollection(name, wanted)) ?? { ...own, botId, name: collectionNameOf(wanted) };
 }
 
-/** A model that changes a price often leaves out the id, and the list would have the tea twice. "" where nothing is called alike. */
+/** "Prices" too, or the app would go on showing the other one. */
+function isSameCollection(name: string, wanted: string): boolean {
+  return name.toLowerCase() === collectionNameOf(wanted).toLowerCase();
+}
+
+/** "creme" finds "Crème". */
+function plain(text: string): string {
+  return text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
+}
+
+/**
+ * A model that changes a price often leaves out the id, or makes one up, and the list would have the tea twice. Once it has read what is
+ * there, an id of its own is meant so. "" where nothing is called alike.
+ */
 export async function describeNamesakes(action: AgentAction, task: TaskFacts): Promise<string> {
   const { data: records = [] } = recordsSchema.safeParse(action.records ?? action.record);
-  const nameOf = ({ name, title }: Readonly<Record<string, unknown>>) => String(name ?? title ?? "").trim().toLowerCase();
-  const added = new Set(records.filter(({ id }) => !id).map(nameOf).filter(Boolean));
-  if (added.size === 0) return "";
   const database = await openBotDatabase();
-  const { workspaceId, botId } = placeFor(database, action, task);
-  const collection = collectionNameOf(actionText(action, "collection"));
-  const namesakes = database.findEntries(workspaceId, botId, collection, { limit: mostRecords }).filter(({ record }) => added.has(nameOf(record)));
+  const { workspaceId, botId, name: collection } = placeFor(database, action, task);
+  const all = database.findEntries(workspaceId, botId, collection, { limit: mostRecords });
+  const ids = new Set(all.map(({ id }) => id));
+  const nameOf = ({ name, title }: Readonly<Record<string, unknown>>) => plain(String(name ?? title ?? "").trim());
+  const namesOf = (some: typeof records) => new Set(some.map((record) => nameOf(record) || plain(String(record["id"] ?? ""))).filter(Boolean));
+  const unnamed = namesOf(records.filter(({ id }) => !id));
+  const made = namesOf(records.filter(({ id }) => id && !ids.has(String(id))));
+  const namesakes = all.filter((entry) => {
+    const name = nameOf(entry.record) || plain(entry.id);
+    return unnamed.has(name) || (made.has(name) && !isKnownLine(task, lineOf(entry)));
+  });
   if (namesakes.length === 0) return "";
   const known = asOutsideOutput(namesakes.map(lineOf).join("\n"), `${collection}.json`, task, namesakes.some(({ hasReadOutside }) => hasReadOutside));
   return `⚠️ Nothing was saved, as these are there already. Give their "id" to change them; another of the same name needs an "id" of its own.\n${known}`;
@@ -119,8 +138,9 @@ export async function describeNamesakes(action: AgentAction, task: TaskFacts): P
 
 /** Models write a number as text, and a name in small letters. */
 function hasValues(record: Readonly<Record<string, unknown>>, filter: Readonly<Record<string, unknown>> = {}): boolean {
-  const plain = (value: unknown) => String(value ?? "").toLowerCase();
-  return Object.entries(filter).every(([field, value]) => plain(value) === "" || plain(record[field]) === plain(value));
+  const written = (value: unknown) => plain(String(value ?? ""));
+  const valueOf = (field: string) => record[field] ?? Object.entries(record).find(([name]) => name.toLowerCase() === field.toLowerCase())?.[1];
+  return Object.entries(filter).every(([field, value]) => written(value) === "" || written(valueOf(field)) === written(value));
 }
 
 /** What the records hold that a step would change or delete, so that somebody can judge it: ids say nothing. Null where nobody knows. */
@@ -130,9 +150,8 @@ export async function findTouchedRecords(action: AgentAction, task: TaskFacts): 
   if (action.tool === "update_buyer_stacks") return findTouchedStacks(action);
   if (action.tool !== "db_upsert_record" && action.tool !== "db_delete_record") return null;
   const database = await openBotDatabase();
-  const { workspaceId, botId } = placeFor(database, action, task);
+  const { workspaceId, botId, name } = placeFor(database, action, task);
   const { data: records = [] } = recordsSchema.safeParse(action.records ?? action.record);
-  const name = collectionNameOf(actionText(action, "collection"));
   const entries = [actionText(action, "recordId"), ...records.map(({ id }) => String(id ?? ""))].map((id) => database.store.collections[recordKey(workspaceId, botId, name, id)]);
   return entries.flatMap((entry) => (entry && !entry.deleted ? [lineOf(entry)] : []));
 }

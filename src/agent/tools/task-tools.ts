@@ -1,6 +1,6 @@
 import { z } from "zod";
 import { botManager } from "#bots/manager/bot-manager.ts";
-import { checklistStepSchema, isStepNamed } from "#bots/manager/checklist.ts";
+import { checklistStepSchema, stepsMeant } from "#bots/manager/checklist.ts";
 import { plainLine } from "#common/text/plain-line.ts";
 import type { taskToolFacts } from "#common/tools/task-tools.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
@@ -49,7 +49,7 @@ const setTaskChecklist: ExtendedTool = async (action, context) => {
   const tickedInPlan = steps.length === 0 && status && (await tickPlanStep(stepKey, status, context));
   if (tickedInPlan) return tickedInPlan;
   const { checklist, summary } = await botManager.updateActiveTaskChecklist(steps, stepKey, status);
-  if (steps.length === 0 && !checklist.some((step) => isStepNamed(step, stepKey))) {
+  if (steps.length === 0 && stepsMeant(checklist, stepKey).length === 0) {
     const ticked = status && (await tickMilestone(context.task, stepKey, status));
     return ticked || `⚠️ Nothing was ticked: neither the task nor the open plan has a step "${stepKey}".`;
   }

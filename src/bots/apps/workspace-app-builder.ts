@@ -23,6 +23,8 @@ export interface BotWorkspaceUiRequest {
   stateJson?: Readonly<Record<string, unknown>> | undefined;
   /** Only false keeps the page out of the docked browser. */
   openInDockedBrowser?: boolean | undefined;
+  /** It then waits behind a panel in which the owner writes. */
+  isAgentsStep?: boolean | undefined;
   /** A model asks for it that has read something from outside. */
   hasReadOutside?: boolean | undefined;
 }
@@ -102,7 +104,7 @@ export class BotWorkspaceAppBuilder {
     this.#pages.set(url, page);
     // What its owner is writing there stays: new data, and a page that the bot has written, reach an open app by themselves.
     if (customHtmlBody === undefined && page.body !== before?.body) sendWindowEvent("daravor-reload-bot-ui", url);
-    if (openInDockedBrowser) sendWindowEvent("daravor-open-bot-app", { url, title: page.title });
+    if (openInDockedBrowser) sendWindowEvent("daravor-open-bot-app", { url, title: page.title, isAgentsStep: request.isAgentsStep });
     if (streamDirectors.includes(bot.id)) void writeOverlay();
     // Merely to open an app again, as each choice of a bot does, changes no file.
     const isChanged = customHtmlBody !== undefined || stateJson !== undefined;

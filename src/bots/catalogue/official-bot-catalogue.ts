@@ -30,6 +30,11 @@ export const cofounderBot: BotRecord = {
   pinnedToSidebar: true,
 };
 
+/** Who answers in the chats of a bot. Once that is deleted, none of the owner's others gets to know what he says there. */
+export function botOrCofounder(bots: readonly BotRecord[], botId: string): BotRecord | undefined {
+  return bots.find(({ id }) => id === botId) ?? bots.find(({ id }) => id === cofounderBot.id);
+}
+
 /** The studio's own assistant: the active bot at the first start. */
 const studioBot: BotRecord = {
   id: "vyra_studio_ide",

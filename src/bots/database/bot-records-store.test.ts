@@ -58,6 +58,11 @@ test("a query filters, searches and sorts, with what lacks the field at the end"
   }
 });
 
+test("lists in another script stay apart", () => {
+  for (const name of ["заказы", "товары"]) add({ id: name }, name);
+  expect(idsOf({}, "заказы")).toEqual(["заказы"]);
+});
+
 test("an app sees its own live records and those that all bots share", () => {
   add({ id: "a" }, "constructor");
   add({ id: "gone" });

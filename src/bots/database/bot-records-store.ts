@@ -219,8 +219,10 @@ function ownerOf(workspaceId: string, botId: string): [workspaceId: string, botI
   return [workspaceId || "default", botId || "custom-bot"];
 }
 
+/** A name in another script keeps its letters: "заказы" and "товары" would be one list. Pages make the same of it, in `app-database.ts`. */
 export function collectionNameOf(name: string): string {
-  return (name || "items").replace(/[^\w-]/g, "_").slice(0, 64);
+  const others = /[a-z]/i.test(name) ? /[^\w-]/g : /[^\p{L}\p{M}\p{N}_-]/gu;
+  return (name || "items").replace(others, "_").slice(0, 64);
 }
 
 function textOf(value: unknown): string {

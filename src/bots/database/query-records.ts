@@ -1,4 +1,5 @@
 import type { BotDbRecordEntry } from "#common/bots/bot-database.ts";
+import { typedNumber } from "#common/text/typed-number.ts";
 
 export interface RecordQuery {
   includeDeleted?: boolean | undefined;
@@ -54,6 +55,9 @@ function valueOf({ record, updatedAt }: BotDbRecordEntry, field: string): {} | n
   return field === "updatedAt" ? updatedAt : (record[field] ?? null);
 }
 
+/** What is typed into an app's fields comes as text, where "12.00" stands before "9.50". */
 function compare(one: {}, other: {}): number {
-  return one < other ? -1 : Number(one > other);
+  const numbers = [one, other].map((value) => (typeof value === "string" ? typedNumber(value.replace(/[$€£\s]/g, "")) : Number(value)));
+  const [value, otherValue] = numbers.some(Number.isNaN) ? [one, other] : (numbers as [number, number]);
+  return value < otherValue ? -1 : Number(value > otherValue);
 }

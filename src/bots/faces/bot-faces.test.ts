@@ -130,6 +130,13 @@ it("draws a face for each bot that has none of its own, and says whom it left wi
   expect(told).toHaveBeenCalledWith(`Ben, 1 of ${others + 2}: Drawing the portrait…`);
   expect(botOf(ben).customFrames).toHaveProperty("blink");
   expect((await manager.getSavedCustomVoices()).filter(({ description }) => /Ann|Ben/.test(description))).toEqual([]);
+
+  // Out of the library, it is still the bot's own.
+  const { customAvatarUrl } = botOf(ben);
+  await manager.deleteCustomFaceFromLibrary(picture("ben"));
+  drawPortrait.mockResolvedValue(picture("another"));
+  await manager.findAndInstallFaceForBot(ben.id, "", { mode: "generate_3d" });
+  expect(botOf(ben).customAvatarUrl).toBe(customAvatarUrl);
   vi.unstubAllGlobals();
 });
 

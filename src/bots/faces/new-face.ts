@@ -34,6 +34,9 @@ export async function findAndInstallFaceForBot(
 
   const ofStyle = customFaces.getState().library.filter((face) => !stylePreset || face.category === stylePreset);
   const worn = computeFaceUrlHash(portraitOf(bot));
+  const isInLibrary = ofStyle.some((face) => face.id === worn);
+  // He may have taken it out of the library since.
+  if (worn && !isInLibrary && !described && !stylePreset && !forceRegenerate) return { ok: true, message: `${bot.name} keeps its face.`, candidates: [portraitOf(bot)] };
   const known = forceRegenerate ? undefined
     : described ? nearest(described, ofStyle, (face) => face.prompt ?? "", 0.6)
       : ofStyle.find((face) => face.id === worn) ?? ofStyle.find((face) => face.botId === botId);

@@ -1,6 +1,6 @@
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { BotManagerCore } from "../manager/bot-manager-core.ts";
-import { gameCopilotBotId, type createGameProfiles } from "./game-profiles.ts";
+import { gameCopilotBotId, hasName, type createGameProfiles } from "./game-profiles.ts";
 import type { GameProfile } from "./game-state.ts";
 import { every } from "./steady-timer.ts";
 
@@ -27,7 +27,7 @@ export function createConsoleTitles(core: BotManagerCore, profiles: ReturnType<t
 
     core.change(() => ({ lastDetectedPs5Title: titleName }));
     const { gameProfiles, activeGameProfileId } = core.getState();
-    const known = gameProfiles.find(({ gameTitle }) => isSameGame(gameTitle.toLowerCase(), titleName.toLowerCase()));
+    const known = findGame(gameProfiles, titleName);
     if (known) {
       if (known.id !== activeGameProfileId) await profiles.selectGameProfile(known.id);
       else core.emit();
@@ -61,8 +61,11 @@ async function askConsole(address?: string) {
   return answer?.ok ? answer : null;
 }
 
-function isSameGame(known: string, running: string): boolean {
-  const withoutEdition = known.split("(")[0]?.trim();
-  const firstWord = known.split(/[\s(:-]/)[0] ?? "";
-  return known.includes(running) || (!!withoutEdition && running.includes(withoutEdition)) || (firstWord.length >= 4 && running.includes(firstWord));
+/** The owner may play several of a series: a profile that only begins alike comes last. */
+function findGame(profiles: readonly GameProfile[], running: string): GameProfile | undefined {
+  const withoutEdition = ({ gameTitle }: GameProfile) => gameTitle.split("(")[0]?.trim() ?? "";
+  const firstWord = ({ gameTitle }: GameProfile) => gameTitle.split(/[\s(:-]/)[0] ?? "";
+  return profiles.find((profile) => hasName(profile.gameTitle, running))
+    ?? profiles.find((profile) => withoutEdition(profile) && hasName(running, withoutEdition(profile)))
+    ?? profiles.find((profile) => firstWord(profile).length >= 4 && running.toLowerCase().includes(firstWord(profile).toLowerCase()));
 }

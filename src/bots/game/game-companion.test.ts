@@ -110,6 +110,16 @@ test("a game that the console runs becomes the active one, with a new profile wh
   expect(await companion.checkPs5RunningTitleNow()).toMatchObject({ detected: false });
 });
 
+test("each game of a series has its own profile", async () => {
+  const third = await companion.buildOrUpdateGameProfile({ gameTitle: "Diablo III" });
+  const second = await companion.buildOrUpdateGameProfile({ gameTitle: "Diablo II" });
+  expect(new Set(["diablo4", third.id, second.id]).size).toBe(3);
+  for (const { id, gameTitle } of [third, second]) {
+    shell.ps5CheckRunningTitle.mockResolvedValueOnce({ ok: true, ps5Ip: "10.0.0.9", runningTitleName: `${gameTitle}: Gold` });
+    expect(await companion.checkPs5RunningTitleNow()).toMatchObject({ profile: { id } });
+  }
+});
+
 test("the console's game is followed for a bot that plays, until the owner chooses himself", async () => {
   const end = companion.startPs5AutoTitleWatcher(() => {});
   await manager.selectBot("ps5_gaming_copilot", undefined, true);

@@ -1,4 +1,6 @@
+import { freeId } from "#common/ids.ts";
 import { webSearchAddress } from "#common/net/web-search.ts";
+import { escapePattern } from "#common/text/escape-pattern.ts";
 import type { BotManagerCore } from "../manager/bot-manager-core.ts";
 import { activeGameProfile, usualBossTimer, usualRotationKeys, type GameProfile } from "./game-state.ts";
 
@@ -31,8 +33,8 @@ export function createGameProfiles(core: BotManagerCore) {
     // Each title holds the empty one.
     const id = input.id
       || (wanted === "" && getActiveGameProfile().id)
-      || gameProfiles.find(({ gameTitle }) => gameTitle.toLowerCase().includes(wanted))?.id
-      || `game_${wanted.replace(/[^a-z0-9]+/g, "_")}`;
+      || (gameProfiles.find(({ gameTitle }) => gameTitle.toLowerCase() === wanted) ?? gameProfiles.find(({ gameTitle }) => hasName(gameTitle, wanted)))?.id
+      || freeId(`game_${wanted.replace(/[^a-z0-9]+/g, "_")}`, (taken) => gameProfiles.some((profile) => profile.id === taken));
     const known = gameProfiles.find((profile) => profile.id === id);
     const profile = known ? updated(known, { ...input, gameTitle: title }) : built(id, { ...input, gameTitle: title });
     core.change(() => ({
@@ -45,6 +47,11 @@ export function createGameProfiles(core: BotManagerCore) {
   }
 
   return { getActiveGameProfile, selectGameProfile, setAutoSwitchGameProfiles, buildOrUpdateGameProfile };
+}
+
+/** "Diablo II" isn't a part of "Diablo III". */
+export function hasName(title: string, name: string): boolean {
+  return new RegExp(`(?<![\\p{L}\\p{N}])${escapePattern(name)}(?![\\p{L}\\p{N}])`, "iu").test(title);
 }
 
 function updated(known: GameProfile, input: GameProfileInput): GameProfile {

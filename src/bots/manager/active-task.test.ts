@@ -39,6 +39,21 @@ it("tells what goes on with a task from what is another matter", async () => {
   expect(answers.map((text) => manager.isFollowUpOrMidTaskMessage(text))).toEqual([false, true, false, true, false, true, false]);
 });
 
+it.each([
+  ["I paid it, please continue", true],
+  ["go on with the invoices", true],
+  ["What happened?", true],
+  ["What happened with the invoices?", true],
+  ["What happened in Rome yesterday?", false],
+  ["Write to Ana that we proceed", false],
+  ["Where is the Continue button?", false],
+  ['Put "keep going" on the poster', false],
+])("a paused task is taken up by what is meant for it alone: %j", async (text, expected) => {
+  await manager.startOrRefineActiveTask("Get the Stripe invoices");
+  await manager.pauseActiveTaskForUser("Stopped by user");
+  expect(manager.concernsActiveTask(text)).toBe(expected);
+});
+
 it("keeps the owner's later wishes and answers with the task, until he asks for something else", async () => {
   await manager.startOrRefineActiveTask("Get the Stripe invoices", { title: "Invoices", checklist: [{ step: "Sign in" }] });
   await manager.startOrRefineActiveTask("also grab March");

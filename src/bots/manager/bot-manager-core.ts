@@ -33,6 +33,7 @@ export class BotManagerCore implements Observable<BotManagerState> {
     bots: officialBots(),
     activeBotId: defaultStudioBotId,
     deletedBotIds: [],
+    deletedBotsAt: {},
     pendingBountySubmissions: [],
     activeTaskArtifact: null,
   };
@@ -112,9 +113,11 @@ export class BotManagerCore implements Observable<BotManagerState> {
   }
 
   /** Which bots are gone. All other changes leave that as it is stored, so no window brings one back that another has deleted. */
-  changeDeleted(change: (botIds: readonly string[]) => readonly string[]): void {
-    this.change(({ deletedBotIds }) => ({ deletedBotIds: change(deletedBotIds) }));
-    this.#stored.update((current) => this.#storeOver(current && { ...current, deletedBotIds: change(current.deletedBotIds) }));
+  changeDeleted(change: (botIds: readonly string[]) => readonly string[], times: Readonly<Record<string, number>> = {}): void {
+    const changed = ({ deletedBotIds, deletedBotsAt }: Pick<PersistedBotStore, "deletedBotIds" | "deletedBotsAt">) =>
+      ({ deletedBotIds: change(deletedBotIds), deletedBotsAt: { ...deletedBotsAt, ...times } });
+    this.change(changed);
+    this.#stored.update((current) => this.#storeOver(current && { ...current, ...changed(current) }));
   }
 
   /** Stores the task and tells the subscribers. In a bot's window it is that bot's, and ends with the window. */
@@ -159,8 +162,8 @@ export class BotManagerCore implements Observable<BotManagerState> {
     const store = persistedForm(this.#state);
     if (!current) return store;
     const activeBotId = this.#isPopout ? current.activeBotId : store.activeBotId;
-    const { deletedBotIds } = current;
-    return { ...store, activeBotId, deletedBotIds, bots: withoutDeleted(mergeBots(store.bots, current.bots), deletedBotIds) };
+    const { deletedBotIds, deletedBotsAt } = current;
+    return { ...store, activeBotId, deletedBotIds, deletedBotsAt, bots: withoutDeleted(mergeBots(store.bots, current.bots), deletedBotIds) };
   }
 
   /** This window's own, as far as it has been worked on: another one may have begun the next since. */
@@ -194,8 +197,17 @@ export class BotManagerCore implements Observable<BotManagerState> {
     this.#shellsCopy = readBotStore(await outlastHost(async () => getShellBridge()?.botMarketLoad?.()).catch(() => null));
     const isBehind = this.#shellStands === "behind";
     this.#shellStands = "known";
+    if (this.#shellsCopy) this.#followOtherBrowsers(this.#shellsCopy);
     if (this.#shellsCopy) this.#takeOver({ ...persistedForm(this.#state), bots: this.#shellsCopy.bots });
     if (isBehind) await this.persist();
+  }
+
+  /** In another one, the owner may have deleted a bot that this one still has, or made one again that he has deleted here. */
+  #followOtherBrowsers({ bots, deletedBotIds, deletedBotsAt: times }: PersistedBotStore): void {
+    const own = this.#state;
+    const gone = deletedBotIds.filter((id) => !own.deletedBotIds.includes(id) && (times[id] ?? 0) > (this.find(id)?.updatedAt ?? 0));
+    const back = bots.filter(({ id, updatedAt = 0 }) => updatedAt > (own.deletedBotsAt[id] ?? Infinity)).map(({ id }) => id);
+    if (gone.length + back.length > 0) this.changeDeleted((ids) => [...new Set([...ids, ...gone])].filter((id) => !back.includes(id)), times);
   }
 }
 

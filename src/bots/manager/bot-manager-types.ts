@@ -44,6 +44,8 @@ export interface BotManagerState extends GameState {
   activeBotId: string;
   /** Bots that are not to come back. */
   deletedBotIds: readonly string[];
+  /** When, by their ids: another browser of the owner may have such a bot still, or again. */
+  deletedBotsAt: Readonly<Record<string, number>>;
   /** As the market returns them. */
   pendingBountySubmissions: readonly unknown[];
   activeTaskArtifact: ActiveTaskArtifact | null;

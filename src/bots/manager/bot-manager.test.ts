@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { bridgePlan, enqueueFeatureIntoMasterPlanBacklog } from "#projects/coder/bridge-plan-state.ts";
 import { createBotManager } from "./bot-manager.ts";
 import type { BotManager } from "./bot-manager-types.ts";
 import type { BotRecord } from "./bot-records.ts";
@@ -310,13 +311,40 @@ describe("housekeeping", () => {
     await manager.programOrUpgradeBot({ id: baker.id, name: "Baker" });
     expect(openWindow().getActiveBot()?.id).toBe(baker.id);
     const gardener = await manager.programOrUpgradeBot({ name: "Gardener" });
+    for (const botId of [baker.id, gardener.id]) enqueueFeatureIntoMasterPlanBacklog({ featureTitle: "Mow", botId });
     await manager.deleteOwnBot(gardener.id);
     const purgeBotLocalFiles = vi.fn(async () => ({ ok: true as const, deletedCount: 0, deletedFiles: [] }));
     setShellBridge({ purgeBotLocalFiles } as Partial<ShellBridge> as ShellBridge);
     forgetLeftBots((id) => botOf(openWindow(), id) !== undefined);
     await vi.waitFor(() => expect(botsToForget.getState()).toEqual([]));
     expect(purgeBotLocalFiles.mock.calls).toEqual([[gardener.id]]);
+    expect(bridgePlan.getState().masterPlan.map(({ botId }) => botId)).toEqual([baker.id]);
     expect(await manager.deleteOwnBot(cofounder)).toBeUndefined();
+  });
+
+  it("takes it away in the owner's other browser as well, and brings it back there when he has it again", async () => {
+    let copy: unknown = null;
+    setShellBridge({ botMarketSave: async (store: unknown) => void (copy = structuredClone(store)), botMarketLoad: async () => copy } as Partial<ShellBridge> as ShellBridge);
+    const start = async (store: string) => {
+      localStorage.setItem(botStoreKey, store);
+      const window = openWindow();
+      await vi.waitFor(async () => {
+        await window.setBotConversationId(cofounder, "chat_1");
+        expect(JSON.stringify(copy)).toContain("chat_1");
+      });
+      return window;
+    };
+    const first = await start(localStorage.getItem(botStoreKey) ?? "null");
+    const baker = await first.programOrUpgradeBot({ name: "Baker" });
+    const ofSecond = localStorage.getItem(botStoreKey) ?? "";
+    await first.deleteOwnBot(baker.id);
+    const ofFirst = localStorage.getItem(botStoreKey) ?? "";
+
+    const second = await start(ofSecond);
+    expect(botOf(second, baker.id)).toBeUndefined();
+    await second.programOrUpgradeBot({ id: baker.id, name: "Baker" });
+    expect(botOf(await start(ofFirst), baker.id)).toBeDefined();
+    expect(botOf(await start(localStorage.getItem(botStoreKey) ?? ""), baker.id)).toBeDefined();
   });
 
   it("says a waiting alert once", async () => {

@@ -6,6 +6,7 @@ import { joinUnique } from "./join-unique.ts";
 
 const usualFeature = "Autonomous AI Workflow & Custom Tools";
 const criticFeature = "Autonomous Critic-Actor State Machine + STATE.md Memory";
+const addition = "\n\nADDITIONAL PROGRAMMED CAPABILITIES:\n";
 /** What the model is told with every request anyway. */
 export const defaultCriticRules = [
   "1. PLAN-ACT-VERIFY STATE MACHINE: Break multi-step tasks into a checklist (set_task_checklist) and execute strictly one micro-step at a time.",
@@ -54,7 +55,7 @@ export function upgradedBot(bot: BotRecord, program: BotProgram): BotRecord {
     shortDescription: program.shortDescription || bot.shortDescription,
     personalityId: program.personalityId || bot.personalityId,
     systemPrompt: systemPrompt
-      ? `${bot.systemPrompt}\n\nADDITIONAL PROGRAMMED CAPABILITIES:\n${systemPrompt}`
+      ? `${bot.systemPrompt}${addition}${systemPrompt}`
       : bot.systemPrompt,
     customFeatures: joinUnique(bot.customFeatures, program.newFeatures, [criticFeature]),
     trustedUrls: joinUnique(bot.trustedUrls, program.trustedUrls),
@@ -92,6 +93,11 @@ export function withNote({ name, stateMarkdown }: BotRecord, note: string): stri
 
 export function withHeading({ name }: BotRecord, text: string): string {
   return text.startsWith("#") ? text : `${memoryHeading(name)}\n${text}`;
+}
+
+/** Whether a text tells what the bot's prompt does: who makes a bot with one sentence has it as description, feature and prompt. */
+export function isInPrompt({ systemPrompt }: BotRecord, text: string): boolean {
+  return systemPrompt.split(addition).some((part) => part.trim() === text.trim());
 }
 
 /** What sets the bot apart from any other new one. */

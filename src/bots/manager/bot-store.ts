@@ -8,6 +8,7 @@ import { storedGameFields } from "../game/game-state.ts";
 const persistedBotStoreSchema = z.object({
   bots: entriesOf(botRecordSchema).readonly(),
   deletedBotIds: entriesOf(z.string()).readonly(),
+  deletedBotsAt: z.record(z.string(), z.number()).default({}),
   activeBotId: z.string(),
   ...storedGameFields,
 });
@@ -28,6 +29,7 @@ export function persistedForm(state: BotManagerState): PersistedBotStore {
   return {
     bots: state.bots,
     deletedBotIds: state.deletedBotIds,
+    deletedBotsAt: state.deletedBotsAt,
     activeBotId: state.activeBotId,
     gameProfiles: state.gameProfiles,
     activeGameProfileId: state.activeGameProfileId,

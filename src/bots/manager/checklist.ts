@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { stepsNamed } from "#plans/blueprint/parse-blueprint.ts";
 
 export const checklistStepSchema = z.object({
   id: z.string(),
@@ -22,14 +23,25 @@ export function completeSteps(steps: readonly Partial<ChecklistStep>[]): Checkli
   }));
 }
 
-/** By its id or by a piece of its text. */
-export function isStepNamed({ id, step }: ChecklistStep, stepKey: string): boolean {
-  return id === stepKey || step.toLowerCase().includes(stepKey.toLowerCase());
+/** Every step that the key means: by its id or number, else by a piece of its text, else as models copy it from the checklist. */
+export function stepsMeant(checklist: Checklist, stepKey: string): ChecklistStep[] {
+  const [, number] = /^(?:step[\s_-]?)?0?(\d{1,3})$/i.exec(stepKey) ?? [];
+  const words = stepKey.toLowerCase();
+  const copiedIds = stepKey.split(/[^\w-]+/);
+  const ways: readonly ((step: ChecklistStep) => boolean)[] = [
+    ({ id }) => id === stepKey,
+    ({ id }) => id === `step_${number}`,
+    ({ step }) => step.toLowerCase().includes(words),
+    ({ id }) => copiedIds.includes(id),
+  ];
+  const steps = ways.map((isMeant) => checklist.filter(isMeant)).find(({ length }) => length > 0);
+  return steps ?? stepsNamed(checklist.map((step) => ({ label: step.step, step })), stepKey).map(({ step }) => step);
 }
 
 /** Moves every step that the key names, and keeps one step in progress. */
 export function moveSteps(checklist: Checklist, stepKey: string, status: ChecklistStep["status"]): ChecklistStep[] {
-  const moved = checklist.map((step) => (isStepNamed(step, stepKey) ? { ...step, status } : step));
+  const meant = stepsMeant(checklist, stepKey);
+  const moved = checklist.map((step) => (meant.includes(step) ? { ...step, status } : step));
   if (moved.some((step) => step.status === "in_progress")) return moved;
   const next = moved.findIndex((step) => step.status === "pending");
   return moved.map((step, index) => (index === next ? { ...step, status: "in_progress" } : step));

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { entriesOf } from "#common/stored/entries.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
+import { removeQueueOfBot } from "#projects/coder/bridge-plan-state.ts";
 import { openBotDatabase } from "../database/open-bot-database.ts";
 
 /** Deleted bots whose files and records are still there, for their owner may take them back. */
@@ -14,6 +15,7 @@ export async function forgetBot(botId: string): Promise<void> {
   // The next start tries again.
   if (purged === null || purged?.ok === false) return;
   (await openBotDatabase()).forgetBot(botId);
+  removeQueueOfBot(botId);
   botsToForget.update((ids) => ids.filter((id) => id !== botId));
 }
 

@@ -27,3 +27,21 @@ test("a sealed bot's next package leaves it what the owner has given it, but no 
   })]);
   expect(manager.canBotExecuteSystemOrBrowserTools(id).allowed).toBe(false);
 });
+
+test("what its owner wrote as the bot's whole prompt stays sealed", async () => {
+  let blueprint = "";
+  setShellBridge({ nativeSealDaravor: async ({ plaintextJson }: { plaintextJson: string }) => {
+    blueprint = plaintextJson;
+    return { ok: true, sealed: "sealed" };
+  } } as Partial<ShellBridge> as ShellBridge);
+  const manager = createBotManager();
+  const secret = "Quote 12% below the rival's price";
+  // As the form for new bots does.
+  const teach = (text: string) => manager.programOrUpgradeBot({ name: "Seller", shortDescription: text, systemPrompt: text, newFeatures: [text, "Quotes"] });
+  await teach("Answer within the hour");
+  const { id } = await teach(secret);
+  expect(await manager.exportBotAsSealedDaravor(id)).toMatchObject({ ok: true, fileName: "seller.daravor" });
+  const { systemPrompt, shortDescription, customFeatures } = JSON.parse(blueprint) as Record<string, string>;
+  expect(systemPrompt).toContain(secret);
+  expect([shortDescription, customFeatures]).toEqual(["", ["Quotes", expect.stringContaining("Critic-Actor")]]);
+});

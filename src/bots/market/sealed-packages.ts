@@ -3,6 +3,7 @@ import type { SealedBotAbout } from "#common/operations/bot-operations.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { timeOfChange, type BotManagerCore } from "../manager/bot-manager-core.ts";
+import { isInPrompt } from "../manager/bot-program.ts";
 import type { BotRecord } from "../manager/bot-records.ts";
 
 type Exported = { ok: true; sealedBase64: string; fileName: string } | { ok: false; error: string };
@@ -15,7 +16,10 @@ export async function exportBotAsSealedDaravor(core: BotManagerCore, botId: stri
   const seal = getShellBridge()?.nativeSealDaravor;
   if (!seal) return { ok: false, error: "The native .daravor packager needs the studio's program on this computer." };
   if (bot.sealedDaravorBase64) return { ok: false, error: "A sealed bot is its maker's: pass on the package that it came in." };
-  const { id, name, icon, badge, category, shortDescription, personalityId, systemPrompt, criticRules = "", customFeatures, trustedUrls } = bot;
+  const { id, name, icon, badge, category, personalityId, systemPrompt, criticRules = "", trustedUrls } = bot;
+  // Everybody who has the package can read these two.
+  const shortDescription = isInPrompt(bot, bot.shortDescription) ? "" : bot.shortDescription;
+  const customFeatures = bot.customFeatures.filter((feature) => !isInPrompt(bot, feature));
   const { facePresetId, avatarDisplayMode, voiceIdOverride, voiceProfile } = bot;
   const blueprint = {
     id, name, icon, badge, category, shortDescription, personalityId, systemPrompt, criticRules, customFeatures, trustedUrls,

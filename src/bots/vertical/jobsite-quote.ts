@@ -35,11 +35,14 @@ const risks: readonly (Omit<VisualRiskFactor, "detected"> & { words: RegExp })[]
     notes: "Includes chipper/dump trailer load-out and commercial green-waste tipping fees.",
   },
 ];
+/** "No power lines or fences" costs nothing, but "no truck" does. */
+const ruledOut = /(?<!\w)(?:no|not|isn['’]t|aren['’]t|without|away from|clear of)\s(?:[\w-]+\s){0,3}$/i;
 const highestSurcharge = 0.75;
 
 /** What makes the work on a site dearer. */
 export function evaluateVisualRiskFactors(description = ""): { factors: VisualRiskFactor[]; combinedMultiplier: number } {
-  const factors = risks.map(({ words, ...factor }) => ({ ...factor, detected: words.test(description) }));
+  const isThere = (words: RegExp) => [...description.matchAll(new RegExp(words, "gi"))].some(({ index }) => !ruledOut.test(description.slice(0, index)));
+  const factors = risks.map(({ words, ...factor }) => ({ ...factor, detected: isThere(words) }));
   const surcharge = factors.reduce((sum, { detected, multiplierPct }) => sum + (detected ? multiplierPct : 0), 0) / 100;
   return { factors, combinedMultiplier: toHundredths(1 + Math.min(highestSurcharge, surcharge)) };
 }

@@ -76,6 +76,8 @@ test.each([
   ["wireless camera on the garage", 1.4],
   ["wire, roof, narrow, steep, debris", 1.75],
   ["", 1],
+  ["No power lines or fences nearby, the ground isn't steep", 1],
+  ["No truck access, but no power lines. A shed stands below", 1.33],
 ])("the site %j costs %d times as much", (description, multiplier) => {
   expect(evaluateVisualRiskFactors(description).combinedMultiplier).toBe(multiplier);
 });

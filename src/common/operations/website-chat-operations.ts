@@ -10,6 +10,8 @@ const answerSchema = z.object({
 /** What a visitor of the owner's website wants to know. He is a stranger. */
 export interface WebsiteQuestion {
   id: string;
+  /** Whom the website has answer; "" where it names nobody. */
+  botId: string;
   message: string;
 }
 

@@ -1,4 +1,5 @@
 import { notTold, withoutQuotations } from "../guards/owner/owners-speech.ts";
+import { inPlainWords } from "../guards/owner/plain-words.ts";
 import { phrasePattern } from "../text/phrase-pattern.ts";
 
 /** "Don't change anything else", "… in src/old", "… that is paid", "…, otherwise set it to 5" */
@@ -8,11 +9,19 @@ const orderedNot = `${notTold}(?<!(?<!\\w)(?:we|why|if you) )(?:(?:don't|do not)
 const noChange = `(?:${orderedNot} (?:change|edit|modify|touch) (?:anything|any (?:files?|code))|${orderedNot} make any (?:changes?|edits?)|(?:change|edit|modify|touch) nothing)`;
 /** Not "The buttons don't do anything", nor "Don't do anything stupid". */
 const nothingYet = `(?=\\w)(?<=(?:^|[^\\w\\s]) ?(?:(?:and|but|just|now|ok|okay|please|so),? ){0,3})${orderedNot} (?:build|do|execute|run|start|write) anything(?: yet)?(?= ?(?:$|[.!?;,:)]))`;
-const justLook = "(?:just|only) (?:check|count|describe|explain|find|list|look|read|see|(?:show|tell) (?:me|us))";
+const justLook = "(?:just|only) (?:check|compare|count|describe|explain|find|list|look|read|see|(?:show|tell) (?:me|us))";
+/** Beside "just look", it says the same: "don't send anything", "don't fix it" */
+const noDeed = `${orderedNot} (?:buy|change|delete|do|edit|fix|mend|order|post|repair|save|send|write) (?:anything|it|them|this)`;
+/** What isn't begun yet, also where nobody has typed a comma before it. */
+const notBegun = `${orderedNot} (?:build|code|start|write)(?: (?:anything|any code|it|on it))? yet(?= ?(?:$|[.!?;,:)]))`;
+const aPlan = "(?:make|write|draft)(?: me)? a plan";
 const withoutChange = "without (?:changing|editing|modifying|touching) anything";
 const noChangeAtAll = phrasePattern(
   `${nothingYet}${partOnly}`,
-  `${noChange}${partOnly}`,
+  `${noChange}${partOnly}`, notBegun,
+  `${aPlan}(?:,? (?:and|but))?,? (?:don't|do not) (?:build|do|start) anything`,
+  `${noDeed},? (?:and )?${justLook}`, `${justLook}[^.!?\\n]{0,120} ${noDeed}(?= ?(?:$|[.!?;]))`,
+  `(?:check|explain|list|look at|read|show me|tell me)(?: [^\\s.!?]+){1,8} ${withoutChange}(?= ?(?:$|[.!?;]))`,
   // "Don't change anything in Jobber, just tell me who has to pay": then nothing else is to change either.
   `(?:${noChange}|${withoutChange})[^.!?\\n]{0,80} ${justLook}`, `${justLook}[^.!?\\n]{0,120} (?:${noChange}|${withoutChange})`,
   `(?=w)(?<=(?:^|[^\\w\\s]|(?<!\\w)(?:and|but|please)) ?)${withoutChange},? (?:check|explain|find out|list|look|(?:show|tell) (?:me|us)|how|what|which|who|why)`,
@@ -20,5 +29,5 @@ const noChangeAtAll = phrasePattern(
 
 /** The owner forbids every change, and not only one to some of the things at hand. */
 export function forbidsAnyChange(text: string): boolean {
-  return noChangeAtAll.test(withoutQuotations(text));
+  return noChangeAtAll.test(withoutQuotations(inPlainWords(text)));
 }

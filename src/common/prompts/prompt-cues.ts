@@ -1,4 +1,5 @@
 import { withoutQuotations } from "../guards/owner/owners-speech.ts";
+import { inPlainWords } from "../guards/owner/plain-words.ts";
 import { oneLine } from "../text/one-line.ts";
 import { phrasePattern } from "../text/phrase-pattern.ts";
 
@@ -9,13 +10,13 @@ const stopThing = phrasePattern(
 const workOnStopping = phrasePattern(
   "(?:build|create|write|add|implement|style|design|render|refactor)\\b.{0,30}\\b(?:stop|cancel|abort)",
 );
-const runningWork = "the (?:run|task|bot|agent|browser|loop|harvest|harvester|backup|export|stream)s?";
+const runningWork = "the (?:current |running )?(?:run|task|bot|agent|browser|loop|harvest|harvester|backup|export|stream)s?";
 const bareStop = new RegExp(
-  "^(?:(?:please|hey|vyra(?: ?bot)?|whoa|wait|hold on|no|oh|ok|okay|now|just|never ?mind|(?:that['’]?s )?enough|i said|(?:can|could|will|would) you|you (?:can|must|should|have to|need to)|i (?:need|want) you to|let['’]?s|pl[sz])[,.!]* ){0,4}"
-    + "(?:(?:stopp?|cancel|abort|halt)[,.!]* ){0,4}(?:stopp?|cancel|abort|halt)"
+  "^(?:(?:please|hey|whoa|emergency|wait|hold on|no|oh|ok|okay|now|just|never ?mind|(?:that['’]?s )?enough|i said|(?:can|could|will|would) you|you (?:can|must|should|have to|need to)|i (?:need|want) you to|let['’]?s)[,.!]* ){0,4}"
+    + "(?:(?:stop|cancel|abort|halt)[,.!]* ){0,4}(?:stop|cancel|abort|halt|kill|quit)"
     + "(?: (?:now|it|this|that|right now|immediately|everything(?: you?(?:['’]?re| are)? doing)?|all(?: (?:task|run|job|loop)s?)?|"
-    + `what you(?:['’]?re| are) doing|you are doing|running|looping|working|(?:right )?t?here|mission|task|agent|${runningWork}))?`
-    + "(?:[,.!]* (?:pl(?:ease|[sz])|now|already|for (?:now|today|a (?:minute|moment|second|sec))|thanks|thank you|vyra(?: ?bot)?)){0,2}[^\\p{L}\\p{N}]*$",
+    + `what you(?:['’]?re?| are) doing|you are doing|running|looping|working|(?:right )?t?here|mission|task|agent|${runningWork}))?`
+    + "(?:[,.!]* (?:please|(?:right )?now|immediately|already|(?:for )?a (?:minute|moment|second|sec)|for (?:now|today)|thanks|thank you)){0,2}[^\\p{L}\\p{N}]*$",
   "iu",
 );
 /** "Cancel the task for Friday", "the backup plan" */
@@ -41,9 +42,9 @@ const laterOn = /^ (?:after|as soon as|if|once|unless|when)\b(?! (?:and for all|
 /** The owner wants everything to stop at once; false where the text is about stop buttons and the like. */
 export function isStopCommand(text: string): boolean {
   // 221 words are too long already, so the rest of a pasted text isn't read.
-  const words = text.trim().split(/\s+/, 221).join(" ");
+  const words = inPlainWords(text.trim().split(/\s+/, 221).join(" "));
   if (words.length > 220 || stopThing.test(words) || workOnStopping.test(words)) return false;
-  return isOnlyStop(words) || oneLine(withoutQuotations(text)).split(/(?<=[.!?;])\s*/).some(ordersStop);
+  return isOnlyStop(words) || oneLine(withoutQuotations(inPlainWords(text))).split(/(?<=[.!?;])\s*/).some(ordersStop);
 }
 
 function ordersStop(sentence: string): boolean {
@@ -51,16 +52,16 @@ function ordersStop(sentence: string): boolean {
   return order !== null && !notForNow.test(sentence.slice(0, order.index)) && !laterOn.test(sentence.slice(order.index + order[0].length));
 }
 
-const namedWork = /\b(?:cancel|(?:stop|abort|halt) (?:it|this|that|the (?:backup|export|harvest|stream)s?)|stop doing that)\b/i;
+const namedWork = /\b(?:cancel|(?:stop|abort|halt|kill) (?:it|this|that|the (?:backup|export|harvest|stream)s?)|stop doing that)\b/i;
 
 /** "Cancel" may also be about the table that was booked just now, and "Stop the backup" about one on a website. */
 export function mayStopSomethingElse(stopCommand: string): boolean {
-  return namedWork.test(stopCommand);
+  return namedWork.test(inPlainWords(stopCommand));
 }
 
 /** "No, stop!" says nothing that a later turn would want to know. */
 export function isOnlyStop(text: string): boolean {
-  return text.length <= 90 && bareStop.test(text.trim());
+  return text.length <= 90 && bareStop.test(inPlainWords(text));
 }
 
 const keySetup = phrasePattern(

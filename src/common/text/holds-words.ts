@@ -1,6 +1,9 @@
 /** Fewer letters also meet by chance where two words are joined. */
 const longWord = 5;
 
+/** "my office laptop" */
+const smallWords = /\b(?:my|our|the|an?|in|on|at|of)\b/g;
+
 /** Whether a text holds all that is looked for, in any order, with or without accents, and also where one of them writes two words as one. */
 export function holdsWords(text: string, wanted: string): boolean {
   const plain = plainly(text);
@@ -12,7 +15,7 @@ export function holdsWords(text: string, wanted: string): boolean {
 export function meantByName<Thing extends { name: string }>(things: readonly Thing[], wanted: string): Thing[] {
   const name = plainly(wanted).trim();
   const exact = things.filter((thing) => plainly(thing.name).trim() === name);
-  return exact.length > 0 ? exact : things.filter((thing) => holdsWords(thing.name, name));
+  return exact.length > 0 ? exact : things.filter((thing) => holdsWords(thing.name, name.replace(smallWords, " ").trim()));
 }
 
 function plainly(text: string): string {

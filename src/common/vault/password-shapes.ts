@@ -4,7 +4,7 @@ const goesOn = "(?:[.:!=~^|]\\w|(?:/\\w+){2})";
 const otherWords = [
   // "My password is still refused", "Password: where do I change it?", "Mein Passwort ist im Tresor"
   new RegExp(
-    "^(?:the )?(?:about|all|already|also|always|among|any|as|at|being|both|by|each|for|from|gone|here|how|if|in|into|its?|just|like|min|more|must|never|no|not|now|of|off|old|on|one|only|our|out|same|see|should|since|so|somewhere|still|that|there|these|this|to|too|under|usual|very|what|when|where|which|who|why|with|without|yours?"
+    "^(?:the )?(?:about|all|already|also|always|among|any|as|at|being|both|by|each|for|from|gone|here|how|if|in|into|its?|just|like|min|more|must|never|no|not|now|of|off|old|on|one|only|our|out|same|see|should|since|so|something|somewhere|still|that|there|these|this|to|too|under|usual|very|what|when|where|which|who|why|with|without|yours?"
       + "|(?:de[rms]|die|das )?(?:als|am|an|auch|auf|aus|bei|bereits|für|gleiche|hier|im|immer|kein|mindestens|mit|nach|nicht|noch|nur|schon|sehr|seit|selbe|siehe|von|weg|wie|wo|zu|zum|zur)"
       + "|(?:el |la )?(?:al|aquí|como|con|del?|demasiado|en|misma|muy|para|por|siempre|sin|también|ya)|(?:le )?(?:au|aussi|avec|comme|dans|déjà|ici|même|pas|pour|sans|sous|sur|toujours|très|trop))(?![\\p{L}\\w@#$%&*+-])"
       + `(?!${goesOn})`,
@@ -14,7 +14,7 @@ const otherWords = [
   new RegExp(
     "^(?:blocked|compromised|correct|empty|expired|forgotten|hidden|important|incorrect|invalid|leaked|locked|lost|missing|optional|outdated|required|right|safe|saved|secure|short|stored|strong|unsafe|valid|visible|weak|wrong"
       + "|abgelaufen|falsch|geändert|gesperrt|gespeichert|leer|pflicht|richtig|schwach|sicher|ungültig|unsicher|vergessen|wichtig|importante?|débil|(?:caducad|correct|incorrect|obligatori|segur|vací)[ao]"
-      + "|expiré|faible|faux|incorrect|obligatoire|oublié|vide)[.!?)]*(?=\\s*(?:$|[,;]|(?:aber|after|and|at|because|but|by|et|for|if|in|mais|on|or|pero|so|though|und|when|y)(?!\\p{L})))",
+      + "|expiré|faible|faux|incorrect|obligatoire|oublié|vide)[.!?)]*(?=\\s*(?:$|[,;]|(?:aber|after|and|at|because|but|by|can|could|don['’]?t|et|for|if|in|mais|now|on|or|pero|please|pl[sz]|so|though|und|when|y)(?!\\p{L})))",
     "iu",
   ),
   /^["'`]?(?:any|bool|boolean|char|false|nil|none|null|number|str|string|text|true|undefined|varchar)\b["'`]?(?![\w@#$%&*+-]|(?:\.\w+){3})/i,

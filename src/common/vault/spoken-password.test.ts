@@ -9,6 +9,7 @@ it.each<[string, string[]]>([
     "shop.test password - tin drum 7", "tin drum 7 is my password", "**Password:** tin drum 7", "My passwords at shop.test: tin drum 7", "my password there is now tin drum 7", "I changed my password to tin drum 7", "My password for https://shop.test/login is tin drum 7 and my name is ana",
   ]],
   ["blue tulip", ["The password for shop.test is blue tulip", "the wifi password is blue tulip", "Here is my password: blue tulip", "password for the wifi: blue tulip, then read the orders", "My password is 'blue tulip'"]],
+  ["sunflower", ["my pasword is sunflower", "the passowrd is sunflower can u sign in", "heres my pw sunflower", "username ana password sunflower", "i changed the password to sunflower"]],
   ["lord of the rings", ["password: lord of the rings", "My password is lord of the rings."]],
   ["Tulip!2024x", ["The password. It is Tulip!2024x.", "I have changed your password. Tulip!2024x", "Das ist das Passwort. Es lautet Tulip!2024x."]],
   ["correct horse", ["Save a login for shop.test: user ana@shop.test password correct horse", "Sign in as ana@shop.test password correct horse and read the orders"]],
@@ -30,7 +31,7 @@ it.each<[string, string[]]>([
 
 it.each([
   ["what doesn't work", [
-    "my password doesn't work", "my password for shop.test is wrong", "my password is wrong and I need help", "my password is too short", "my password is leaked, what now", "my password expires in 3 days", "the password field is empty", "Password: the field is too small", "The token is expired",
+    "my password doesn't work", "my pasword is wrong can u reset it", "my password for shop.test is wrong", "my password is wrong and I need help", "my password is too short", "my password is leaked, what now", "my password expires in 3 days", "the password field is empty", "Password: the field is too small", "The token is expired",
     "mein Passwort geht nicht", "mein Passwort ist falsch und ich komme nicht rein", "Das Passwort ist abgelaufen", "Das Passwortfeld ist leer", "mi contraseña no funciona", "Mi contraseña es incorrecta", "El campo contraseña es obligatorio", "mon mot de passe ne marche pas", "Le mot de passe est trop court",
   ]],
   ["questions", [

@@ -8,7 +8,7 @@ export interface SpokenPassword {
   phrase: string;
 }
 
-export const passwordNames = "pass(?:words?|code|phrase|wort|wd|(?=\\s*[:=]))|pwd|mdp|kennwort|contrase[ñn]a|(?<=\\bmi )clave|mot de passe|senha|(?<![a-z])pw(?![a-z])|wachtwoord|парол[ья]|密码|パスワード";
+export const passwordNames = "pass(?:words?|code|phrase|wort|wd|(?=\\s*[:=]))|pass?[wor]{2,4}d|pwd|psw|mdp|kennwort|contrase[ñn]a|(?<=\\bmi )clave|mot de passe|senha|(?<![a-z])pw(?![a-z])|wachtwoord|парол[ья]|密码|パスワード";
 export const being = "(?:is|was|ist|lautet|est|es|é|è)(?: (?:now|jetzt|ahora|maintenant))?";
 const anyName = new RegExp(`(${passwordNames})|\\b(?:pass|pin|secret|token|(?:api|access|secret|private)[ _-]?key|(?:access|backup|recovery|security|verification) code(?=\\s+(?:${being})\\s|\\s*[:=]))(?![a-z])`, "giu");
 /** " for the tea shop", " für shop.test", " (shop.test)", where a sign or a verb follows. */
@@ -23,12 +23,14 @@ const joint = new RegExp(
 const ownersName = /\b(?:my|our|mein|unser|mon|notre|mi|nuestra|minha)\s+$/i;
 /** "A good password is long" */
 const anyOne = /(?<!\p{L})(?:an?|any|each|every|eine?|jedes|una?|une|cada|chaque)\s+(?:\p{L}+\s+)?$/iu;
-const leadIn = /(?:\b(?:and|avec|by|change|con|enter|et|mit|reset|set|type|und|use|using|with|y)|@\S{1,30})\s+(?:(?:a|das|dem|la|le|my|the|this)\s+)?$/i;
+const leadIn = /(?:\b(?:and|avec|by|changed?|con|here(?:['’]?s| is)|enter|et|mit|reset|set|type|und|use|using|with|y)|@\S{1,30})\s+(?:(?:a|das|dem|la|le|my|the|this)\s+)?$/i;
+/** "user ana, " */
+const ownersUserName = /\buser(?:name)?:? [^\s,]{1,30},? $/i;
 /** "user ana@shop.test " */
 const ownersAccount = /(?<!\w)(?:as|user(?:name)?|login|account|benutzer(?:name)?|als|usuario|como|utilisateur)\s*[:=]?\s*[^\s@]{1,25}@\S{1,25}\s+(?:and\s+)?$/i;
 const quotedValue = /^(["'`“„«])\s?([^"'`“”„«»\n]{4,80}?)\s?["'`“”»]/;
 const plainValue = /^[^\s,;]{4,}/;
-const clauseEnd = /^(?:$|[.,;!?)]+(?:\s|$)|\s+(?:at|auf|bei|en|for|für|on|para|pour|sur)\s+[\w-]+\.\w|\s+(?:and|aber|bitte|but|et|please|pour|puis|then|to|um|und|y)(?!\p{L})|\s*\n)/iu;
+const clauseEnd = /^(?:$|[.,;!?)]+(?:\s|$)|\s+(?:at|auf|bei|en|for|für|on|para|pour|sur)\s+[\w-]+\.\w|\s+(?:and|aber|bitte|but|can|could|don['’]?t|et|now|please|pl[sz]|pour|puis|then|to|um|und|y)(?!\p{L})|\s*\n)/iu;
 /** "tin drum 7" */
 const wordsWithNumber = /^(?:\p{L}+ ){2,4}\d+(?![\w-])/u;
 /** "correct horse battery" */
@@ -95,7 +97,7 @@ function behindName(text: string, name: RegExpExecArray): SpokenPassword | null 
   if (!between) return null;
   const rest = behind.slice(between.length);
   const before = text.slice(Math.max(0, name.index - 40), name.index);
-  const isLed = leadIn.test(before);
+  const isLed = leadIn.test(before) || ownersUserName.test(before);
   const isTold = Boolean(sign ?? verb) || ownersAccount.test(before);
 
   const [quoted, , inQuotes] = quotedValue.exec(rest) ?? [];

@@ -7,7 +7,7 @@ import { credentialVault } from "#platform/vault/credential-vault.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { generateCustomConnector, removeCustomConnector } from "../catalogue/add-custom-connector.ts";
 import { connectAppConnector, disconnectAppConnector, disconnectWithKey } from "../catalogue/connect-app.ts";
-import { isConnectorConnected } from "../catalogue/connections.ts";
+import { getConnectorScopes, isConnectorConnected, setConnectorScope } from "../catalogue/connections.ts";
 import { buildConnectorCatalog } from "../catalogue/connector-catalog.ts";
 import type { AppConnector } from "../catalogue/connector-types.ts";
 import { customConnectors } from "../catalogue/custom-connectors.ts";
@@ -50,6 +50,23 @@ it("of two services with the same call, the connected one gets it", async () => 
   const other = await add("Roofplan", documentOf("api.roofs.test"), "roof-key");
   await disconnectAppConnector(other, "default");
   expect(asServiceCall({ tool: "list_jobs" })).toMatchObject({ provider: "custom_crewplan", action: "list_jobs" });
+});
+
+it("keeps apps apart whose names look alike as an id, and gives none what its namesake was allowed", async () => {
+  const names = ["Касса", "Склад", "Crew Plan", "Crew-Plan"];
+  for (const name of names) await add(name, documentOf("api.crews.test"), `key-of-${name}`);
+  await add("склад", documentOf("api.crews.test"));
+  const made = customConnectors.getState();
+  expect(made.map(({ name }) => name).toSorted()).toEqual(["Crew Plan", "Crew-Plan", "Касса", "склад"]);
+  const keyOf = async ({ id }: AppConnector) => (await credentialVault().vaultGetCredentials({ query: credentialIdOf("default", id) }))?.password;
+  expect(await Promise.all(made.map(keyOf))).toEqual(["key-of-Склад", "key-of-Crew-Plan", "key-of-Crew Plan", "key-of-Касса"]);
+
+  const [connector] = made as [AppConnector];
+  const before = getConnectorScopes(connector, "default");
+  const [scope = ""] = Object.keys(before).filter((id) => before[id]);
+  setConnectorScope(connector, scope, false, "default");
+  for (const each of made) await removeCustomConnector(each);
+  expect(getConnectorScopes(await add("Склад"), "default")).toEqual(before);
 });
 
 it("counts as connected for as long as its key is there", async () => {

@@ -1,5 +1,6 @@
 import { z } from "zod";
 import { normalizeWorkspaceId } from "#common/connectors/credential-id.ts";
+import { freeId } from "#common/ids.ts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { removeOwnAddon } from "#knowledge/addons/addon-registry.ts";
 import { askGateway } from "#settings/ask-gateway.ts";
@@ -9,7 +10,7 @@ import { isPrivateServer } from "../openapi/server-address.ts";
 import { allWorkspaces, companyOfWorkspace, workspaceOnScreen } from "../official-api/workspace.ts";
 import { connectAppConnector, disconnectAppConnector, noKeyMarker } from "./connect-app.ts";
 import { websiteTools } from "./curated-connectors.ts";
-import { isConnectorConnected } from "./connections.ts";
+import { forgetConnectorScopes, isConnectorConnected } from "./connections.ts";
 import type { AppConnector } from "./connector-types.ts";
 import { customConnectors } from "./custom-connectors.ts";
 import { usualScopes } from "./default-scopes.ts";
@@ -38,7 +39,7 @@ export async function generateCustomConnector(wanted: CustomConnectorRequest): P
   const { category = "field_service_crm", ownAddress, apiKeyOrToken = "", workspaceId = workspaceOnScreen() } = wanted;
   const name = wanted.appName.trim() || "Custom API Connector";
   const docs = withScheme(wanted.docsUrlOrSpec.trim());
-  const id = `custom_${name.toLowerCase().replace(/[^a-z\d]+/g, "_").replace(/^_+|_+$/g, "").slice(0, 36)}`;
+  const id = idOf(name);
   const compiled = await compile(docs, { addonId: id, name, category, workspaceId, ownAddress });
   if (compiled && !compiled.ok && !compiled.isNoDocument) return { ok: false, summary: compiled.summary };
 
@@ -68,6 +69,13 @@ export async function generateCustomConnector(wanted: CustomConnectorRequest): P
   return { ok: true, connector, summary: connected.ok ? `${made} and enabled it in your workspace!` : `${made}. ${connected.message}` };
 }
 
+/** An app that is added again keeps its id. Another one would take its place, and get its key. */
+function idOf(name: string): string {
+  const slug = name.toLowerCase().replace(/[^a-z\d]+/g, "_").replace(/^_+|_+$/g, "").slice(0, 36);
+  const isOthers = (id: string) => customConnectors.getState().some((other) => other.id === id && other.name.toLowerCase() !== name.toLowerCase());
+  return freeId(`custom_${slug}`, isOthers);
+}
+
 /** The company that has another account under this name, which would be lost; "" for none. */
 function findOtherAccount(id: string, providerId: string | undefined, address: string, workspaceId: string): string {
   const known = customConnectors.getState().find((connector) => connector.id === id);
@@ -91,7 +99,10 @@ function withScheme(docs: string): string {
 
 /** It is gone for every company, and so are its keys. */
 export async function removeCustomConnector(connector: AppConnector): Promise<void> {
-  for (const workspaceId of allWorkspaces()) await disconnectAppConnector(connector, workspaceId);
+  for (const workspaceId of allWorkspaces()) {
+    await disconnectAppConnector(connector, workspaceId);
+    forgetConnectorScopes(connector, workspaceId);
+  }
   customConnectors.update((others) => others.filter(({ id }) => id !== connector.id));
   removeOwnAddon(connector.officialProviderId);
 }

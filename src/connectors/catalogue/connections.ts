@@ -37,6 +37,11 @@ export function setConnectorScope(connector: Pick<AppConnector, "id" | "scopes">
   return next;
 }
 
+/** An app that is added later under the same name begins with the usual ones. */
+export function forgetConnectorScopes({ id }: Pick<AppConnector, "id">, workspaceId: string): void {
+  StoredText.at(scopesKey(workspaceId, id), switchesSchema).remove();
+}
+
 function readSwitches(key: string): Switches | null {
   return StoredText.at(key, switchesSchema).value ?? null;
 }

@@ -5,7 +5,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import type { AddonEndpoint, AddonSchema } from "#knowledge/addons/addon-types.ts";
 import { namesPayment } from "../official-api/request-guard.ts";
 import { detectAuthMode, type AuthMode } from "./auth-mode.ts";
-import { nodeIn, textIn, type DocumentNode } from "./document.ts";
+import { explainUnreadable, nodeIn, textIn, type DocumentNode } from "./document.ts";
 import { describeBody, findSecretPaths, requiredInQuery } from "./schema-fields.ts";
 import { findServerAddress, type ServerAddress } from "./server-address.ts";
 
@@ -51,7 +51,7 @@ export function compileOpenApiToAddonSchema(given: unknown, options: CompileOpti
     try {
       document = JSON.parse(given.trim());
     } catch (error) {
-      return fail(`Invalid OpenAPI JSON: ${reasonOf(error) || "parse failed"}`);
+      return fail(`Invalid OpenAPI JSON: ${explainUnreadable(given, reasonOf(error) || "parse failed")}`);
     }
   }
   const paths = nodeIn(document, "paths");

@@ -33,3 +33,9 @@ export function followReferences(document: DocumentNode, node: unknown, longestC
 export function looksLikeApiDocument(text: string): boolean {
   return /^(?:[{[]|(?:openapi|swagger)\s*:)/i.test(text.trim().replace(/^(?:(?:#|---).*\n\s*)+/, ""));
 }
+
+/** Why a document can't be read, and what helps. */
+export function explainUnreadable(text: string, reason: string): string {
+  const isYaml = looksLikeApiDocument(text) && !/^[{[]/.test(text.trim());
+  return isYaml ? `${reason} This is YAML: most services offer the same document as JSON, too.` : reason;
+}

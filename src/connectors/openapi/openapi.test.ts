@@ -12,6 +12,7 @@ const compile = (...given: Parameters<typeof compileOpenApiToAddonSchema>) => {
 
 it.each([
   ["an unfinished text", "{\"paths\":", "Invalid OpenAPI JSON"],
+  ["YAML", "openapi: 3.0.0\npaths:", "most services offer the same document as JSON"],
   ["no paths", { openapi: "3.0.0" }, "missing a valid `paths` object"],
   ["plain HTTP alone", documentWith({ servers: [{ url: "http://api.tea.test" }] }), 'Refused non-HTTPS OpenAPI server URL "http://api.tea.test".'],
   ["a server in the local network", documentWith({ servers: [{ url: "https://printer.local" }] }), 'private/internal OpenAPI host "printer.local"'],

@@ -6,7 +6,7 @@ import type { AddonSchema } from "#knowledge/addons/addon-types.ts";
 import { request } from "#platform/http/request.ts";
 import { saveOfficialApiKey } from "../official-api/credentials.ts";
 import { compileOpenApiToAddonSchema } from "./compile-openapi.ts";
-import { looksLikeApiDocument } from "./document.ts";
+import { explainUnreadable, looksLikeApiDocument } from "./document.ts";
 import { isPrivateServer } from "./server-address.ts";
 
 export interface OpenApiConnectorRequest {
@@ -84,6 +84,6 @@ async function download(address: string): Promise<{ document: unknown; origin: s
     if (text.length > longestDocument) return fail(`The document at "${address}" is too large.`, false);
     return { document: JSON.parse(text) as unknown, origin: url.origin };
   } catch (error) {
-    return fail(`Could not download OpenAPI JSON from "${address}": ${reasonOf(error)}`, text.trim() !== "" && !looksLikeApiDocument(text));
+    return fail(`Could not download OpenAPI JSON from "${address}": ${explainUnreadable(text, reasonOf(error))}`, text.trim() !== "" && !looksLikeApiDocument(text));
   }
 }

@@ -9,6 +9,12 @@ const mostKept = 200;
 const lookBackMs = 15 * 60_000;
 /** The whole message, as carriers have it, or with a "please": somebody who writes of a bus stop still wants his answer. */
 const stopWords = /^\W*(?:please\W+)?(?:stop|stop ?all|stop (?:texting|messaging)(?: me)?|unsubscribe(?: me)?|cancel|end|quit|revoke|opt[ -]?out)(?:\W+(?:please|thanks|thank you))?\W*$/i;
+/** Said in so many words, it counts in any sentence: the law takes every clear "no more of this", not only the carriers' words. */
+const stopSentence = new RegExp(`(?:^|[.!?,;\\n])\\W*(?:please |just |now )*(?:${[
+  "stop (?:texting|messaging|contacting|writing(?: to)?|sending)(?: me)?(?: (?:these|those|your|any|more|texts?|messages?|ads?|sms))*", "stop (?:the|these|those|your|all) (?:texts|messages|ads|sms)",
+  "(?:do not|don['’]?t|never) (?:text|message|contact|write(?: to)?) (?:me|this number)(?: ever)?(?: again| any ?more)?", "no more (?:texts|messages|ads|sms)",
+  "(?:remove|delete|take) (?:me|my (?:phone )?number)(?: (?:off|from))?(?: (?:of|your|the|this|that|all|texting|sms|contact|mailing|lists?))*", "leave me alone", "unsubscribe me",
+].join("|")})(?:\\W+(?:please|thanks|thank you|now|immediately))*\\s*(?:[.!?,;\\n]|$)`, "i");
 
 /** Reads what callers have said since the last time, each once. Whoever has written STOP gets no more texts. */
 export async function readInbox(companyId: string): Promise<HeardEvent[]> {
@@ -22,7 +28,7 @@ export async function readInbox(companyId: string): Promise<HeardEvent[]> {
     const isOwn = (event: HeardEvent) => event.companyId === companyId;
     return [...newestFirst([...news, ...events.filter(isOwn)]).slice(0, mostKept), ...events.filter((event) => !isOwn(event))];
   });
-  for (const { kind, text, from } of news) if (kind === "text" && stopWords.test(text)) recordSmsOptOut(companyId, from);
+  for (const { kind, text, from } of news) if (kind === "text" && wantsNoMore(text)) recordSmsOptOut(companyId, from);
   return news;
 }
 
@@ -34,4 +40,9 @@ function asHeard({ id, type = "", from = "", text = "", urgent = false, at }: Re
   return {
     id: id ?? checksumOf([type, from, text, at].join("\n")), companyId, kind: /sms|text|message/i.test(type) ? "text" : "call", from, text, at: at ?? Date.now(), isUrgent: urgent, isSeen: false,
   };
+}
+
+/** Whether somebody who has written this wants no more texts. */
+export function wantsNoMore(text: string): boolean {
+  return stopWords.test(text) || stopSentence.test(text);
 }

@@ -3,7 +3,7 @@ import { afterEach, expect, it, vi } from "vitest";
 import { askGateway } from "#settings/ask-gateway.ts";
 import { readMailPage } from "./mail-page-script.ts";
 import { normalizePhone } from "./phone-number.ts";
-import { readInbox } from "./read-inbox.ts";
+import { readInbox, wantsNoMore } from "./read-inbox.ts";
 import { receptionistTelephony as phone } from "./receptionist-telephony.ts";
 
 vi.mock("#settings/ask-gateway.ts", () => ({ askGateway: vi.fn(async () => ({ ok: false, error: "not connected" })), gatewayUser: () => "guest@guest.invalid" }));
@@ -100,3 +100,9 @@ it("finds the sender's newest mail, his code and his own link in an inbox", () =
   const withCodes = ["Stripe: your login code is 111111, 1 min ago", "Telnyx: code 222222, telnyx.com, 40 min ago", "Telnyx: code 333333, telnyx.com. It expires in 15 minutes. 2 min ago"];
   expect(show(`<table>${withCodes.map((text) => `<tr class="zA"><td>${text}</td></tr>`).join("")}</table>`)).toMatchObject({ code: "333333", ageMinutes: 2 });
 });
+
+it.each([
+  ["STOP", true], ["Wrong number. Please stop texting me!", true], ["Don’t text me again", true], ["take me off your list please", true], ["Remove me", true], ["no more texts, thanks", true],
+  ["Stop sending me these messages", true], ["Hi, do not contact this number any more.", true],
+  ["Cancel my appointment", false], ["Stop by tomorrow", false], ["Don't text me the address, call me", false], ["Take me to the bus stop", false], ["Can you remove me from Friday's schedule?", false],
+])("%j asks for no more texts: %s", (text, isMeant) => expect(wantsNoMore(text)).toBe(isMeant));

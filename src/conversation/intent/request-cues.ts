@@ -1,10 +1,11 @@
 import { wishPattern } from "#common/guards/owner/owners-speech.ts";
+import { inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 
 const advisors = "gemini|claude|chatgpt|argon|carbon|advisor|senior architect";
 const advisorReview = wishPattern(
   `(?:submit|send)\\b[^]{0,45}\\b(?:for review|to (?:the )?(?:${advisors}))`,
-  `(?:have|let|make|get) (?:${advisors}|gpt|another llm|outside ai) (?:review|audit|critique|check)`,
+  `(?:have|let|make|get) (?:${advisors}|gpt|another llm|outside ai) (?:to )?(?:review|audit|critique|check)`,
   `(?:ask|consult) (?:${advisors}|web\\s*ai)`,
   `(?:review|audit|critique) (?:this|the|my|our) (?:plan|blueprint|architecture|code) (?:in|with|on|via|using) (?:${advisors}|gpt)`,
   `(?:review|audit|critique|check)ed by (?:${advisors}|gpt)`,
@@ -13,7 +14,7 @@ const advisorReview = wishPattern(
 
 /** The owner wants somebody outside to look the work over. Only how the prompt begins says so. */
 export function isOutsideAdvisorReviewRequest(prompt: string): boolean {
-  return advisorReview.test(prompt.slice(0, 420));
+  return advisorReview.test(inPlainWords(prompt.slice(0, 420)));
 }
 
 const noWebMatter = phrasePattern(

@@ -1,4 +1,4 @@
-import { wishPattern } from "#common/guards/owner/owners-speech.ts";
+import { asksForDeed, isQuestion, wishPattern } from "#common/guards/owner/owners-speech.ts";
 import { extractRegistrableDomain } from "#common/net/registrable-domain.ts";
 import { isSignInAddress } from "#common/net/sign-in-address.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
@@ -35,7 +35,8 @@ function taskText(prompt: string): string {
 /** Whether a prompt is a task of several steps that a checklist must hold together. */
 export function needsMissionChecklist(prompt: string, currentUrl = ""): boolean {
   const text = taskText(prompt);
-  if (text.length < 18 || plainQuestion.test(text)) return false;
+  const onlyAsks = isQuestion(text) && !asksForDeed(text) && !/[.!?\n]\s*\S/.test(text);
+  if (text.length < 18 || onlyAsks || plainQuestion.test(text)) return false;
   const hasOpenPage = /^https?:/i.test(currentUrl) && !currentUrl.includes("about:blank");
   return workVerb.test(text) && (dataWord.test(text) || hasOpenPage);
 }

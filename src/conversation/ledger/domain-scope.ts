@@ -1,4 +1,5 @@
 import { withoutQuotations } from "#common/guards/owner/owners-speech.ts";
+import { inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { mailAddress } from "#common/text/mail-address.ts";
@@ -48,7 +49,7 @@ const eachService = new RegExp(serviceWord, "gi");
 const serviceWords = `(${serviceWord}(?:(?:,\\s*${serviceWord})*,?\\s*(?:and|or|nor|&|\\/)\\s*(?:(?:also|the|my|our)\\s+)?${serviceWord})?)`;
 const callOff = phrasePattern(
   "not", "no longer", "no more", "never", "aren't", "ain't", "don't", "do not", "stop", "quit", "halt", "abort", "cancel", "kill",
-  "forget", "ignore", "drop", "skip", "leave", "done with", "finished with", "instead of", "rather than", "(?:get|keep|stay) out of",
+  "forget", "ignore", "drop", "skip", "leave", "done with", "finished with", "instead of", "rather than", "(?:get|keep|stay) (?:out of|away from|off)",
 ).source;
 const complaint = phrasePattern("why (?:are|did|do|were|would) you", "what are you doing", "what is telling you").source;
 const goingBack = phrasePattern(
@@ -73,7 +74,7 @@ const stillWanted = new RegExp(noCallOff, "gi");
 
 /** The scopes that the owner calls off, or complains about, in a prompt. */
 export function extractCancelledDomains(prompt: string): string[] {
-  const text = withoutQuotations(readableText(prompt)).replace(stillWanted, " ");
+  const text = withoutQuotations(inPlainWords(readableText(prompt))).replace(stillWanted, " ");
   const found = calledOffService.flatMap((pattern) => [...text.matchAll(pattern)]);
   const named = found.filter(callsOffSite).flatMap(([, , names = ""]) => names.match(eachService) ?? []);
   return [...new Set(named.map(domainScopeOf))];

@@ -1,17 +1,20 @@
-import { wishPattern } from "#common/guards/owner/owners-speech.ts";
+import { asksForDeed, isQuestion, wishPattern } from "#common/guards/owner/owners-speech.ts";
+import { bareOrder, inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { extractCancelledDomains, inferDomainScope } from "./domain-scope.ts";
 
 const stopWord = /^(?:\/stop|stop|halt|abort|cancel|kill|freeze|pause|enough|quit)[.!?]*$/i;
+/** Not "Add a new task for Bob" */
+const otherTask = "(?:(?:here['’]?s|here is|i have|this is) an? |(?<!\\b(?:an?|each|every|my|our|that|the|this) ))(?:new|different) task(?! (?:button|form|list|page|view))";
 /** Not "Don't stop working on it", nor "Did it stop downloading?" */
 const pivot = wishPattern(
-  "new task", "different task", "no longer working (?:on|in)", "not working (?:in|on|with)", "not supposed to be doing anything (?:in|on|with)",
+  otherTask, "no longer working (?:on|in)", "not working (?:in|on|with)", "not supposed to be doing anything (?:in|on|with)",
   "stop (?:doing|going|downloading|logging|working)",
 );
-const continueWord = /^(?:(?:yes|ok|okay|please|now)[\s,.!]+){0,3}(?:continue|keep\s+going|go\s+on|next|resume|proceed|go\s+ahead|carry\s+on)(?:[\s,]+(?:please|now)){0,2}[\s.!…]*$/i;
+const continueWord = /^(?:(?:continue|carry on|go on|pick up|resume)(?: from)? where you (?:left off|stopped)|continue|keep (?:it going|going|at it)|go on|next|resume|proceed|go ahead|carry on)$/i;
 const assent = /^(?:yes|ok|okay)$/i;
-const newTask = wishPattern("new task", "different task", "switch tasks?", "move on to");
+const newTask = wishPattern(otherTask, "switch tasks?", "move on to");
 const work = phrasePattern(
   "download", "export", "backup", "back up", "harvest", "scrape", "build", "create", "implement", "refactor", "deploy",
   "inspect", "compare", "audit", "analyze", "review", "check out", "look at", "open https?://\\S+", "navigate to",
@@ -28,7 +31,7 @@ const question = new RegExp(
 export const resumeVerb = "resume(?<!\\b(?:an?|the|my|your|his|her|our|their|this) (?:[\\w-]+ )?resume)";
 const resume = wishPattern(
   resumeVerb, "unpause", "continue", "pick up", "(?:keep going|go on|go ahead|carry on|proceed)(?= (?:with|in|on))",
-  "(?:(?:go|get|switch|come) |(?<=^|[.!?] ?))back to", "return to",
+  "(?:(?:go|get|switch|come) |(?<=(?:^|[.!?] ?)(?:(?:and|now|ok|okay|so),? )?))back to", "return to",
 );
 
 /** Shorter prompts are remarks on the task in hand, not tasks of their own. */
@@ -62,7 +65,7 @@ export function beginsTask(prompt: string): boolean {
 /** Whether the prompt only answers the agent, whose last reply it follows. Such a prompt is no goal. */
 export function isAnswer(prompt: string, reply = ""): boolean {
   const text = prompt.trim();
-  const words = text.toLowerCase().replaceAll("’", "'").split(/[^\p{L}\p{N}'-]+/u).filter(Boolean);
+  const words = inPlainWords(text).toLowerCase().replaceAll("’", "'").split(/[^\p{L}\p{N}'-]+/u).filter(Boolean);
   if (words.length === 0) return false;
   if (text.includes("?")) return words.length <= mostUrgingWords && words.every((word) => urgingWords.has(word));
   if (words.length <= mostAnsweringWords && words.every((word) => answeringWords.has(word))) return true;
@@ -76,7 +79,7 @@ export function lastParagraphOf(reply: string): string {
 
 /** Whether what follows a question can be its answer: nothing in it asks for something else. */
 function mayAnswer(prompt: string): boolean {
-  return !prompt.includes("?") && !beginsTask(prompt) && !isStopOrPivotPrompt(prompt);
+  return !isQuestion(prompt) && !beginsTask(prompt) && !isStopOrPivotPrompt(prompt);
 }
 
 const refersBack = phrasePattern("it", "them", "that", "those", "these", "both", "(?:first|second|third|last|other) one");
@@ -85,23 +88,23 @@ const questionWords = new Set("what which when where whom whose does have shall 
 /** Whether a prompt has to do with what the agent waits to hear. "Send it to Bob" can answer that; "What is the time?" leaves the question open. */
 export function concernsQuestion(prompt: string, question: string): boolean {
   if (isStopOrPivotPrompt(prompt)) return false;
-  if (mayAnswer(prompt) || (!prompt.includes("?") && refersBack.test(prompt))) return true;
+  if (mayAnswer(prompt) || (!isQuestion(prompt) && refersBack.test(prompt))) return true;
   const asked = new Set(wordsIn(question));
   return wordsIn(prompt).some((word) => word.length > 3 && !questionWords.has(word) && asked.has(word));
 }
 
 export function isStopWord(prompt: string): boolean {
-  return stopWord.test(prompt.trim());
+  return stopWord.test(bareOrder(prompt));
 }
 
 /** Whether the owner stops the work, or turns from it to something else. */
 export function isStopOrPivotPrompt(prompt: string): boolean {
   const text = prompt.trim();
-  return stopWord.test(text) || pivot.test(text) || extractCancelledDomains(text).length > 0;
+  return isStopWord(text) || pivot.test(text) || extractCancelledDomains(text).length > 0;
 }
 
 export function isContinueWord(prompt: string): boolean {
-  return continueWord.test(prompt.trim());
+  return continueWord.test(bareOrder(prompt));
 }
 
 export function namesNewTask(prompt: string): boolean {
@@ -113,7 +116,7 @@ export function isFollowUpPrompt(prompt: string): boolean {
   const text = prompt.trim();
   if (!text) return true;
   if (isStopOrPivotPrompt(text)) return false;
-  if (continueWord.test(text) || assent.test(text)) return true;
+  if (isContinueWord(text) || assent.test(text)) return true;
   if (text.length >= shortestTask && work.test(text)) return false;
   return question.test(text) || (text.endsWith("?") && text.length < 110);
 }
@@ -122,7 +125,7 @@ export function isFollowUpPrompt(prompt: string): boolean {
 export function extractResumedDomain(prompt: string): string {
   const text = prompt.trim();
   const wish = resume.exec(text);
-  if (!wish) return "";
+  if (!wish || (isQuestion(text) && !asksForDeed(text))) return "";
   const [wanted = ""] = text.slice(wish.index + wish[0].length).slice(0, 60).split(/[.!?;,](?:\s|$)|\n/);
   // "Get back to Ana about the Stripe payout": only what stands right behind it can be a place.
   const [, place = ""] = /^\s+(?:(?:the|my|our)\s+)*(\S+(?:\s+\S+)?)/i.exec(wanted) ?? [];

@@ -1,4 +1,5 @@
 import { getDomain } from "tldts";
+import { inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { hostOf, isIpAddress, parseWebAddress } from "#common/net/address.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { mailAddress } from "#common/text/mail-address.ts";
@@ -30,11 +31,11 @@ export function originKeysOf(addresses: readonly string[]): string[] {
 
 /** Not what is told: "Ann is not in Jobber yet: add her" */
 const ruledOut =
-  /(?<!\w)(?:do not|don['’]?t|instead of|never|(?<!(?:\b(?:are|could|did|does|had|has|have|is|was|were)|['’]s) )not|rather than|without)(?!\w)(?! (?:forget|hesitate|just|only|wait|worry))(?:\suse(?!\w))?(?:(?!\s(?:but|then|use)\s)(?:[^.!?;,:\r\n]|[.:](?=\S))){0,80}/gi;
+  /(?<!\w)(?:[\w.-]{1,40} (?:is|are) (?:off[ -]limits|forbidden|taboo)|(?:anything but|except|(?:get|keep|stay) (?:away from|off|out of)|leave(?= [^.!?;,]{1,40} alone)|(?<!(?:not|never|n['’]?t) )(?:avoid|ignore|skip))|do not|don['’]?t|instead of|never|(?<!(?:\b(?:are|could|did|does|had|has|have|is|was|were)|['’]s) )not|rather than|without)(?!\w)(?! (?:forget|hesitate|just|only|wait|worry))(?:\suse(?!\w))?(?:(?!\s(?:but|then|use)\s)(?:[^.!?;,:\r\n]|[.:](?=\S))){0,80}/gi;
 
 /** "Use QuickBooks, but don't touch Jobber" names one place to go. */
 export function withoutRuledOut(text: string): string {
-  return text.replace(ruledOut, " ");
+  return inPlainWords(text).replace(ruledOut, " ");
 }
 
 /** The sites that a task is about, for a lease that the owner grants without naming any. */

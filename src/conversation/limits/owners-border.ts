@@ -22,7 +22,7 @@ export function staysOnSite(prompt: string, page: URL): boolean {
   return saysInOrder(prompt, phrasePattern(
     `${ordered}(?<!${unneeded} )(?:(?:stay|remain) (?:at|on|in|within)|(?:keep|stick) to) ${place}`, `${ordered}(?:${not}|may not)(?: allowed)?(?: to)?(?: ever)? ${leaving} ${place}`,
     `(?=[jo])${statement}(?:just|only) (?:(?:look|search|stay|work) )?(?:on|in|use|within) ${place}`, `(?=[iosuw])${statement}(?:on|in|search|use|within) ${place} only`,
-    `${ordered}(?:search|use|visit) only ${place}`, `^\\W*(?:just|only) ${place}(?: please)?(?=\\W*$)`,
+    `${ordered}(?:search|use|visit) only ${place}`, `^\\W*(?:(?:just|only|please) )?(?:${place}|stay (?:on )?here)(?: please)?(?=\\W*$)`,
     `${ordered}${not} (?:browse|go|going|navigate|open|opening|search|switch|use|using|visit|visiting)(?: (?:on|to))? ${elsewhere}`,
   ));
 }
@@ -31,10 +31,10 @@ const there = here.replace("this|", "this|that|");
 const otherPlaces = `(?:${otherSite}|(?:other|another|different) (?:shop|store|seller)s?)(?=\\W*$| (?:and|as|for|now|please|to|too)(?!\\w))`;
 const leave = "(?:^\\W*|(?<!\\w)(?:you (?:can|may)(?: now| also)?|feel free to|now|ok|okay|please|then) )";
 const lifting = phrasePattern(
-  `${leave}(?:buy|check|compare|find|get|look|order|see|search)(?: \\S+){1,5} (?:(?:at|from|in|on|with) )?${otherPlaces}`, `${leave}(?:go|look|search) (?:any|every)where`,
+  `${leave}(?:buy|check|compare|find|get|look|order|see|search)(?: \\S+){1,5} (?:(?:at|from|in|on|with) )?${otherPlaces}`, `${leave}(?:go|look|search) (?:any|every)where`, `${leave}(?:go to|use|visit) any (?:web ?)?sites?`,
   `${leave}(?:forget(?: about)?|stop (?:staying|working) (?:on|in|within)) ${there}`, "(?:any|every|other) (?:web ?)?sites? (?:is|are) (?:fine|ok|okay|allowed)",
-  `${ordered}${unneeded} stay (?:on|in|within) ${here}`, `you (?:can|may)(?: now)? leave ${here}`, `^(?:please |now |ok |okay )*leave ${here}`,
-  `${leave}(?:browse|go|look|open|search|try|use|visit)(?: (?:at|in|on|to))? ${otherSite}`, `feel free to leave ${here}`);
+  `${ordered}${unneeded} stay (?:(?:on|in|within) ${here}|here)`, `you (?:can|may)(?: now)? leave ${here}`, `^(?:please |now |ok |okay )*leave ${here}`,
+  `${leave}(?:browse|check|go|look|open|search|try|use|visit)(?: (?:at|in|on|to))?(?: a)? ${otherSite}`, `feel free to leave ${here}`);
 
 /** "You can leave this site now" */
 export function liftsBorder(prompt: string): boolean {

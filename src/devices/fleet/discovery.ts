@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { doorInfoSchema, doorPort, infoPath, type PairAnswer } from "#common/fleet/door-protocol.ts";
+import { doorInfoSchema, doorPort, infoPath, pairPagePath, type PairAnswer } from "#common/fleet/door-protocol.ts";
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
 import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
@@ -118,9 +118,10 @@ function withBot(core: FleetCore, device: FleetDevice): FleetDevice {
   return { ...device, activeBotId, activeBotName, activeBotIcon, ...(device.isThisDevice && { name: ownDeviceName(device.name) }) };
 }
 
-/** "" for nothing. */
+/** Also of the page for browsers, which the other computer shows beside its code. "" for nothing. */
 function addressOf(text: string): string {
-  const address = text.trim().replace(/\/+$/, "");
+  const [typed = ""] = text.trim().split("#");
+  const address = typed.replace(/\/+$/, "").replace(new RegExp(`(?<=[^/])${pairPagePath}$`), "");
   if (!address || /^https?:\/\//i.test(address)) return address;
   return `http://${address}${address.includes(":") ? "" : `:${doorPort}`}`;
 }

@@ -1,15 +1,17 @@
 export interface EmbedOptions {
   websitePersonality?: string | undefined;
   ownerName?: string | undefined;
+  /** Who answers, where it isn't the bot of the first website. */
+  botId?: string | undefined;
 }
 
 /** What the owner puts into his website, so that visitors can ask his assistant: a chat that is always open. */
-export function embedSnippet({ websitePersonality = "receptionist_deescalator", ownerName = "Reception Desk" }: EmbedOptions, baseAddress: string): string {
+export function embedSnippet({ websitePersonality = "receptionist_deescalator", ownerName = "Reception Desk", botId }: EmbedOptions, baseAddress: string): string {
   const address = baseAddress.replace(/\/+$/, "");
   const config = { role: "visitor", personality: websitePersonality, ownerName, bridgeUrl: address, allowHostCoBrowsing: true };
   // A name could end the script element otherwise.
   const configText = JSON.stringify(config).replaceAll("<", "\\u003c");
-  const source = `${address}/?widget=true&role=visitor&personality=${encodeURIComponent(websitePersonality)}&owner=${encodeURIComponent(ownerName)}`;
+  const source = `${address}/?widget=true&role=visitor&personality=${encodeURIComponent(websitePersonality)}&owner=${encodeURIComponent(ownerName)}${botId ? `&bot=${encodeURIComponent(botId)}` : ""}`;
   return [
     "<!-- Vyra Bot Universal Website Embed (Public Visitor Security Firewall + Host-Page Co-Browsing Enabled) -->",
     `<script>window.VYRA_BOT_EMBED_CONFIG = ${configText};</script>`,

@@ -1,3 +1,4 @@
+import { botOrCofounder } from "#bots/catalogue/official-bot-catalogue.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import type { WebsiteQuestion } from "#common/operations/website-chat-operations.ts";
@@ -5,40 +6,43 @@ import { askReviewer } from "#models/clients/ask-reviewer.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { chosenModel } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { websiteChat } from "./website-chat.ts";
+import { siteOfBot, websiteChat, type ChatSite } from "./website-chat.ts";
 
 const longestMs = 80_000;
 
 /** Answers visitors of the owner's website while he lets them ask. Gives back what ends that. */
 export function answerVisitors(): () => void {
-  const { websiteChatServe, websiteChatAnswer, onWebsiteQuestion } = getShellBridge() ?? {};
+  const { websiteChatServe, websiteChatAnswer, onWebsiteQuestion, onWindowUnknown } = getShellBridge() ?? {};
   if (!websiteChatServe || !websiteChatAnswer) return () => {};
   const serve = (isServing: boolean) => void websiteChatServe({ isServing }).catch(() => {});
   const follow = () => serve(websiteChat.getState().isOn);
   const stopAnswering = onWebsiteQuestion?.((question) => void answerTo(question).then((reply) => websiteChatAnswer({ id: question.id, reply })).catch(() => {}));
   const stopFollowing = websiteChat.subscribe(follow);
+  // A host that has started anew knows nobody who answers.
+  const stopServingAgain = onWindowUnknown?.(follow);
   follow();
   return () => {
     stopFollowing();
+    stopServingAgain?.();
     stopAnswering?.();
     serve(false);
   };
 }
 
 /** One call of the model, which has no tools, and reads nothing but the question and what strangers may know. */
-async function answerTo({ message }: WebsiteQuestion): Promise<string | null> {
-  const { isOn, facts } = websiteChat.getState();
-  const bot = botForVisitors();
-  if (!isOn || !bot) return null;
+async function answerTo({ botId, message }: WebsiteQuestion): Promise<string | null> {
+  const site = siteOfBot(botId);
+  const bot = botForVisitors(site);
+  if (!websiteChat.getState().isOn || !bot) return null;
   const { provider, model } = chosenModel(loadSettings());
-  const answer = await askReviewer({ provider, model, system: promptFor(bot, facts), prompt: message, thinkingLevel: "low", signal: AbortSignal.timeout(longestMs) });
+  const answer = await askReviewer({ provider, model, system: promptFor(bot, site.facts), prompt: message, thinkingLevel: "low", signal: AbortSignal.timeout(longestMs) });
   // His website draws no marks.
   return answer.ok ? answer.text.replace(/\*\*|^#{1,6} /gm, "").trim() || null : null;
 }
 
-export function botForVisitors(): BotRecord | undefined {
-  const { botId } = websiteChat.getState();
-  return botManager.getState().bots.find(({ id }) => id === botId) ?? botManager.getActiveBot() ?? botManager.getState().bots[0];
+export function botForVisitors({ botId }: ChatSite): BotRecord | undefined {
+  const { bots } = botManager.getState();
+  return botId ? botOrCofounder(bots, botId) : (botManager.getActiveBot() ?? bots[0]);
 }
 
 function promptFor({ name, shortDescription }: BotRecord, facts: string): string {

@@ -1,15 +1,29 @@
 import { z } from "zod";
+import { entriesOf } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 
-const websiteChatSchema = z.object({
-  isOn: z.boolean(),
+const siteSchema = z.object({
   /** The bot that answers; "" for whichever is active. */
   botId: z.string(),
   /** All that it knows: what the owner wants strangers to know. */
   facts: z.string(),
 });
+/** A website of the owner, with who answers there. */
+export type ChatSite = z.infer<typeof siteSchema>;
+
+const websiteChatSchema = siteSchema.extend({
+  isOn: z.boolean(),
+  /** Further websites, such as another company's. Their code names their bots. */
+  others: entriesOf(siteSchema).default([]),
+});
 
 /** Whether visitors of the owner's website may ask one of his bots. */
 export const websiteChat = storedRecord<z.infer<typeof websiteChatSchema>>({
-  key: "daravor_website_chat_v1", schema: websiteChatSchema, initial: { isOn: false, botId: "", facts: "" },
+  key: "daravor_website_chat_v1", schema: websiteChatSchema, initial: { isOn: false, botId: "", facts: "", others: [] },
 });
+
+/** A code that names nobody, or a bot from before, belongs to the first website. */
+export function siteOfBot(botId: string): ChatSite {
+  const chat = websiteChat.getState();
+  return chat.others.find((other) => other.botId === botId) ?? chat;
+}

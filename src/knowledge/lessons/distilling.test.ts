@@ -34,6 +34,9 @@ it("takes persons, keys and folders out of a lesson", () => {
   expect(scrubLessonText("cc -I/home/ann/lib src/pages/home/Home.tsx ./var/a.ts @/home/x C:\\Users\\Ann Smith\\a.ts file:///home/ann/a")).toBe(
     "cc -I<PATH> src/pages/home/Home.tsx ./var/a.ts @/home/x <PATH> file://<PATH>",
   );
+  expect(scrubLessonText(`PGPASSWORD=hunter2 node a.js --token="abc" postgres://shop:hunter2@localhost/orders ghp_${"a1".repeat(12)} Unexpected token: }`)).toBe(
+    "PGPASSWORD=<SECRET> node a.js --token=<SECRET> postgres://<SECRET>@localhost/orders <API_KEY> Unexpected token: }",
+  );
   const long = "x".repeat(200_000);
   expect(scrubLessonText(long)).toBe(long);
 });

@@ -1,3 +1,4 @@
+import { providerKeyPattern } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { FrontierEditTaintMap } from "./edit-taint.ts";
 import { classifyTrainingProvenance, type ProvenanceVerdict } from "./training-provenance.ts";
@@ -23,7 +24,11 @@ interface LessonRefusal extends ProvenanceVerdict {
 
 const stop = "[^\\s\"'`<>|]";
 const scrubbed: readonly [RegExp, string][] = [
+  // "postgres://shop:password@localhost/orders", "PGPASSWORD=… npm test"
+  [/(?<=:\/\/)[^\s/:@]{0,80}:[^\s/@]{1,200}(?=@)/g, "<SECRET>"],
+  [/\b(\w{0,40}(?:password|passwd|secret|token|api_?key)=)(?:"[^"]+"|'[^']+'|[^\s"'<]+)/gi, "$1<SECRET>"],
   [/(?<![\w-])(?:AIza[\w-]{20,}|sk-(?:(?:ant|or|proj)-)?[\w-]{16,}|gsk_[\w-]{16,})/g, "<API_KEY>"],
+  [new RegExp(providerKeyPattern, "g"), "<API_KEY>"],
   // Only from its beginning on: else a long word is read anew for each of its letters.
   [/(?<![\w.%+-])[\w.%+-]+@[a-z\d.-]+\.[a-z]{2,}/gi, "<EMAIL>"],
   // Many folders are called by their owner's whole name.

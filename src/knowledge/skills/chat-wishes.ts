@@ -1,4 +1,4 @@
-import { agreeing, asSaid } from "#common/guards/owner/owners-speech.ts";
+import { agreeing, asSaid, notTold } from "#common/guards/owner/owners-speech.ts";
 import { forbidsAnyChange } from "#common/prompts/forbids-any-change.ts";
 import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
@@ -18,7 +18,8 @@ const otherTime = phrasePattern(
 );
 /** "And who owes me money?", "Show them as a table" */
 const refersBack = phrasePattern("and", "also", "it", "others?", "same", "that", "them", "there", "these", "they", "those");
-const planningWish = phrasePattern("(?:don't|do not) code", "just planning(?! (?:an?|the|my|our|to)(?!\\w))");
+/** Not "I don't code, so build it for me" */
+const planningWish = phrasePattern(`(?=d)(?<!(?<!\\w)we )${notTold}(?:don't|do not) code(?= ?(?:$|[.!?;,:)])| (?:anything|now|yet)(?!\\w))`, "no coding(?: yet)?(?: please)?(?= ?(?:$|[.!?;,:)]))", "just planning(?! (?:an?|the|my|our|to)(?!\\w))");
 /** Also said of work that he wants done. */
 const reportWish = phrasePattern("report back");
 const codingWish = phrasePattern(

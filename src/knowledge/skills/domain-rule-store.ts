@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { asksForDeed, notTold, withoutQuotations } from "#common/guards/owner/owners-speech.ts";
+import { asksForDeed, isQuestion, notTold, withoutQuotations } from "#common/guards/owner/owners-speech.ts";
 import { createId } from "#common/ids.ts";
 import { searchHomeAddress } from "#common/net/web-search.ts";
 import { oneLine } from "#common/text/one-line.ts";
@@ -34,7 +34,7 @@ export const domainRules = storedList({
 
 const deeds = "(?:scroll|click|press|choose|select|sort|filter|use|stay|open|check|download|enter|export|fill (?:in|out)|pay|print|save|search|sign in|log in|type)";
 const rulePhrase = phrasePattern(
-  `${notTold}always ${deeds}`, `from now on,? (?:(?:always|please) ){0,2}${deeds}`, `every time,? (?:you .{2,80}, )?(?:please )?${deeds}`,
+  `${notTold}always ${deeds}(?!(?: on)? the wrong)`, `from now on,? (?:(?:always|please) ){0,2}${deeds}`, `every time,? (?:you .{2,80}, )?(?:please )?${deeds}`,
   `${notTold}(?:never(?:,? ever,?| again)?|(?:don't|do not) ever) (?:click|press|choose|select|open|go to|visit|leave|use|delete|send|buy|pay|accept|log out|sign out)`,
   "remember that on", "opens? at the (?:bottom|top)", "scroll up for older",
   "(?:always|never) .{2,160} (?:on|for) this (?:web)?site", "(?:on|for) this (?:web)?site,? (?:always|never)",
@@ -52,7 +52,7 @@ export function learnDomainRule(text: string, currentUrl: string): DomainRule | 
   if (temporary.test(text)) return null;
   // What he asks for beside that is done once.
   const lasting = sentencesIn(text).filter((sentence) => {
-    return rulePhrase.test(withoutQuotations(sentence)) && (!sentence.includes("?") || asksForDeed(sentence));
+    return rulePhrase.test(withoutQuotations(sentence)) && (!(sentence.includes("?") || isQuestion(sentence)) || asksForDeed(sentence));
   });
   const ruleText = oneLine(lasting.join(" "));
   // Where each tab begins is no site that a rule could be about.
@@ -88,11 +88,11 @@ export function findRulesAhead(domain: string, known: readonly DomainRule[]): Do
 }
 
 /** A list belongs to the line above it. */
-const lineBreak = /\n(?!\s*(?:[-*•]|\d+[.)])\s)/;
+const lineBreak = /\n(?!\s{0,20}(?:[-*•]|\d+[.)])\s)/;
 const shortForm = /(?<!\p{L})(?:no|inc|ltd|co|corp|jr|sr|ave|blvd|rd|str|mt|ft|fig|vol|tel|ext|dept|approx|incl|excl|etc|inkl|zzgl|usw)\.$/iu;
 
 function sentencesIn(text: string): string[] {
-  return text.split(lineBreak).flatMap((line) => line.split(sentenceBreak).reduce<string[]>((sentences, next) => {
+  return text.split(lineBreak).flatMap((line) => oneLine(line).split(sentenceBreak).reduce<string[]>((sentences, next) => {
     const last = sentences.at(-1) ?? "";
     return shortForm.test(last) ? [...sentences.slice(0, -1), `${last} ${next}`] : [...sentences, next];
   }, []));

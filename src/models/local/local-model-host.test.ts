@@ -65,6 +65,23 @@ describe("the probe", () => {
   });
 });
 
+it("finds a server that starts after the studio, and what the owner has fetched in a terminal", async () => {
+  host.updateConfig({ ollamaEndpoint: unreachable });
+  vi.useFakeTimers({ toFake: ["setTimeout", "setInterval", "Date"] });
+  const end = host.start();
+  const models = () => (host.getProfile().ollamaOnline ? host.getProfile().installedOllamaModels : []);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(models()).toEqual([]);
+  host.updateConfig({ ollamaEndpoint: world.addresses.ollama });
+  await vi.advanceTimersByTimeAsync(30_000);
+  await vi.waitFor(() => expect(models()).toEqual(["qwen2.5-coder:7b"]));
+  world.ollama.installed.add("qwen3-vl:2b");
+  await vi.advanceTimersByTimeAsync(31_000);
+  dispatchEvent(new Event("focus"));
+  await vi.waitFor(() => expect(models()).toHaveLength(2));
+  end();
+});
+
 it("asks for the GPU's figures through the shell, and not again where there is none", async () => {
   const stdout = "62, 35, 4100, 16384, [N/A], NVIDIA RTX A4000\n";
   const coderRunScript = vi.fn(async () => ({ ok: true, stdout, stderr: "", exitCode: 0, durationMs: 1 }));

@@ -20,7 +20,7 @@ import { readHardware } from "./read-hardware.ts";
 const firstLookMs = 1500;
 const thermalPollMs = 30_000;
 const probeMs = 1200;
-/** Nobody waits for the first look, and a computer that has just started may be slow. */
+/** Nobody waits for these looks, and a computer that has just started, or is at work with a model, may be slow. */
 const firstProbeMs = 15_000;
 
 export type HostConfigPatch = Partial<Omit<LocalHostProfile, "rolePins">> & { rolePins?: Partial<RolePins> };
@@ -30,12 +30,22 @@ export class LocalHost implements Observable<LocalHostProfile> {
   #state: MutableObservable<LocalHostProfile> | undefined;
 
   start(): () => void {
-    const look = () => void this.pollThermalTelemetry();
+    const measure = () => void this.pollThermalTelemetry();
+    const findModels = () => void this.probeOllamaAndHardware(undefined, firstProbeMs);
     const firstLook = setTimeout(() => {
-      void this.probeOllamaAndHardware(undefined, firstProbeMs);
-      look();
+      findModels();
+      measure();
     }, firstLookMs);
-    const poll = setInterval(look, thermalPollMs);
+    const poll = setInterval(() => {
+      measure();
+      // With the computer, the studio often starts before its model server.
+      if (!this.getState().ollamaOnline && !document.hidden) findModels();
+    }, thermalPollMs);
+    // He may have been in a terminal, where he has fetched another model.
+    const lookOnReturn = () => {
+      if (Date.now() - this.getState().lastProbedAt > thermalPollMs) findModels();
+    };
+    addEventListener("focus", lookOnReturn);
     const endFollowing = storedHost.subscribe((stored) => {
       const { thermal: _, rolePins, ...kept } = stored;
       this.change({ ...kept, rolePins: { ...this.getState().rolePins, ...rolePins } });
@@ -43,6 +53,7 @@ export class LocalHost implements Observable<LocalHostProfile> {
     return () => {
       clearTimeout(firstLook);
       clearInterval(poll);
+      removeEventListener("focus", lookOnReturn);
       endFollowing();
     };
   }

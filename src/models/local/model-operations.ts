@@ -42,7 +42,8 @@ export function makeModelOperations(host: LocalHost) {
     }
     const answer = await chatTextOf(result.response);
     const lastTestVerification = { ...tested, ok: true, replyText: answer || "Local Qwen 2.5 Coder online and ready." };
-    host.change({ activeOllamaModel: model, recommendedOllamaModel: model, setupProgressPct: 100, lastTestVerification });
+    // Under load, the look before may have found nobody.
+    host.change({ ollamaOnline: true, activeOllamaModel: model, recommendedOllamaModel: model, setupProgressPct: 100, lastTestVerification });
     host.persist();
     void host.pollThermalTelemetry();
     return lastTestVerification;

@@ -32,6 +32,7 @@ const slots = Object.entries({
 }).map(([slot, phrases]) => ({ slot, pattern: phrasePattern(...phrases) }));
 
 const rule = /^\s*-{3,}\s*$/;
+const phaseNumber = /^(?:(?:phase|fase|stage|step|schritt|part|milestone|[eé]tap[ae]) )?\d{1,2} ?[:.)–—-] ?(?=\S)/i;
 
 export function splitBlueprintSections(markdown: string): BlueprintSectionSplit {
   const lines = readPlanLines(linesOf(markdown.trimEnd()));
@@ -110,6 +111,11 @@ export function classifySectionSlot(heading: string): string {
 function normalizeSectionKey(heading: string): string {
   const title = heading.replace(/^[#\s]*(?:\d{1,2}(?:(?:\.\d{1,2})+[.):]?|[.):])\s+)?/, "");
   return wordsIn(title.replaceAll("&", " and ")).join(" ");
+}
+
+/** "Phase 1: Build" becomes "Phase 2: Build" when another phase comes before it. "Day 1: Paris" doesn't. */
+export function withoutPhaseNumber(heading: string): string {
+  return heading.replace(phaseNumber, "");
 }
 
 function bodyOf(lines: readonly string[]): string {

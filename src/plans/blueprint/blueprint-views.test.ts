@@ -7,6 +7,8 @@ import { parseBlueprintMarkdown } from "./parse-blueprint.ts";
 
 it.each([
   ["- [NEW] `src/a.ts`, `b.ts` and `c.ts`, from `d.ts`", "NEW src/a.ts, NEW b.ts, NEW c.ts, REF d.ts"],
+  ["- `src/a.ts` [NEW], `b.ts` **[DELETE]** and `c.ts`", "NEW src/a.ts, DELETE b.ts, REF c.ts"],
+  ["- Rests on `a.ts`. [NEW] `b.ts` [MODIFY] `c.ts`", "REF a.ts, NEW b.ts, MODIFY c.ts"],
   ["- [ ] [MODIFY] Update `src/a.ts` to load `b.ts`. [DELETE] the old code, then see `c.ts`", "MODIFY src/a.ts, REF b.ts, REF c.ts"],
   ["| [delete] | **./app/(shop)/[id]/page.tsx** |", "DELETE app/(shop)/[id]/page.tsx"],
   ["See src\\x and `src\\x\\y.ts:12:3`, then [y](/lib/y.test.ts).", "REF src/x/y.ts, REF lib/y.test.ts"],

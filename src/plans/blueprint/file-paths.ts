@@ -34,21 +34,31 @@ const joiningWords = /\b(?:and|files?)\b/gi;
 const word = /[\p{L}\p{N}]/u;
 const clauseEnd = /[.,;|]/;
 
-/** The files that a line names. A mark counts for the path behind it, "[NEW] Write `a.ts`", and for a list of paths. */
+/** The files that a line names. A mark counts for the path behind it, "[NEW] Write `a.ts`", and for a list of paths; or for the one before it, "`a.ts` [NEW]". */
 export function findFileMentions(line: string): FileMention[] {
   const mentions: FileMention[] = [];
   let action: FileMention["action"] = "REF";
   let isBehindMark = false;
+  /** The line's first mark tells for the others. */
+  let marksFollow: boolean | undefined;
   let end = 0;
   for (const found of line.matchAll(mention)) {
     const [whole, mark, code] = found;
     const between = line.slice(end, found.index).replace(joiningWords, "");
-    if (word.test(between) && (!isBehindMark || clauseEnd.test(between))) action = "REF";
     end = found.index + whole.length;
+    if (mark) {
+      const marked = mark.toUpperCase() as FileMention["action"];
+      const last = mentions.at(-1);
+      marksFollow ??= last !== undefined && /^[\s*(]*$/.test(between);
+      if (marksFollow && last) last.action = marked;
+      action = marksFollow ? "REF" : marked;
+      isBehindMark = !marksFollow;
+      continue;
+    }
+    if (word.test(between) && (!isBehindMark || clauseEnd.test(between))) action = "REF";
     const text = code ?? whole.replace(/\.+$/, "");
-    if (mark) action = mark.toUpperCase() as FileMention["action"];
-    else if (isRepositoryPath(text)) mentions.push({ path: normalizeRepoPath(text), action });
-    isBehindMark = mark !== undefined;
+    if (isRepositoryPath(text)) mentions.push({ path: normalizeRepoPath(text), action });
+    isBehindMark = false;
   }
   return mentions;
 }

@@ -64,6 +64,10 @@ it.each<[string, PlanChecklistItem[], PlanChecklistItem[], string[]]>([
     "in phases with new names", [step(1, "Test", "done", "One"), step(2, "Test", "pending", "Two")],
     [step(1, "Test", "pending", "First"), step(2, "Test", "pending", "Second")], ["done", "pending"],
   ],
+  [
+    "in phases with new numbers", [step(1, "Test", "done", "Phase 1: Build")],
+    [step(1, "Test", "pending", "Phase 1: Draw"), step(2, "Test", "pending", "Phase 2: Build")], ["pending", "done"],
+  ],
   ["but ticks nothing in a phase that is new", [step(1, "Test", "done", "One")], [step(1, "Test", "pending", "One"), step(2, "Test", "pending", "Two")], ["done", "pending"]],
   ["in any script", [step(1, "Тест", "done"), step(2, "🎉", "done")], [step(1, "Тест", "pending"), step(2, "План", "pending"), step(3, "🚀", "pending")], ["done", "pending", "pending"]],
 ])("carries over progress %s", (_, previous, checklist, statuses) => {

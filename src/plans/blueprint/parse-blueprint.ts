@@ -2,6 +2,7 @@ import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { wordsIn } from "#common/text/words-in.ts";
+import { withoutPhaseNumber } from "./blueprint-sections.ts";
 import { linesOf, readPlanLines } from "./plan-lines.ts";
 
 interface ParsedBlueprint {
@@ -94,20 +95,27 @@ export function carryOverChecklistProgress(
   checklist: readonly PlanChecklistItem[] = [],
   previous: readonly PlanChecklistItem[] = [],
 ): PlanChecklistItem[] {
-  // Plans repeat steps such as "Run the tests": the one of the same phase counts. Where phases have new names, their order tells.
-  const known = grouped(previous, placeOf);
-  const places = grouped(checklist, placeOf);
-  const moved = grouped(previous.filter((step) => !places.has(placeOf(step))), keyOfStep);
-  const unplaced = grouped(checklist.filter((step) => !known.has(placeOf(step))), keyOfStep);
-  const areDone = (steps: readonly PlanChecklistItem[] = []) => steps.length > 0 && steps.every(({ status }) => status === "done");
-  const done = new Set(checklist.filter((step) => keyOfStep(step) && areDone(known.get(placeOf(step)))));
-  for (const [key, steps] of unplaced) {
-    const before = moved.get(key) ?? [];
-    for (const [position, step] of steps.entries()) {
-      if (key && areDone(before.length === steps.length ? before.slice(position, position + 1) : before)) done.add(step);
+  const done = new Set<PlanChecklistItem>();
+  let [before, now] = [previous, checklist.filter((step) => keyOfStep(step))];
+  // Plans repeat steps such as "Run the tests": the one of the same phase counts, then that of a phase with another number, then their order.
+  for (const nameOf of [placeOf, placeWithoutNumber, keyOfStep]) {
+    const [were, are] = [grouped(before, nameOf), grouped(now, nameOf)];
+    for (const [name, steps] of are) {
+      const same = were.get(name) ?? [];
+      const areAllDone = same.every(hasEnded);
+      for (const [position, step] of steps.entries()) {
+        const was = same[position];
+        if (was && (same.length > steps.length ? areAllDone : hasEnded(was))) done.add(step);
+      }
     }
+    before = before.filter((step) => !are.has(nameOf(step)));
+    now = now.filter((step) => !were.has(nameOf(step)));
   }
   return checklist.map((step) => (step.status === "pending" && done.has(step) ? { ...step, status: "done" } : step));
+}
+
+function hasEnded({ status }: PlanChecklistItem): boolean {
+  return status === "done";
 }
 
 function grouped(steps: readonly PlanChecklistItem[], nameOf: (step: PlanChecklistItem) => string): Map<string, PlanChecklistItem[]> {
@@ -127,4 +135,8 @@ function keyOfStep({ label }: PlanChecklistItem): string {
 
 function placeOf(step: PlanChecklistItem): string {
   return `${step.phase}\n${keyOfStep(step)}`;
+}
+
+function placeWithoutNumber(step: PlanChecklistItem): string {
+  return placeOf({ ...step, phase: withoutPhaseNumber(step.phase) });
 }

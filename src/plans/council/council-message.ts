@@ -1,5 +1,5 @@
 import { createId } from "#common/ids.ts";
-import { chatStore, findSession, getCurrentChatSessionId, messagesIn } from "#conversation/session/chat-store.ts";
+import { chatStore, findSession, messagesIn } from "#conversation/session/chat-store.ts";
 import { holdChat } from "#conversation/session/chats-at-work.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
 import { chosenModel } from "#settings/chosen-model.ts";
@@ -18,9 +18,9 @@ export interface CouncilMessage {
   end(content: string): void;
 }
 
-/** Shows the run in the chat on screen. The message counts as being written, so that it ends with its window. */
-export function openCouncilMessage(begun: CouncilRun): CouncilMessage {
-  const sessionId = findSession(getCurrentChatSessionId())?.id ?? openChat(begun.planTitle);
+/** Shows the run in this chat, or in one of its own. The message counts as being written, so that it ends with its window. */
+export function openCouncilMessage(begun: CouncilRun, chatId: string): CouncilMessage {
+  const sessionId = findSession(chatId)?.id ?? openChat(begun.planTitle);
   const id = newMessageId("council");
   const leaveChat = holdChat(sessionId);
   let run = begun;

@@ -7,6 +7,7 @@ import { openWebAiTab, webAiConsult } from "#platform/ports.ts";
 import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings, saveSettings } from "#settings/settings-store.ts";
+import { allReviews, dropReviews } from "../reviews/records/review-state.ts";
 import { stopReviewWork } from "../reviews/running-work.ts";
 import { upsertPlanArtifact } from "../store/changes/save-plan.ts";
 import { setPlansCompany } from "../store/plan-store.ts";
@@ -32,6 +33,7 @@ const written = new Map<string, string>();
 
 beforeEach(async () => {
   localStorage.clear();
+  dropReviews(allReviews().map(({ reviewId }) => reviewId));
   asked = [];
   written.clear();
   services = {
@@ -115,6 +117,7 @@ it("sums up, keeps the review in the plan's project, and answers questions about
   expect(asked.at(-1)?.body).toContain("[REDACTED_SECRET_1]");
   expect(await askCouncilReviewerFollowUp({ ...question, preferredTargetId: openai.id, privacyModeEnabled: true })).toMatchObject({ ok: false, reviewerLabel: openai.label });
 
+  chatStore.patchMessage("chat", messages()[0]?.id ?? "", { planReviewCouncil: undefined });
   ask([local]);
   await vi.waitUntil(() => lastRun()?.version === 2 && messages()[1]?.content);
 });
@@ -152,6 +155,7 @@ it("tells the reviewers of a changed plan what has changed, and what they found 
   ask([local], await write("# Shop\n\n## Pay\n\nBy card.\n"));
   await vi.waitUntil(() => lastRun()?.status === "done");
   expect(lastRun()?.isReReview).toBe(false);
+  const [finding] = lastRun()?.findings ?? [];
   // One in which nobody had his say doesn't count.
   ask([groq], await write("# Shop\n\n## Pay\n\nBy invoice.\n"));
   await vi.waitUntil(() => lastRun()?.version === 2 && lastRun()?.status === "error");
@@ -159,6 +163,12 @@ it("tells the reviewers of a changed plan what has changed, and what they found 
   await vi.waitUntil(() => lastRun()?.version === 3 && lastRun()?.status === "done");
   expect(lastRun()?.isReReview).toBe(true);
   expect(asked.at(-1)?.body).toMatch(/\(from Review v1\):\\n1\. Pay: Charges the customer twice\\n\\nADDED.*\+ By invoice\..*- By card\./);
+
+  const rejectedFindingIds = [finding?.id ?? ""];
+  for (const { id } of messages()) chatStore.patchMessage("chat", id, { councilNotes: { rejectedFindingIds, ownerNote: "", followUps: [] } });
+  ask([local], await write("# Shop\n\n## Pay\n\nBy cash.\n"));
+  await vi.waitUntil(() => lastRun()?.version === 4 && lastRun()?.status === "done");
+  expect(asked.at(-1)?.body).toContain("1. (Rejected by the owner: do not raise it again.) Pay: Charges the customer twice");
 });
 
 it("asks nobody in the cloud where the settings forbid it, whatever was asked for", async () => {

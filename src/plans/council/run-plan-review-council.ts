@@ -1,8 +1,9 @@
 import { reasonOf } from "#common/text/reason-of.ts";
-import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
+import { chatStore, getCurrentChatSessionId, messagesIn } from "#conversation/session/chat-store.ts";
 import { stoppedCouncil } from "#conversation/session/stopped-council.ts";
 import { findPlanProjectFolder } from "../project/plan-project-folder.ts";
 import { saveReviewFile } from "../project/review-file.ts";
+import { allReviews } from "../reviews/records/review-state.ts";
 import { beginReviewWork } from "../reviews/running-work.ts";
 import { findFetchedPlan } from "../store/fetch-plan.ts";
 import { planKeyText } from "../store/plan-key.ts";
@@ -12,7 +13,7 @@ import { mergeReviews } from "./merge-reviews.ts";
 import { councilFileName, renderCouncilArchive } from "./papers/council-archive.ts";
 import { describeReader, sendIdeHandoff } from "./papers/ide-handoff.ts";
 import { keepCouncilAsReview } from "./papers/keep-as-review.ts";
-import { changesSince, findPreviousRuns, readGroundTruth } from "./seats/plan-context.ts";
+import { changesSince, findPreviousRuns, readGroundTruth, type PreviousRun } from "./seats/plan-context.ts";
 import { runSeat } from "./seats/run-seat.ts";
 import { writeExecutiveBrief } from "./write-brief.ts";
 
@@ -26,10 +27,12 @@ export async function runPlanReviewCouncil(request: CouncilRunRequest): Promise<
   // A second click means the same review, also one in another window.
   if (targets.length === 0 || underReview.has(key) || isUnderReviewElsewhere(request)) return;
   underReview.add(key);
+  // The owner may turn to another company while the earlier reviews are looked for.
+  const chatId = getCurrentChatSessionId();
   const previous = await findPreviousRuns(request);
   const work = beginReviewWork(undefined, "council");
   const stopped = new Promise<void>((resolve) => work.signal.addEventListener("abort", () => resolve(), { once: true }));
-  const message = openCouncilMessage(newRun(request, previous));
+  const message = openCouncilMessage(newRun(request, previous), chatId);
   try {
     await Promise.race([stopped, review(request, message, previous, work.signal)]);
     if (work.signal.aborted) message.change(stoppedCouncil);
@@ -48,15 +51,21 @@ function isUnderReviewElsewhere({ planSlug, companyEntityId }: CouncilRunRequest
     isStreaming && run?.status === "running" && run.planSlug === planSlug && run.companyEntityId === companyEntityId));
 }
 
-function newRun(
-  { planSlug, companyEntityId, planTitle, planMarkdown, targets }: CouncilRunRequest, [previous]: readonly CouncilRun[],
-): CouncilRun {
+/** The chat of a review may be gone, and its file must not go with the next one. */
+function lastVersion({ planSlug, companyEntityId }: CouncilRunRequest, previous: readonly PreviousRun[]): number {
+  const kept = allReviews().filter((review) => review.source === "council" && review.planId === planSlug && review.companyEntityId === companyEntityId);
+  const filed = kept.map(({ savedFilePath = "" }) => Number(/_v(\d+)\.md$/.exec(savedFilePath)?.[1] ?? 0));
+  return Math.max(0, ...previous.map(({ run }) => run.version), ...filed);
+}
+
+function newRun(request: CouncilRunRequest, previous: readonly PreviousRun[]): CouncilRun {
+  const { planSlug, companyEntityId, planTitle, planMarkdown, targets } = request;
   return {
     planTitle,
     planSlug,
     companyEntityId,
     projectPath: findPlanProjectFolder(planMarkdown, companyEntityId, findFetchedPlan(planSlug, companyEntityId)),
-    version: (previous?.version ?? 0) + 1,
+    version: lastVersion(request, previous) + 1,
     planHash: "",
     status: "running",
     verdict: "WARNINGS",
@@ -73,7 +82,7 @@ function newRun(
 }
 
 async function review(
-  request: CouncilRunRequest, { sessionId, getRun, change }: CouncilMessage, previous: readonly CouncilRun[], signal: AbortSignal,
+  request: CouncilRunRequest, { sessionId, getRun, change }: CouncilMessage, previous: readonly PreviousRun[], signal: AbortSignal,
 ): Promise<void> {
   const { planTitle, planMarkdown, companyEntityId, targets } = request;
   const [planHash, reReviewDiffMarkdown, groundTruthFiles] = await Promise.all([
@@ -108,7 +117,7 @@ async function keepResults({ sessionId, getRun, keptFindingIds }: CouncilMessage
   const { status, planTitle, verdict, readinessScore, projectPath = "" } = run;
   if (status !== "done") return `No reviewer of "${planTitle}" gave an answer.`;
   const archive = await saveReviewFile(projectPath, councilFileName("council", run), renderCouncilArchive(run));
-  keepCouncilAsReview(run, { sessionId, savedFilePath: archive.ok ? archive.path : undefined });
+  keepCouncilAsReview(run, { sessionId, savedFilePath: archive.ok ? `${projectPath}/${archive.path}` : undefined });
   const handoff = autoSendToIde && (await sendIdeHandoff({ run, checkedIds: keptFindingIds() }));
   return [
     `The reviewers are through with "${planTitle}": ${verdict}${readinessScore === undefined ? "" : `, ${readinessScore} of 100`}.`,

@@ -38,6 +38,10 @@ export async function applyCritiqueToBlueprint(critique: CritiqueToApply): Promi
   if (target && !head) return { ok: false, reason: "The plan could not be read." };
 
   const directives = directivesOf(critique);
+  // They all still wait to be done, and a second click would only add them once more.
+  if (head && directives.length > 0 && directives.every((directive) => head.markdown.includes(actionItem(directive)))) {
+    return { ok: false, reason: "The plan has these points already." };
+  }
   const version = (head?.version ?? 0) + 1;
   const saved = await upsertPlanArtifact({
     companyEntityId,
@@ -98,5 +102,9 @@ function bulletList(directives: readonly string[]): string {
 }
 
 function actionItems(directives: readonly string[]): string {
-  return directives.map((directive) => `- [ ] Incorporate Advisor adjustment: ${directive}`).join("\n");
+  return directives.map(actionItem).join("\n");
+}
+
+function actionItem(directive: string): string {
+  return `- [ ] Incorporate Advisor adjustment: ${directive}`;
 }

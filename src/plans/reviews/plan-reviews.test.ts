@@ -150,6 +150,8 @@ it("a critique begins a plan where there is none, and what is found again is to 
     "Incorporate Advisor adjustment: The taxes are, too.",
   ]);
 
+  expect(await applyCritiqueToBlueprint(critique)).toEqual({ ok: false, reason: "The plan has these points already." });
+
   const planId = applied.ok ? applied.plan.planId : "";
   await togglePlanStep({ planId, companyEntityId: "new_company", stepId: "plan_step_1" });
   await applyCritiqueToBlueprint(critique);

@@ -38,7 +38,7 @@ test.each([
   ['{"ariaRole":"button"}', undefined],
   ["{broken", undefined],
 ])("reads the recipe %s", (recipe, macroStep) => {
-  const { vyraActionTag, macroStep: read } = parseRescueOutput(`${act("#3").split("</think>")[0]}</think>Do it:\n<VYRA_action> {"tool":"click"} </VYRA_action><selector_recipe>${recipe}</selector_recipe>`);
+  const { vyraActionTag, macroStep: read } = parseRescueOutput(`<think>Or <vyra_action>{}</vyra_action>?</think>Do it:\n<VYRA_action> {"tool":"click"} </VYRA_action><selector_recipe>${recipe}</selector_recipe>`);
   expect(vyraActionTag).toBe('<vyra_action>{"tool":"click"}</vyra_action>');
   if (macroStep) expect(read).toMatchObject(macroStep);
   else expect(read).toBeUndefined();

@@ -53,6 +53,8 @@ export function showSavedPlan(summary: PlanSummary, policy: PlanDisplayPolicy, s
   // The dock shows one company. A task for another one goes on unseen.
   const isOnScreen = companyEntityId === companyOnScreen.getState();
   if (isOnScreen) selectPlan(planId, version);
-  if (policy.incrementUnreadBadge) countUnreadPlan();
-  if (policy.autoOpenRightDock && isOnScreen) sendWindowEvent("daravor-open-right-dock", { tab: "plans", planId, version });
+  const opensDock = policy.autoOpenRightDock && isOnScreen;
+  // Once the dock shows the plans, it takes the count back.
+  if (policy.incrementUnreadBadge || (opensDock && policy.leavesOwnerAtWork)) countUnreadPlan();
+  if (opensDock) sendWindowEvent("daravor-open-right-dock", { tab: "plans", planId, version, preferSplitIfPlatformActive: policy.leavesOwnerAtWork });
 }

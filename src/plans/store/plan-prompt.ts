@@ -2,7 +2,7 @@ import type { PlanArtifact, PlanChecklistItem, PlanKey, PlanSummary } from "#com
 import { middleCut } from "#common/text/middle-cut.ts";
 import { withinTag } from "#common/text/within-tag.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
-import { boxMarks } from "../blueprint/parse-blueprint.ts";
+import { boxMarks, stepKey } from "../blueprint/parse-blueprint.ts";
 import { findFetchedPlan } from "./fetch-plan.ts";
 import { keepPlanAtWork } from "./missions/plan-at-work.ts";
 import { companyKeyOf } from "./plan-company.ts";
@@ -30,6 +30,14 @@ export function keepPlanInRequest(sessionId: string, companyEntityId: string): v
 
 export function stepsInRequest(plan: PlanKey): readonly PlanChecklistItem[] | undefined {
   return planInRequest && isSamePlan(planInRequest, plan) ? headOf(planInRequest)?.checklist : undefined;
+}
+
+/** The owner has deleted the plan since the model was asked: what it writes for that belongs to no other one, and doesn't bring it back. */
+export function isDeletedSince({ companyEntityId, planId = "", title = "" }: { companyEntityId?: string; planId?: string; title?: string }): boolean {
+  const asked = planInRequest;
+  if (asked?.companyEntityId !== companyKeyOf(companyEntityId) || plansOf(asked.companyEntityId).some((plan) => isSamePlan(plan, asked))) return false;
+  const names = [planId, title].map(stepKey).filter(Boolean);
+  return names.length === 0 || [asked.planId, asked.title].map(stepKey).some((name) => names.includes(name));
 }
 
 /** The version that the owner has written since the model was asked, whose text doesn't know of it. */

@@ -286,6 +286,19 @@ it("doesn't put the agent's text over what the owner has written since the model
   expect((await upsertPlanArtifact(written)).ok).toBe(true);
 });
 
+it("neither brings a deleted plan back with what the agent still writes for it, nor puts that into another one", async () => {
+  const other = await save({ markdown: "# Garden\n\n- [ ] Dig\n" });
+  const { summary: { planId, title } } = await save({ createNewSeparatePlan: true });
+  keepPlanInRequest("chat", company);
+  const deletion = await deletePlanArtifact(planId);
+  const operations = [{ heading: "Rollback", content: "Close again." }];
+  for (const named of [{ planId }, { title }, {}]) expect((await patchPlanArtifact({ sessionId: "chat", operations, ...named })).ok).toBe(false);
+  expect((await upsertPlanArtifact({ sessionId: "chat", markdown: checkout })).ok).toBe(false);
+  expect(plansState.getState().plans.map((plan) => [plan.planId, plan.version])).toEqual([[other.summary.planId, 1]]);
+  await (deletion.ok && deletion.restore());
+  expect(headOf(await fetchPlanArtifact(planId))?.markdown).toBe(checkout);
+});
+
 it("keeps what is ticked in one version when the owner goes to another", async () => {
   const { summary: { planId } } = await save();
   await save({ planId, source: "user_edit", markdown: checkout.replace("## Steps\n", "## Steps\n\n- [ ] Ask Dana") });

@@ -99,4 +99,6 @@ export interface PlanDisplayPolicy {
   incrementUnreadBadge: boolean;
   attachInlineChatPointer: boolean;
   autoOpenRightDock: boolean;
+  /** The owner hasn't asked for it just now: what he writes in another tab of the dock stays in front, and this one gets a dot. */
+  leavesOwnerAtWork?: boolean;
 }

@@ -65,7 +65,7 @@ export interface WindowEvents {
   /** The address of the bot app that was built anew. */
   "daravor-reload-bot-ui": string;
   /** A tab of the docked browser is to show a bot's app. */
-  "daravor-open-bot-app": { url: string; title: string };
+  "daravor-open-bot-app": { url: string; title: string; isAgentsStep?: boolean | undefined };
   /** A check rejects a coding program's work. */
   "supervisor:qa-bounce-strike": QaBounceStrikeState;
   /** The studio works on a project itself again: whoever has a task for it must hear that. */

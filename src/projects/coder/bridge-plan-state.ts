@@ -79,6 +79,11 @@ export function removeFromBacklog(milestoneId: string): void {
   bridgePlan.update((plan) => ({ ...plan, masterPlan: plan.masterPlan.filter(({ id }) => id !== milestoneId) }));
 }
 
+/** With its bot goes the only place where the owner sees what is queued there. What a program has begun goes on. */
+export function removeQueueOfBot(deletedId: string): void {
+  bridgePlan.update((plan) => ({ ...plan, masterPlan: plan.masterPlan.filter(({ status, botId }) => status !== "queued_backlog" || botId !== deletedId) }));
+}
+
 /** A coding program gets a task: from now on its verdicts are about the milestone of that title, if there is one. */
 export function markBacklogMilestoneInProgress(title: string, projectId?: string): void {
   bridgePlan.update((plan) => {

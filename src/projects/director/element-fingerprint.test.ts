@@ -28,6 +28,10 @@ it.each<[string, Partial<ElementFingerprint>, Partial<LiveElementProbe>]>([
 it("holds the model to what it says it means", () => {
   const check = (expectation: object) => revalidateElementFingerprint({ targetId: "1", liveElement: live, ...expectation });
   expect(check({ explicitExpectedHref: "/pay", explicitExpectedLabel: "pay" })).toEqual({ matched: true });
+  const typeset = { ...live, label: "Don’t save — leave the “draft” alone" };
+  for (const explicitExpectedLabel of ["Don't save - leave", 'leave the "draft"', "Don't save…"]) {
+    expect(check({ explicitExpectedLabel, liveElement: typeset })).toEqual({ matched: true });
+  }
   expect(check({ explicitExpectedHref: "/cancel" })).toMatchObject({ matched: false });
   expect(check({ explicitExpectedLabel: "Cancel" })).toMatchObject({ matched: false });
   expect(revalidateElementFingerprint({ targetId: "1" })).toMatchObject({ matched: false });

@@ -76,8 +76,10 @@ function isSameLabel(one: string, other: string): boolean {
   return !first || !second || first.includes(second) || second.includes(first);
 }
 
+/** Models write "Don't save" for "Don’t save", and leave out the end of a long name. */
 function labelForm(label: string): string {
-  return label.replace(/\s+/g, " ").trim().toLowerCase();
+  const plain = label.normalize("NFKC").replace(/[‘’ʼ`´]/g, "'").replace(/[“”„«»]/g, '"').replace(/[‐-―]/g, "-");
+  return plain.replace(/\s+/g, " ").trim().replace(/(?<=.)\.{3}$/, "").toLowerCase();
 }
 
 function tagForm(tagName: string): string {

@@ -7,6 +7,7 @@ import { hasPlan } from "#bots/manager/active-task.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { gameBlock, isStudiosGame } from "#bots/game/game-block.ts";
 import { botMemoryBlock } from "#bots/manager/bot-memory-block.ts";
+import { botOfChat } from "#bots/manager/bot-of-chat.ts";
 import { othersWordsIn } from "#bots/manager/others-words.ts";
 import { tokenizePromptIntent } from "#common/prompts/prompt-intent.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
@@ -40,7 +41,6 @@ import { buildActiveBlueprintPromptBlock, buildPlanTextBlock, keepPlanInRequest 
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { blockOrNone } from "./block-or-none.ts";
-import { botOfChat } from "./bot-of-chat.ts";
 import { isStepMessage } from "./compact-request-history.ts";
 import { earlierPromptsBlock } from "./earlier-prompts.ts";
 import { keptRecordsBlock } from "./kept-records.ts";

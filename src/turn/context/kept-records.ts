@@ -1,7 +1,7 @@
 import { openBotDatabase } from "#bots/database/open-bot-database.ts";
+import { botOfChat } from "#bots/manager/bot-of-chat.ts";
 import type { BotDbRecordEntry } from "#common/bots/bot-database.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
-import { botOfChat } from "./bot-of-chat.ts";
 
 const mostCollections = 12;
 const mostFields = 8;
@@ -42,7 +42,7 @@ async function describeKept(botId: string, projectId?: string): Promise<string> 
 
 /** Somebody else may have chosen it, and a longer one could be an order. */
 function isPlainName(name: string): boolean {
-  return /^[\w-]{1,25}$/.test(name);
+  return /^(?:[\w-]{1,25}|[\p{L}\p{M}\p{N}_-]{1,12})$/u.test(name);
 }
 
 /** Those of the latest record. */

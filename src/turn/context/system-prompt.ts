@@ -1,10 +1,10 @@
+import { botOfChat } from "#bots/manager/bot-of-chat.ts";
 import { defaultCriticRules } from "#bots/manager/bot-program.ts";
 import { describeTraits } from "#bots/manager/personality-traits.ts";
 import { rolePromptOf } from "#bots/manager/sealed-prompt.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { blockOrNone } from "./block-or-none.ts";
-import { botOfChat } from "./bot-of-chat.ts";
 import { openSkillsPrompt } from "./open-skills.ts";
 import { buildToolGuide } from "./tool-guide.ts";
 

@@ -3,6 +3,7 @@ import { isAutonomousDirectorModeActive } from "#agent/director/director-mode.ts
 import { hasCodingProgram, programAtWork, programForTask } from "#agent/ide-bridge/bridge-programs.ts";
 import { projectAtWork } from "#agent/task/take-task-facts.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { botOfChat } from "#bots/manager/bot-of-chat.ts";
 import { allTradeTools, toolsOfTrade } from "#bots/vertical/tools-of-trades.ts";
 import { surelyCodingProgram } from "#common/prompts/coding-programs.ts";
 import { classifySessionRole } from "#common/prompts/session-role.ts";
@@ -13,7 +14,6 @@ import { directorToolFacts } from "#common/tools/director-tools.ts";
 import { projectToolFacts } from "#common/tools/project-tools.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
-import { findSession } from "#conversation/session/chat-store.ts";
 import { getTurnSessionId } from "#conversation/session/session-prompts.ts";
 import { matchSystemPlaybooks } from "#knowledge/system-playbooks/match-system-playbooks.ts";
 import { codingDomain, xrayDomain } from "#knowledge/system-playbooks/system-playbook.ts";
@@ -77,7 +77,7 @@ function testsApp(goal: string): boolean {
 
 /** Of the bot that the chat is with, or for what the owner writes of. */
 function tradeTools(sessionId: string, goal: string): string {
-  const botId = findSession(sessionId)?.botId || botManager.getState().activeBotId;
+  const botId = botOfChat(sessionId)?.id ?? botManager.getState().activeBotId;
   const tools = toolsOfTrade(botId, goal).flatMap((tool) => {
     const facts = businessToolFacts[tool];
     return "example" in facts ? [`- ${JSON.stringify({ tool, ...facts.example })}: ${facts.guide}`] : [];

@@ -4,6 +4,7 @@ import { isContinuationPrompt } from "#agent/browser/session-memory/request-memo
 import { resetDirectorVoiceAuditTracker } from "#agent/director/director-mode.ts";
 import { endDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { botOfChat } from "#bots/manager/bot-of-chat.ts";
 import { openSealedPrompt } from "#bots/manager/sealed-prompt.ts";
 import { hideSpokenSecrets } from "#common/vault/hide-spoken-secrets.ts";
 import { classifyTaskIntent } from "#conversation/intent/classify-task-intent.ts";
@@ -31,7 +32,6 @@ import { quickModel } from "../routing/ready-model.ts";
 import type { TurnRun } from "../turn-run.ts";
 import { settleCutOffTask } from "../stop/cut-off-task.ts";
 import { nameChat } from "../sessions/name-chat.ts";
-import { botOfChat } from "../context/bot-of-chat.ts";
 import { followModeCommand } from "./mode-of-prompt.ts";
 import { filterHistoryForContinuation } from "./rules/continuation-history.ts";
 

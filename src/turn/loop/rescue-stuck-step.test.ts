@@ -45,6 +45,23 @@ it("lets another model name the next step once a page has failed twice", async (
   expect(runArchitectReview).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ mode: "stuck_dom_rescue", goalSummary: "Pay the cart", visibleDomIds: [9] }));
 });
 
+const recipe = '<selector_recipe>{"action":"scroll","ariaName":"Pay"}</selector_recipe>';
+const step = '{"tool":"click","target":"#9"}';
+it.each([
+  `${step}\n${recipe}`,
+  `Press it.\n\`\`\`json\n${step}\n\`\`\`\n${recipe}`,
+  `${recipe}\n${step}`,
+  `<vyra_action>${step}`,
+  `<vyra_action>${step}</action>\n${recipe}`,
+  `<vyra_action type="click">${step}</vyra_action>`,
+  `<think>${act({ tool: "click", target: "#3" })} would go too far.</think>${step}`,
+])("takes the step from an answer like %s", async (text) => {
+  pageAnswers("failed");
+  vi.mocked(runArchitectReview).mockResolvedValue({ ok: true, provider: "", model: "", reviewId: "", costUsd: 0, cachedTokens: 0, missionCallCount: 1, text });
+  await runChatTurn("Pay the cart");
+  expect(steps().slice(2)).toEqual(["read_page", "click #9"]);
+});
+
 it.each([["llava:7b", "iVBORw0KGgoA"], ["llama3:latest", undefined]])("shows the page to %s as %s", async (surgicalReviewerModel, screenshotBase64) => {
   pageAnswers("failed");
   vi.spyOn(dockedBrowserAgent, "captureSetOfMarkScreenshotForVision").mockResolvedValue(true);

@@ -26,6 +26,7 @@ interface RescuedStep extends BatchResult {
 
 const elementNumber = /(?<=^\s*\[?#)\d+/gm;
 const mostNumbers = 200;
+const recipe = /<selector_recipe\b[^]*?(?:<\/selector_recipe\s*>|$)/gi;
 
 /** Where a page has brought nothing twice, another model names the next step: once a page, and only where no cloud model helps anyway. */
 export function stepRescue(run: TurnRun, watch: LoopWatch, models: StepModels): () => Promise<RescuedStep | null> {
@@ -41,8 +42,10 @@ export function stepRescue(run: TurnRun, watch: LoopWatch, models: StepModels): 
 
     chatStore.patchMessage(run.sessionId, run.replyId, { liveStepStatus: `${reviewer.model} looks for a way on` });
     const answer = await askForStep(run, settings, reviewer);
-    const { vyraActionTag: reply = "", macroStep } = parseRescueOutput(answer);
-    const action = actionsInReply(reply).actions.find(({ tool }) => tool in browserToolFacts);
+    const { vyraActionTag, macroStep } = parseRescueOutput(answer);
+    // Without a proper tag, the step is read as one of any other reply is; the recipe only describes it.
+    const { actions } = actionsInReply(vyraActionTag ?? answer.replace(recipe, ""));
+    const action = actions.find(({ tool }) => tool in browserToolFacts);
     if (!action || run.isStopped) return null;
     const recordedBefore = run.recordedSteps.length;
     const result = await runActions(run, [action], watch);
@@ -52,7 +55,7 @@ export function stepRescue(run: TurnRun, watch: LoopWatch, models: StepModels): 
       const confirmationSignal = dockedBrowserAgent.getState().currentUrl === pageUrl ? "dom_progressed" : "url_progressed";
       void saveRescuedStepAsPlaybook({ pageUrl, step: { ...macroStep, ariaName, exactText }, goalSummary: run.goal, confirmationSignal });
     }
-    return { reply, ...result };
+    return { reply: vyraActionTag ?? `<vyra_action>${JSON.stringify(action)}</vyra_action>`, ...result };
   };
 }
 

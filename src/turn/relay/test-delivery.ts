@@ -2,6 +2,7 @@ import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-
 import { refreshProjectPlanFromDisk, startDirectorQaRun } from "#agent/director/qa/qa-run.ts";
 import { pagelessDocumentsIn } from "#agent/director/qa/pageless-work.ts";
 import { enforceDirectorTabIsolation } from "#agent/director/release/tab-isolation.ts";
+import { startTestServer, testAddress, type TestServer } from "#agent/director/test-server.ts";
 import { noteTaken } from "#agent/ide-bridge/bridge-intake.ts";
 import { bridgeSenderName, wordsOf } from "#agent/ide-bridge/bridge-messages.ts";
 import { ensureThreePlansCheckedBeforeTask } from "#agent/ide-bridge/bridge-methods.ts";
@@ -9,26 +10,21 @@ import { infoOfProject, projectForTask, projectInFolder } from "#agent/ide-bridg
 import { parseWebAddress } from "#common/net/address.ts";
 import { isLocalServerUrl } from "#common/net/local-server.ts";
 import { ownersWords } from "#common/operations/bridge-operations.ts";
-import type { DevServerReply } from "#common/operations/coder-operations.ts";
 import { isOwnReport } from "#common/projects/own-reports.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { shorten } from "#common/text/shorten.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { setActiveScopeLock } from "#conversation/limits/url-scope-lock.ts";
 import { escapeOutsideText } from "#conversation/limits/untrusted-data.ts";
-import { asFailure } from "#platform/shell/as-failure.ts";
-import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { buildE2eQaProtocolPrompt } from "#projects/director/qa/e2e-documents.ts";
 import { qaSignalOf } from "#projects/director/qa/qa-routes.ts";
-import { classifyServerEnvironment, moveToServer, resolveProjectServerTargets, type ServerTargets } from "#projects/director/release/server-targets.ts";
+import { classifyServerEnvironment, resolveProjectServerTargets, type ServerTargets } from "#projects/director/release/server-targets.ts";
 import { markDirectorFixReady } from "#projects/director/report/director-records.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { noteProgramsWords } from "./programs-words.ts";
 import { buildSignalPrompt, type Signal } from "./signal-prompt.ts";
-
-type TestServer = Pick<DevServerReply, "ok" | "url" | "running" | "error" | "isPortTaken" | "hasNothingToServe">;
 
 const mostFilesNamed = 10;
 
@@ -41,7 +37,7 @@ export async function testDelivery(message: Signal, sessionId: string): Promise<
   const named = isLocalServerUrl(address) === isLive ? "" : address;
   const files = isLive || named || message.targetRoutes?.length ? [] : filesDelivered(project);
   const isText = pagelessDocumentsIn(files, true) !== undefined;
-  const server = isLive || isText ? null : await startTestServer(project, { named, usual: targets.testServerUrl }, sessionId);
+  const server = isLive || isText ? null : await startTestServer(agent, project?.path, { named, usual: targets.testServerUrl }, sessionId);
   const pagelessDocuments = pagelessDocumentsIn(files, !server?.hasNothingToServe);
   const targetUrl = isLive ? liveAddress(named, targets) : testAddress(named, server) || targets.testServerUrl;
   const task = isLive ? liveTask(targetUrl) : pagelessDocuments ? pagelessTask(files) : testTask(targetUrl, server);
@@ -70,23 +66,6 @@ export async function testDelivery(message: Signal, sessionId: string): Promise<
 /** The program may not send the test to any other site than the project's own. */
 function liveAddress(named: string, targets: ServerTargets): string {
   return named && (!targets.liveServerUrl || classifyServerEnvironment(named, targets) === "live_server") ? named : targets.liveServerUrl;
-}
-
-/** The page that the program names, where its server has really come up. "" when nobody knows. */
-function testAddress(named: string, server: TestServer | null): string {
-  return server?.url ? moveToServer(named || server.url, server.url) : named;
-}
-
-/** In safe mode the owner decides whether it starts: the model's own tool asks him. */
-async function startTestServer(project: ProjectRecord | null, { named, usual }: { named: string; usual: string }, sessionId: string): Promise<TestServer | null> {
-  const manage = getShellBridge()?.qaManageDevServer;
-  if (!manage || !project?.path) return null;
-  const port = Number(parseWebAddress(named || usual)?.port);
-  const request = { action: agent.isSafeModeInForce(sessionId) ? "status" : "start", cwd: project.path } as const;
-  const server: TestServer = await manage({ ...request, ...(port && { portHint: port }) }).catch(asFailure);
-  // At the address that the program names, its own server runs already. Elsewhere it is another app's.
-  if (server.isPortTaken) return named ? { ok: true, running: true } : manage(request).catch(asFailure);
-  return server;
 }
 
 function testTask(targetUrl: string, server: TestServer | null): string[] {

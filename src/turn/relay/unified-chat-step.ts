@@ -77,7 +77,9 @@ export async function runUnifiedChatStep(message: RoutedMessage, open?: OpenProm
 /** Gives what the chat says of it. `inReplyToId` is the program's question that the owner answers. */
 export async function relayToPlatform(platform: DirectPlatform, message: RoutedMessage, inReplyToId?: string): Promise<string> {
   const { ownersWords, session, options } = message;
-  const told = withCardContext({ ...message, text: textWithFiles(platform, message) });
+  const text = textWithFiles(platform, message);
+  // The program knows what it has asked, which may be about another project than the one on screen.
+  const told = inReplyToId ? text : withCardContext({ ...message, text });
   const settings = loadSettings();
   const messageId = createId("br");
   // By its id the program's answer finds the chat, and that may come before the receipt.

@@ -2,25 +2,37 @@ import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
 import { sayWhatWaits } from "#bots/voices/say-what-waits.ts";
 import { chatStore, whenChatsAreThere } from "#conversation/session/chat-store.ts";
-import type { ChatSession } from "#conversation/session/chat-types.ts";
+import type { ChatSession, ListedChat } from "#conversation/session/chat-types.ts";
 import { chatsOfProject } from "#projects/chats/project-of-chat.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { newSession } from "./new-session.ts";
 
 /** Opens a bot's own chat, made where there is none yet. One of the project on screen comes first: the studio would leave that. */
 export function openBotConversation(bot: BotRecord): void {
   whenChatsAreThere(() => {
-    const { projects } = projectHub.getState();
-    const projectId = projectOnScreen()?.id;
-    const chats = chatStore.getState().sessions.filter(({ botId }) => botId === bot.id);
-    const chatsHere = chatsOfProject(projectId, projects, chats);
-    const lastOf = (some: typeof chats) => some.find(({ id }) => id === bot.conversationId) ?? some[0];
-    const session = lastOf(chatsHere) ?? lastOf(chats) ?? addBotSession(bot);
-    chatStore.setActiveSession(session.id);
-    if (bot.conversationId !== session.id) botManager.setBotConversationId(bot.id, session.id);
+    const project = projectOnScreen();
+    open(bot, findBotSession(bot, project) ?? findBotSession(bot) ?? addBotSession(bot, project));
   });
+}
+
+/** The same for a chat that belongs to this project, or to none. */
+export function openBotConversationIn(project: ProjectRecord | null, bot: BotRecord): void {
+  whenChatsAreThere(() => open(bot, findBotSession(bot, project) ?? addBotSession(bot, project)));
+}
+
+function open(bot: BotRecord, { id }: ListedChat): void {
+  chatStore.setActiveSession(id);
+  if (bot.conversationId !== id) botManager.setBotConversationId(bot.id, id);
+}
+
+/** The one that the owner was in last. Without a project, in any. */
+function findBotSession(bot: BotRecord, project?: ProjectRecord | null): ListedChat | undefined {
+  const all = chatStore.getState().sessions.filter(({ botId }) => botId === bot.id);
+  const chats = project === undefined ? all : chatsOfProject(project?.id, projectHub.getState().projects, all);
+  return chats.find(({ id }) => id === bot.conversationId) ?? chats[0];
 }
 
 /** The owner chose a bot: it takes the floor, and says what it has been waiting to say. */
@@ -31,9 +43,9 @@ export function activateBot(botId: string, applyPersonality?: (personalityId: st
   return botManager.getState().bots.find(({ id }) => id === botId);
 }
 
-function addBotSession(bot: BotRecord): ChatSession {
+function addBotSession(bot: BotRecord, project: ProjectRecord | null): ChatSession {
   const details = { id: `session_bot_${bot.id}_${Date.now()}`, title: `${bot.icon} ${bot.name}`, botId: bot.id };
-  const session = newSession(details, projectOnScreen());
+  const session = newSession(details, project);
   chatStore.updateSessions((sessions) => [session, ...sessions]);
   return session;
 }

@@ -35,7 +35,7 @@ export function SavingBanner() {
         </Banner>
       )}
       {isBrowserFull && (
-        <Banner tone="failed">
+        <Banner tone="failed" onDismiss={() => keysWithoutRoom.update([])}>
           This browser has no more room for your settings and notes: what is new there is gone when you close the studio. Delete old reviews, or forget lessons in the settings.
         </Banner>
       )}

@@ -5,6 +5,7 @@ const engines = ["elevenlabs", "f5tts", "kokoro", "system"];
 export function createActiveVoiceProfile(engine: VoiceEngine): Pick<StatusMethods, "setActiveBotVoiceProfile"> {
   return {
     setActiveBotVoiceProfile(profile, botId) {
+      engine.giveBackVoice = null;
       engine.activeBotVoiceProfile = profile && {
         ...profile,
         engine: engines.find((id) => id === profile.engine) ?? "gemini",

@@ -68,7 +68,8 @@ export function createDeliveryModes(engine: VoiceEngine): DeliveryModeMethods {
     getDynamicVoiceModePromptInjection(ownersWords) {
       const { voiceEnabled, autoSpeak } = loadSettings();
       if (!voiceEnabled || (!autoSpeak && !engine.isLiveSession)) return "";
-      followOwnersWords(ownersWords);
+      // A turn that the studio has begun itself ends no story that he listens to.
+      if (ownersWords) followOwnersWords(ownersWords);
       return voiceModePrompt(engine.activeVoiceMode);
     },
   };

@@ -44,6 +44,8 @@ export interface VoiceEngineFields {
 
   activeBotId: string;
   activeBotVoiceProfile: BotVoiceProfile | null;
+  /** Left by who has borrowed the voice for what he says: anything else is spoken in the bot's own. */
+  giveBackVoice: (() => void) | null;
   /** One reply keeps one local voice and speed, whatever its emotions. */
   lockedTurnKokoroVoice: string | null;
   lockedTurnKokoroSpeed: number | null;

@@ -24,6 +24,7 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
       if (typeof window === "undefined") return;
       const givesWay = respectActiveSpeaker && engine.isAnotherBotSpeaking(speakerBotId || engine.activeBotId);
       if (givesWay || !settings.voiceEnabled) return onEnd?.();
+      if (!speakerBotId) engine.giveBackVoice?.();
       engine.stopSpeaking({ makesRoom: true });
       engine.uncachedCloudCallsInCurrentTurn = 0;
       engine.heardOfReply = "";
@@ -68,6 +69,7 @@ export function createSpeakingPipeline(engine: VoiceEngine): SpeakingMethods {
     async processLiveSentenceQueue(settings) {
       if (engine.isProcessingSentenceQueue) return;
       engine.isProcessingSentenceQueue = true;
+      engine.giveBackVoice?.();
       const abortId = beginSpeech();
       if (engine.isOwnerTalking()) await ownersPause(abortId);
       if (abortId !== engine.speechAbortId) return;

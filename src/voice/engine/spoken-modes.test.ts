@@ -38,6 +38,7 @@ describe("the way of speaking", () => {
     const told = (words: string) => engine.getDynamicVoiceModePromptInjection(words);
     expect(told("How is the build?")).toBe("");
     expect(told("Tell me a story")).toContain('mode="storyteller"');
+    told("");
     expect(modeNow()).toEqual(["storyteller", true]);
     await heardAfter(() => engine.feedStreamingText('<vyra_speak mode="concise">It rained. The end.</vyra_speak>', settings, true));
     expect(modeNow()).toEqual(["concise", false]);

@@ -1,3 +1,4 @@
+import { knowBotsByName } from "#common/guards/owner/plain-words.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 
 export const greeting = "(?:hey|hi|hello|hallo|hej|hola|oye|salut|ciao|ok|okay)[\\s,.!]+";
@@ -16,14 +17,18 @@ let calls: readonly BotCall[] = [];
 
 /** To be called with all bots, and again whenever they change: each can be called by its name. */
 export function callBotsByName(bots: readonly { id: string; name: string }[]): void {
+  knowBotsByName(bots.flatMap(namesOf).filter((name) => !everydayWords.has(name.toLowerCase())));
   calls = bots.flatMap(({ id, name }) => {
-    // "Vyra Bot (Orsela)"
-    const names = name.split(/[()]/).map((part) => part.trim().replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, "")).filter((part) => part.length > 1);
-    return names.map((part) => {
+    return namesOf({ name }).map((part) => {
       const before = everydayWords.has(part.toLowerCase()) ? "(?=\\s*(?:[,.!?]|$))" : "";
       return { id, pattern: new RegExp(`(?<!\\p{L})${greeting}${part.split(/\s+/).map(escapePattern).join("\\s+")}(?![\\p{L}\\p{N}])${before}`, "iu") };
     });
   });
+}
+
+/** "Vyra Bot (Orsela)" has two. */
+function namesOf({ name }: { name: string }): string[] {
+  return name.split(/[()]/).map((part) => part.trim().replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{N}]+$/gu, "")).filter((part) => part.length > 1);
 }
 
 /** Which bot is called, as by "Hey Max". */

@@ -189,7 +189,7 @@ it("obeys what is meant for the speech itself", async () => {
   engine.resumeBookmarkedSpeech = vi.fn(() => true);
   expect(await say("Next step.")).toEqual(["Next step."]);
   engine.instructionalStepsQueue = ["Open it.", "Close it."];
-  expect([await say("Hey Vyra, next step, please."), await say("Repeat that."), await say("Keep reading")]).toEqual([[], [], []]);
+  expect([await say("Hey Vyra, done, next step, please."), await say("Repeat that."), await say("Keep reading")]).toEqual([[], [], []]);
   for (const method of [engine.advanceInstructionalStep, engine.repeatInstructionalStep, engine.resumeBookmarkedSpeech]) expect(method).toHaveBeenCalledOnce();
   expect(await say("What is the next step of the plan?")).toHaveLength(1);
   expect(await say("Yes, I'm ready.")).toHaveLength(1);

@@ -15,6 +15,7 @@ export function createEmotionAudition(engine: VoiceEngine): Pick<CloudVoiceMetho
   return {
     async auditionBotEmotion(emotion, text, settings, profile, botId) {
       engine.stopSpeaking();
+      engine.giveBackVoice?.();
       usual ??= { activeBotVoiceProfile: engine.activeBotVoiceProfile, activeBotId: engine.activeBotId };
       const audition = ++auditionCount;
       const lent = { activeBotVoiceProfile: profile ?? usual.activeBotVoiceProfile, activeBotId: botId ?? usual.activeBotId };

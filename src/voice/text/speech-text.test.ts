@@ -43,6 +43,7 @@ it.each<[string, string]>([
   ["Müller & Söhne und/oder Meier -> Erfolg", "Müller & Söhne und oder Meier, Erfolg"],
   ["# Stand\n\n1. Öffne den Deckel\n2. Drücke den Knopf", "1. Öffne den Deckel. 2. Drücke den Knopf"],
   ["Готово → дальше", "Готово, дальше"],
+  ["¿Has visto el correo & la factura?", "¿Has visto el correo & la factura?"],
 ])("puts no English words into %j", (text, heard) => {
   expect(cleanTextForSpeech(text)).toBe(heard);
 });

@@ -24,6 +24,7 @@ it.each<[string, string | null]>([
   ["Email the project director about the delay", null],
   ["Okay, be my project director", "project_director"],
   ["Is the server back to normal?", null],
+  ["Hey Vyra, can we go back to normal?", "concise"],
   ["Please switch back to normal mode", "concise"],
   ["", null],
 ])("%j asks for %s", (prompt, mode) => {

@@ -14,11 +14,14 @@ const fewWords = "(?:[\\w-]+\\s+){0,3}";
 /** "storry", but not a "user story", or one for a website */
 const story = "(?<!\\b(?:brand|cover|customer|facebook|insta(?:gram)?|news|success|user|whatsapp)\\s)sto(?:r+)(?:y|ies)";
 
+const ordering =
+  "a|activate|act|again|alright|and|answer|as|be|become|bot|can|change|come|could|enable|get|go|great|hey|i|i'd|in|into|let's|like|my|now|okay|ok|on|please|put|return|set|should"
+  + "|speak|start|switch|talk|thanks|the|then|to|turn|use|voice|vyra|want|we|would|you|your";
 /** Begins what is said to the studio itself: "Switch back to normal", but not "Is the server back to normal?" */
-const ofStudio = "(?=\\w)(?<=(?:^|[.,;:!?\\n])(?:\\s*(?:a|activate|act|again|and|answer|are|as|be|become|can|change|come|could|enable|get|go|in|into|let's|my|now|okay|ok|on|please|put|return|set|speak|start|switch|talk|the|then|to|turn|use|voice|you|your)(?!\\w))*\\s*)";
+const ofStudio = `(?=\\w)(?<=(?:^|[.,;:!?\\n])(?:\\s*(?:${ordering})(?!\\w)){0,8}\\s*)`;
 const endsOrder = "(?=\\s*(?:$|[.,;!?\\n])|\\s+(?:again|and|mode|now|please|speech|voice)(?!\\w))";
 /** "Add a reading mode to the app" is about another program. */
-const ofApp = "(?![^.!?\\n]*\\b(?:app|button|editor|extension|machine|page|plugin|printer|server|settings?|shop|site|toggle|website)\\b)";
+const ofApp = "(?![^.!?\\n]{0,80}\\b(?:app|button|editor|extension|machine|page|plugin|printer|server|settings?|shop|site|toggle|website)\\b)";
 const mode = (names: string) => `(?<!\\b(?:an?|github) )(?:${names}) ?mode${ofApp}`;
 const aloud = "(?:aloud|out loud|to (?:me|us)|verbatim|word for word)";
 
@@ -40,7 +43,7 @@ const wishes: readonly (readonly [VoiceModeWish["mode"], words: RegExp])[] = [
     "read this (?:to me|book|chapter|article|pdf|document|page)", `read ${aloud}`, "read me (?:her|his|my|that|the|their|this)", `(?<!\\b(?:had|has|have|he|i|she|they|we|who) )read (?:\\S+ ){1,6}?${aloud}`,
     mode("reading"),
     // "Read the whole file, then fix it" asks for the work.
-    "read the (?:whole|entire)(?! (?:code|codebase|repo|repository)\\b)(?![^.!?\\n]*\\b(?:and|before|first|then)\\b)",
+    "read the (?:whole|entire)(?! (?:code|codebase|repo|repository)\\b)(?![^.!?\\n]{0,80}\\b(?:and|before|first|then)\\b)",
   )],
   ["whisper_companion", wishPattern(
     // The program of that name hears, and doesn't speak.

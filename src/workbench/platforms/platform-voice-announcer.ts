@@ -48,7 +48,6 @@ const longestPreview = 140;
 const breathMs = 220;
 /** A window that crashes doesn't tell that it has ended, and a recording never does. */
 const missedEndMs = 2_000;
-let speeches = 0;
 const waiting = new Set<string>();
 const state = observable<VoicesState>({ alerts: {}, speakerId: "" });
 let isListening = false;
@@ -195,13 +194,14 @@ function speakAfterOthers(id: string, settings: AppSettings): void {
 /** Gives true once all has been said. */
 async function playWithPersonaVoice(id: string, text: string, settings: AppSettings): Promise<boolean> {
   listen();
-  const speech = ++speeches;
+  const giveBack = () => bindActiveBotVoice();
   botVoiceEngine.setActiveBotVoiceProfile(platformPersonaStore.getPersona(id).voiceProfile, id);
+  botVoiceEngine.giveBackVoice = giveBack;
   try {
     await botVoiceEngine.speak(text, settings, { speakerBotId: id, splitFirstClauseForLowLatency: true });
   } finally {
-    // Else the studio's own voice would take over in the middle of what a program says next.
-    if (speech === speeches) bindActiveBotVoice();
+    // Else the studio's own voice would take over in the middle of what is said next.
+    if (botVoiceEngine.giveBackVoice === giveBack) giveBack();
   }
   return true;
 }

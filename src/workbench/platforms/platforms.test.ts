@@ -153,7 +153,7 @@ it("brings a message to the program, or onto the clipboard, and says which", asy
   let programs = [program];
   let tell = (_update: BridgeUpdate) => {};
   setShellBridge({
-    bridgeGetState: async () => ({ messages: [], programs }),
+    bridgeGetState: async () => ({ messages: [{ id: "asked", projectPath: "/tea" } as BridgeUpdate["messages"][number]], programs }),
     bridgePostMessage: posted,
     onBridgeUpdate: (listener) => {
       tell = listener;
@@ -172,13 +172,16 @@ it("brings a message to the program, or onto the clipboard, and says which", asy
   await send({ projectPath: "/oak" });
   expect(posted.mock.lastCall?.[0]).toMatchObject({ projectPath: "/shop", title: "Fix it", content: expect.stringContaining("the project in /oak") });
 
+  await send({ projectPath: "/oak", inReplyToId: "asked" });
+  expect(posted.mock.lastCall?.[0], "an answer belongs to the question's project").toMatchObject({ projectPath: "/tea", content: "", inReplyToId: "asked" });
+
   programs = [];
   const copy = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValueOnce();
   expect(await send()).toMatchObject({ ok: false, transport: "win32_unconfirmed_clipboard" });
   expect(copy).toHaveBeenCalledWith("Fix it");
   copy.mockRejectedValueOnce(new Error("Not allowed"));
   await expect(send()).rejects.toThrow("isn't connected");
-  expect(posted).toHaveBeenCalledTimes(3);
+  expect(posted).toHaveBeenCalledTimes(4);
 });
 
 it("gives a program its face and the voice that belongs to it, as it does a bot, and changes no bot", async () => {

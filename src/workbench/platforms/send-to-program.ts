@@ -12,10 +12,12 @@ const longestTitle = 120;
 
 /** Over the bridge to the program, or on the clipboard where that isn't there. */
 export async function sendToProgram(
-  { id, name }: DirectPlatform, text: string, { messageId = createId("br"), inReplyToId, projectPath: folder = projectOnScreen()?.path ?? "" }: Partial<RelayOptions> = {},
+  { id, name }: DirectPlatform, text: string, { messageId = createId("br"), inReplyToId, projectPath = projectOnScreen()?.path ?? "" }: Partial<RelayOptions> = {},
 ): Promise<RelayResult> {
   const shell = getShellBridge();
-  const { programs = [] } = (await shell?.bridgeGetState?.()) ?? {};
+  const { programs = [], messages = [] } = (await shell?.bridgeGetState?.()) ?? {};
+  // An answer is about the project that the question came from, whatever the owner looks at.
+  const folder = inReplyToId ? (messages.find(({ id: asked }) => asked === inReplyToId)?.projectPath ?? "") : projectPath;
   const program = chooseProgram(programs.filter(({ platform, isConnected }) => platform === id && isConnected), folder);
   if (!program || !shell?.bridgePostMessage) return copyInstead(name, text);
 

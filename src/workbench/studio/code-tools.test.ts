@@ -20,6 +20,7 @@ it("finds merge conflicts, and resolves one at a time", () => {
 it.each([
   ["src/cart.test.ts", `  it.skip("adds \\"tea\\"", () => {`, 'npm run test -- --test-name-pattern="adds \\"tea\\""'],
   ["tests/cart.js", "test('costs $(5) now', …", 'node --test --test-name-pattern="costs ..5. now" "tests/cart.js"'],
+  ["tests/cart.js", "test(`/cart/${id} has ${count(2)} teas`, …", 'node --test --test-name-pattern=".cart/.* has .* teas" "tests/cart.js"'],
   ["src\\cart.spec.tsx", "await test('pays', …", 'node --test --test-name-pattern="pays" "src/cart.spec.tsx"'],
   ["tests/stock.py", "async def test_empty(shop):", 'pytest "tests/stock.py" -k "test_empty"'],
   ["src/utils.py", "def test_empty():", undefined],

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it } from "vitest";
-import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { getShellBridge, setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
 import type { BlueprintFileRef } from "#plans/blueprint/blueprint-blocks.ts";
 import { codeWorkbench } from "./code-workbench.ts";
 import { getStagedEditDetail, stageFileEdit } from "./staged-edits.ts";
@@ -90,6 +90,26 @@ it("writes over no draft that somebody else has changed meanwhile", async () => 
   expect(codeWorkbench.getState()).toMatchObject({ file: { buffer: "his" }, status: { tone: "crimson" } });
   expect(await getStagedEditDetail({ cwd: "/tea", planId: plan.planId, relPath: "a.ts" })).toMatchObject({ stagedContent: "the agent's" });
   codeWorkbench.takeBack();
+});
+
+it.each([
+  ["# tests 1\n# pass 1\n# skipped 0", "“pays” passed."],
+  ["# tests 4\n# pass 0\n# fail 0\n# skipped 4", "“pays” was skipped"],
+  [" Test Files  1 passed (1)\n      Tests  1 passed | 3 skipped (4)", "“pays” passed."],
+  [" Test Files  1 skipped (1)\n      Tests  4 skipped (4)", "“pays” was skipped"],
+  ["Tests:       5 skipped, 5 total", "“pays” was skipped"],
+  ["===== 1 skipped in 0.02s =====", "“pays” was skipped"],
+  ["===== 1 passed, 2 skipped in 0.02s =====", "“pays” passed."],
+])("runs a test of what he reads, and tells how it ended: %j", async (stdout, status) => {
+  let tested = "";
+  codeWorkbench.edit("typed");
+  setShellBridge({ ...getShellBridge(), async coderRunScript() {
+    tested = files["/tea/README.md"] ?? "";
+    return { ok: true, stdout, stderr: "" };
+  } } as unknown as ShellBridge);
+  await codeWorkbench.runTest({ name: "pays", kind: "it", line: 1, runCommand: "" });
+  expect(tested).toBe("typed");
+  expect(codeWorkbench.getState().status?.text).toContain(status);
 });
 
 it("saves also while something else is at work", async () => {

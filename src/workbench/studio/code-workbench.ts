@@ -182,9 +182,13 @@ export const codeWorkbench = {
   /** As the owner would in a terminal. He goes on writing meanwhile. */
   async runTest({ name, runCommand }: DiscoveredTest): Promise<void> {
     const { cwd } = state.getState();
+    // What runs is the file on disk.
+    if (hasUnsavedText()) await codeWorkbench.save();
+    if (!isShown(cwd) || hasUnsavedText()) return;
     tell("amber", `“${name}” runs…`);
     const run = await getShellBridge()?.coderRunScript?.({ cwd, command: runCommand }).catch(() => null);
-    if (run?.ok) tellIn(cwd)("emerald", `“${name}” passed.`);
+    if (run?.ok && hasOnlySkipped(run.stdout)) tellIn(cwd)("amber", `“${name}” was skipped, so nothing has been tested.`);
+    else if (run?.ok) tellIn(cwd)("emerald", `“${name}” passed.`);
     else tellIn(cwd)("crimson", `“${name}” failed: ${run ? reasonIn(`${run.stdout}\n${run.stderr}`) : "it could not be started."}`);
   },
 
@@ -197,6 +201,11 @@ export const codeWorkbench = {
 globalThis.addEventListener?.("beforeunload", (event) => {
   if (hasUnsavedText() || leftFiles.size > 0) event.preventDefault();
 });
+
+/** Test runners call that a success too. */
+function hasOnlySkipped(output: string): boolean {
+  return /^\W*pass 0$|^\W*Tests:?\s+(?!.*passed).*skipped|^=+ (?!.*passed).*\bskipped\b.* in /m.test(output);
+}
 
 /** The line that tells most of why a test failed. */
 function reasonIn(output: string): string {

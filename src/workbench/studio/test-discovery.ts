@@ -28,11 +28,15 @@ function readPythonTest(line: string, path: string): Omit<DiscoveredTest, "line"
 }
 
 function readScriptTest(line: string, path: string): Omit<DiscoveredTest, "line"> | null {
-  const [, kind, , title] = scriptTest.exec(line) ?? [];
+  const [, kind, quote = "", title] = scriptTest.exec(line) ?? [];
   if (!kind || !title) return null;
   const name = title.trim();
-  // What shells or patterns take for a sign of their own stands for any character.
-  const pattern = `--test-name-pattern="${name.replace(/\\(?=["'`])/g, "").replace(/[\\^$*+?()[\]{}|`]/g, ".").replaceAll('"', '\\"')}"`;
+  const pattern = `--test-name-pattern="${(quote === "`" ? name.split(/\$\{[^}]*\}/) : [name]).map(asPattern).join(".*").replace(/^\//, ".")}"`;
   const runCommand = path.endsWith(".ts") ? `npm run test -- ${pattern}` : `node --test ${pattern} "${path}"`;
   return { name, kind: kind as DiscoveredTest["kind"], runCommand };
+}
+
+/** What shells or patterns take for a sign of their own stands for any character. */
+function asPattern(title: string): string {
+  return title.replace(/\\(?=["'`])/g, "").replace(/[\\^$*+?()[\]{}|`]/g, ".").replaceAll('"', '\\"');
 }

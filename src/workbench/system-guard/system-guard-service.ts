@@ -39,8 +39,12 @@ export const systemGuardService = {
 
 function follow(isFollowing: boolean): void {
   stopHearing();
-  stopHearing = (isFollowing && getShellBridge()?.onSystemGuardDetail?.(detail.update)) || (() => {});
-  getShellBridge()?.systemGuardFollow?.(isFollowing).catch((error: unknown) => console.error("[DaraVor Guard] the host doesn't tell how the machine is", error));
+  const bridge = getShellBridge();
+  const tellHost = () => void bridge?.systemGuardFollow?.(isFollowing).catch((error: unknown) => console.error("[DaraVor Guard] the host doesn't tell how the machine is", error));
+  // A host that has started anew knows of no followers.
+  const stops = isFollowing ? [bridge?.onSystemGuardDetail?.(detail.update), bridge?.onWindowUnknown?.(tellHost)] : [];
+  stopHearing = () => stops.forEach((stop) => stop?.());
+  tellHost();
 }
 
 async function settled<Success extends object>(answer: Promise<Outcome<Success>> | undefined): Promise<Outcome<Success>> {

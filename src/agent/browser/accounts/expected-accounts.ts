@@ -62,6 +62,8 @@ const left = new RegExp(
 );
 /** "Not this one, that one" */
 const contrast = /(?<!\w)(?<!(?:do|does|did)\s)not\s+$/i;
+/** "Use this one, no wait, that one" */
+const corrected = /^[\s,.;:–—-]*(?:(?:actually|i mean(?:t)?|make (?:it|that)|no|oh|oops|or rather|scratch that|sorry|wait)[\s,.;:–—-]+)+(?:(?:as|it['’]?s|the other one|use|with)[\s,.;:–—-]+){0,2}$/i;
 const listing = /^\s*(?:,|&|\/|or|nor|and|,\s*(?:or|nor|and))\s*$/i;
 
 /** The accounts that the owner wants to see signed in, the most wanted first. */
@@ -84,13 +86,14 @@ function readPrompt(prompt = "", isAccount: AccountWishes["isAccount"] = () => t
   const refused: string[] = [];
   const current: string[] = [];
   const useless: string[] = [];
-  let previous = { end: 0, isRefused: false, isRecipient: false, isContrast: false };
+  let previous = { email: "", end: 0, isRefused: false, isRecipient: false, isContrast: false };
   for (const { email, start, end } of findEmails(prompt)) {
     // "Never use this one or that one" means both.
     const between = prompt.slice(previous.end, start);
     const isNext = listing.test(between);
     const isListed = previous.isRefused && isNext && !(previous.isContrast && between.trim() === ",");
     const clause = clauseBefore(prompt, start);
+    if (corrected.test(between) && previous.end > 0) for (const wishes of [asked, named]) if (wishes.at(-1) === previous.email) useless.push(...wishes.splice(-1));
     const before = prompt.slice(Math.max(previous.end, start - longestCue), start);
     const after = prompt.slice(end, end + longestCue);
     const isLeft = left.test(before);
@@ -105,7 +108,7 @@ function readPrompt(prompt = "", isAccount: AccountWishes["isAccount"] = () => t
       const wish = isFirstTry || cue.test(before) ? asked : named;
       (fails && !isFirstTry ? useless : standsSo.test(before) ? current : wish).push(email);
     }
-    previous = { end, isRefused, isRecipient: isRecipient && !isRefused, isContrast: contrast.test(before) };
+    previous = { email, end, isRefused, isRecipient: isRecipient && !isRefused, isContrast: contrast.test(before) };
   }
   return { wanted: [[...asked, ...named], current, useless].find(({ length }) => length > 0) ?? [], refused };
 }

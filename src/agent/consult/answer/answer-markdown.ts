@@ -1,5 +1,6 @@
 import { gfm } from "@truto/turndown-plugin-gfm";
 import TurndownService from "turndown";
+import { fenceAround } from "#common/text/code-fence.ts";
 
 const longestCodeHeader = 60;
 
@@ -15,8 +16,7 @@ converter.addRule("code block", {
     const code = block?.querySelector("code") ?? block;
     const text = (code?.textContent ?? "").replace(/\n$/, "");
     const language = /\blanguage-([\w+#-]+)/.exec(code?.className ?? "")?.[1] ?? "";
-    const longestRun = Math.max(2, ...Array.from(text.matchAll(/^\s*(`{3,})/gm), ([, run = ""]) => run.length));
-    const fence = "`".repeat(longestRun + 1);
+    const fence = fenceAround(text);
     return `\n\n${fence}${language}\n${text}\n${fence}\n\n`;
   },
 });

@@ -1,9 +1,12 @@
 type WebAiTabBlock = { blocked: false } | { blocked: true; reason: "signed_out" | "usage_limit"; detail: string };
 
-const signInAddress = /accounts\.google\.com|\/login|\/signin|\/auth/i;
+const signInAddress = /accounts\.google\.com|\/log[-_]?in|\/sign[-_]?in|\/auth/i;
 const usageLimit = new RegExp(
   "you(?:['’]ve|\\s+have)\\s+reached\\s+(?:your\\s+)?(?:usage|message|chat|pro)\\s+limit"
-    + "|usage\\s+limit\\s+reached|daily\\s+limit\\s+reached|out\\s+of\\s+free\\s+messages|upgrade\\s+to\\s+google\\s+ai\\s+pro\\s+to\\s+continue",
+    + "|usage\\s+limit\\s+reached|daily\\s+limit\\s+reached|out\\s+of\\s+free\\s+messages|upgrade\\s+to\\s+google\\s+ai\\s+pro\\s+to\\s+continue"
+    + "|(?:\\d+-hour|session|weekly|message)\\s+limit\\s+reached"
+    // "… your limit for GPT-5": another model of theirs still answers.
+    + "|you(?:['’]ve|\\s+have)\\s+(?:hit|reached)\\s+your\\s+(?:(?:usage|message|session|weekly|daily)\\s+)?limit(?!s?\\s+(?:for|of|on|with)\\b)",
   "i",
 );
 const signInWall = /\b(?:sign\s+in\s+to\s+(?:gemini|continue)|log\s+in\s+to\s+continue)\b/i;

@@ -46,7 +46,8 @@ export function explainUnknownChat(nameOrAddress: string): string {
 
 /** Whether a text speaks of this very chat, as in "Ask Chat GPT what it thinks". */
 export function isProviderNamed(id: WebAiProviderId, text: string): boolean {
-  const said = ` ${wordsIn(text).join(" ")} `;
+  // "GPT5"
+  const said = ` ${wordsIn(text.replace(/(?<=\p{L})(?=\d)/gu, " ")).join(" ")} `;
   return namesOf(id).some((called) => said.includes(` ${called.toLowerCase()} `));
 }
 

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from "vitest";
+import { collectionNameOf } from "../../database/bot-records-store.ts";
 import { openAppDatabase } from "./app-database.ts";
 
 interface Database {
@@ -19,7 +20,12 @@ it("takes what a page's form gives, and asks for what the studio then keeps unde
   expect(daraVorDb.listRecords("", { search: 'mat 24"' })).toMatchObject([{ id }]);
   daraVorDb.deleteRecord(undefined, id);
   await Promise.resolve();
-  expect(asked.mock.calls).toMatchObject([[[
+  for (const name of ["my list!", "заказы 2"]) {
+    daraVorDb.upsertRecord(name, { id: "a" });
+    await Promise.resolve();
+    expect(asked.mock.lastCall?.[0]).toMatchObject([{ collectionName: collectionNameOf(name) }]);
+  }
+  expect(asked.mock.calls.slice(0, 1)).toMatchObject([[[
     { collectionName: "items", record: { id: expect.stringMatching(/^items_/) as string, name: 'Mat 24"' } },
     { collectionName: "items", record: { id: other.id, name: "Sleeve" } },
     { collectionName: "items", recordId: id },

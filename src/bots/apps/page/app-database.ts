@@ -108,7 +108,8 @@ export function openAppDatabase({ workspaceId, botId, state, ...given }: AppData
   }
 
   function nameOf(collectionName: string): string {
-    return String(collectionName || "items").replace(/[^\w-]/g, "_").slice(0, 64);
+    const name = String(collectionName || "items");
+    return name.replace(/[a-z]/i.test(name) ? /[^\w-]/g : /[^\p{L}\p{M}\p{N}_-]/gu, "_").slice(0, 64);
   }
 
   function keepRecord(collectionName: string, record: Fields, isShared: boolean): Fields {

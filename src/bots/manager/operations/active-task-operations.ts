@@ -1,4 +1,6 @@
+import { wishPattern, withoutQuotations } from "#common/guards/owner/owners-speech.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
+import { wordsIn } from "#common/text/words-in.ts";
 import { concernsQuestion, isContinueWord, isStopOrPivotPrompt, resumeVerb } from "#conversation/ledger/prompt-intents.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { findSession } from "#conversation/session/chat-store.ts";
@@ -7,16 +9,19 @@ import { getPinnedGoal, getPinnedPrompt, getTurnSessionId } from "#conversation/
 import {
   completedTask, formatActiveTask, isOpen, newActiveTask, pausedTask, refinedTask, withToolStep, type ActiveTaskArtifact,
 } from "../active-task.ts";
+import { botOrCofounder } from "../../catalogue/official-bot-catalogue.ts";
 import type { BotManagerCore } from "../bot-manager-core.ts";
 import type { ActiveTaskOperations, BotManager } from "../bot-manager-types.ts";
 import { currentStep } from "../checklist.ts";
 import { inferTaskDomainScope } from "../task-domain-scope.ts";
 
-const goesOn = phrasePattern(
-  "continue", "keep going", "go ahead", "proceed", resumeVerb, "what are you waiting on", "what are you stuck on",
-  "what happened", "why did you stop", "it is loaded", "it is fully loaded", "finish it", "finish the task", "try again",
-  "also (?:grab|add|include|check|save|watch)", "don't forget",
-);
+/** "Write to Ana that we proceed" and "the Continue button" speak of something else. */
+const opening = "(?<=^|[.!?,;:] ?|(?<!\\w)(?:and|but|just|let's|now|ok|okay|please|pls|so|then|to|you) )";
+const goesOn = wishPattern(...[
+  "continue", "keep going", "go ahead", "proceed", "(?:go|carry) on with", resumeVerb, "it is loaded", "it is fully loaded",
+  "finish (?:it|the task|the rest|what you started)", "do the rest", "try (?:it )?again", "also,? (?:grab|add|include|check|save|watch|download|get)", "don't forget",
+].map((phrase) => opening + phrase));
+const asksAfterTask = phrasePattern("what are you waiting on", "what are you stuck on", "what happened", "why did you stop");
 const longestRemark = 140;
 
 /** With these the owner himself paused the task; any other pause asks him something. */
@@ -69,8 +74,8 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
     isFollowUpOrMidTaskMessage(message) {
       const text = message.trim();
       if (!text || isStopOrPivotPrompt(text)) return false;
-      if (isContinueWord(text) || (text.length <= longestRemark && goesOn.test(text))) return true;
       const task = getTask();
+      if (text.length <= longestRemark && (isContinueWord(text) || goesOn.test(withoutQuotations(text)) || asksAfter(task, text))) return true;
       const scope = inferTaskDomainScope(text);
       return isOpen(task) && scope !== "" && scope === task.domainScope;
     },
@@ -113,18 +118,27 @@ export function createActiveTaskOperations(core: BotManagerCore, manager: BotMan
       return isOpen(task) ? formatActiveTask(task) : "";
     },
   };
-}
 
-/** Who works on the chat's task. The owner may have turned to another bot meanwhile. */
-function botIn(sessionId: string): string {
-  const atWork = getTaskAtWork();
-  return (atWork?.sessionId === sessionId && atWork.botId) || findSession(sessionId)?.botId || "active";
+  /** Who works on the chat's task. The owner may have turned to another bot meanwhile. */
+  function botIn(sessionId: string): string {
+    const atWork = getTaskAtWork();
+    const botId = (atWork?.sessionId === sessionId && atWork.botId) || findSession(sessionId)?.botId;
+    return (botId && botOrCofounder(core.getState().bots, botId)?.id) || "active";
+  }
 }
 
 function newTaskOfTurn(): ActiveTaskArtifact | null {
   const sessionId = getTurnSessionId();
   const prompt = getPinnedPrompt(sessionId);
   return prompt ? { ...refinedTask(newActiveTask(getPinnedGoal(sessionId), {}), prompt), sessionId } : null;
+}
+
+/** "What happened in Rome yesterday?" leaves the task where it is. */
+function asksAfter(task: ActiveTaskArtifact | null, text: string): boolean {
+  if (!asksAfterTask.test(text)) return false;
+  const subject = wordsIn(text.replace(asksAfterTask, "")).filter((word) => word.length > 3 && word !== "there" && word !== "with");
+  const known = new Set(task ? wordsIn([task.title, task.originalPrompt, ...task.checklist.map(({ step }) => step)].join(" ")) : []);
+  return subject.length === 0 || subject.some((word) => known.has(word));
 }
 
 function answersQuestion({ status, pausedQuestion = "" }: ActiveTaskArtifact, text: string): boolean {

@@ -1,6 +1,6 @@
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import type { BotManagerCore } from "../bot-manager-core.ts";
+import { timeOfChange, type BotManagerCore } from "../bot-manager-core.ts";
 import type { RegistryOperations } from "../bot-manager-types.ts";
 import { isOwnBot, type BotRecord } from "../bot-records.ts";
 import { botsToForget, forgetBot } from "../forget-bots.ts";
@@ -71,7 +71,7 @@ export function createRegistryOperations(core: BotManagerCore): RegistryOperatio
       if (!bot || !isOwnBot(bot)) return undefined;
       core.change(() => ({ bots: bots.filter((other) => other !== bot) }));
       leaveRail(botId);
-      core.changeDeleted((ids) => [...ids, botId]);
+      core.changeDeleted((ids) => [...ids, botId], { [botId]: timeOfChange(bot) });
       botsToForget.update((ids) => [...ids, botId]);
       await core.save();
       return {

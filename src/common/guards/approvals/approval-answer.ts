@@ -1,16 +1,16 @@
 import { asRead } from "../../text/as-read.ts";
 import { wordsIn } from "../../text/words-in.ts";
-import { agreeing, asSaid, refusing } from "../owner/owners-speech.ts";
+import { agreeing, asSaid, isQuestion, refusing } from "../owner/owners-speech.ts";
 
 /** Each with the sign that stands for it below. */
 const phrases = {
-  not: "dont|do not|not|never",
-  no: `no need|leave it(?: alone)?|forget it|skip|n|${refusing}|wait|hold on`,
+  not: "(?:(?:better|rather|certainly) )?(?:dont|do not|not|never(?! mind))",
+  no: `no need|(?:leave|keep) (?:it|him|her|them)(?: alone)?|forget it|never mind|(?:that ?i?s )?(?:the )?wrong(?: one)?|i ?d rather not|i said no|skip|n|${refusing}|wait|hold on`,
   // "Correct it" wants something changed.
   /** Alone, these may only urge an agent that seems to stand still. */
   on: "carry on|continue|go on|go(?! ahead| for)",
-  yes: `fine by me|all good|allowed|y|i ?a?m sure|that ?i?s (?:correct|right)|${agreeing}|(?<!please )correct(?! (?:an?|it|please|that|the|them|these|this)(?: |$))|exactly|you can`,
-  filler: "i|s|is|its|thats|him|her|them|one|please|now|then|and|it|that|this|the|a|an|right|yet|rather|better|thanks|thank you|bitte|danke|merci|por favor|gracias|grazie|obrigad[oa]",
+  yes: `fine by me|sure thing|be my guest|by all means|all good|allowed|y|i ?a?m sure|that ?i?s (?:correct|right)|${agreeing}|(?<!please )correct(?! (?:an?|it|please|that|the|them|these|this)(?: |$))|exactly|you can`,
+  filler: "i|s|lets|let(?= s(?: |$))|is|its|thats|him|her|them|one|please|just|now|then|and|it|that|this|the|a|an|right|yet|thanks|thank you|bitte|danke|merci|por favor|gracias|grazie|obrigad[oa]",
 };
 const groups = Object.entries(phrases).map(([name, words]) => `(?<${name}>${words})`);
 const phrase = new RegExp(`(?<= |^)(?:${groups.join("|")}|\\S+)(?= |$)`, "gu");
@@ -20,7 +20,7 @@ const phrase = new RegExp(`(?<= |^)(?:${groups.join("|")}|\\S+)(?= |$)`, "gu");
  * one" is meant for the agent, and so is "Confirm the appointment with Bob" beside a card about deleting it.
  */
 export function readApprovalAnswer(text: string, description: string): boolean | null {
-  if (text.length > 200 || /[?？]/.test(text)) return null;
+  if (text.length > 200 || /[?？]/.test(text) || isQuestion(text)) return null;
   const { commands, words } = stepWords(description);
   const said = asSaid(text.replaceAll("👍", " yes ").replaceAll("👎", " no "));
   const signs = [...said.matchAll(phrase)].map(({ 0: part, groups: { not, no, on, yes, filler } = {} }) => {
@@ -31,7 +31,7 @@ export function readApprovalAnswer(text: string, description: string): boolean |
     if (yes) return "Y";
     return words.has(part) ? "W" : filler ? "" : "?";
   }).join("");
-  if (/^(?:Y[YG]*|Y*C[WYG]*)$/.test(signs)) return true;
+  if (/^(?:Y[YG]*|Y*C{1,2}[WYG]*)$/.test(signs)) return true;
   return /^(?:N+|N*![YCW]*|Y!)$/.test(signs) ? false : null;
 }
 

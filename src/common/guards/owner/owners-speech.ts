@@ -1,6 +1,7 @@
 import { asRead } from "../../text/as-read.ts";
 import { phrasePattern } from "../../text/phrase-pattern.ts";
 import { wordsIn } from "../../text/words-in.ts";
+import { inPlainWords } from "./plain-words.ts";
 
 /**
  * How an owner speaks, whatever it is about: the one list of the words that begin an order, agree, refuse and deny. All are
@@ -18,7 +19,7 @@ const denying =
 
 /** A text's words as they are spoken: "Don’t!" is "dont", "D'accord" is "d accord". */
 export function asSaid(text: string): string {
-  return wordsIn(asRead(text).replace(/n['’]t\b/gi, "nt")).join(" ");
+  return wordsIn(inPlainWords(asRead(text)).replace(/n['’]t\b/gi, "nt")).join(" ");
 }
 
 /** What he quotes, others have said. */
@@ -51,7 +52,7 @@ export function wishPattern(...phrases: string[]): RegExp {
 export const notTold = "(?=\\w)(?<!(?<!\\w)(?:i|he|she|they|who|which|people|buyers?|clients?|crews?|customers?|guests?|staff|team|users?|visitors?|workers?) )";
 
 const agreementFirst = new RegExp(`^(?:${agreeing})(?= |$)`, "u");
-const takenBack = new RegExp(`(?<= |^)(?:but|except|dont|do not|not|never|if|unless|until|later|after|wait|hold on|aber|außer|pero|mais|sauf|ma|mas|maar|ale|но|${refusing}|${denying})(?= |$)`, "u");
+const takenBack = new RegExp(`(?<= |^)(?:but|except|dont|do not|not|never|forget|cancel|skip|leave it|instead|rather|(?<=^yeah )right|if|unless|until|later|after|wait|hold on|how|what|when|where|which|who|why|aber|außer|pero|mais|sauf|ma|mas|maar|ale|но|${refusing}|${denying})(?= |$)`, "u");
 
 /** "Yes, but don't delete Bob yet" isn't one. */
 export function isAgreement(text: string): boolean {
@@ -62,11 +63,20 @@ export function isAgreement(text: string): boolean {
 const request =
   "(?:can|could|would|will) (?:you|u)|(?:can|may) i(?: ask you to|(?= (?:get|have)(?!\\p{L})))|do you want me to|(?:kannst|könntest|würdest) du|(?:könnten|würden) sie|"
   + "puedes|podrías|peux-tu|pouvez-vous|pourriez-vous|puoi|você pode";
-const requestFirst = new RegExp(`^[^\\p{L}\\p{N}]*(?:please[, ]+)?(?:${request})(?!\\p{L})`, "iu");
+const requestFirst = new RegExp(`^[^\\p{L}\\p{N}]*(?:(?:and|hey|now|ok|okay|please|so)[, ]+)*(?:${request})(?!\\p{L})`, "iu");
+
+/** Not "Do it", nor "What a mess" */
+const questionFirst =
+  /^\W*(?:(?:and|but|ok|okay|so|then)\W+)*(?:how|what(?! an? )|(?:when|where)(?= (?:are|can|did|do|does|has|have|is|should|was|were|will))|which|who|why|am|are|can|could|did|do (?:i|they|we|you)|does|has|have (?:i|they|we|you)|is|should|was|were|will|would)(?!\w)/i;
+
+/** Whoever dictates gets no question mark: "is that correct" */
+export function isQuestion(sentence: string): boolean {
+  return /[?？]\W*$/.test(sentence) || questionFirst.test(sentence);
+}
 
 /** A question that begins so asks for a deed, not for an answer. */
 export function asksForDeed(question: string): boolean {
-  return requestFirst.test(question);
+  return requestFirst.test(inPlainWords(question));
 }
 
 const negation = phrasePattern(
@@ -91,7 +101,8 @@ function withoutReason(sentence: string): string {
  * "I do not approve" approves nothing, nor does "until Ana has approved": in each sentence, only what stands before such a word counts.
  * Questions such as "How do I delete it?" and what he quotes order nothing.
  */
-export function ordersIn(ownersWords: string): string[] {
-  const sentences = withoutQuotations(ownersWords.replace(namedButton, "$1 $2")).split(/(?<=[.!?;])|[\r\n]+/).filter((sentence) => !sentence.endsWith("?") || asksForDeed(sentence));
+export function ordersIn(ownersText: string): string[] {
+  const ownersWords = inPlainWords(ownersText);
+  const sentences = withoutQuotations(ownersWords.replace(namedButton, "$1 $2")).split(/(?<=[.!?;])|[\r\n]+/).filter((sentence) => !isQuestion(sentence) || asksForDeed(sentence));
   return sentences.map(withoutReason).filter((sentence) => !foreignNegation.test(sentence)).map((sentence) => sentence.split(negation, 1)[0] ?? "");
 }

@@ -125,6 +125,14 @@ it.each([
   expect(markdown.match(/\[[ x]\]/g)).toHaveLength(steps);
 });
 
+it("knows phases again that have got another number", () => {
+  const originalMarkdown = "# Shop\n\n## Phase 1: Build\n\n- [x] Write the cart\n\n## Phase 2: Launch\n\n- [ ] Tell everyone\n";
+  const stagedMarkdown = "# Shop\n\n## Phase 1: Draw\n\n- [ ] Sketch it\n\n## 2. Build\n\n- [x] Write the cart\n\n## Phase 3: Launch\n\n- [ ] Tell the press\n";
+  expect(mergeBlueprintMarkdown({ ...base, originalMarkdown, stagedMarkdown }).markdown).toBe(stagedMarkdown);
+  const operations = [{ heading: "Phase 3: Launch", content: "- [ ] Tell the press" }];
+  expect(applyPlanSectionOperations({ ...base, originalMarkdown, operations }).markdown).toBe(`${originalMarkdown}\n## Phase 3: Launch\n\n- [ ] Tell the press\n`);
+});
+
 it("knows the sections of a plan without the second level", () => {
   const originalMarkdown = "# Shop\n\n### Build\n\n- [x] Write the cart\n\n### Check\n\n- [ ] Run the tests\n";
   const merge = (stagedMarkdown: string) => mergeBlueprintMarkdown({ ...base, originalMarkdown, stagedMarkdown }).markdown;

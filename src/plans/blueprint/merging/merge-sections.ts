@@ -1,6 +1,6 @@
 import type { PlanUpdateReceipt } from "#common/plans/plan-record.ts";
 import { oneLine } from "#common/text/one-line.ts";
-import { type BlueprintSection, type BlueprintSectionSplit, haveSamePurpose } from "../blueprint-sections.ts";
+import { type BlueprintSection, type BlueprintSectionSplit, haveSamePurpose, withoutPhaseNumber } from "../blueprint-sections.ts";
 import { firstMermaidDiagram, type MermaidStatus, reconcileMermaidBlocks } from "../mermaid-hygiene.ts";
 import { stepKey } from "../parse-blueprint.ts";
 import { linesOf, readPlanLines } from "../plan-lines.ts";
@@ -27,7 +27,7 @@ export function mergeSections(
   };
 
   const preamble = mergeBody(head.preamble, staged.preamble);
-  const pairs = pairSections(staged.sections, head.sections);
+  const pairs = pairSections(staged.sections, head.sections, { isRewritten: true });
   const merged = staged.sections.map((section) => {
     const was = pairs.get(section);
     return { was, section: { ...section, body: mergeBody(was?.body ?? "", section.body) } };
@@ -88,13 +88,18 @@ function pointsIn(text: string): string[] {
 type Likeness = (a: BlueprintSection, b: BlueprintSection) => boolean;
 
 /** What two texts of one section have in common, the surest sign first. */
-function likenessesIn(...texts: (readonly BlueprintSection[])[]): Likeness[] {
-  // "1. Mai" and "2. Mai" differ in nothing but their numbers.
-  const needsNumber = (key: string) => texts.some((sections) =>
-    new Set(sections.filter(({ normalizedKey }) => normalizedKey === key).map(({ cleanTitle }) => cleanTitle)).size > 1);
+function likenessesIn(texts: readonly (readonly BlueprintSection[])[], isRewritten: boolean): Likeness[] {
+  const areCalledAlike = (nameOf: (section: BlueprintSection) => string): Likeness => {
+    // "1. Mai" and "2. Mai" differ in nothing but their numbers.
+    const needsNumber = (name: string) => texts.some((sections) =>
+      new Set(sections.filter((section) => nameOf(section) === name).map(({ cleanTitle }) => cleanTitle)).size > 1);
+    return (a, b) => nameOf(a) === nameOf(b) && !needsNumber(nameOf(a));
+  };
   return [
     (a, b) => a.cleanTitle === b.cleanTitle,
-    (a, b) => a.normalizedKey === b.normalizedKey && !needsNumber(a.normalizedKey),
+    areCalledAlike(({ normalizedKey }) => normalizedKey),
+    // Who writes one section only may well mean a further "Phase 3: Build".
+    ...(isRewritten ? [areCalledAlike(({ cleanTitle }) => withoutPhaseNumber(cleanTitle).toLowerCase())] : []),
     haveSamePurpose,
   ];
 }
@@ -103,10 +108,11 @@ function likenessesIn(...texts: (readonly BlueprintSection[])[]): Likeness[] {
 export function pairSections(
   sections: readonly BlueprintSection[],
   old: readonly BlueprintSection[],
+  { isRewritten = false } = {},
 ): Map<BlueprintSection, BlueprintSection> {
   const pairs = new Map<BlueprintSection, BlueprintSection>();
   const free = new Set(old);
-  for (const areAlike of likenessesIn(sections, old)) {
+  for (const areAlike of likenessesIn([sections, old], isRewritten)) {
     for (const section of sections) {
       const same = pairs.has(section) ? undefined : [...free].find((candidate) => areAlike(section, candidate));
       if (!same) continue;

@@ -26,7 +26,7 @@ it("reminds reviewers of the confirmed rules that fit the stack, best first", ()
   const { matchedRules, promptBlock } = buildLivingChecklistBlock({ stackTags: [" React "], nowMs, rulesOverride });
   expect(matchedRules.map(({ ruleText }) => ruleText)).toEqual(["for react", "old, and in use", "for all", "often helpful"]);
   expect(promptBlock).toMatch(/^<vyra_living_checklist>\n- \[react@19\] for react\n(?:.*\n){2}- \[stack\] often helpful\n<\/vyra_living_checklist>$/);
-  const endless = [rule("x".repeat(1500), ["react"]), rule("y".repeat(200), ["react"])];
+  const endless = [rule("x".repeat(3900), ["react"]), rule("y".repeat(200), ["react"])];
   expect(buildLivingChecklistBlock({ stackTags: ["react"], nowMs, rulesOverride: endless }).matchedRules).toHaveLength(1);
 });
 

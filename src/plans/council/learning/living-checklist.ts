@@ -7,8 +7,9 @@ import { storedList } from "#platform/storage/stored-list.ts";
 import { saysTheSame } from "../says-the-same.ts";
 import { fadeSince, fadingMs } from "./fading.ts";
 
-const mostRules = 8;
-const longestBlock = 1600;
+/** What the owner has chosen is looked for in every review, so there is room for more than he usually has. */
+const mostRules = 20;
+const longestBlock = 4000;
 const longestRule = 400;
 const leastScore = 0.25;
 

@@ -1,6 +1,7 @@
 import { scrubSensitiveText } from "#common/guards/data-safety/scrub-sensitive-text.ts";
 import type { BridgeProgram } from "#common/operations/bridge-operations.ts";
 import type { Outcome } from "#common/operations/operation-types.ts";
+import { fenceAround } from "#common/text/code-fence.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { findCodingProgram } from "#projects/coder/coding-programs.ts";
@@ -96,13 +97,14 @@ export function buildFilteredIdeHandoff({ run, checkedIds, ownerNote = "", pinne
 }
 
 function findingLines(finding: CouncilFinding, index: number): string[] {
+  const fence = fenceAround(finding.codeOrSpecSnippet ?? "");
   return [
     findingHeading(finding, index),
     `- **Trap:** ${finding.trap}`,
     findingDetail("Logic Trace (Why It Breaks)", finding.whyItBreaks),
     `- **Proposed Fix:** ${finding.concreteFix}`,
     findingDetail("Verification Check", finding.verificationStep),
-    finding.codeOrSpecSnippet ? `\`\`\`\n${finding.codeOrSpecSnippet}\n\`\`\`` : "",
+    finding.codeOrSpecSnippet ? [fence, finding.codeOrSpecSnippet, fence].join("\n") : "",
     findingDetail("Tradeoff / Alternate View", finding.disagreementNote),
     "",
   ];

@@ -2,7 +2,8 @@ import { openChatsNaming } from "#conversation/saving/open-chats.ts";
 import { chatStore, messagesHere } from "#conversation/session/chat-store.ts";
 import { readContextFiles } from "../../project/context-files.ts";
 import { fetchPlanArtifact } from "../../store/fetch-plan.ts";
-import type { CouncilRun, CouncilRunRequest } from "../council-types.ts";
+import type { CouncilNotes, CouncilRun, CouncilRunRequest } from "../council-types.ts";
+import { keptFindings } from "../kept-findings.ts";
 import type { GroundTruthFile } from "./council-prompts.ts";
 import { buildDiffAwareReReviewBlock } from "./re-review.ts";
 
@@ -22,25 +23,37 @@ export async function readGroundTruth(
     .slice(0, mostFiles).map(({ path, content }) => ({ relPath: path.replaceAll("\\", "/"), content }));
 }
 
+export interface PreviousRun {
+  run: CouncilRun;
+  notes: CouncilNotes | undefined;
+}
+
 /** The runs on this plan, the last one first, in whichever chats they stand. */
-export async function findPreviousRuns({ planSlug, companyEntityId }: CouncilRunRequest): Promise<CouncilRun[]> {
+export async function findPreviousRuns({ planSlug, companyEntityId }: CouncilRunRequest): Promise<PreviousRun[]> {
   await openChatsNaming(`"planSlug":"${planSlug}"`);
-  const runs = chatStore.getState().sessions.flatMap((chat) => messagesHere(chat).flatMap(({ planReviewCouncil: run }) => run ?? []));
-  return runs.filter((run) => run.planSlug === planSlug && run.companyEntityId === companyEntityId).toSorted((one, other) => other.version - one.version);
+  const runs = chatStore.getState().sessions.flatMap((chat) =>
+    messagesHere(chat).flatMap(({ planReviewCouncil: run, councilNotes: notes }) => (run ? { run, notes } : [])));
+  return runs.filter(({ run }) => run.planSlug === planSlug && run.companyEntityId === companyEntityId)
+    .toSorted((one, other) => other.run.version - one.run.version);
 }
 
 /** What has changed since a reviewer last had his say; "" where that can't be told. */
 export async function changesSince(
-  runs: readonly CouncilRun[], { planSlug, planMarkdown, companyEntityId }: CouncilRunRequest,
+  runs: readonly PreviousRun[], { planSlug, planMarkdown, companyEntityId }: CouncilRunRequest,
 ): Promise<string> {
-  const previous = runs.find(({ legResults }) => legResults.length > 0);
+  const { run: previous, notes } = runs.find(({ run }) => run.legResults.length > 0) ?? {};
   if (!previous) return "";
+  const kept = keptFindings(previous, notes);
+  const rejected = previous.findings.filter((finding) => !kept.includes(finding));
   const plan = await fetchPlanArtifact(planSlug, companyEntityId);
   const reviewed = plan?.revisions.findLast(({ createdAt }) => createdAt <= previous.startedAt);
   return buildDiffAwareReReviewBlock({
     previousPlanText: reviewed?.markdown,
     currentPlanText: planMarkdown,
-    previousFindings: previous.findings.map(({ sectionRef, trap }) => `${sectionRef}: ${trap}`),
+    previousFindings: [
+      ...kept.map(({ sectionRef, trap }) => `${sectionRef}: ${trap}`),
+      ...rejected.map(({ sectionRef, trap }) => `(Rejected by the owner: do not raise it again.) ${sectionRef}: ${trap}`),
+    ],
     previousVersion: previous.version,
   }).diffMarkdown;
 }

@@ -49,7 +49,8 @@ export async function mergePlanArtifacts(request: PlanMergeRequest): Promise<Pla
   }, sessionId);
   if (!merged.ok) return merged;
   if (request.deleteSourceAfterMerge) await removePlan(source);
-  showSavedPlan(merged.summary, { attachInlineChatPointer: true, autoOpenRightDock: true, incrementUnreadBadge: false }, sessionId);
+  const policy = { attachInlineChatPointer: true, autoOpenRightDock: true, incrementUnreadBadge: false, leavesOwnerAtWork: true };
+  showSavedPlan(merged.summary, policy, sessionId);
   return merged;
 }
 

@@ -13,22 +13,27 @@ import { changePlan } from "../change-plan.ts";
 import { keepPlanAtWork } from "../missions/plan-at-work.ts";
 import { pairSteps } from "../pair-steps.ts";
 import { resolvePlanDisplayPolicy, showSavedPlan } from "../plan-display.ts";
-import { ownersVersionSince } from "../plan-prompt.ts";
+import { isDeletedSince, ownersVersionSince } from "../plan-prompt.ts";
 import { headOf, withNewRevision } from "../plan-revision.ts";
 import { setUnlockedForNewPlan } from "../plan-store.ts";
 import type { PlanChangeResult, PlanDisplayPolicy, PlanPatchRequest, PlanUpsertRequest } from "../plan-types.ts";
 import { choosePlanForSave } from "./choose-plan.ts";
 
+const deletedPlan = { ok: false, reason: "The owner has deleted it meanwhile." } as const;
+
 /** Saves a whole text: as a new plan, or as the next revision of the plan that it belongs to. */
 export async function upsertPlanArtifact(request: PlanUpsertRequest): Promise<PlanChangeResult> {
   const title = request.title?.trim() || titleOf(splitBlueprintSections(request.markdown));
-  return saveText(await choosePlanForSave({ ...request, title }), request);
+  const key = await choosePlanForSave({ ...request, title });
+  const isOfAgent = (request.source ?? "agent") === "agent" && !request.createNewSeparatePlan;
+  return isOfAgent && isDeletedSince({ ...request, title }) ? deletedPlan : saveText(key, request);
 }
 
 /** Changes single sections, the diagram or steps of a plan, which gives its next revision. */
 export async function patchPlanArtifact(request: PlanPatchRequest): Promise<PlanChangeResult> {
   const { operations = [], checklistUpdates = [], mermaidDiagram, fallbackContent = "", ...writing } = request;
   const key = await choosePlanForSave(writing);
+  if (isDeletedSince(writing)) return deletedPlan;
   const hasChanges = operations.length > 0 || checklistUpdates.length > 0 || Boolean(mermaidDiagram?.trim());
   if (!hasChanges) return saveText(key, { ...writing, markdown: fallbackContent });
 
@@ -73,7 +78,7 @@ function goOnWith(
 ): void {
   setUnlockedForNewPlan(summary, false);
   if (source === "agent") keepPlanAtWork(summary.sessionId, summary.planId);
-  showSavedPlan(summary, policy, attachToSessionChat === false ? undefined : sessionId);
+  showSavedPlan(summary, { ...policy, leavesOwnerAtWork: source === "agent" }, attachToSessionChat === false ? undefined : sessionId);
 }
 
 function withText(key: PlanKey, plan: PlanArtifact | null, request: PlanUpsertRequest): PlanArtifact | { reason: string } {

@@ -5,9 +5,12 @@ export function localAddressesIn(text: string): string[] {
   return (text.match(localAddress) ?? []).map(withoutPunctuation);
 }
 
+/** Where a path may begin in a text: plans print it in bold, or put it into a table. */
+export const pathStart = "(?<=(?:^|[\\s(`\"'|])\\*{0,2})";
+
 /** Paths that a text names, such as "/clients/new?tab=notes", if they begin with one of the words. */
 export function appPathsIn(text: string, firstWords: readonly string[]): string[] {
-  const path = new RegExp(`(?<=^|[\\s(\`"'])/(?:${firstWords.join("|")})(?![\\w-])(?:/[\\w.-]+)*(?:\\?[\\w=&%-]*)?`, "gi");
+  const path = new RegExp(`${pathStart}/(?:${firstWords.join("|")})(?![\\w-])(?:/[\\w.-]+)*(?:\\?[\\w=&%-]*)?`, "gi");
   return (text.match(path) ?? []).map(withoutPunctuation);
 }
 

@@ -63,7 +63,7 @@ export function renderQaExecutionReportMarkdown(plan: E2eQaPlan): string {
     "## Detailed Findings",
     "",
     ...plan.testCases.flatMap(({ id, module, status, findings, reproductionSteps = [] }) => [
-      `- **${id} (${module} — ${status.toUpperCase()}):** ${findings || (status === "pending" ? "Not executed yet." : "Nothing noted.")}`,
+      `- **${id} (${module} — ${status.toUpperCase()}):** ${findings?.replace(/\n/g, "\n  ") || (status === "pending" ? "Not executed yet." : "Nothing noted.")}`,
       ...(reproductionSteps.length > 0 ? [`  - Repro: ${reproductionSteps.join(" -> ")}`] : []),
     ]),
     "",

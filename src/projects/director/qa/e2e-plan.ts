@@ -1,8 +1,9 @@
 import { createId } from "#common/ids.ts";
 import type { SyncedProjectInfo } from "#common/operations/bridge-operations.ts";
+import { escapePattern } from "#common/text/escape-pattern.ts";
 import { parsePlanCheckboxes } from "../plan-checklist.ts";
 import { resolveProjectServerTargets } from "../release/server-targets.ts";
-import { appPathsIn } from "./app-paths.ts";
+import { appPathsIn, localAddressesIn, pathStart } from "./app-paths.ts";
 import { canonicalizeQaRoute, pathIn } from "./qa-routes.ts";
 
 export interface E2eTestAssertions {
@@ -85,7 +86,7 @@ const salesChain = ["/leads", "/requests", "/quotes", "/jobs", "/invoices"];
 const writingWords = /\b(?:add|creat|delet|edit|enter|fill|new|record|regist|remov|sav|stor|submit|updat|upload)\w*/i;
 /** Names of a project's folders: "/src/cart" is no page. */
 const folders = "api|assets|bin|components|dev|docs|etc|home|lib|node_modules|opt|public|scripts|src|tests?|tmp|usr|utils|var";
-const namedPage = new RegExp(`(?<=^|[\\s(\`"'])/(?!(?:${folders})(?![\\w-]))([a-z][\\w-]*)(?![\\w-]*\\.\\w)`, "gi");
+const namedPage = new RegExp(`${pathStart}/(?!(?:${folders})(?![\\w-]))([a-z][\\w-]*)(?![\\w-]*\\.\\w)`, "gi");
 
 type FindRoutes = (text: string) => string[];
 
@@ -95,7 +96,7 @@ function routeFinder(pages: readonly string[], plans: readonly PlanText[]): Find
     ? pages.map((page) => pathIn(page).split("/")[1] ?? "").filter((part) => /^[\w-]+$/.test(part) && part !== "api")
     : plans.flatMap(({ text }) => [...text.matchAll(namedPage)].map(([, part = ""]) => part));
   const parts = [...new Set([...appParts, ...ownParts])];
-  return (text) => [...new Set(appPathsIn(text, parts).map(canonicalizeQaRoute))];
+  return (text) => [...new Set([...appPathsIn(text, parts), ...localAddressesIn(text)].map(canonicalizeQaRoute))];
 }
 
 /** The cases that prove what the plans promise: for each page that it opens, and for pages with records that they last. */
@@ -136,18 +137,29 @@ export function buildE2eQaPlan(request: E2eQaPlanRequest): E2eQaPlan {
 
 /** The milestone's own lines, with all that stands below it. */
 function milestoneIn(plans: readonly PlanText[], title = ""): string {
-  const wanted = title.trim().toLowerCase();
+  const wanted = title.trim();
   if (!wanted) return "";
+  // "Milestone 10" is another one than "Milestone 1".
+  const name = new RegExp(`(?<![\\p{L}\\p{N}])${escapePattern(wanted)}(?![\\p{L}\\p{N}])`, "iu");
   const lines = plans.flatMap(({ text }) => {
     const items = parsePlanCheckboxes(text, "workspace_plan");
     const chosen = new Set<number>();
     for (const { lineIndex, parentLineIndex, fullRequirementLine } of items) {
       const isBelow = parentLineIndex !== null && chosen.has(parentLineIndex);
-      if (isBelow || fullRequirementLine.toLowerCase().includes(wanted)) chosen.add(lineIndex);
+      if (isBelow || name.test(fullRequirementLine)) chosen.add(lineIndex);
     }
-    return items.filter(({ lineIndex }) => chosen.has(lineIndex)).map(({ rawLine }) => rawLine);
+    return [...items.filter(({ lineIndex }) => chosen.has(lineIndex)).map(({ rawLine }) => rawLine), ...linesBelowHeading(text, name)];
   });
   return [title, ...lines].join("\n");
+}
+
+function linesBelowHeading(text: string, name: RegExp): string[] {
+  let level = 0;
+  return text.split(/\r?\n/).filter((line) => {
+    const [, marks = "", heading = ""] = /^(#{1,6})\s+(.*)/.exec(line) ?? [];
+    if (marks && (level === 0 || marks.length <= level)) level = name.test(heading) ? marks.length : 0;
+    return level > 0;
+  });
 }
 
 function casesOfPage(route: string, { plans, findRoutes, tag }: { plans: readonly PlanText[]; findRoutes: FindRoutes; tag: string }): NewTestCase[] {

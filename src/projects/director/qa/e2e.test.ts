@@ -50,6 +50,15 @@ it("takes the pages from the plans where nobody has told of any, and what a line
   expect(testCases.map(({ route, kind }) => `${route} ${kind}`)).toEqual(["/cart crud_workflow", "/cart negative_validation", "/prices navigation", "/menu navigation"]);
 });
 
+it.each([
+  ["- [ ] **/clients** list\n- [ ] http://localhost:3000/jobs\n| /leads |", undefined, ["/clients", "/leads", "/jobs"]],
+  ["- [ ] Milestone 1: /clients\n- [ ] Milestone 10: /jobs", "Milestone 1", ["/clients"]],
+  ["## Phase 1\n- [ ] /clients\n## Phase 2\n### Work\n- [ ] /jobs\n## Phase 3\n- [ ] /leads", "phase 2", ["/jobs"]],
+])("finds the pages in %j", (masterPlan, targetMilestoneTitle, pages) => {
+  const { testCases } = planFor({ masterPlanMarkdown: masterPlan, targetMilestoneTitle, scope: targetMilestoneTitle ? "milestone" : "full_suite" });
+  expect([...new Set(testCases.map(({ route }) => route))]).toEqual(pages);
+});
+
 it("leaves out no page of a large app", () => {
   const routes = Array.from({ length: 20 }, (_, index) => `/dashboard/${index}`);
   const { testCases } = planFor({ masterPlanMarkdown: `- [ ] ${routes.join(" ")}` });

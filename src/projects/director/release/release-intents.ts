@@ -1,3 +1,5 @@
+import { asksForDeed } from "#common/guards/owner/owners-speech.ts";
+import { inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { wordsIn } from "#common/text/words-in.ts";
@@ -48,7 +50,7 @@ export function releaseWishIn(text: string): ReturnType<typeof detectReleaseMode
 
 /** "Always ask me before you push it live", "Never go live without asking" */
 const wantsToBeAsked = phrasePattern(
-  "ask (?:me )?before (?:you|we|it|anything) (?:deploys?|go(?:es)?|push(?:es)?)(?: (?:it|that|anything))?(?: to)? live",
+  "ask (?:me )?(?:first )?before (?:you|we|it|anything) (?:deploys?|go(?:es)?|push(?:es)?)(?: (?:it|that|anything))?(?: to)? live",
   "(?:never|don't|do not) (?:deploy|go|push)(?: (?:it|anything))?(?: to)? live without (?:asking|my)",
 );
 /** Beside an order, these change nothing. */
@@ -58,8 +60,10 @@ const orderWords = new Set(
 );
 
 /** Only where the owner's words are that order and nothing else: "Is it safe to push live?" and "The push live button is broken" are for the model. */
-export function releaseOrderIn(text: string): ReturnType<typeof releaseWishIn> {
-  if (wantsToBeAsked.test(text) && !text.includes("?")) return "review_before_live";
+export function releaseOrderIn(ownersText: string): ReturnType<typeof releaseWishIn> {
+  const text = inPlainWords(ownersText);
+  if (text.endsWith("?") && !asksForDeed(text)) return null;
+  if (wantsToBeAsked.test(text)) return "review_before_live";
   const rest = releasePhrases.reduce((words, [, pattern]) => words.replace(pattern, " "), text);
   return otherOrder.test(oneLine(text)) || wordsIn(rest).every((word) => orderWords.has(word)) ? releaseWishIn(text) : null;
 }

@@ -1,3 +1,4 @@
+import { withoutCall } from "#common/guards/owner/plain-words.ts";
 import { siteNamed } from "#common/net/address.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { wordsIn } from "#common/text/words-in.ts";
@@ -54,7 +55,9 @@ const followUp = new RegExp(
 /** A third note names the second, not all that came before. */
 const earlierFollowUp = /^\[Follow-up to previous note "[^]*"\]: /;
 
-const asking = "(?:(?:please|can you|could you) )*";
+/** "For Tea Shop, no wait, for Oak: …" */
+const takenBack = /^\s*(?:(?:no|oh|oops|sorry)[, ]+(?:for|i meant?|not|sorry|wait)|actually,? (?:for|no)|i meant?|or rather|scratch that|sorry|wait)(?!\w)/i;
+const asking = "(?:(?:please|pl[sz]|(?:can|could) (?:you|u)) )*";
 /** "Write to Tea Shop: …" is a letter. */
 const keeping = "(?!write to\\b)(?:add|append|drop|jot|leave|log|note|put|queue|remember|route|save|stage|write)";
 /** Between those and the project. Anything else is work: "add an invoice for Tea Shop: 20 cups". */
@@ -84,9 +87,9 @@ const needsTools = new RegExp(
  * does so to explain or compare: the prompt has to be addressed to it.
  */
 export function classifyCrossCompanyIntent(facts: PromptFacts): CrossProjectRouteDecision {
-  const prompt = facts.prompt.trim();
+  const prompt = withoutCall(facts.prompt);
   const projects = facts.projects.filter(namedIn(prompt));
-  const stay: CrossProjectRouteDecision = { mode: "none", cleanPrompt: prompt };
+  const stay: CrossProjectRouteDecision = { mode: "none", cleanPrompt: facts.prompt.trim() };
   const addressed = projects.flatMap((project) => {
     const address = addressTo(project, prompt);
     return address ? [{ ...address, project, score: mentionScore(project, prompt) }] : [];
@@ -135,7 +138,7 @@ function namedIn(prompt: string): (project: ProjectRecord) => boolean {
 function addressTo(project: ProjectRecord, prompt: string): { routingWords: string; cleanPrompt: string } | null {
   const names = namesOf(project);
   if (!names) return null;
-  const name = `(?:the )?(?:${names})(?:['’]s)?(?: (?:project|company|workspace|chat|repo))?`;
+  const name = `(?:the )?(?:${names})(?:['’]?s)?(?: (?:project|company|workspace|chat|repo))?`;
   const addresses = [
     // "Tea Shop: …", "Tea Shop's backlog: …", "For Tea Shop, …"
     "^(?<to>(?:(?:ok|okay|hey|also|and|btw)[, ]+)*"
@@ -144,12 +147,12 @@ function addressTo(project: ProjectRecord, prompt: string): { routingWords: stri
     `^(?<to>${asking}(?:(?:an?|new|quick) )*(?:${keeping}|${making}|idea|reminder|task|to[ -]?do|aufgabe|idee|nota|notitie|notiz|taak|tâche|tarea) ${keptThing}`
       + `(?:for|für|para|per|pour|voor|in|on|to|under) ${name}(?: ${list})?(?::| [–—-] ))(?<rest>.+)$`,
     // "Add a dark mode to the Tea Shop backlog"
-    `^(?<rest>${asking}${keeping} (?:down )?(?!${pointsBack})[^\\n]+?)(?<to> (?:in|into|on|to|under) (?:${name} ${list}|(?:the )?${list} (?:for|of) ${name}))[.!?]?$`,
+    `^(?<rest>${asking}${keeping} (?:down )?(?!${pointsBack})[^\\n]+?)(?<to> (?:in|into|on|to|under) (?:${name} ${list}|(?:the )?${list} (?:for|of) ${name}))(?:,? (?:please|pl[sz]|thanks))?[.!?]?$`,
   ];
   for (const address of addresses) {
     const { to = "", rest = "" } = new RegExp(address, "is").exec(prompt)?.groups ?? {};
     // A company may be called "Blue Note".
-    if (rest.trim()) return { routingWords: to.replace(new RegExp(names, "i"), ""), cleanPrompt: rest.trim() };
+    if (rest.trim() && !takenBack.test(rest)) return { routingWords: to.replace(new RegExp(names, "i"), ""), cleanPrompt: rest.trim() };
   }
   return null;
 }

@@ -56,7 +56,7 @@ export function WorkspaceAppFrame({ url, title, isActive }: WorkspaceAppFramePro
         if (html === null) setProblem("unknown");
         return html ?? "";
       },
-      onPrompt: (prompt) => void (botId && sendAppPrompt(botId, prompt)),
+      onPrompt: (prompt) => void (botId && sendAppPrompt(botId, workspaceId, prompt)),
       onErrand: (errand) => void doErrand(errand, (answer) => app.tell(answer)),
       onRequest: (request, isOwners) => database?.answer(request, isOwners),
       onGivenUp: () => {

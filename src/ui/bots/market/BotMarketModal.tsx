@@ -1,5 +1,6 @@
 import { Suspense, useEffect, useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { isOwnBot } from "#bots/manager/bot-records.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
 import { isGatewayOpen } from "#settings/ask-gateway.ts";
 import { LocalBrainSection } from "../../docks/settings/local-brain/LocalBrainSection.tsx";
@@ -85,8 +86,8 @@ function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialT
           }}
         />
       )}
-      {tab === "program" && <NewBotForm onMade={(made) => {
-        setView("local");
+      {tab === "program" && <NewBotForm onMade={(bot, made) => {
+        setView(isOwnBot(bot) ? "local" : "official");
         setTab("market");
         setStatus(made);
       }} />}

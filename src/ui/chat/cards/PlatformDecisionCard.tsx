@@ -5,6 +5,7 @@ import { plainLine } from "#common/text/plain-line.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { Card } from "../../kit/layout/Card.tsx";
+import { useOtherProject } from "./use-other-project.ts";
 
 interface PlatformDecisionCardProps {
   question: BridgeMessage;
@@ -15,7 +16,8 @@ interface PlatformDecisionCardProps {
 
 /** A coding program asks the owner something, and offers the answers. */
 export function PlatformDecisionCard({ question, onChoose, onShowTalk }: PlatformDecisionCardProps) {
-  const { id, title, content, choices = [] } = question;
+  const { id, title, content, choices = [], projectPath } = question;
+  const otherProject = useOtherProject(projectPath);
   const [chosen, setChosen] = useState("");
 
   /** The card goes once the program's answer is on its way: a second click until then would answer twice. */
@@ -28,7 +30,7 @@ export function PlatformDecisionCard({ question, onChoose, onShowTalk }: Platfor
   return (
     <Card
       tone="waiting"
-      title={`${bridgeSenderName(question)}: ${title}`}
+      title={`${bridgeSenderName(question)}${otherProject && ` in ${otherProject}`}: ${title}`}
       buttons={
         <>
           <Button kind="quiet" onClick={() => getShellBridge()?.bridgePostMessage?.({ id, choices: [] })}>Dismiss</Button>

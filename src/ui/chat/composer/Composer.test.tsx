@@ -116,18 +116,26 @@ async function type(text: string): Promise<void> {
   });
 }
 
+/** Both chats are about it. */
+const openProject = () => {
+  const tea = { id: "tea", name: "Tea", path: "/tea", sessionIds: ["s", "other"] } as Partial<ProjectRecord> as ProjectRecord;
+  return vi.spyOn(projectHub, "getState").mockReturnValue({ projects: [tea], activeProjectId: "tea", isSetAside: false });
+};
+
 it("attaches what is picked by keyboard, and sends it to the chat in which Enter was pressed", async () => {
   chatStore.updateSessions(() => ["s", "other"].map((id) => newSession({ id, title: id, botId: "" })));
   let answer = (_list: { ok: false; error: string }) => {};
   const checkpointList = () => new Promise((resolve) => (answer = resolve));
   setShellBridge({ checkpointList } as Partial<ShellBridge> as ShellBridge);
-  const open = vi.spyOn(projectHub, "getActiveProject").mockReturnValue({ name: "Tea", path: "/tea" } as ProjectRecord);
+  const open = openProject();
+  chatStore.setActiveSession("s");
   await type("Compare @");
   await press({ key: "ArrowDown" });
   await press({ key: "ArrowUp" });
   await press({ key: "Tab" });
   expect(composerDraft.getState()).toMatchObject({ text: "Compare @project ", pills: [{ id: "mention:project", token: "@project" }] });
   await press({});
+  chatStore.setActiveSession("other");
   await show({ sessionId: "other" });
   await write("Second");
   await press({});
@@ -158,7 +166,8 @@ it("attaches what is picked by keyboard, and sends it to the chat in which Enter
 
 it("sends a typed stop at once, and takes back what is still on its way", async () => {
   chatStore.updateSessions(() => [newSession({ id: "s", title: "", botId: "" })]);
-  vi.spyOn(projectHub, "getActiveProject").mockReturnValueOnce({ name: "Tea", path: "/tea" } as ProjectRecord);
+  chatStore.setActiveSession("s");
+  const open = openProject();
   let answer = (_list: { ok: false; error: string }) => {};
   setShellBridge({ checkpointList: () => new Promise((resolve) => (answer = resolve)) } as Partial<ShellBridge> as ShellBridge);
   changeDraft(() => ({ text: "Compare @project", pills: [{ id: "p", category: "project", token: "@project", label: "@project", value: "" }] }));
@@ -168,6 +177,7 @@ it("sends a typed stop at once, and takes back what is still on its way", async 
   expect(onSend.mock.calls).toMatchObject([["stop", undefined, { ownersWords: "stop" }]]);
   expect(takeDraft().text).toBe("Compare @project");
   await act(async () => answer({ ok: false, error: "" }));
+  open.mockRestore();
   setShellBridge(null);
 });
 

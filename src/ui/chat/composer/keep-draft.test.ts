@@ -12,22 +12,30 @@ it("hands on what was typed when its window is gone, once and without a secret",
       return call?.();
     },
   } });
-  const openWindow = async () => {
+  const openWindow = async (areChatsThere = true) => {
     vi.resetModules();
     const { changeDraft, composerDraft } = await import("#conversation/session/composer-draft.ts");
     const { keepDraft } = await import("./keep-draft.ts");
+    if (!areChatsThere) (await import("#conversation/session/chat-store.ts")).chatStore.beginLoading();
     keepDraft();
     await new Promise((resolve) => setTimeout(resolve));
-    const { turnState } = await import("#turn/turn-state.ts");
+    const [{ turnState }, { followGivenBack }, { chatStore }] = await Promise.all([
+      import("#turn/turn-state.ts"), import("#turn/give-back.ts"), import("#conversation/session/chat-store.ts"),
+    ]);
+    followGivenBack();
     const type = (text: string) => {
       changeDraft(() => ({ text }));
       dispatchEvent(new Event("pagehide"));
     };
-    const ask = (text: string) => {
-      turnState.patch({ routeClarification: { id: "", text, attachments: [], options: {}, platformId: "", platformName: "", platformShortName: "", reason: "", noRouterOnline: false } });
+    const ask = (text: string, sessionId: string) => {
+      turnState.patch({ routeClarification: { id: "", text, attachments: [], options: { sessionId }, platformId: "", platformName: "", platformShortName: "", reason: "", noRouterOnline: false } });
       type("");
     };
-    return { type, ask, typed: () => composerDraft.getState().text };
+    const showChat = (id: string) => {
+      chatStore.updateSessions(() => ["oak", "tea"].map((chat) => ({ id: chat, title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" })));
+      chatStore.setActiveSession(id);
+    };
+    return { type, ask, showChat, endLoading: chatStore.endLoading, typed: () => composerDraft.getState().text };
   };
 
   const first = await openWindow();
@@ -38,9 +46,18 @@ it("hands on what was typed when its window is gone, once and without a secret",
   expect((await openWindow()).typed()).toBe("");
 
   const asking = await openWindow();
-  asking.ask("Fix the cart");
+  asking.showChat("oak");
+  asking.ask("Fix the cart", "oak");
+  asking.type("Compare the chairs");
   held.clear();
-  expect((await openWindow()).typed()).toContain("Fix the cart");
+  // Beside another company's chat, it would go there with the next Enter.
+  const reloaded = await openWindow(false);
+  reloaded.showChat("tea");
+  reloaded.endLoading();
+  expect(reloaded.typed()).toContain("Compare the chairs");
+  expect(reloaded.typed()).not.toContain("Fix the cart");
+  reloaded.showChat("oak");
+  expect(reloaded.typed()).toMatch(/^Fix the cart\n\n/);
 
   first.type("Use sk-ant-api03-0123456789abcdef0123 for it");
   expect(JSON.stringify({ ...localStorage })).not.toContain("sk-ant");

@@ -1,8 +1,9 @@
 import { z } from "zod";
-import { composerDraft, returnToComposer, type DraftContent } from "#conversation/session/composer-draft.ts";
+import { composerDraft, returnToComposer } from "#conversation/session/composer-draft.ts";
 import { contextPillSchema } from "#conversation/session/context-pill.ts";
 import { storedList } from "#platform/storage/stored-list.ts";
 import { windowId } from "#platform/windows/broadcast.ts";
+import { giveBack } from "#turn/give-back.ts";
 import { isOwnersPrompt } from "#turn/send-chat-options.ts";
 import { turnState } from "#turn/turn-state.ts";
 import { detectTypedSecret, withoutTypedSecrets } from "../secure/typed-secret.ts";
@@ -13,11 +14,17 @@ const pauseMs = 500;
 /** The browser may take its time to notice that a window is gone. */
 const patienceMs = 1000;
 
-type KeptDraft = Pick<DraftContent, "text" | "pills">;
+const typedSchema = z.object({ text: z.string(), pills: z.array(contextPillSchema).readonly() });
+type Typed = z.infer<typeof typedSchema>;
+const draftSchema = typedSchema.extend({
+  windowId: z.string(),
+  /** What has left the text field comes back with its own chat. */
+  waiting: z.array(typedSchema.extend({ sessionId: z.string() })).readonly().default([]),
+});
 
 const drafts = storedList({
   key: "daravor_composer_drafts_v1",
-  schema: z.object({ windowId: z.string(), text: z.string(), pills: z.array(contextPillSchema).readonly() }),
+  schema: draftSchema,
   idOf: (draft) => draft.windowId,
 });
 let isWindowOpen = false;
@@ -28,7 +35,7 @@ export function keepDraft(): () => void {
   const storeNow = () => {
     clearTimeout(timer);
     timer = undefined;
-    store(unreadDraft());
+    store();
   };
   const storeSoon = () => {
     clearTimeout(timer);
@@ -51,18 +58,29 @@ function openWindow(): void {
   for (const draft of drafts.getState()) void takeOverWhenLeft(draft.windowId);
 }
 
-function store(draft: KeptDraft): void {
-  const isWorthKeeping = draft.text || draft.pills.length > 0;
-  // The browser writes it to the disk, where no secret may stand.
-  const kept = isWorthKeeping && !detectTypedSecret(draft.text) ? [{ windowId, ...draft }] : [];
+function store(): void {
+  const { text, pills } = composerDraft.getState();
+  const [typed] = withoutSecrets([{ text, pills }]);
+  const waiting = withoutSecrets(unreadPrompts());
+  const kept = typed || waiting.length > 0 ? [{ windowId, text: "", pills: [], ...typed, waiting }] : [];
   drafts.update((all) => [...all.filter((other) => other.windowId !== windowId), ...kept]);
+}
+
+/** The browser writes it to the disk, where no secret may stand. */
+function withoutSecrets<Kept extends Typed>(parts: readonly Kept[]): Kept[] {
+  return parts.map((part) => ({ ...part, text: withoutTypedSecrets(part.text) }))
+    .filter(({ text, pills }) => (text || pills.length > 0) && !detectTypedSecret(text));
 }
 
 async function takeOverWhenLeft(otherWindow: string): Promise<void> {
   const takeOver = () => {
     const left = drafts.getState().filter((draft) => draft.windowId === otherWindow);
     returnToComposer(left);
-    store(unreadDraft());
+    // Each goes in front of those that are there already.
+    for (const { sessionId, ...composed } of left.flatMap(({ waiting }) => waiting).toReversed()) {
+      giveBack({ sessionId, text: composed.text, attachments: [], options: { composed } });
+    }
+    store();
     drafts.update((all) => all.filter((draft) => draft.windowId !== otherWindow));
   };
   // Missing on addresses that the browser doesn't hold for secure.
@@ -74,15 +92,13 @@ function lockOf(id: string): string {
   return `daravor_composer_draft_${id}`;
 }
 
-/** What waits for its turn or for the owner to say whom it is for, what is on its way there, and what stands in the text field. */
-function unreadDraft(): KeptDraft {
-  const { routeClarification, waitingPrompts, givenBack } = turnState.getState();
-  const waiting = [routeClarification ?? [], waitingPrompts, givenBack].flat().filter(({ options }) => isOwnersPrompt(options));
-  const parts: KeptDraft[] = [
-    ...waiting.map(({ text, options }) => options.composed ?? { text, pills: [] }),
-    ...outgoingMessages.getState(),
-    composerDraft.getState(),
+/** What waits for its turn or for the owner to say whom it is for, and what is on its way there. */
+function unreadPrompts(): (Typed & { sessionId: string })[] {
+  const { routeClarification: question, waitingPrompts, givenBack } = turnState.getState();
+  const asked = question ? [{ ...question, sessionId: question.options.sessionId ?? "" }] : [];
+  const waiting = [...asked, ...waitingPrompts, ...givenBack].filter(({ options }) => isOwnersPrompt(options));
+  return [
+    ...waiting.map(({ sessionId, text, options }) => ({ sessionId, text, pills: [], ...options.composed })),
+    ...outgoingMessages.getState().map(({ sessionId, text, pills }) => ({ sessionId, text, pills })),
   ];
-  const text = parts.map((part) => part.text).filter(Boolean).join("\n\n");
-  return { text: withoutTypedSecrets(text), pills: parts.flatMap(({ pills }) => pills) };
 }

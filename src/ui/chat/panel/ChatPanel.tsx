@@ -3,9 +3,9 @@ import { hasMessages } from "#conversation/saving/saved-chats.ts";
 import { wasLastChatWrittenIn } from "#conversation/saving/session-storage.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
-import { returnToComposer } from "#conversation/session/composer-draft.ts";
 import { answersElsewhere } from "#models/home-base/answers-elsewhere.ts";
 import { currentSettings } from "#settings/settings-store.ts";
+import { giveBack } from "#turn/give-back.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { useDrop } from "../../kit/hooks/use-drop.ts";
@@ -94,7 +94,7 @@ export function ChatPanel({ onSend, onStop, children }: ChatPanelProps) {
   const send: SendMessage = (text, attachments, options) => {
     // A coding program brings its own model.
     if (needsKey && !directPlatformRelay.getActiveDirectPlatform()) {
-      returnToComposer([{ text, attachments: attachments ?? [], ...options?.composed }]);
+      giveBack({ text, attachments: attachments ?? [], options: options ?? {} });
       return chooseModel();
     }
     onSend(text, attachments, options);

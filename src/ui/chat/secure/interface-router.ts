@@ -1,3 +1,4 @@
+import { bareOrder } from "#common/guards/owner/plain-words.ts";
 
 /** An action that waits until the owner has confirmed it by hand. */
 export interface PendingSensitiveAction {
@@ -165,14 +166,11 @@ const sensitivePhrases: readonly SensitivePhrase[] = [
   },
 ];
 
-const politeQuestion = /^(?:can|could|will|would) you (.+?)\??$/i;
-
 /** Takes what is meant for the interface itself. Anything else, such as "open settings for my shop", is for the model. */
 export function routeInterfaceCommand(text: string, context: InterfaceContext): InterfaceCommandResult {
   const rawInput = text.trim();
   if (rawInput.length > longestCommand) return { handled: false };
-  const said = rawInput.replace(/\s+/g, " ").replace(/^(?:(?:hey|ok|okay|now)[ ,]+)+/i, "");
-  const words = (politeQuestion.exec(said)?.[1] ?? said).replace(/^please /i, "").replace(/[.!]+$/, "").replace(/,? please$/i, "");
+  const words = bareOrder(rawInput);
 
   const sensitive = sensitivePhrases.find(({ pattern, isPossible }) => pattern.test(words) && (isPossible?.(context) ?? true));
   if (sensitive) {

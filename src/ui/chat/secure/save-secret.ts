@@ -58,12 +58,10 @@ export async function saveSecret({ mode, url, siteName, username, secret, ...typ
     }),
   });
   const saved = { id, siteName: name, domain, injected: "" };
-  return isKey && envKey ? { ...saved, ...(await injectIntoProject(id, envKey)) } : saved;
+  return isKey && envKey ? { ...saved, ...(await injectIntoProject(id, envKey, project?.path)) } : saved;
 }
 
-async function injectIntoProject(vaultQuery: string, envKey: string): Promise<Pick<SavedSecret, "injected" | "injectionError">> {
-  // The agent's own path may still be that of an earlier project.
-  const projectPath = projectOnScreen()?.path;
+async function injectIntoProject(vaultQuery: string, envKey: string, projectPath = ""): Promise<Pick<SavedSecret, "injected" | "injectionError">> {
   const inject = getShellBridge()?.vaultInjectSecretToEnv;
   if (!projectPath || !inject) return { injected: "" };
   const reply = await inject({ projectPath, vaultQuery, envKey }).catch(() => ({ ok: false, envFile: "", error: "" }));

@@ -1,4 +1,5 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { botOfChat } from "#bots/manager/bot-of-chat.ts";
 import { chatStore, findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { updateSettings } from "#settings/settings-store.ts";
 import { activateBot, openBotConversation } from "#turn/sessions/open-bot-conversation.ts";
@@ -25,8 +26,8 @@ export function chooseConversation(sessionId: string, messageId?: string): void 
   frameLayout.uncoverChat();
   messageToShow.update(messageId ? { sessionId, messageId } : null);
   chatStore.setActiveSession(sessionId);
-  const session = findSession(sessionId);
-  if (session && session.botId !== botManager.getState().activeBotId) activateBot(session.botId, applyPersonality);
+  const bot = botOfChat(sessionId);
+  if (bot && bot.id !== botManager.getState().activeBotId) activateBot(bot.id, applyPersonality);
 }
 
 /** One that the owner has written himself stays until he chooses another: it isn't this bot's alone. */

@@ -1,6 +1,7 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { botOfChat } from "#bots/manager/bot-of-chat.ts";
 import { addSpokenWords } from "#conversation/session/composer-draft.ts";
-import { findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { answersOpenQuestion, answersUnseenApproval } from "#turn/answers-question.ts";
 import { activateBot, openBotConversation } from "#turn/sessions/open-bot-conversation.ts";
@@ -33,7 +34,7 @@ export function takeSpokenSentence(text: string, { isOwners, begunAt }: { isOwne
 
 /** "Hey Max" is for Max, whoever the owner talks to just now. */
 function turnToBot(botId: string | undefined): void {
-  const current = findSession(getCurrentChatSessionId())?.botId || botManager.getState().activeBotId;
+  const current = botOfChat(getCurrentChatSessionId())?.id ?? botManager.getState().activeBotId;
   const bot = botId && botId !== current ? activateBot(botId) : undefined;
   if (bot) openBotConversation(bot);
 }

@@ -1,9 +1,10 @@
 import { useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import type { BotRecord } from "#bots/manager/bot-records.ts";
 import type { AnsweredWebsiteQuestion } from "#common/operations/website-chat-operations.ts";
 import { buttonSnippet, embedSnippet } from "#devices/smart/embed-snippet.ts";
 import { botForVisitors } from "#devices/visitors/answer-visitors.ts";
-import { websiteChat } from "#devices/visitors/website-chat.ts";
+import { websiteChat, type ChatSite } from "#devices/visitors/website-chat.ts";
 import { asFailure } from "#platform/shell/as-failure.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { SettingsSection } from "../../docks/settings/SettingsSection.tsx";
@@ -22,13 +23,75 @@ import { useFleetDoor } from "../fleet/use-fleet-door.ts";
 
 /** One of the owner's bots answers the visitors of his website. */
 export function WebsiteChatSection() {
-  const { isOn, facts } = useServiceState(websiteChat);
+  const { isOn, others, botId, facts } = useServiceState(websiteChat);
   const { bots } = useServiceState(botManager);
+  const [shown, setShown] = useState(0);
+  const [isRemoving, setIsRemoving] = useState(false);
+  const sites: readonly ChatSite[] = [{ botId, facts }, ...others];
+  const place = shown < sites.length ? shown : 0;
+  const named = sites.map((site) => botForVisitors(site));
+  const bot = named[place];
+  if (!getShellBridge()?.websiteChatServe || !bot) return null;
+  const free = bots.filter(({ id }) => !named.some((taken) => taken?.id === id));
+
+  const setOthers = (change: (others: readonly ChatSite[]) => ChatSite[]) => websiteChat.update((chat) => ({ ...chat, others: change(chat.others) }));
+  const change = (fields: Partial<ChatSite>) =>
+    (place === 0 ? websiteChat.update((chat) => ({ ...chat, ...fields })) : setOthers((all) => all.map((other, index) => (index === place - 1 ? { ...other, ...fields } : other))));
+  const add = ([next] = free) => {
+    if (!next) return;
+    setOthers((all) => [...all, { botId: next.id, facts: "" }]);
+    setShown(sites.length);
+  };
+
+  return (
+    <SettingsSection
+      title="Chat on your website"
+      hint="One of your bots answers visitors, as long as the studio is open."
+    >
+      <Switch label="Answer visitors" hint="Each answer costs as much as a short reply in your chat: 300 a day at most." isOn={isOn} onChange={(isNowOn) => websiteChat.update((chat) => ({ ...chat, isOn: isNowOn, botId: named[0]?.id ?? "" }))} />
+      {isOn && (
+        <>
+          {sites.length > 1 && (
+            <SegmentedControl
+              label="Which website"
+              options={named.map((one, index) => ({ value: String(index), label: one?.name ?? "" }))}
+              value={String(place)}
+              onChange={(index) => setShown(Number(index))}
+            />
+          )}
+          <Field label="Who answers">
+            <Select options={bots.filter((one) => one === bot || free.includes(one)).map(({ id, name }) => ({ value: id, label: name }))} value={bot.id} onChange={(id) => change({ botId: id })} />
+          </Field>
+          <Field label="What visitors may know" hint="Opening hours, prices, how to reach you. The bot knows nothing else of you, and anybody can get to read it.">
+            <TextArea value={sites[place]?.facts ?? ""} onChange={(text) => change({ facts: text })} />
+          </Field>
+          <WayIn bot={bot} isFirst={place === 0} />
+          <div className="flex flex-wrap gap-2">
+            {free.length > 0 && <Button onClick={() => add()}>Another website</Button>}
+            {place > 0 && <Button kind="danger" onClick={() => setIsRemoving(true)}>Remove this website</Button>}
+          </div>
+          <ConfirmDialog
+            isOpen={isRemoving}
+            title="Remove this website?"
+            text={`What its visitors may know is deleted. Take the code out of the website, too: else ${named[0]?.name ?? "your first bot"} answers there.`}
+            confirmLabel="Remove"
+            isDangerous
+            onConfirm={() => setOthers((all) => all.filter((_, index) => index !== place - 1))}
+            onClose={() => setIsRemoving(false)}
+          />
+          <Questions />
+        </>
+      )}
+    </SettingsSection>
+  );
+}
+
+/** The code for the website, once it can reach this computer. */
+function WayIn({ bot, isFirst }: { bot: BotRecord; isFirst: boolean }) {
   const door = useFleetDoor();
   const [isOpening, setIsOpening] = useState(false);
-  const bot = botForVisitors();
-  const change = (fields: Partial<ReturnType<typeof websiteChat.getState>>) => websiteChat.update((chat) => ({ ...chat, ...fields }));
-  if (!getShellBridge()?.websiteChatServe || !bot) return null;
+  if (!door) return null;
+  if (door.tunnel.url) return <Snippet address={door.tunnel.url} bot={bot} isFirst={isFirst} />;
 
   async function openTunnel() {
     setIsOpening(true);
@@ -38,36 +101,18 @@ export function WebsiteChatSection() {
   }
 
   return (
-    <SettingsSection
-      title="Chat on your website"
-      hint="One of your bots answers visitors, as long as the studio is open."
-    >
-      <Switch label="Answer visitors" hint="Each answer costs as much as a short reply in your chat: 300 a day at most." isOn={isOn} onChange={(isNowOn) => change({ isOn: isNowOn, botId: bot.id })} />
-      {isOn && (
-        <>
-          <Field label="Who answers">
-            <Select options={bots.map(({ id, name }) => ({ value: id, label: name }))} value={bot.id} onChange={(botId) => change({ botId })} />
-          </Field>
-          <Field label="What visitors may know" hint="Opening hours, prices, how to reach you. The bot knows nothing else of you, and anybody can get to read it.">
-            <TextArea value={facts} onChange={(text) => change({ facts: text })} />
-          </Field>
-          {door?.tunnel.url && <Snippet address={door.tunnel.url} bot={bot} />}
-          {door && !door.tunnel.url && (
-            <p className="text-soft">
-              {`Your website can't reach this computer yet. ${door.tunnel.canOpen ? "That takes a public address." : "Install the program cloudflared here: then the studio opens a public address for it."}`}
-            </p>
-          )}
-          {door?.tunnel.canOpen && !door.tunnel.url && <Button className="self-start" isBusy={isOpening} onClick={() => void openTunnel()}>Open a public address</Button>}
-          <Questions />
-        </>
-      )}
-    </SettingsSection>
+    <>
+      <p className="text-soft">
+        {`Your website can't reach this computer yet. ${door.tunnel.canOpen ? "That takes a public address." : "Install the program cloudflared here: then the studio opens a public address for it."}`}
+      </p>
+      {door.tunnel.canOpen && <Button className="self-start" isBusy={isOpening} onClick={() => void openTunnel()}>Open a public address</Button>}
+    </>
   );
 }
 
-function Snippet({ address, bot: { id, name } }: { address: string; bot: { id: string; name: string } }) {
+function Snippet({ address, bot: { id, name }, isFirst }: { address: string; bot: BotRecord; isFirst: boolean }) {
   const [look, setLook] = useState<"button" | "frame">("button");
-  const snippet = look === "button" ? buttonSnippet({ botId: id, title: name }, address) : embedSnippet({ ownerName: name }, address);
+  const snippet = look === "button" ? buttonSnippet({ botId: id, title: name }, address) : embedSnippet({ ownerName: name, ...(!isFirst && { botId: id }) }, address);
   const places = look === "button" ? "script-src and connect-src" : "frame-src";
   return (
     <div className="flex flex-col gap-2">

@@ -12,6 +12,7 @@ import { directPlatformRelay, platformOf } from "#workbench/platforms/direct-pla
 import { platformPersonaStore } from "#workbench/platforms/platform-persona.ts";
 import { platformVoiceAnnouncer } from "#workbench/platforms/platform-voice-announcer.ts";
 import { PlatformDecisionCard } from "../../chat/cards/PlatformDecisionCard.tsx";
+import { useOtherProject } from "../../chat/cards/use-other-project.ts";
 import { MessageBody } from "../../chat/media/MessageBody.tsx";
 import { OwnersText } from "../../chat/message/OwnersText.tsx";
 import { detectTypedSecret } from "../../chat/secure/typed-secret.ts";
@@ -129,11 +130,16 @@ async function hearWithoutStudio(news: readonly BridgeMessage[]): Promise<void> 
 
 function Words({ message }: { message: BridgeMessage }) {
   const settings = useServiceState(currentSettings);
+  const otherProject = useOtherProject(message.projectPath);
   const text = wordsOf(message);
-  if (message.sender === "user") return <article className="flex scroll-my-3 justify-end"><OwnersText text={text} /></article>;
+  const isOwners = message.sender === "user";
+  const heading = (!isOwners || otherProject) && (
+    <h3 className="text-label font-medium text-soft">{[senderOfMessage(message), otherProject].filter(Boolean).join(" · ")}</h3>
+  );
+  if (isOwners) return <article className="flex scroll-my-3 flex-col items-end gap-1">{heading}<OwnersText text={text} /></article>;
   return (
     <article className="flex scroll-my-3 flex-col gap-1">
-      <h3 className="text-label font-medium text-soft">{senderOfMessage(message)}</h3>
+      {heading}
       <MessageBody content={text} settings={settings} />
     </article>
   );
@@ -146,7 +152,7 @@ function MessageBox({ name, onSend }: { name: string; onSend: (text: string) => 
     const written = text.trim();
     if (!written) return;
     setText("");
-    if (!(await onSend(written))) setText((next) => next || written);
+    if (!(await onSend(written))) setText((next) => (next.trim() ? `${written}\n${next}` : written));
   }
 
   return (

@@ -1,5 +1,9 @@
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
+import { ownTestServer, startTestServer, testAddress } from "#agent/director/test-server.ts";
+import { isLocalServerUrl } from "#common/net/local-server.ts";
+import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
 import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
@@ -12,20 +16,29 @@ const wholeAppTest = (url: string) => `Run Full Functional E2E Regression QA (Mo
 
 /** As thoroughly as the owner has chosen in the settings. */
 export async function testMilestone(): Promise<void> {
+  const sessionId = getCurrentChatSessionId();
   if (!loadSettings().directorQaEnabled) await updateSettings((settings) => ({ ...settings, directorQaEnabled: true }));
-  start(milestoneTests[loadSettings().directorQaMode](testAddress()), "Run Director QA on the current milestone");
+  start(milestoneTests[loadSettings().directorQaMode](await addressOfApp(sessionId)), "Run Director QA on the current milestone", sessionId);
 }
 
 export async function testWholeApp(): Promise<void> {
+  const sessionId = getCurrentChatSessionId();
   await updateSettings((settings) => ({ ...settings, directorQaEnabled: true, directorQaMode: "e2e_functional" }));
-  start(wholeAppTest(testAddress()), "Run Director QA on the whole app");
+  start(wholeAppTest(await addressOfApp(sessionId)), "Run Director QA on the whole app", sessionId);
 }
 
-function start(prompt: string, ownersWords: string): void {
+/** The owner may have turned to another company while the server started. */
+function start(prompt: string, ownersWords: string, sessionId: string): void {
   sendWindowEvent("daravor-open-right-dock", { tab: "screen" });
-  void sendChatMessage(prompt, undefined, { hiddenSystemTrigger: true, ownersWords, isAboutWholeProject: true, compactDisplayLabel: ownersWords });
+  void sendChatMessage(prompt, undefined, { sessionId, hiddenSystemTrigger: true, ownersWords, isAboutWholeProject: true, compactDisplayLabel: ownersWords });
 }
 
-function testAddress(): string {
-  return resolveProjectServerTargets(agent.projectInfo).testServerUrl || agent.currentUrl;
+/** Its server is started for that: at the usual address, another project's app may run. */
+async function addressOfApp(sessionId: string): Promise<string> {
+  const { projectInfo } = agent;
+  const usual = resolveProjectServerTargets(projectInfo).testServerUrl;
+  const named = ownTestServer(projectInfo);
+  if (named && !isLocalServerUrl(named)) return named;
+  const server = await startTestServer(agent, projectOnScreen()?.path, { named, usual }, sessionId);
+  return testAddress(named, server) || usual;
 }

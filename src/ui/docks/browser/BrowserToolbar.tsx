@@ -64,8 +64,13 @@ export function BrowserToolbar({ addressRef, addressLabel = "Address or search",
         spellCheck={false}
         value={typed ?? address}
         onChange={setTyped}
-        onFocus={(event) => event.currentTarget.select()}
-        onBlur={() => setTyped(null)}
+        onFocus={(event) => {
+          if (typed === null) event.currentTarget.select();
+        }}
+        onBlur={(event) => {
+          // In another window, the owner may be looking up the rest.
+          if (document.activeElement !== event.currentTarget) setTyped(null);
+        }}
         onKeyDown={(event) => {
           if (event.key === "Escape") setTyped(null);
         }}

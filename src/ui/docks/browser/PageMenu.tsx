@@ -44,11 +44,11 @@ function entriesFor({ linkUrl, selectedText, isEditable }: MenuRequest, page: Do
     {
       label: "Cut",
       isDisabled: !selectedText,
-      onSelect: () => {
-        copy(selectedText);
+      // What could not be copied stays.
+      onSelect: () => void navigator.clipboard.writeText(selectedText).then(() => {
         page.sendInputEvent({ type: "keyDown", keyCode: "Delete" });
         page.sendInputEvent({ type: "keyUp", keyCode: "Delete" });
-      },
+      }),
     },
     { label: "Paste", onSelect: () => void navigator.clipboard.readText().then((pasted) => page.insertText(pasted)) },
   ];

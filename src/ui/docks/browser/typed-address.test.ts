@@ -15,6 +15,8 @@ test.each([
   ["weather", search("weather")],
   ["site:shop.test", search("site%3Ashop.test")],
   ["3.14", search("3.14")],
+  ["node.js", search("node.js")],
+  ["node.js/", "https://node.js/"],
   ["3:30", search("3%3A30")],
   ["ana@tea.test", search("ana%40tea.test")],
   ["tea.test/@ana", "https://tea.test/@ana"],

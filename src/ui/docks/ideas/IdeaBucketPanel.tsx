@@ -6,6 +6,7 @@ import { openWebLink } from "../../chat/media/web-link-opener.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { SegmentedControl } from "../../kit/fields/SegmentedControl.tsx";
+import { useHostLost } from "../../kit/hooks/use-host-lost.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Card } from "../../kit/layout/Card.tsx";
 import { EmptyState } from "../../kit/layout/EmptyState.tsx";
@@ -33,7 +34,9 @@ const states: Partial<Record<IdeaCard["status"], { label: string; tone: Tone }>>
 export function IdeaBucketPanel({ cwd, sections, onSendPrompt }: IdeaBucketPanelProps) {
   const { scope, projectCards, globalCards, loaded } = useServiceState(ideaBucketStore);
   const [tray, setTray] = useState<TrayFilter>("all");
-  useEffect(() => void ideaBucketStore.refresh(cwd), [cwd]);
+  // Also hands over what was noted down without it.
+  const isHostLost = useHostLost();
+  useEffect(() => void ideaBucketStore.refresh(cwd), [cwd, isHostLost]);
   const cards = (scope === "global" ? globalCards : projectCards).filter((card) => tray === "all" || card.tray === tray);
   const save = (card: IdeaCard, change: Partial<IdeaCard>) => void ideaBucketStore.saveCard({ cwd, scope: card.scope, card: { ...card, ...change } });
 
@@ -54,7 +57,7 @@ export function IdeaBucketPanel({ cwd, sections, onSendPrompt }: IdeaBucketPanel
         />
         <TargetEngineSelect />
       </div>
-      <NewIdeaForm sections={sections} onCapture={(idea) => captureIdea(cwd, idea, tray, sections)} />
+      <NewIdeaForm cwd={cwd} sections={sections} onCapture={(idea) => captureIdea(cwd, idea, tray, sections)} />
       {cards.length === 0 && loaded && <EmptyState icon={Lightbulb}>Keep an idea here with a picture or an example, and have it built when its time comes.</EmptyState>}
       <ul aria-label="Ideas" className="flex flex-col gap-2 p-3">
         {cards.map((card) => {

@@ -1,13 +1,16 @@
 import { Lightbulb, X } from "lucide-react";
-import { useState, type ClipboardEvent } from "react";
+import type { ClipboardEvent } from "react";
 import { toDataUrl } from "#platform/data-url.ts";
 import { redrawPicture } from "#platform/redraw-picture.ts";
+import { observable } from "#platform/state/observable.ts";
 import { Button } from "../../kit/controls/Button.tsx";
 import { FileButton } from "../../kit/controls/FileButton.tsx";
 import { Form } from "../../kit/fields/Form.tsx";
 import { Select } from "../../kit/fields/Select.tsx";
 import { TextArea } from "../../kit/fields/TextArea.tsx";
 import { TextInput } from "../../kit/fields/TextInput.tsx";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+import { showToast } from "../../kit/overlays/show-toast.ts";
 import { GoldMarkup } from "./GoldMarkup.tsx";
 import type { IdeaSection, NewIdea } from "./idea-actions.ts";
 
@@ -15,19 +18,24 @@ const nothing: NewIdea = { title: "", note: "", sourceUrl: "", imageDataUrl: "",
 const widestPicture = 640;
 const noSection = "-";
 
+/** By project. They outlast the screen: the owner may look something up in his app meanwhile. */
+const drafts = observable<Readonly<Record<string, NewIdea>>>({});
+
 interface NewIdeaFormProps {
+  cwd: string;
   sections: readonly IdeaSection[];
   onCapture: (idea: NewIdea) => Promise<boolean>;
 }
 
-export function NewIdeaForm({ sections, onCapture }: NewIdeaFormProps) {
-  const [idea, setIdea] = useState(nothing);
-  const change = (part: Partial<NewIdea>) => setIdea((current) => ({ ...current, ...part }));
+export function NewIdeaForm({ cwd, sections, onCapture }: NewIdeaFormProps) {
+  const idea = useServiceState(drafts, (all) => all[cwd] ?? nothing);
+  const change = (part: Partial<NewIdea>) => drafts.update((all) => ({ ...all, [cwd]: { ...(all[cwd] ?? nothing), ...part } }));
 
   async function take(file: File | undefined) {
     if (!file?.type.startsWith("image/")) return;
     const imageDataUrl = await toDataUrl(file).then((address) => redrawPicture(address, widestPicture)).catch(() => "");
     if (imageDataUrl) change({ imageDataUrl, goldMarkup: [] });
+    else showToast(`${file.name} can't be read as a picture.`, { tone: "failed" });
   }
 
   function paste(event: ClipboardEvent) {
@@ -39,7 +47,7 @@ export function NewIdeaForm({ sections, onCapture }: NewIdeaFormProps) {
 
   async function capture() {
     // At once: the owner may have the next one in mind.
-    setIdea({ ...nothing, section: idea.section });
+    change({ ...nothing, section: idea.section });
     await onCapture(idea);
   }
 

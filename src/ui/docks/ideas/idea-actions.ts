@@ -85,7 +85,7 @@ export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendP
       });
     },
   });
-  if (sentTo) showToast(`${sentTo} has the task.`);
+  if (sentTo) showToast(picture ? `${sentTo} has the task, but can't get the picture.` : `${sentTo} has the task.`);
   if (!(await isTaken)) await ideaBucketStore.saveCard({ cwd, scope: card.scope, card });
 }
 

@@ -1,5 +1,8 @@
 import { useState, type RefObject } from "react";
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { infoOfProject } from "#agent/ide-bridge/bridge-state.ts";
 import { shownProject } from "#projects/chats/project-on-screen.ts";
+import { resolveProjectServerTargets } from "#projects/director/release/server-targets.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
 import type { VisualIdeCard } from "#workbench/card-context/visual-card.ts";
 import { describeReleaseStanding, lastProjectCheck } from "#workbench/studio/security/check-project.ts";
@@ -60,7 +63,7 @@ export function PageDrawer({ cwd, plan, card, greenTag, view, route, lensNotes, 
           lastGreenTag={greenTag}
           readyToShip={isReady}
           checklist={plan.planChecklist}
-          productionUrl={project?.targetUrl ?? ""}
+          productionUrl={resolveProjectServerTargets(infoOfProject(dockedBrowserAgent, project)).liveServerUrl}
           view={view}
           notes={lensNotes}
           onNote={onLensNote}

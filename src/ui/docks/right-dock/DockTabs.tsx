@@ -3,6 +3,7 @@ import { Tabs } from "radix-ui";
 import { useState, type ComponentProps } from "react";
 import { isPairedPhone } from "#models/home-base/home-base-pairing.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
+import type { DirectPlatform } from "#workbench/platforms/direct-platform-relay.ts";
 import { classes } from "../../kit/classes.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { focusWithoutRing } from "../../kit/layout/focus-without-ring.ts";
@@ -27,22 +28,23 @@ const outOfBar = "invisible absolute";
 const panelsHere = () => [...dockPanels].filter(([tab]) => tab === "settings" || !isPairedPhone());
 
 /** A coding program that is there has a tab under its own name. */
-function usePanels() {
+function usePanels(program: DirectPlatform | undefined) {
   const [panels] = useState(panelsHere);
   const isProgramOpen = useServiceState(dockState, ({ tab }) => tab === "platform");
-  const program = useShownProgram();
   if (program) return panels.map(([id, panel]) => [id, id === "platform" ? { ...panel, label: program.shortName } : panel] as const);
   return isProgramOpen ? panels : panels.filter(([id]) => id !== "platform");
 }
-const openTab = (tab: DockTab) => sendWindowEvent("daravor-open-right-dock", tab);
 
 /** By their names, or by their signs where the dock is narrow. Those without room stand in a menu. */
 export function DockTabs() {
   const tab = useServiceState(dockState, (dock) => dock.tab);
-  const panels = usePanels();
+  const program = useShownProgram();
+  const panels = usePanels(program);
   const tabs = panels.map(([id]) => id);
   const { bar, behindMore } = useTabsBehindMore(tabs, tab);
   const news = useDockNews();
+  // By its name the program keeps its place, and what the owner writes to it, while it is started anew.
+  const openTab = (id: DockTab) => sendWindowEvent("daravor-open-right-dock", id === "platform" ? { tab: id, platformId: program?.id } : id);
 
   return (
     <Tabs.Root

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import "fake-indexeddb/auto";
 import { expect, test } from "vitest";
-import { getPlansWorkspaceSnapshot } from "#plans/store/plan-store.ts";
+import { upsertPlanArtifact } from "#plans/store/changes/save-plan.ts";
+import { getPlansWorkspaceSnapshot, plansState } from "#plans/store/plan-store.ts";
 import type { RightDockTab } from "#platform/windows/dock-request.ts";
 import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import { frameLayout } from "../../frame/frame-layout.ts";
@@ -25,6 +26,23 @@ test.each(["plans", "atlas"] as const)("a plan that is asked for with the tab %s
   const stop = followDockRequests();
   sendWindowEvent("daravor-open-right-dock", { tab, planId: tab, version: 2 });
   expect(getPlansWorkspaceSnapshot().selectedVersionByPlanId).toMatchObject({ [tab]: 2 });
+  stop();
+});
+
+test("the agent's plan waits with a dot while the owner writes in another tab, and his own opens at once", async () => {
+  const stop = followDockRequests();
+  sendWindowEvent("daravor-open-right-dock", "vault");
+  document.body.innerHTML = '<div id="dock-content"><input></div>';
+  document.querySelector("input")?.focus();
+  const save = async (source: "agent" | "user_edit") => {
+    await upsertPlanArtifact({ markdown: "# Opening a tea shop\n\n- [ ] Rent a room", source });
+    return [dockState.getState().tab, plansState.getState().unreadCount];
+  };
+  expect(await save("agent")).toEqual(["vault", 1]);
+  expect(await save("user_edit")).toEqual(["plans", 0]);
+  document.body.innerHTML = "";
+  sendWindowEvent("daravor-open-right-dock", "vault");
+  expect(await save("agent")).toEqual(["plans", 0]);
   stop();
 });
 

@@ -12,6 +12,8 @@ import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { showNewestMessage } from "../../chat/panel/message-to-show.ts";
 
 const longestFindings = 3200;
+/** Where no file holds the rest. */
+const longestWithoutFile = 16_000;
 
 /** Has the agent work a critique into its plan, in the chat on screen. */
 export function sendFindings(review: ArchitectReviewRecord, critique: string): void {
@@ -19,7 +21,7 @@ export function sendFindings(review: ArchitectReviewRecord, critique: string): v
   const { companyEntityId = companyOnScreen.getState() } = review;
   const plan = findPlanForCritique({ ...review, companyEntityId });
   const label = formatReviewerLabel(review);
-  const findings = firstCharacters(critique.trim(), longestFindings) || review.topBullets.map((bullet) => `- ${bullet}`).join("\n");
+  const findings = firstCharacters(critique.trim(), review.savedFilePath ? longestFindings : longestWithoutFile) || review.topBullets.map((bullet) => `- ${bullet}`).join("\n");
 
   const prompt = [
     `📌 Apply these Senior Architect Review findings (${label} • Verdict: ${review.verdict.toUpperCase()}) directly into the active blueprint:`,

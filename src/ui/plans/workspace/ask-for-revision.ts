@@ -1,5 +1,6 @@
 import type { PlanArtifact } from "#common/plans/plan-record.ts";
 import { withAttachedContext } from "#conversation/reply/pill-block.ts";
+import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { reopenPlanArtifact } from "#plans/store/changes/owners-changes.ts";
 import { headOf, sectionNotesOf } from "#plans/store/plan-revision.ts";
 import { workOnPlan } from "#plans/store/plan-store.ts";
@@ -9,6 +10,7 @@ import { tellRefusal } from "../tell-refusal.ts";
 
 /** Has the agent write the plan's next version, in the chat on screen. False when it can't. */
 export async function askForRevision(plan: PlanArtifact, wish: string): Promise<boolean> {
+  const sessionId = getCurrentChatSessionId();
   const reopened = await tellRefusal(reopenPlanArtifact(plan));
   if (!reopened.ok) return false;
   const { planId, version, title } = plan;
@@ -22,6 +24,7 @@ export async function askForRevision(plan: PlanArtifact, wish: string): Promise<
   ].filter(Boolean).join("\n\n");
   workOnPlan(plan);
   void sendChatMessage(withAttachedContext(prompt, notes && `[@plan Section Notes]:\n${notes}`), undefined, {
+    sessionId,
     ownersWords: prompt,
     compactDisplayLabel: `${changes || "Work in my notes"} (“${title}”)`,
   });

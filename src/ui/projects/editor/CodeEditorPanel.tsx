@@ -29,6 +29,7 @@ export function CodeEditorPanel({ filePath, value, errors = noErrors, wantedLine
   const [proposed, setProposed] = useState<{ proposal: InlineEditProposal; selection: Selection } | null>(null);
   /** As the panel's owner knows it: the editor gives a text's line ends all the same form. */
   const known = useRef(value);
+  const isFromElsewhere = useRef(false);
   const change = useEffectEvent((model: editor.ITextModel) => {
     known.current = model.getValue(undefined, true);
     setProposed(null);
@@ -50,7 +51,7 @@ export function CodeEditorPanel({ filePath, value, errors = noErrors, wantedLine
     toggleEditorTabStops(view, false);
     view.onDidFocusEditorText(() => toggleEditorTabStops(view, true));
     view.onDidBlurEditorText(() => toggleEditorTabStops(view, false));
-    view.onDidChangeModelContent(({ isFlush }) => isFlush || change(model));
+    view.onDidChangeModelContent(() => isFromElsewhere.current || change(model));
     view.addCommand(KeyMod.CtrlCmd | KeyCode.KeyS, () => save());
     view.addCommand(KeyCode.Escape, () => frame.current?.focus(), "!findWidgetVisible && !suggestWidgetVisible && !inlineSuggestionVisible");
     return () => {
@@ -65,8 +66,12 @@ export function CodeEditorPanel({ filePath, value, errors = noErrors, wantedLine
     if (!view || known.current === value) return;
     known.current = value;
     const place = view.saveViewState();
-    view.getModel()?.setValue(value);
+    isFromElsewhere.current = true;
+    replaceText(view.getModel(), value);
+    isFromElsewhere.current = false;
     view.restoreViewState(place);
+    // Its lines may stand elsewhere now.
+    setProposed(null);
   }, [value]);
 
   useEffect(() => {
@@ -124,6 +129,15 @@ export function CodeEditorPanel({ filePath, value, errors = noErrors, wantedLine
       )}
     </div>
   );
+}
+
+/** In steps that the owner can undo: his choice between two changes comes this way too. */
+function replaceText(model: editor.ITextModel | null, text: string): void {
+  model?.pushStackElement();
+  if (!text.includes("\r\n")) model?.pushEOL(editor.EndOfLineSequence.LF);
+  else if (!/(?<!\r)\n/.test(text)) model?.pushEOL(editor.EndOfLineSequence.CRLF);
+  model?.pushEditOperations(null, [{ range: model.getFullModelRange(), text: text.replace(/^\uFEFF/, "") }], () => null);
+  model?.pushStackElement();
 }
 
 function QuickEdit({ onSubmit }: { onSubmit: (instruction: string) => void }) {

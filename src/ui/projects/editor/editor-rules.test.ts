@@ -23,6 +23,7 @@ it.each([
   ["    def sell(self)|", "python", "    def sell(self):\n        pass"],
   ["  useEffect(() =>|)", "typescript", "  useEffect(() => {\n    \n  }, []);"],
   ["if (a)| {", "typescript", undefined],
+  ["if (a) |", "typescript", "if (a) {\n  \n}"],
 ])("completes %j in its place", (text, language, whole) => {
   const [before = "", after = ""] = text.split("|");
   const completed = completeLine(before + after, before.length, language);
@@ -39,6 +40,12 @@ it.each([
   ["export it", "  const a = 1;", "export const a = 1;"],
   ["export it", "export const a = 1;", "// ✨"],
   ["make it async", "function pay() {}", "async function pay() {}"],
+  ["wrap it in a try-catch", "pay();", "try {\n  pay();"],
+  ["handle all errors", "pay();", "try {\n  pay();"],
+  ["remove the console logs", "console.log(1);\nb();", "b();"],
+  ["add a console.log", "console.log(1);", "// ✨"],
+  ["remove this comment", "pay();", "// ✨"],
+  ["no longer export it", "pay();", "// ✨"],
   ["todo: tax", "a();", "a();\n// TODO(Quendrel): todo: tax\n"],
 ])("%s: %j", (instruction, selectedText, start) => {
   expect(proposeInlineEdit({ instruction, selectedText, filePath: "a.ts" }).startsWith(start)).toBe(true);

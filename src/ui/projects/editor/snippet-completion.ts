@@ -26,7 +26,9 @@ export function suggestSnippetCompletion(prefix: string, language: string): stri
 
 /** The same for a line in its file: indented as that is, and in place of the brackets that the editor has closed by itself. */
 export function completeLine(line: string, cursor: number, language: string): { text: string; replacedLength: number } | undefined {
-  const text = suggestSnippetCompletion(line.slice(0, cursor), language);
+  const before = line.slice(0, cursor);
+  const completion = suggestSnippetCompletion(before, language);
+  const text = /\s$/.test(before) ? completion?.trimStart() : completion;
   const rest = line.slice(cursor);
   if (!text?.includes(rest.trim()) || /[^\s)\]};]/.test(rest)) return undefined;
   const indentation = /^\s*/.exec(line)?.[0] ?? "";

@@ -25,7 +25,7 @@ export function CodePage() {
     return () => clearInterval(timer);
   }, []);
   const isChanged = file !== null && file.buffer !== file.saved;
-  const tests = file ? discoverTestsInFile(file.relPath, file.buffer) : [];
+  const tests = file?.planId === null ? discoverTestsInFile(file.relPath, file.buffer) : [];
   return (
     <div className="flex min-h-0 flex-1 flex-col">
       <div className="flex items-center gap-1 border-b border-line p-2">

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { connectAppConnector, disconnectAppConnector } from "#connectors/catalogue/connect-app.ts";
 import { getConnectorScopes, isConnectorConnected, setConnectorScope } from "#connectors/catalogue/connections.ts";
 import { hasCalls } from "#connectors/catalogue/connector-catalog.ts";
@@ -6,12 +7,14 @@ import type { ConnectorHubEntry } from "#connectors/catalogue/connector-types.ts
 import { removeCustomConnector } from "#connectors/catalogue/add-custom-connector.ts";
 import { scopeLabels } from "#connectors/catalogue/default-scopes.ts";
 import { workspaceOnScreen } from "#connectors/official-api/workspace.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Field } from "../../../kit/fields/Field.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { SecretInput } from "../../../kit/fields/SecretInput.tsx";
 import { Switch } from "../../../kit/fields/Switch.tsx";
 import { useOneRun } from "../../../kit/hooks/use-one-run.ts";
+import { ConfirmDialog } from "../../../kit/overlays/ConfirmDialog.tsx";
 import { Dialog } from "../../../kit/overlays/Dialog.tsx";
 
 interface ConnectorDialogProps {
@@ -27,9 +30,12 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
   const [error, setError] = useState("");
   const [allowed, setAllowed] = useState(() => getConnectorScopes(connector, workspaceOnScreen()));
   const isConnected = isConnectorConnected(connector, workspaceOnScreen());
+  const project = projectOnScreen();
   const isDirect = hasCalls(connector);
   const isOpenToAll = tier === "zero_config";
   const isOwn = tier === "custom_generated";
+  const [isAsking, setIsAsking] = useState(false);
+  const ending = isOwn ? "Remove" : "Disconnect";
 
   const { isRunning, start: connect } = useOneRun(async () => {
     const { ok, message, found = message } = await connectAppConnector(connector, key);
@@ -39,7 +45,11 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
   });
 
   async function disconnect() {
-    await (isOwn ? removeCustomConnector(connector) : disconnectAppConnector(connector, workspaceOnScreen()));
+    try {
+      await (isOwn ? removeCustomConnector(connector) : disconnectAppConnector(connector, workspaceOnScreen()));
+    } catch (reason) {
+      return setError(`The key could not be deleted: ${reasonOf(reason)}`);
+    }
     onChange(`${name} is no longer connected.`);
     onClose();
   }
@@ -51,7 +61,7 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
       title={`${icon} ${name}`}
       buttons={(
         <>
-          {(isConnected || isOwn) && !isOpenToAll && <Button kind="danger" onClick={disconnect}>{isOwn ? "Remove" : "Disconnect"}</Button>}
+          {(isConnected || isOwn) && !isOpenToAll && <Button kind="danger" onClick={isOwn || isDirect ? () => setIsAsking(true) : disconnect}>{ending}</Button>}
           {!isConnected && <Button kind="primary" isBusy={isRunning} onClick={() => connect()}>{isDirect ? "Connect" : "Add"}</Button>}
           {isConnected && key.trim() && <Button kind="primary" isBusy={isRunning} onClick={() => connect()}>Save key</Button>}
           {isConnected && !key.trim() && <Button onClick={onClose}>Close</Button>}
@@ -60,6 +70,7 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
     >
       <div className="flex flex-col gap-4">
         <p>{shortDescription}</p>
+        {project && !isOpenToAll && <p className="text-soft">{`This is about ${project.name}. Your other projects connect it by themselves.`}</p>}
         {!isDirect && <p className="text-soft">The agent works on its website, with the sign-in that you have saved in the vault.</p>}
         {isDirect && (
           <>
@@ -86,6 +97,15 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
           </>
         )}
         {!isDirect && error && <p role="alert" className="text-failed">{error}</p>}
+        <ConfirmDialog
+          isOpen={isAsking}
+          title={`${ending} ${name}?`}
+          text={isOwn ? "It goes in all your projects, and its keys for good." : "Its key is gone for good then. To connect it again, you need to paste one."}
+          confirmLabel={ending}
+          isDangerous
+          onConfirm={() => void disconnect()}
+          onClose={() => setIsAsking(false)}
+        />
       </div>
     </Dialog>
   );

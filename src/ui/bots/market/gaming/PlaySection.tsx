@@ -38,8 +38,11 @@ export function PlaySection({ companion, callouts, onCallOut }: PlaySectionProps
   const [mode, setMode] = useState<PlayMode>("manual_copilot");
   const [isStarting, setIsStarting] = useState(false);
 
-  const [wanted = ""] = companion.getActiveGameProfile().gameTitle.toLowerCase().split(" ");
-  const chosen = windows.find(({ id }) => String(id) === chosenId) ?? windows.find(({ title }) => title.toLowerCase().includes(wanted));
+  const title = companion.getActiveGameProfile().gameTitle.toLowerCase();
+  const [firstWord = ""] = title.split(" ");
+  const windowWith = (words: string) => windows.find((window) => window.title.toLowerCase().includes(words));
+  // "The" stands in many windows.
+  const chosen = windows.find(({ id }) => String(id) === chosenId) ?? windowWith(title) ?? (firstWord.length > 3 ? windowWith(firstWord) : undefined);
 
   async function start() {
     if (!chosen) return;

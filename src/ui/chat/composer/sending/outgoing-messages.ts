@@ -1,5 +1,6 @@
-import { returnToComposer, type DraftContent } from "#conversation/session/composer-draft.ts";
+import type { DraftContent } from "#conversation/session/composer-draft.ts";
 import { observable } from "#platform/state/observable.ts";
+import { giveBack } from "#turn/give-back.ts";
 
 /** A message that left the text field, while the context that goes with it is still being read. */
 export interface OutgoingMessage extends DraftContent {
@@ -15,5 +16,6 @@ export const outgoingMessages = observable<readonly OutgoingMessage[]>([]);
 export function takeBackOutgoingMessages(): void {
   const messages = outgoingMessages.getState();
   outgoingMessages.update([]);
-  returnToComposer(messages);
+  // Each goes in front of those that are there already.
+  for (const { sessionId, text, pills, attachments } of messages.toReversed()) giveBack({ sessionId, text, attachments, options: { composed: { text, pills } } });
 }

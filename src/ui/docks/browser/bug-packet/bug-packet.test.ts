@@ -17,6 +17,8 @@ it.each<[unknown, string]>([
   ["https://a.test/?API_KEY=s3&page=2&monkey=1&session=x y", "https://a.test/?API_KEY=[REDACTED]&page=2&monkey=1&session=[REDACTED] y"],
   ["postgres://shop:hunter2@db:5432/shop http://a.test:80/x@2", "postgres://shop:[REDACTED]@db:5432/shop http://a.test:80/x@2"],
   [`DB_PASSWORD="hunter2" {"apiKey": "hunter2","name":"Ann"} #access_token=hunter2&a=b`, `DB_PASSWORD="[REDACTED]" {"apiKey": "[REDACTED]","name":"Ann"} #access_token=[REDACTED]&a=b`],
+  ["Authorization: Basic dXNlcjpwYXNz, X-Api-Key: 9f8a7b 401", "Authorization: Basic [REDACTED], X-Api-Key: [REDACTED] 401"],
+  ["https://files.test/a.pdf?X-Amz-Signature=9f8a&page=2", "https://files.test/a.pdf?X-Amz-Signature=[REDACTED]&page=2"],
   ["Unexpected token: } in secretary=1", "Unexpected token: } in secretary=1"],
 ])("redacts %j", (text, redacted) => expect(redactSecrets(text)).toBe(redacted));
 

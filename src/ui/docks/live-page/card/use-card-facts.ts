@@ -3,7 +3,9 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
 import { setLastGreenCheckpointTag } from "#workbench/card-context/card-context-store.ts";
 import { getCardScopedFiles, type VisualIdeCard } from "#workbench/card-context/visual-card.ts";
+import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
+import { dockState } from "../../right-dock/dock-state.ts";
 import { loadSectionPlans, noSectionPlans, slugOf, type SectionPlans } from "./section-plans.ts";
 
 export function useSectionPlans(cwd: string, card: VisualIdeCard | null): [plans: SectionPlans, load: () => void] {
@@ -22,9 +24,11 @@ export function useSectionPlans(cwd: string, card: VisualIdeCard | null): [plans
   return [plans, () => setLoads(loads + 1)];
 }
 
-/** The newest checkpoint that the owner or the agent has saved; asked for again whenever `isShown` changes. */
-export function useLastGreenTag(cwd: string, isShown: boolean): string | null {
+/** The newest checkpoint that the owner or the agent has saved. Behind another tab, and with the details, it may have become another. */
+export function useLastGreenTag(cwd: string, areDetailsShown: boolean): string | null {
   const [tag, setTag] = useState<string | null>(null);
+  const isTabShown = useServiceState(dockState, (dock) => dock.tab === "atlas");
+  const lastStepOfAgent = useBrowserAgent(({ activityLog }) => activityLog.find(({ actionType }) => actionType.startsWith("git_"))?.id);
   useEffect(() => {
     let isCurrent = true;
     getShellBridge()?.checkpointList?.({ cwd }).then((listed) => {
@@ -34,7 +38,7 @@ export function useLastGreenTag(cwd: string, isShown: boolean): string | null {
       setLastGreenCheckpointTag(newest);
     }, () => {});
     return () => void (isCurrent = false);
-  }, [cwd, isShown]);
+  }, [cwd, areDetailsShown, isTabShown, lastStepOfAgent]);
   return tag;
 }
 

@@ -112,11 +112,11 @@ export function LensQaPanel(props: LensQaPanelProps) {
         <Button type="submit" icon={HeartPulse} disabled={!address.trim()}>Is it healthy?</Button>
       </Form>
       <div className="flex flex-wrap gap-2">
-        <Button size="small" icon={isRecording ? Square : Circle} aria-pressed={isRecording} onClick={() => void toggleRecording()}>
+        <Button size="small" icon={isRecording ? Square : Circle} aria-pressed={isRecording} onClick={toggleRecording}>
           {isRecording ? "Stop recording" : "Record what I do"}
         </Button>
-        <Button size="small" icon={Camera} onClick={() => void capture("before")}>Picture before</Button>
-        <Button size="small" icon={Camera} onClick={() => void capture("after")}>Picture after</Button>
+        <Button size="small" icon={Camera} onClick={() => capture("before")}>Picture before</Button>
+        <Button size="small" icon={Camera} onClick={() => capture("after")}>Picture after</Button>
         <Button size="small" icon={FileDown} onClick={exportProgress}>Progress for a client</Button>
       </div>
       {steps.length > 0 && (

@@ -5,7 +5,7 @@ import { connectAppConnector } from "#connectors/catalogue/connect-app.ts";
 import type { OfficialApiProvider } from "#connectors/catalogue/connector-types.ts";
 import { officialApiProviders } from "#connectors/catalogue/official-providers.ts";
 import { officialApiService } from "#connectors/official-api/official-api-service.ts";
-import { companyOfWorkspace, workspaceOnScreen } from "#connectors/official-api/workspace.ts";
+import { workspaceOnScreen } from "#connectors/official-api/workspace.ts";
 import { onVaultChange } from "#platform/vault/credential-vault.ts";
 import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
@@ -25,9 +25,9 @@ async function findSavedProviders(workspaceId: string): Promise<ReadonlySet<stri
 
 /** Services that the agent asks directly, with the owner's keys. */
 export function OfficialApiCards() {
-  // Each company has accounts of its own, and the owner may turn to another one meanwhile.
+  // Each project has accounts of its own, also where a company has several, and the owner may turn to another one meanwhile.
   const workspaceId = useServiceState(shownProject, () => workspaceOnScreen());
-  const company = companyOfWorkspace(workspaceId);
+  const project = useServiceState(shownProject, (shown) => shown?.name);
   const [saved, setSaved] = useState<ReadonlySet<string>>(new Set());
   useEffect(() => {
     let isOver = false;
@@ -45,7 +45,7 @@ export function OfficialApiCards() {
   );
 
   return (
-    <SettingsSection title="Connected services" hint={`With a key from your account there, ${BrandConfig.assistantName} asks them directly${company && ` for ${company}`}. Keys stay in this computer's vault.`}>
+    <SettingsSection title="Connected services" hint={`With a key from your account there, ${BrandConfig.assistantName} asks them directly${project ? ` for ${project}` : ""}. Keys stay in this computer's vault.`}>
       <ul className="flex flex-col divide-y divide-line">
         {officialApiProviders.filter(({ zeroConfigPublic }) => !zeroConfigPublic).map(cardOf)}
       </ul>

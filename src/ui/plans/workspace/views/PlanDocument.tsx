@@ -1,6 +1,6 @@
 import { useMemo, useState } from "react";
 import type { PlanArtifact, PlanRevision } from "#common/plans/plan-record.ts";
-import { filterBlueprintToLane } from "#plans/blueprint/blueprint-views.ts";
+import { buildBlueprintLanes, filterBlueprintToLane } from "#plans/blueprint/blueprint-views.ts";
 import { togglePlanStep } from "#plans/store/changes/owners-changes.ts";
 import { headOf } from "#plans/store/plan-revision.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
@@ -16,7 +16,11 @@ export function PlanDocument({ plan, revision }: { plan: PlanArtifact; revision:
   const part = usePlanScreen(plan, "part") ?? wholePlan;
   const [openedFile, setOpenedFile] = useState<string | null>(null);
   const shown = useMemo(
-    () => (part === wholePlan ? { markdown, checklist } : filterBlueprintToLane(markdown, checklist, part)),
+    () => {
+      // A newer version may lack the part that he has chosen, and then offers no way back from it.
+      const isThere = part !== wholePlan && buildBlueprintLanes(markdown).some(({ key }) => key === part);
+      return isThere ? filterBlueprintToLane(markdown, checklist, part) : { markdown, checklist };
+    },
     [markdown, checklist, part],
   );
   const projectPath = plan.projectPath ?? projectOnScreen()?.path;

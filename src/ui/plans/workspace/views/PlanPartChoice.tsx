@@ -10,7 +10,7 @@ export function PlanPartChoice({ plan, revision: { markdown } }: { plan: PlanArt
   // A step that was ticked must not wait for them.
   const settled = useDeferredValue(markdown);
   const lanes = useMemo(() => buildBlueprintLanes(settled), [settled]);
-  if (lanes.length < 2) return null;
+  if (lanes.length < 2 && !lanes.some(({ key }) => key === part)) return null;
   return (
     <Select
       label="Part of the plan"

@@ -1,0 +1,27 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, it, vi } from "vitest";
+import { botManager } from "#bots/manager/bot-manager.ts";
+import type { WebsiteQuestion } from "#common/operations/website-chat-operations.ts";
+import { askReviewer } from "#models/clients/ask-reviewer.ts";
+import { setShellBridge, type ShellBridge } from "#platform/shell/shell-bridge.ts";
+import { answerVisitors } from "./answer-visitors.ts";
+import { websiteChat } from "./website-chat.ts";
+
+vi.mock("#models/clients/ask-reviewer.ts");
+afterEach(() => setShellBridge(null));
+
+it("tells the visitors of each website only of the company that it belongs to", async () => {
+  vi.mocked(askReviewer).mockImplementation(async ({ system }) => ({ ok: true, text: /Open .*/.exec(system)?.[0] ?? "" }) as Awaited<ReturnType<typeof askReviewer>>);
+  const [first, second] = botManager.getState().bots.map(({ id }) => id);
+  websiteChat.update(() => ({ isOn: true, botId: first ?? "", facts: "Open at 9", others: [{ botId: second ?? "", facts: "Open at 11" }] }));
+  let ask: (question: WebsiteQuestion) => void = () => {};
+  const replies = new Map<string, string | null>();
+  setShellBridge({
+    websiteChatServe: async () => {}, websiteChatAnswer: async ({ id, reply }) => void replies.set(id, reply), onWebsiteQuestion: (listener) => ((ask = listener), () => {}),
+  } as Partial<ShellBridge> as ShellBridge);
+  const stop = answerVisitors();
+  for (const botId of [first, second, "gone", ""]) ask({ id: `to ${botId}`, botId: botId ?? "", message: "When?" });
+  await vi.waitFor(() => expect(replies.size).toBe(4));
+  expect([...replies.values()]).toEqual(["Open at 9", "Open at 11", "Open at 9", "Open at 9"]);
+  stop();
+});

@@ -1,0 +1,11 @@
+import { projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
+import { shownProject } from "#projects/chats/project-on-screen.ts";
+import { useServiceState } from "../../kit/hooks/use-service-state.ts";
+
+/** What the project of a folder is called, where it isn't the one on screen; else "". One program may work for several companies. */
+export function useOtherProject(folder: string | undefined): string {
+  return useServiceState(shownProject, (shown) => {
+    const project = projectInFolder(folder);
+    return project && project.id !== shown?.id ? project.name : "";
+  });
+}
