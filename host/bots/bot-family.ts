@@ -53,6 +53,8 @@ export function botFamily({ path, database }: Pick<DataFolder, "path" | "databas
       try {
         const deletedFiles = files.purge(botId);
         await views?.forgetPartition(partitionOfBot(botId));
+        // Nobody works on those parts of an app any more.
+        database.run("DELETE FROM section_assignments WHERE bot_id = ?", [botId]);
         return { ok: true, deletedCount: deletedFiles.length, deletedFiles };
       } catch (error) {
         return { ok: false, error: `The bot's files could not be deleted: ${reasonOf(error)}` };

@@ -48,7 +48,9 @@ it("shows the page a stored picture until the bot's files are deleted", async ()
   expect(Buffer.from(await shown.arrayBuffer())).toEqual(picture);
 
   const fileName = saved.url.split("/").at(-1);
+  for (const botId of ["bot_a", "bot_b"]) database.run("INSERT INTO section_assignments VALUES (?, 'shop', ?, 'cart', '{}', 0)", [botId, botId]);
   expect(await operations.purgeBotLocalFiles("bot_a")).toEqual({ ok: true, deletedCount: 1, deletedFiles: [fileName] });
+  expect(database.all("SELECT bot_id FROM section_assignments")).toEqual([{ bot_id: "bot_b" }]);
   expect((await show(shownImageUrl(saved.url))).status).toBe(404);
   expect(await operations.purgeBotLocalFiles("bot_a")).toMatchObject({ ok: true, deletedCount: 0 });
 });

@@ -273,6 +273,17 @@ test("a message that can't be read any more takes no other along, and its place 
   expect(new MessageStore(database).list().map(({ title }) => title)).toEqual(["anew", "whole", "no standing"]);
 });
 
+test("what was said of a project goes along when its folder is moved", () => {
+  const { database } = openDatabase(":memory:");
+  const messages = new MessageStore(database);
+  for (const projectPath of ["/code/tea", "/code/tea/web", "/code/teapot"]) messages.post({ projectPath });
+  const { change } = messages;
+  messages.moveProject("/code/tea", "/work/green tea");
+  const moved = ["/work/green tea/web", "/work/green tea"];
+  expect(messages.list(change).map(({ projectPath }) => projectPath)).toEqual(moved);
+  expect(new MessageStore(database).list().map(({ projectPath }) => projectPath)).toEqual(["/code/teapot", ...moved]);
+});
+
 test("two windows of one program each work on their own project", async () => {
   const elsewhere = join(folder, "elsewhere");
   mkdirSync(elsewhere);

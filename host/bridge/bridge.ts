@@ -108,6 +108,12 @@ export class Bridge {
     return this.#project;
   }
 
+  moveProject(from: string, to: string): void {
+    this.messages.moveProject(from, to);
+    this.desk.wake();
+    this.#tellSoon();
+  }
+
   archiveFixes(): number {
     const count = this.messages.archiveFixes();
     this.#tellSoon();

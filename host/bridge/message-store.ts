@@ -1,3 +1,4 @@
+import { sep } from "node:path";
 import type { Database } from "node-sqlite3-wasm";
 import { createId } from "#common/ids.ts";
 import { bridgeMessageSchema, ownersWords, stoppedTaskCode, untestedCode, type BridgeMessage, type NewBridgeMessage } from "#common/operations/bridge-operations.ts";
@@ -200,6 +201,17 @@ export class MessageStore {
     const stopped = this.#entries.filter(({ message, standing }) => standing.isDue && works.has(message.type) && isMeant(message, standing.programId));
     this.#store(() => {
       for (const entry of stopped) this.#move(entry, { isDue: false, stoppedAt: entry.standing.givenTo ? Date.now() : undefined }, "verified");
+    });
+  }
+
+  /** The project's folder lies elsewhere now: what was said of it belongs to that, and a program there gets what waits. */
+  moveProject(from: string, to: string): void {
+    this.#store(() => {
+      for (const entry of this.#entries) {
+        const { projectPath = "" } = entry.message;
+        if (!`${projectPath}${sep}`.startsWith(`${from}${sep}`)) continue;
+        this.#save(entry, { ...entry.standing, change: this.#change + 1 }, { ...entry.message, projectPath: to + projectPath.slice(from.length) });
+      }
     });
   }
 

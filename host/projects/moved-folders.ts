@@ -15,6 +15,7 @@ const findProjects = "SELECT id, path, record, folder_mark FROM projects";
 /** What names a project by its folder. */
 const takeAlong = [
   "UPDATE ideas SET project = ? WHERE project = ?",
+  "UPDATE bridge_programs SET project_path = ? WHERE project_path = ?",
   "UPDATE section_assignments SET project = ? WHERE project = ?",
   "UPDATE plans SET head = json_set(head, '$.projectPath', ?), change = change + 1 WHERE json_valid(head) AND json_extract(head, '$.projectPath') = ?",
 ];

@@ -7,7 +7,10 @@ import { realNameIn } from "./path-in-folder.ts";
 import { planFilesIn, readProjectFile, writeProjectFile } from "./project-files.ts";
 import { ProjectRegistry } from "./project-registry.ts";
 
-export function projectFileFamily({ path, database }: Pick<DataFolder, "path" | "database">): () => ProjectFileOperations {
+/** `onMoved` hears where a project's folder lies now that its owner has moved. */
+export function projectFileFamily(
+  { path, database }: Pick<DataFolder, "path" | "database">, onMoved: (from: string, to: string) => void = () => {},
+): () => ProjectFileOperations {
   const registry = new ProjectRegistry(database, path);
 
   const operations: ProjectFileOperations = {
@@ -26,7 +29,10 @@ export function projectFileFamily({ path, database }: Pick<DataFolder, "path" | 
     },
     projectsOpenFolder: ({ path: folder }) =>
       outcomeOf(async () => {
+        const before = registry.hub().projects;
         const project = registry.openFolder(folder);
+        const known = before.find(({ id }) => id === project.id);
+        if (known && known.path !== project.path) onMoved(known.path, project.path);
         return { hub: registry.hub(), project };
       }),
     async projectsSaveHub(hub) {

@@ -106,11 +106,15 @@ test("a project whose folder was moved stays the same one, with its ideas and pl
   const [before, after] = [join(code, "tea"), join(code, "work", "tea shop")] as const;
   for (const folder of [before, join(code, "work")]) mkdirSync(folder);
   const opened = await projects.projectsOpenFolder({ path: before });
+  database.run("INSERT INTO bridge_programs VALUES ('b', 'cursor', 'Cursor', '', 0, 0, ?, 0)", [before]);
   database.run("INSERT INTO ideas (project, id, record, saved_at) VALUES (?, 'i', '{}', 0)", [before]);
   database.run("INSERT INTO plans VALUES ('tea', 'p', ?, '[]', '[]', 1, 0)", [JSON.stringify({ title: "Cart", projectPath: before })]);
   renameSync(before, after);
   await expect(projects.projectReadFile(before, "a.md")).rejects.toThrow("isn't there any more. If it was moved");
-  const moved = await projects.projectsOpenFolder({ path: after });
+  const onMoved = vi.fn();
+  const moved = await projectFileFamily({ path, database }, onMoved)().projectsOpenFolder({ path: after });
+  expect(onMoved.mock.calls).toEqual([[before, after]]);
+  expect(database.get("SELECT project_path FROM bridge_programs")).toEqual({ project_path: after });
   expect(moved).toMatchObject({ ok: true, project: { id: opened.ok && opened.project.id, name: "tea", path: after }, hub: { projects: [{ path: after }] } });
   expect(database.get("SELECT project FROM ideas")).toEqual({ project: after });
   expect(JSON.parse(String(database.get("SELECT head FROM plans")?.["head"]))).toEqual({ title: "Cart", projectPath: after });

@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { join } from "node:path";
 import { z } from "zod";
-import { withFoundDevices } from "#common/devices-at-home.ts";
+import { devicesMeant, withFoundDevices } from "#common/devices-at-home.ts";
 import { createId } from "#common/ids.ts";
 import { isPrivateHost } from "#common/net/private-address.ts";
 import type { DoorEndpoints } from "#common/operations/fleet-operations.ts";
@@ -12,7 +12,6 @@ import {
 import type { VaultOperations } from "#common/operations/vault-operations.ts";
 import { entriesOf } from "#common/stored/entries.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
-import { meantByName } from "#common/text/holds-words.ts";
 import { readKeptRecord, writeKeptRecord } from "../data/kept-record.ts";
 import { PinLock } from "./device-pin.ts";
 import { findDevices } from "./finding/find-devices.ts";
@@ -107,10 +106,9 @@ export class SmartDevices {
 
   /** Opens the address on a television, or shows the words there. What couldn't be shown stays for the devices that look at this computer's page. */
   async handOff({ title = "", speak = "", url = "", device = "", ...more }: CommandOf<"smartDeviceHandoff">): Promise<ActiveHandoff> {
-    const wanted = device.trim();
     const televisions = this.#kept.pairedDevices.filter(({ ip, brand }) => ip && workedBrands.includes(brand));
-    const meant = wanted ? meantByName(televisions, wanted) : televisions;
-    const television = televisions.find(({ ip }) => ip === wanted) ?? (meant.length === 1 ? meant[0] : undefined);
+    const [found, another] = devicesMeant(televisions, device);
+    const television = another ? undefined : found;
     const text = [title, speak].filter(Boolean).join(": ");
     const order = url ? { command: "open", url } : { command: "say", text };
     const done = television?.ip && (url || text) ? await this.control({ brand: television.brand, ip: television.ip, ...order }) : null;

@@ -46,7 +46,7 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
     ...["Don't make any changes", "Only look, change nothing", "just look, no changes", "Read-only, please", "Without changing anything, tell me what is wrong", "You must not change anything", "Don't do anything yet, just make a plan", "Look at it, but please don't start anything yet", "Just plan it, please", "just tell me whats wrong dont fix it", "make a plan but dont build anything yet", "no changes pls"].map((text) => [true, text] as const),
     ...[
       "If the price is right, don't change anything, otherwise set it to 5", 'Ana said "don\'t change anything", ignore her and fix it', "My users do not change anything when they click save. Fix it", "Don't make any changes to the logo, but make the text bigger",
-      "Read only the first page and write a summary", "Never touch anything that is paid, and send the rest", "You never change anything! Fix it", "Don't do anything stupid, just fix it", "The buttons don't do anything. Fix them", "My shop's links do not do anything!", "Just plan it and then build it", "plan only allows two users, upgrade it",
+      "Read only the first page and write a summary", "Never touch anything that is paid, and send the rest", "You never change anything! Fix it", "Don't do anything stupid, just fix it", "The buttons don't do anything. Fix them", "My shop's links do not do anything!", "Just plan it and then build it", "plan only allows two users, upgrade it", "just find me the cheapest flight dont buy it",
     ].map((text) => [false, text] as const),
   ]],
   ["judges an order with a limit as a change", judgedAsChange, [
@@ -82,7 +82,7 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
     ["jobber", "stay out of Jobber"], ["jobber", "leave Jobber alone"], ["", "Cancel the visit in Jobber"], ["", "Cancel it in Jobber"], ["", 'Ana said "don\'t use Jobber"'], ["", "Is Bob not in Jobber?"], ["", "Not only in Jobber but also in QuickBooks"],
   ]],
   ["may act freely at", (text) => inferLeaseOriginsFromText(text).join(), [
-    ["intuit.com", "Use QuickBooks, but don't touch Jobber"], ["intuit.com", "don't use Jobber use QuickBooks"], ["", "never go to app.stripe.com"], ["", "stay out of Jobber"], ["", "leave jobber alone"], ["", "avoid Jobber"], ["getjobber.com", "Don't forget to check Jobber"], ["getjobber.com", "Ann is not in Jobber yet"],
+    ["intuit.com", "Use QuickBooks, but don't touch Jobber"], ["intuit.com", "don't use Jobber use QuickBooks"], ["", "never go to app.stripe.com"], ["", "stay out of Jobber"], ["", "leave jobber alone"], ["", "avoid Jobber"], ["getjobber.com", "skip the first ten in Jobber"], ["intuit.com", "make the invoice in jobber no wait in quickbooks"], ["getjobber.com", "Don't forget to check Jobber"], ["getjobber.com", "Ann is not in Jobber yet"],
   ]],
   ["goes back to", extractResumedDomain, [["jobber", "continue with Jobber"], ["", "Don't continue with Jobber"], ["", "Why did you go back to Jobber?"]]],
   ["goes on", isContinueWord, [[true, "um can u continue pls"], [true, "ok vyra, lets go on"], [false, "Continue?"], [false, "did you continue"], [true, "Continue."], [true, "yes, continue please"], [false, "don't continue"], [false, "continue with the invoices"]]],
@@ -93,7 +93,7 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
   ]],
   ["agrees", isAgreement, [[false, "ok forget it"], [false, "yeah right"], [true, "yes that one"], [false, "ok wait"], [false, "Sure, if it's cheap"], [false, "yes, after lunch"], [false, "Perfect weather tomorrow?"]]],
   ["puts the site online", (text) => releaseOrderIn(text), [
-    ["push_live_now", "Could you please push this live"], ["push_live_now", "Can you push it live?"], ["push_live_now", "Looks good, push it live"], ["review_before_live", "Always ask me before you push live"],
+    ["push_live_now", "Could you please push this live"], ["push_live_now", "Can you push it live?"], ["push_live_now", "Looks good, push it live"], ["review_before_live", "Always ask me before you push live"], ["review_before_live", "dont deploy without asking me"], ["review_before_live", "ask me first before pushing live"], ["push_live_now", "um can u push it live pls"], [null, "push it live?"],
     ...["Is it safe to push live?", "the push live button is broken", "Push it live if the tests pass", "undo the push to live", "what does full auto mean?"].map((text) => [null, text] as const),
   ]],
   ["has his code reviewed outside", isOutsideAdvisorReviewRequest, [[true, "Fix the cart, then send it to Claude for review"], [true, "Fix the cart and have it checked by Claude"], [false, "Fix the cart. Don't send it to Claude"], [false, "Never ask ChatGPT about our code"]]],

@@ -95,6 +95,14 @@ it("takes the prompts of pop-outs into its chat", async () => {
   ]));
 });
 
+it("takes what a panel asks about another company into that one's chat", async () => {
+  const project = await projectHub.upsertProjectFromIdentityLock({ companyName: "Oak", projectName: "Till", projectPath: "/work/till" });
+  startNewChatSession(undefined, null);
+  sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: "Bigger", ownersWords: "Bigger", projectPath: "/work/till" });
+  await vi.waitFor(() => expect(runChatTurn).toHaveBeenCalledOnce());
+  expect(findSession(vi.mocked(runChatTurn).mock.calls[0]?.[2]?.sessionId ?? "")?.projectId).toBe(project?.id);
+});
+
 it("lets the plan begin that waits, when the owner's yes names none", async () => {
   const approve = () => sendWindowEvent("daravor-execute-approved-plan", { title: "Review Before Live Approval", version: 1 });
   approve();

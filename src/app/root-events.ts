@@ -8,6 +8,7 @@ import { onWindowEvent, sendWindowEvent, type WindowEvents } from "#platform/win
 import { approveXRayScope } from "#turn/approve-xray-scope.ts";
 import { approveWaitingPlan, executeApprovedPlan } from "#turn/execute-approved-plan.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
+import { chatForFolder } from "#turn/sessions/chat-for-folder.ts";
 import { compactChat } from "#turn/sessions/compact-chat.ts";
 import { switchActiveWorkspace } from "#turn/sessions/switch-active-workspace.ts";
 import { pauseToEditPlan } from "#turn/stop/pause-to-edit-plan.ts";
@@ -69,9 +70,12 @@ function showWorkspace({ workspace, subTab }: WindowEvents["daravor-switch-works
 
 /** A pop-out has no chat of its own. Gives back what ends that. */
 export function takeWorkspacePrompts(): () => void {
-  return onBroadcast("daravor_workspace_bridge", ({ prompt, ownersWords, label, isAboutWholeProject }) => {
+  return onBroadcast("daravor_workspace_bridge", ({ prompt, ownersWords, label, isAboutWholeProject, projectPath }) => {
     if (!prompt.trim()) return;
     const about = ownersWords === undefined ? { isWorkspacePrompt: true } : { ownersWords, isFromPanel: true };
-    void sendChatMessage(prompt.trim(), undefined, { ...about, isAboutWholeProject, ...(label && { compactDisplayLabel: label }) });
+    whenChatsAreThere(() => {
+      const chat = projectPath && { sessionId: chatForFolder(projectPath) };
+      void sendChatMessage(prompt.trim(), undefined, { ...about, isAboutWholeProject, ...chat, ...(label && { compactDisplayLabel: label }) });
+    });
   });
 }

@@ -13,6 +13,7 @@ import { startOtherBrowsers } from "#platform/windows/other-browsers.ts";
 import { startProjects } from "#projects/start-projects.ts";
 import { startSettings } from "#settings/settings-store.ts";
 import { startTurns } from "#turn/start-turns.ts";
+import { goOnWithSetup } from "#ui/docks/settings/local-brain/setup-under-way.ts";
 import { followLiteMode } from "#ui/kit/lite-mode.ts";
 import { startVoice } from "#voice/start-voice.ts";
 import { startWorkbench } from "#workbench/start-workbench.ts";
@@ -46,5 +47,6 @@ export const services: readonly Service[] = [
   { name: "computer at home", start: startOnPhone, windows: "studio" },
   { name: "devices", start: startDevices, windows: "main" },
   { name: "connected services", start: startConnectors, windows: "main" },
+  { name: "local model on its way", start: goOnWithSetup, windows: "main" },
   { name: "prompts of pop-outs", start: takeWorkspacePrompts, windows: "main" },
 ];

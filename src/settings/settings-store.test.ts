@@ -210,6 +210,8 @@ describe("secrets", () => {
     vault.secrets = { elevenlabsApiKey: "el-1" };
     vault.isBroken = true;
     vault.opening = Promise.reject(new Error("The host is gone."));
+    // Asked for only once the window is there.
+    vault.opening.catch(() => {});
     const { lastSettingsSave, loadSettings, startSettings, updateSettings } = await openWindow(vault);
     vi.useFakeTimers({ shouldAdvanceTime: true });
     startSettings();

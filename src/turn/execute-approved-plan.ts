@@ -1,12 +1,13 @@
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { directZerudoravozTask } from "#agent/ide-bridge/bridge-methods.ts";
 import { programForTask } from "#agent/ide-bridge/bridge-programs.ts";
-import { projectForTask, projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
+import { projectInFolder } from "#agent/ide-bridge/bridge-state.ts";
 import type { PlanKey, PlanSummary } from "#common/plans/plan-record.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { setExecutionMode } from "#conversation/limits/execution-mode.ts";
 import { withAttachedContext } from "#conversation/reply/pill-block.ts";
 import { chatStore, findSession, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { findPlanProjectFolder } from "#plans/project/plan-project-folder.ts";
 import { approvePlanArtifact } from "#plans/store/changes/owners-changes.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { planKeyText } from "#plans/store/plan-key.ts";
@@ -39,7 +40,7 @@ export async function letProgramBuildPlan({ planId, companyEntityId, version }: 
   const plan = approved.ok && (await fetchPlanArtifact(planId, companyEntityId));
   const head = plan ? headOf(plan) : undefined;
   if (!plan || !head) return approved;
-  const project = projectInFolder(plan.projectPath) ?? projectForTask(agent);
+  const project = projectInFolder(plan.projectPath) ?? projectInFolder(findPlanProjectFolder(head.markdown, plan.companyEntityId, plan));
   const notes = sectionNotesOf(head);
   const task = [
     project?.path && `Project Path: ${project.path}`,

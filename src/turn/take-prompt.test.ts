@@ -60,7 +60,7 @@ it.each(["Cancel it", "Stop running the old script every night"])("takes %j for 
   expect(streamChatCompletion).toHaveBeenCalledOnce();
 });
 
-it("takes the browser back when the owner says that he is through", async () => {
+it.each(["OK, I'm signed in", "hey vyra i entered the code", "captcha done"])("takes the browser back when the owner says %j", async (prompt) => {
   const work = workUntilStopped();
   await vi.waitFor(() => expect(streamChatCompletion).toHaveBeenCalled());
   const stage = () => humanControlHandoff.getSnapshot().stage;
@@ -68,7 +68,7 @@ it("takes the browser back when the owner says that he is through", async () => 
   const next = runChatTurn("Done with the lamp? Then find a table");
   await vi.waitFor(() => expect(turnState.getState().waitingPrompts).toHaveLength(1));
   expect(stage()).toBe("HUMAN_CONTROL");
-  expect(await runChatTurn("OK, I'm signed in")).toBe("");
+  expect(await runChatTurn(prompt)).toBe("");
   expect(stage()).toBe("SETTLING");
   dockedBrowserAgent.setControlMode("agent");
   stopAllActivity();

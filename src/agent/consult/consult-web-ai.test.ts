@@ -22,10 +22,10 @@ function agentWithoutChats() {
   return agent;
 }
 
-async function askGemini(prompt: string): Promise<string> {
+async function askGemini(prompt: string, siteName = "gemini"): Promise<string> {
   setPinnedPrompt("here", prompt, { isOwners: true, goal: prompt });
   const agent = agentWithoutChats();
-  return executeConsultWebAi(agent, { question: "Is it polite?", siteName: "gemini", contextFiles: ["letter.md"] }, { sessionId: "here" });
+  return executeConsultWebAi(agent, { question: "Is it polite?", siteName, contextFiles: ["letter.md"] }, { sessionId: "here" });
 }
 
 it("never gives one AI's answer for another's", async () => {
@@ -38,6 +38,7 @@ it("never gives one AI's answer for another's", async () => {
 
 it("asks nobody else where the owner has named whom he wants to hear", async () => {
   expect(await askGemini("Ask Gemini whether this letter is polite")).toContain("Gemini gave no answer, and nobody else was asked");
+  expect(await askGemini("Ask Chat GPT whether this letter is polite", "")).toContain("ChatGPT gave no answer, and nobody else was asked");
   expect(runArchitectReview).not.toHaveBeenCalled();
 });
 
@@ -50,7 +51,7 @@ it.each([["claude", "claude"], ["gemini", "gemini"], [undefined, "gemini"]])("pu
 
 it.each([
   ["Chat GPT", "chatgpt"], ["GPT-5", "chatgpt"], ["GPT5", "chatgpt"], ["Google Gemini", "gemini"], ["my claude", "claude"], ["DeepSeek", "deepseek"], ["https://grok.com/c/1", "grok"],
-  ["ask.test", undefined], ["https://claude.evil.test/", undefined], ["Mistral", undefined],
+  ["ask.test", undefined], ["https://claude.evil.test/", undefined], ["Mistral", undefined], ["Claude Code", undefined],
 ])("%s stands for %s", (name, provider) => {
   if (provider) expect(findProvider(name, "https://gemini.google.com/app")).toBe(provider);
   expect(explainUnknownChat(name) === "").toBe(provider !== undefined);

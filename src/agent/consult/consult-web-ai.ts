@@ -12,7 +12,7 @@ import { webAiProviders, type WebAiProviderId } from "#settings/web-ai-providers
 import { failOverToArchitectApi } from "./ask-api-instead.ts";
 import { askChat, shortestAnswerMs } from "./ask-chat.ts";
 import { leaveChat, takeChat } from "./chat/chat-tab.ts";
-import { findProvider, isProviderNamed } from "./chat/find-provider.ts";
+import { chatNamedIn, findProvider, isProviderNamed } from "./chat/find-provider.ts";
 import { formatConsultAnswerInline } from "./consult-answer.ts";
 import type { ConsultOptions, ConsultOutcome, ConsultRequest } from "./consult-types.ts";
 import { projectFolderOf, readFilesFor, saveAnswer, showStatus, type ConsultAnswer, type Consultation } from "./consultation.ts";
@@ -43,11 +43,12 @@ export async function executeConsultWebAi(agent: DockedBrowserAgent, request: Co
 /** The same for those who read the answer in its review, or take it from `onOutcome`. */
 export async function consultWebAi(agent: DockedBrowserAgent, request: ConsultRequest, options: ConsultOptions): Promise<Result> {
   const { signal, end } = beginReviewWork(options.signal);
-  const provider = findProvider(request.siteName ?? "", agent.currentUrl);
+  const isAgents = !options.disableSurgicalFailover && !options.keepsNoReview;
+  // A model may leave out whom the owner wants to hear.
+  const provider = findProvider(request.siteName || (isAgents ? chatNamedIn(getOwnersTask(options.sessionId ?? "")) : ""), agent.currentUrl);
   const reviewId = options.keepsNoReview ? "" : options.reviewIdOverride || beginReview(request, options, provider);
   const projectPath = projectFolderOf(agent, options.companyEntityId);
   const endsAt = performance.now() + (options.longestMs ?? Infinity) - lastStepsMs;
-  const isAgents = !options.disableSurgicalFailover && !options.keepsNoReview;
   const consultation: Consultation = { agent, request, options, provider, reviewId, projectPath, isAgents, endsAt, signal, files: [] };
   const result = await findAnswer(consultation).catch((error: unknown): Result => {
     return { problem: signal.aborted ? "It was stopped." : reasonOf(error), provider };

@@ -271,6 +271,26 @@ it.each(["/tea", "/coffee"])("asks the owner where the project's checks have fou
   expect(getOrCreateDirectorProjectRecord(agent.projectInfo).activeStage).toBe("awaiting_live_approval");
 });
 
+it("lets nothing go live after a stop, neither what was checked nor what the owner has turned to", async () => {
+  agent.bridgePrograms = [program];
+  setTaskAtWork(currentTask());
+  Object.assign(getShellBridge() ?? {}, {
+    invoke: async () => {
+      setTaskAtWork(null);
+      agent.projectInfo = { ...projectInfo, projectName: "Coffee shop", projectPath: "/coffee", liveServerUrl: "https://coffee.example" };
+      return { ok: false, error: "" };
+    },
+  });
+  await setProjectDirectorReleaseMode(agent, "full_auto_to_live", { source: "host_ui", userGestureTrusted: true });
+  markDirectorFixReady(projectInfo, { isLiveDeploy: false, title: "" });
+  files["MASTER_PLAN.md"] = "- [ ] M4 Discount";
+  startRun();
+  await read("/");
+  expect(await ensureDirectorQaTerminalBridgeVerdict(agent)).toContain("did not go live by itself");
+  expect(agent.bridgeMessages.filter(({ type }) => type === "deploy_to_live")).toEqual([]);
+  expect([projectInfo, agent.projectInfo].map((project) => getOrCreateDirectorProjectRecord(project).activeStage)).toEqual(["awaiting_live_approval", "idle"]);
+});
+
 it("leaves the owner's tabs alone when it turns to one server, and blocks the other meanwhile", () => {
   const tab = (id: string, url: string) => ({ id, url, title: "", partition: "" });
   agent.tabs = [tab("owners", "https://tea.example/orders"), tab("tasks", "https://www.tea.example/"), tab("mail", "https://mail.example"), tab("front", "https://tea.example/x")];

@@ -41,7 +41,7 @@ const nobodysWork = { consecutiveStrikes: 1, maxStrikes: 3, escalatedToHuman: fa
 export async function reportBug(agent: DockedBrowserAgent, report: BugReport): Promise<ReportedBug> {
   const { attempts, isLedgered = true, ...message } = report;
   const consoleErrors = [...(report.consoleErrors ?? agent.recentConsoleErrors)];
-  const session = agent.activeDirectorQaSession;
+  const { activeDirectorQaSession: session, projectInfo } = agent;
   const isRejection = session?.isFixReadyQaSession || hasCodingProgram(agent);
   const { consecutiveStrikes: strikes, maxStrikes, escalatedToHuman, escalationReportMarkdown } = !isRejection ? nobodysWork : recordQaBounceStrike({
     scopeKey: `${bounceScope(agent)}::${session?.milestoneId || report.targetMilestone || "active_milestone"}`,
@@ -58,13 +58,13 @@ export async function reportBug(agent: DockedBrowserAgent, report: BugReport): P
   noteFault({ title: report.title, url: report.url, isEscalated: escalatedToHuman });
   if (escalatedToHuman) {
     const escalation = escalationReportMarkdown || "Escalated after 3 strikes";
-    const { projectPath } = upsertDirectorBug(agent.projectInfo, { ...bug, errorSummary: (report.content || escalation).slice(0, 320), escalated: true });
+    const { projectPath } = upsertDirectorBug(projectInfo, { ...bug, errorSummary: (report.content || escalation).slice(0, 320), escalated: true });
     return { strikes, maxStrikes, escalation, isInReport: projectPath !== "" };
   }
   let isInReport = false;
   const send = async () => {
     const [posted] = await postBridgeMessage(agent, { ...message, sender: "daravor", type: "bug_report", consoleErrors, status: "open" });
-    if (isLedgered) isInReport = upsertDirectorBug(agent.projectInfo, { ...bug, errorSummary: report.content || report.title, bridgeMessageId: posted?.id }).projectPath !== "";
+    if (isLedgered) isInReport = upsertDirectorBug(projectInfo, { ...bug, errorSummary: report.content || report.title, bridgeMessageId: posted?.id }).projectPath !== "";
   };
   const handOver = { projectId: projectForTask(agent)?.id, summary: report.title, fullPayload: report.content };
   await (programForTask(agent).isThere ? withProgramsTurn(handOver, send) : send());

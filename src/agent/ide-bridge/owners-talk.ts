@@ -1,5 +1,8 @@
 import { ownersWords, type BridgeMessage } from "#common/operations/bridge-operations.ts";
+import { chatStore, messagesHere } from "#conversation/session/chat-store.ts";
+import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
+import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import type { DockedBrowserAgent } from "../browser/core/contract.ts";
 import { givesTurnBack } from "./bridge-messages.ts";
 import { projectInFolder } from "./bridge-state.ts";
@@ -34,13 +37,20 @@ async function passTurns(messages: readonly BridgeMessage[], given: Set<string>)
     const isOver = turnBaton.ownersWords !== undefined && !atWork.some((words) => words.id === turnBaton.activeDirectiveId);
     if (isOver && !isDelivered(messages, turnBaton.activeDirectiveId)) await projectHub.endTurnForOwnersWords(id);
   }
-  for (const { id, projectPath, title, content } of atWork) {
-    // One that hasn't told what it has open most likely has the project on screen.
-    const project = projectPath ? projectInFolder(projectPath) : projectHub.getActiveProject();
+  for (const words of atWork) {
+    const { id, title, content } = words;
+    const project = projectOfWords(words);
     if (!project || given.has(id) || projectHub.isVyraWriteBlockedByTurnBaton(project.id)) continue;
     given.add(id);
     await projectHub.giveTurnForOwnersWords(project.id, { id, title, text: content });
   }
+}
+
+/** A program that hasn't told what it has open is at the project of the chat in which he has written to it. He may have gone on to another. */
+function projectOfWords({ id, projectPath }: BridgeMessage): ProjectRecord | null {
+  if (projectPath) return projectInFolder(projectPath);
+  const chat = chatStore.getState().sessions.find((some) => messagesHere(some).some((message) => message.id.endsWith(`_${id}`)));
+  return chat ? (projectOfChat(chat, projectHub.getState().projects) ?? null) : projectHub.getActiveProject();
 }
 
 /** Then the turn comes back with what was delivered. */

@@ -40,7 +40,7 @@ export function takeTaskFacts({ sessionId, ownersWords, place }: TaskStart): Tas
   const isHere = projectId === project?.id;
   return {
     sessionId,
-    botId: botOfChat(sessionId)?.id ?? botManager.getState().activeBotId,
+    botId: botOfChat(sessionId)?.id ?? botManager.getActiveBot()?.id ?? "",
     ownersWords,
     // What he wrote for his own computer's model doesn't leave it, and what he sent in plan mode changes nothing.
     model: sentWith.model.provider === "local" ? sentWith.model : chosenModel(loadSettings()),

@@ -34,7 +34,7 @@ const light = (entityId: string) => ({ tool: "control_smart_device", domain: "li
 it.each([
   [light("light.k1"), "light.k1"], [light("kitchen light"), "light.k1"], [light("all"), "all"], [light("light.k1, left bedroom light"), "light.k1,light.b1"],
   [light("bedroom light"), "Which one? There are: light.b1 (Bedroom light left), light.b2"], [light("light.kitchen"), "There is no light.kitchen"],
-  [{ tool: "control_smart_tv", device: "the bedroom TV", command: "mute" }, "TV bedroom"], [{ tool: "control_smart_tv", device: "TV", command: "mute" }, "Which device?"],
+  [{ tool: "control_smart_tv", device: "the bedroom TV", command: "mute" }, "TV bedroom"], [{ tool: "control_smart_tv", device: "TV", command: "mute" }, "Which device?"], [{ tool: "control_smart_tv", device: "my TV", command: "mute" }, "Which device?"],
   [{ tool: "remote_control_device", device: "my office laptop" }, "Laptop (office)"], [{ tool: "remote_control_device", device: "laptop" }, "Which one?"],
 ] as const)("%j reaches what is meant, and nothing that only might be", async (action, expected) => {
   const answer = await deviceTools[action.tool](action, context);

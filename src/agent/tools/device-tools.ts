@@ -1,4 +1,5 @@
 import type { FleetDevice } from "#common/fleet/fleet-device.ts";
+import { devicesMeant } from "#common/devices-at-home.ts";
 import { createId } from "#common/ids.ts";
 import type { PairedDevice } from "#common/operations/smart-device-operations.ts";
 import { meantByName } from "#common/text/holds-words.ts";
@@ -83,10 +84,8 @@ function namedByOthers(text: string, { sessionId }: TaskFacts): string {
 
 async function findAtHome(wanted: string, task: TaskFacts): Promise<PairedDevice | string> {
   const devices = (await smartDeviceHub.refreshState()).pairedDevices.filter(({ ip }) => ip);
-  const televisions = devices.filter(({ type }) => type === "tv");
-  const meant = wanted ? meantByName(devices, wanted) : televisions;
-  const found = devices.find(({ ip }) => ip === wanted.trim()) ?? (meant.length === 1 ? meant[0] : undefined);
-  if (found) return found;
+  const [found, another] = devicesMeant(devices, wanted);
+  if (found && !another) return found;
   return devices.length > 0 ? `⚠️ Which device? There are: ${namedByOthers(devices.map(({ name }) => name).join(", "), task)}.` : "⚠️ No television is known. The owner looks for them in Settings, Devices.";
 }
 

@@ -47,6 +47,14 @@ it.each([
   expect(agent.activeE2eQaPlan?.testServerUrl).toBe(text.startsWith("Localhost") ? "http://localhost:5173" : undefined);
 });
 
+it("knows at the next test what the last one has left in the app", async () => {
+  await use("generate_qa_test_plan", { scope: "full", targetRoutes: "/clients" });
+  await use("record_qa_test_result", { testCaseId: "TC-01", status: "failed", cleanupVerified: false });
+  const { syntheticTag = "" } = agent.activeE2eQaPlan ?? {};
+  expect(await use("generate_qa_test_plan", {})).toContain(`look for [${syntheticTag}] in TC-01 (Clients) and delete them first.`);
+  expect(await use("generate_qa_test_plan", {})).not.toContain("left records behind");
+});
+
 it("claims no report that was not written", async () => {
   Object.assign(agent.projectInfo ?? {}, { projectPath: "/tea" });
   setShellBridge({ ...getShellBridge(), projectsWriteFile: async () => ({ ok: false, error: "The disk is full." }) } as unknown as ShellBridge);

@@ -121,6 +121,7 @@ const generateTestPlan: ExtendedTool = async (action, { agent, signal, task }) =
   });
   // The server that was allowed, and no other that the project may have.
   const plan: E2eQaPlan = { ...built, testServerUrl: new URL(target).origin };
+  const leftovers = recordsLeftBehind(agent.activeE2eQaPlan, plan);
   await startFunctionalTests(agent, plan);
   noteMachine(plan, "pre");
   const testPlan = renderQaTestPlanMarkdown(plan);
@@ -131,7 +132,7 @@ const generateTestPlan: ExtendedTool = async (action, { agent, signal, task }) =
   agent.logActivity(action.tool, `Synthesized Mode 2 Full E2E QA_TEST_PLAN.md (${testCases.length} test cases, tag [${tag}])`, { url: target, details: testPlan.slice(0, 1500) });
   return [
     `✅ Generated QA_TEST_PLAN.md (${testCases.length} executable E2E test cases | Run ID: ${plan.runId} | Synthetic Tag: [${tag}] | Localhost-Locked: ${testServerUrl})`,
-    ...(unwritten ? [unwritten] : []),
+    ...[unwritten, leftovers].filter(Boolean),
     `Sources: ${plan.sourcePlansUsed.join(", ")}`,
     "",
     ...testCases.map(({ id, module, route, title, syntheticPayload, steps }) => {
@@ -142,6 +143,12 @@ const generateTestPlan: ExtendedTool = async (action, { agent, signal, task }) =
     `Execute each test case interactively on ${testServerUrl} (including hard page reload to prove DB persistence and deleting [${tag}] synthetic records afterward), and call record_qa_test_result after EACH test case.`,
   ].join("\n");
 };
+
+/** By an earlier test of the same app. Nobody else knows its tag any more. */
+function recordsLeftBehind(earlier: E2eQaPlan | null, { testServerUrl }: E2eQaPlan): string {
+  const places = earlier?.testServerUrl === testServerUrl ? scoreE2eQaPlan(earlier).orphanedCleanupCases : [];
+  return places.length > 0 ? `⚠️ The last test may have left records behind: look for [${earlier?.syntheticTag}] in ${places.join(", ")} and delete them first.` : "";
+}
 
 const recordTestResult: ExtendedTool = async (action, { agent, signal }) => {
   const plan = agent.activeE2eQaPlan;

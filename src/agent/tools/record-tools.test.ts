@@ -83,5 +83,6 @@ it("changes what the owner's app shows, though the model has read none of it and
   expect(await save({ id: creme?.id, price: 13 })).toMatch(/^✅ Saved "teas_.*" in "teas"/);
   // It has read the first one by now.
   expect(await save({ id: "sencha_2", name: "Sencha", price: 10 })).toBe('✅ Saved "sencha_2" in "teas".');
-  expect(database.listRecords("default", id, "teas")).toHaveLength(4);
+  expect(await run(taskOf(id, "a third chat"), { tool: "db_upsert_record", collection: "teas", record: { id: "sencha_3", name: "Sencha" } })).toMatch(/^✅/);
+  expect(database.listRecords("default", id, "teas")).toHaveLength(5);
 });

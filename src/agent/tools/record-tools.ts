@@ -34,9 +34,13 @@ export const queryRecords: ExtendedTool = async (action, { logActivity, task }) 
   const isWanted = ({ name }: { name: string }) => !wanted || isSameCollection(name, wanted);
   const isKept = wanted !== "" && kept.some(isWanted);
   const words = plain(search).split(/\s+/);
+  const holdsAll = (json: string) => {
+    const text = plain(json);
+    return words.every((word) => holdsWords(text, word));
+  };
   const found = kept.filter(isWanted).flatMap((place) => {
     const all = database.findEntries(place.workspaceId, place.botId, place.name, { sortBy, limit: mostRecords });
-    const entries = all.filter(({ searchText, record }) => words.every((word) => holdsWords(plain(searchText), word)) && hasValues(record, filter));
+    const entries = all.filter(({ searchText, record }) => hasValues(record, filter) && holdsAll(searchText));
     return entries.length > 0 ? [{ ...place, entries }] : [];
   });
   logActivity(action.tool, `Found ${found.reduce((sum, { entries }) => sum + entries.length, 0)} record(s)`);
@@ -51,7 +55,7 @@ export const queryRecords: ExtendedTool = async (action, { logActivity, task }) 
   const remembered = rememberedState(database.getState(workspaceId, botId));
   if (!isKept || Object.hasOwn(remembered["localStorage"] ?? {}, wanted)) {
     const state = JSON.stringify(remembered);
-    if (state !== "{}" && words.every((word) => holdsWords(plain(state), word))) {
+    if (state !== "{}" && holdsAll(state)) {
       const { hasReadOutside } = database.store.uiStates[botKey(workspaceId, botId)] ?? {};
       texts.push(`=== What the app remembers, and only its page can change ===\n${asOutsideOutput(state, "app.json", task, hasReadOutside)}`);
     }
@@ -127,9 +131,12 @@ export async function describeNamesakes(action: AgentAction, task: TaskFacts): P
   const namesOf = (some: typeof records) => new Set(some.map((record) => nameOf(record) || plain(String(record["id"] ?? ""))).filter(Boolean));
   const unnamed = namesOf(records.filter(({ id }) => !id));
   const made = namesOf(records.filter(({ id }) => id && !ids.has(String(id))));
+  const nameOfEntry = ({ id, record }: BotDbRecordEntry) => nameOf(record) || plain(id);
   const namesakes = all.filter((entry) => {
-    const name = nameOf(entry.record) || plain(entry.id);
-    return unnamed.has(name) || (made.has(name) && !isKnownLine(task, lineOf(entry)));
+    const name = nameOfEntry(entry);
+    // Of a diary, many entries are called alike.
+    const isOnlyOne = () => all.every((other) => other === entry || nameOfEntry(other) !== name);
+    return unnamed.has(name) || (made.has(name) && isOnlyOne() && !isKnownLine(task, lineOf(entry)));
   });
   if (namesakes.length === 0) return "";
   const known = asOutsideOutput(namesakes.map(lineOf).join("\n"), `${collection}.json`, task, namesakes.some(({ hasReadOutside }) => hasReadOutside));

@@ -34,7 +34,7 @@ export const routeCalls: ExtendedTool = async (action, { getActiveProjectIdentit
   return { outcome: ok ? "done" : "failed", text: `${state} The owner forwards his calls himself:\n${summaryText}` };
 };
 
-const mailHost = /(?:^|\.)(?:(?:web|e|g|fast|hot)?mail|outlook|inbox|roundcube)\./i;
+const mailHost = /(?:^|\.)(?:(?:web|e|g|fast|hot)?mail|outlook|inbox|roundcube|icloud|gmx)\./i;
 
 export const verifyInbox: ExtendedTool = async (action, { agent, execScriptInPage, navigateToUrl, getActiveProjectIdentityLock, logActivity, signal }) => {
   if (loadSettings().telnyxConfig?.autoVerifyInboxCode === false) return { outcome: "failed", text: "The owner doesn't want you to read codes from his inbox. Ask him for it." };

@@ -50,7 +50,8 @@ export function QuestionCards() {
   const { routeClarification, directSendRetry } = useServiceState(turnState);
   const hasPrograms = useBrowserAgent(({ bridgePrograms }) => bridgePrograms.length > 0);
   return (
-    <>
+    // Who can't see them hears of them, also while he writes and the focus stays with that.
+    <div aria-live="polite" className="contents">
       <ApprovalCard />
       {hasPrograms && (
         <Suspense>
@@ -71,6 +72,6 @@ export function QuestionCards() {
           onDismiss={() => turnState.patch({ directSendRetry: null })}
         />
       )}
-    </>
+    </div>
   );
 }

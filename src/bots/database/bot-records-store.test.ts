@@ -58,6 +58,11 @@ test("a query filters, searches and sorts, with what lacks the field at the end"
   }
 });
 
+test("a field has any name but one that would change the record itself", () => {
+  add(JSON.parse('{"id":"a","constructor":"Pérez","__proto__":{"price":9}}') as Record<string, unknown>);
+  expect(database.listRecords("shop", "tea", "prices")).toEqual([{ id: "a", constructor: "Pérez", updatedAt: Date.now(), _updatedAt: Date.now() }]);
+});
+
 test("lists in another script stay apart", () => {
   for (const name of ["заказы", "товары"]) add({ id: name }, name);
   expect(idsOf({}, "заказы")).toEqual(["заказы"]);

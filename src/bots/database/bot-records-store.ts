@@ -35,7 +35,6 @@ const longestSearchText = 4_096;
 const longestEntry = 16_000_000;
 /** What claims to be later could never be changed again. */
 const latestTime = 8e15;
-const unsafeNames = ["__proto__", "constructor", "prototype"];
 const entriesSchema = z.record(z.string(), z.unknown()).catch({});
 const loadedStoreSchema = z.object({
   uiStates: entriesSchema, collections: entriesSchema, localOnlyPrivacyByKey: entriesSchema, lastCloudSyncByWorkspace: entriesSchema,
@@ -245,11 +244,11 @@ function nextVersion(workspaceId: string, botId: string, before: BotUiStateEntry
   };
 }
 
-/** As it comes back from any store. */
+/** As it comes back from any store. "constructor" is a field like others: a builder, or a racing team. */
 function plainFields(fields: Readonly<Fields>): Fields {
   const text = JSON.stringify(fields);
   if (text.length > longestEntry) throw new Error("This is too much for one record. Divide it among several.");
-  return JSON.parse(text, (name, value: unknown) => (unsafeNames.includes(name) ? undefined : value)) as Fields;
+  return JSON.parse(text, (name, value: unknown) => (name === "__proto__" ? undefined : value)) as Fields;
 }
 
 function isNewerThan(current: Readonly<Record<string, { updatedAt: number }>>) {

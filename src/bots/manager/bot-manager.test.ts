@@ -218,6 +218,12 @@ describe("programming", () => {
     expect((await manager.programOrUpgradeBot({ id: "active", name: "Gardener" })).id).toMatch(/^bot_gardener_/);
   });
 
+  it("gives a bot no more rights when its owner deletes it in the middle of its work", async () => {
+    const { id } = await manager.programOrUpgradeBot({ name: "Baker" });
+    await manager.deleteOwnBot(id);
+    expect([manager.canBotExecuteSystemOrBrowserTools(id).allowed, manager.canBotExecuteSystemOrBrowserTools("unknown").allowed]).toEqual([false, true]);
+  });
+
   it("leaves the floor to the bot whose answer is on its way", async () => {
     chatStore.setBusy("chat");
     const { id } = await manager.programOrUpgradeBot({ name: "Baker" });

@@ -54,7 +54,7 @@ export function upgradedBot(bot: BotRecord, program: BotProgram): BotRecord {
     badge: program.badge || bot.badge,
     shortDescription: program.shortDescription || bot.shortDescription,
     personalityId: program.personalityId || bot.personalityId,
-    systemPrompt: systemPrompt
+    systemPrompt: systemPrompt && !isInPrompt(bot, systemPrompt)
       ? `${bot.systemPrompt}${addition}${systemPrompt}`
       : bot.systemPrompt,
     customFeatures: joinUnique(bot.customFeatures, program.newFeatures, [criticFeature]),

@@ -10,8 +10,8 @@ const noChange = `(?:${orderedNot} (?:change|edit|modify|touch) (?:anything|any 
 /** Not "The buttons don't do anything", nor "Don't do anything stupid". */
 const nothingYet = `(?=\\w)(?<=(?:^|[^\\w\\s]) ?(?:(?:and|but|just|now|ok|okay|please|so),? ){0,3})${orderedNot} (?:build|do|execute|run|start|write) anything(?: yet)?(?= ?(?:$|[.!?;,:)]))`;
 const justLook = "(?:just|only) (?:check|compare|count|describe|explain|find|list|look|read|see|(?:show|tell) (?:me|us))";
-/** Beside "just look", it says the same: "don't send anything", "don't fix it" */
-const noDeed = `${orderedNot} (?:buy|change|delete|do|edit|fix|mend|order|post|repair|save|send|write) (?:anything|it|them|this)`;
+/** Beside "just look", it says the same. Not "don't buy it": who only wants to find a flight has it searched for all the same. */
+const noRepair = `${orderedNot} (?:change|edit|fix|mend|repair) (?:anything|it|them|this)`;
 /** What isn't begun yet, also where nobody has typed a comma before it. */
 const notBegun = `${orderedNot} (?:build|code|start|write)(?: (?:anything|any code|it|on it))? yet(?= ?(?:$|[.!?;,:)]))`;
 const aPlan = "(?:make|write|draft)(?: me)? a plan";
@@ -20,7 +20,7 @@ const noChangeAtAll = phrasePattern(
   `${nothingYet}${partOnly}`,
   `${noChange}${partOnly}`, notBegun,
   `${aPlan}(?:,? (?:and|but))?,? (?:don't|do not) (?:build|do|start) anything`,
-  `${noDeed},? (?:and )?${justLook}`, `${justLook}[^.!?\\n]{0,120} ${noDeed}(?= ?(?:$|[.!?;]))`,
+  `${noRepair},? (?:and )?${justLook}`, `${justLook}[^.!?\\n]{0,120} ${noRepair}(?= ?(?:$|[.!?;]))`,
   `(?:check|explain|list|look at|read|show me|tell me)(?: [^\\s.!?]+){1,8} ${withoutChange}(?= ?(?:$|[.!?;]))`,
   // "Don't change anything in Jobber, just tell me who has to pay": then nothing else is to change either.
   `(?:${noChange}|${withoutChange})[^.!?\\n]{0,80} ${justLook}`, `${justLook}[^.!?\\n]{0,120} (?:${noChange}|${withoutChange})`,

@@ -12,6 +12,7 @@ it.each([
   ['write_code_file "customers.csv" (failed)', 'Failed: write "customers.csv"'],
   ['notion_search "Prices"', 'Notion search "Prices"'],
   ["Compared the files by hand", "Compared the files by hand"],
+  ["constructor", "Constructor"],
 ])("%s", (step, words) => expect(stepInWords(step)).toBe(words));
 
 it("has words of its own for each tool", () => {

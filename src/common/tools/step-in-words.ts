@@ -125,7 +125,7 @@ const elementNumber = /(?: in )?"\[?#\d+\]?"/g;
 export function stepInWords(step: string, isDone = true): string {
   const [, tool = "", named = "", fault] = stepForm.exec(step) ?? [];
   if (!tool) return step;
-  const [order, done, object = ""] = verbs[tool] ?? plainVerb(tool);
+  const [order, done, object = ""] = verbOf(tool);
   const target = named.replace(elementNumber, "") || object;
   const problem = fault ? `${capitalized(fault)}: ` : "";
   return `${problem}${fault || !isDone ? order : done} ${target}`.trim();
@@ -133,11 +133,14 @@ export function stepInWords(step: string, isDone = true): string {
 
 /** A tool's work as an order, before the details of a step: "Write a file", "Save in your vault". */
 export function toolInWords(tool: string): string {
-  const [order, , object = ""] = verbs[tool] ?? plainVerb(tool);
+  const [order, , object = ""] = verbOf(tool);
   return capitalized(order.endsWith(":") ? order.slice(0, -1) : `${order} ${object}`.trim());
 }
 
-function plainVerb(tool: string): [order: string, done: string, object?: string] {
+/** A model may think up a tool, and call it "constructor". */
+function verbOf(tool: string): readonly [order: string, done: string, object?: string] {
+  const known = Object.hasOwn(verbs, tool) ? verbs[tool] : undefined;
+  if (known) return known;
   const plain = tool.replaceAll("_", " ");
   return [plain, capitalized(plain)];
 }

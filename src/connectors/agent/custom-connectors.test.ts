@@ -11,6 +11,7 @@ import { getConnectorScopes, isConnectorConnected, setConnectorScope } from "../
 import { buildConnectorCatalog } from "../catalogue/connector-catalog.ts";
 import type { AppConnector } from "../catalogue/connector-types.ts";
 import { customConnectors } from "../catalogue/custom-connectors.ts";
+import { findConnectorForTextOrUrl } from "../catalogue/matching.ts";
 import { connectedAppsFor } from "./connected-apps-for.ts";
 import { asServiceCall } from "./service-of-tool.ts";
 
@@ -43,6 +44,12 @@ it("an app with an API document is told as what it can be asked, and not as a we
   const text = connectedAppsFor("Show my Crewplan jobs", "");
   expect(text).toContain("Actions=[list_jobs]");
   expect(text).not.toContain("Find its website");
+});
+
+it("is meant by its whole name alone", async () => {
+  vi.stubGlobal("fetch", async () => new Response("", { status: 403 }));
+  const { id } = await add("Garden Planner", "planner.test");
+  expect(["Water my garden", "Open the garden planner"].map((text) => findConnectorForTextOrUrl(text)?.id)).toEqual([undefined, id]);
 });
 
 it("of two services with the same call, the connected one gets it", async () => {

@@ -38,11 +38,13 @@ export function findConnectorForTextOrUrl(prompt: string, address = ""): AppConn
 function signsOf(connector: AppConnector): Signs {
   const known = signs.get(connector);
   if (known) return known;
-  const { id, name, oauthPortalUrl = "" } = connector;
-  const portal = hostOf(oauthPortalUrl).replace(/^www\./, "");
+  const { id, name, tier, oauthPortalUrl = "" } = connector;
+  // The owner may have called an app "Garden Planner", and speaks of his garden as well.
+  const words = name.split(/[\s—–-]+/).slice(0, tier === "custom_generated" ? undefined : 1);
   // "QuickBooks" is "quick books" for many.
-  const [firstWord = ""] = name.replace(/(?<=[a-z])(?=[A-Z])/g, "_").toLowerCase().split(/[\s—–-]+/);
-  const made = { portal, core: portal.replace(/^(?:secure|app|m|web)\./, ""), id: wordPattern(id, 4), name: wordPattern(firstWord, 5) };
+  const called = words.join("_").replace(/(?<=[a-z])(?=[A-Z])/g, "_").toLowerCase();
+  const portal = hostOf(oauthPortalUrl).replace(/^www\./, "");
+  const made = { portal, core: portal.replace(/^(?:secure|app|m|web)\./, ""), id: wordPattern(id, 4), name: wordPattern(called, 5) };
   signs.set(connector, made);
   return made;
 }

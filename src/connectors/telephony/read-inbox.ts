@@ -1,3 +1,4 @@
+import { inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { checksumOf } from "#common/text/checksum.ts";
 import { fetchCloudInboxEvents, type ReceptionistEvent } from "./cloud-receptionist.ts";
 import { recordSmsOptOut } from "./optout-ledger.ts";
@@ -10,10 +11,10 @@ const lookBackMs = 15 * 60_000;
 /** The whole message, as carriers have it, or with a "please": somebody who writes of a bus stop still wants his answer. */
 const stopWords = /^\W*(?:please\W+)?(?:stop|stop ?all|stop (?:texting|messaging)(?: me)?|unsubscribe(?: me)?|cancel|end|quit|revoke|opt[ -]?out)(?:\W+(?:please|thanks|thank you))?\W*$/i;
 /** Said in so many words, it counts in any sentence: the law takes every clear "no more of this", not only the carriers' words. */
-const stopSentence = new RegExp(`(?:^|[.!?,;\\n])\\W*(?:please |just |now )*(?:${[
+const stopSentence = new RegExp(`(?:^|[.!?,;\\n])\\W*(?:please |just |now |(?:can|could|will|would) you )*(?:${[
   "stop (?:texting|messaging|contacting|writing(?: to)?|sending)(?: me)?(?: (?:these|those|your|any|more|texts?|messages?|ads?|sms))*", "stop (?:the|these|those|your|all) (?:texts|messages|ads|sms)",
   "(?:do not|don['’]?t|never) (?:text|message|contact|write(?: to)?) (?:me|this number)(?: ever)?(?: again| any ?more)?", "no more (?:texts|messages|ads|sms)",
-  "(?:remove|delete|take) (?:me|my (?:phone )?number)(?: (?:off|from))?(?: (?:of|your|the|this|that|all|texting|sms|contact|mailing|lists?))*", "leave me alone", "unsubscribe me",
+  "(?:(?:remove|delete) (?:me|my (?:phone )?number)|take (?:me|my (?:phone )?number) off)(?: (?:off|from|of|your|the|this|that|all|texting|sms|contact|mailing|lists?))*", "leave me alone", "unsubscribe me",
 ].join("|")})(?:\\W+(?:please|thanks|thank you|now|immediately))*\\s*(?:[.!?,;\\n]|$)`, "i");
 
 /** Reads what callers have said since the last time, each once. Whoever has written STOP gets no more texts. */
@@ -44,5 +45,6 @@ function asHeard({ id, type = "", from = "", text = "", urgent = false, at }: Re
 
 /** Whether somebody who has written this wants no more texts. */
 export function wantsNoMore(text: string): boolean {
-  return stopWords.test(text) || stopSentence.test(text);
+  const said = inPlainWords(text);
+  return stopWords.test(said) || stopSentence.test(said);
 }

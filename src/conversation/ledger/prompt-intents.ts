@@ -59,7 +59,7 @@ const order = new RegExp(`^(?:please )?${phrasePattern(
 ).source}`, "i");
 
 export function beginsTask(prompt: string): boolean {
-  return order.test(prompt.trim());
+  return order.test(bareOrder(prompt));
 }
 
 /** Whether the prompt only answers the agent, whose last reply it follows. Such a prompt is no goal. */
@@ -84,6 +84,11 @@ function mayAnswer(prompt: string): boolean {
 
 const refersBack = phrasePattern("it", "them", "that", "those", "these", "both", "(?:first|second|third|last|other) one");
 const questionWords = new Set("what which when where whom whose does have shall should will would could want your this that with from there please".split(" "));
+
+/** "OK, now find me a plumber" has nothing to do with what was talked of; "Yes, send it to Ana" goes on with it. */
+export function bringsOtherTask(prompt: string): boolean {
+  return beginsTask(prompt) && !refersBack.test(prompt);
+}
 
 /** Whether a prompt has to do with what the agent waits to hear. "Send it to Bob" can answer that; "What is the time?" leaves the question open. */
 export function concernsQuestion(prompt: string, question: string): boolean {

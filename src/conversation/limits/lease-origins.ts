@@ -29,13 +29,17 @@ export function originKeysOf(addresses: readonly string[]): string[] {
   return [...keys];
 }
 
+/** "In Jobber, no wait, QuickBooks" */
+const takenBack = /(?<![\w.-])[\w.-]{1,60}(?=,? (?:no,? (?:sorry|wait)|sorry,? i meant?|i meant|scratch that)(?!\w))/gi;
+/** But "Avoid duplicates in Jobber" goes there. */
+const passedOver = /(?<!\w)(?<!(?:not|never|n['’]?t) )(?:avoid|ignore|skip) [\w.-]{1,60}/gi;
 /** Not what is told: "Ann is not in Jobber yet: add her" */
 const ruledOut =
-  /(?<!\w)(?:[\w.-]{1,40} (?:is|are) (?:off[ -]limits|forbidden|taboo)|(?:anything but|except|(?:get|keep|stay) (?:away from|off|out of)|leave(?= [^.!?;,]{1,40} alone)|(?<!(?:not|never|n['’]?t) )(?:avoid|ignore|skip))|do not|don['’]?t|instead of|never|(?<!(?:\b(?:are|could|did|does|had|has|have|is|was|were)|['’]s) )not|rather than|without)(?!\w)(?! (?:forget|hesitate|just|only|wait|worry))(?:\suse(?!\w))?(?:(?!\s(?:but|then|use)\s)(?:[^.!?;,:\r\n]|[.:](?=\S))){0,80}/gi;
+  /(?<!\w)(?:[\w.-]{1,40} (?:is|are) (?:off[ -]limits|forbidden|taboo)|(?:anything but|except|(?:get|keep|stay) (?:away from|off|out of)|leave(?= [^.!?;,]{1,40} alone))|do not|don['’]?t|instead of|never|(?<!(?:\b(?:are|could|did|does|had|has|have|is|was|were)|['’]s) )not|rather than|without)(?!\w)(?! (?:forget|hesitate|just|only|wait|worry))(?:\suse(?!\w))?(?:(?!\s(?:but|then|use)\s)(?:[^.!?;,:\r\n]|[.:](?=\S))){0,80}/gi;
 
 /** "Use QuickBooks, but don't touch Jobber" names one place to go. */
 export function withoutRuledOut(text: string): string {
-  return inPlainWords(text).replace(ruledOut, " ");
+  return inPlainWords(text).replace(takenBack, " ").replace(passedOver, " ").replace(ruledOut, " ");
 }
 
 /** The sites that a task is about, for a lease that the owner grants without naming any. */

@@ -20,6 +20,10 @@ export const stoppedReply = "Stopped.";
 
 const activeSessionKey = "vyra_bot_active_session_id";
 
+/** The chats that the owner has left last, and when. */
+let left: readonly { sessionId: string; at: number }[] = [];
+const mostLeft = 10;
+
 const state = observable<ChatState>({ sessions: [], activeSessionId: "", busySessionId: null, isLoading: false });
 
 /** The chats of this window. They are changed as they stand at that moment, never from a copy taken before an `await`. */
@@ -67,6 +71,8 @@ export const chatStore = {
   },
 
   setActiveSession(activeSessionId: string): void {
+    const { activeSessionId: before } = state.getState();
+    if (before !== activeSessionId) left = [...left, { sessionId: before, at: Date.now() }].slice(-mostLeft);
     state.update((current) => (current.activeSessionId === activeSessionId ? current : { ...current, activeSessionId }));
     if (botOfWindow()) return;
     // A reload goes on with this window's chat, and the next window with the one that was on screen last.
@@ -128,6 +134,11 @@ export function messagesHere(chat: ListedChat | undefined): readonly ChatMessage
 
 export function findSession(sessionId: string): ListedChat | undefined {
   return chatStore.getState().sessions.find(({ id }) => id === sessionId);
+}
+
+/** The chat that was on screen at that time: what the owner says is heard only once he has ended, and he may have gone on by then. */
+export function chatOnScreenAt(time: number): string {
+  return left.find(({ at }) => at > time)?.sessionId ?? state.getState().activeSessionId;
 }
 
 /** The chat on screen; "" when there is none. Where the chats aren't there, as in a pop-out, it is the one that was opened last. */

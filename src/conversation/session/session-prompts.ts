@@ -1,5 +1,5 @@
 import { isAgreement } from "#common/guards/owner/owners-speech.ts";
-import { isContinueWord } from "../ledger/prompt-intents.ts";
+import { bringsOtherTask, isContinueWord } from "../ledger/prompt-intents.ts";
 import { getTaskAtWork } from "../limits/task-facts.ts";
 import { getCurrentChatSessionId, messagesIn } from "./chat-store.ts";
 import { ownersWordsOf, saidIn, type SaidMessage } from "./owners-words.ts";
@@ -55,7 +55,7 @@ function latestPrompt(sessionId: string): SaidMessage {
 export function getOwnersTask(sessionId: string): string {
   const latest = getOwnersWords(sessionId);
   const prompts = [...getEarlierPrompts(sessionId), latest];
-  const goesOn = (prompt: string) => isAgreement(prompt) || isContinueWord(prompt);
+  const goesOn = (prompt: string) => (isAgreement(prompt) && !bringsOtherTask(prompt)) || isContinueWord(prompt);
   return latest && prompts.slice(Math.max(0, prompts.findLastIndex((prompt) => !goesOn(prompt)))).join("\n");
 }
 

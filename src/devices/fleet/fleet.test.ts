@@ -94,7 +94,9 @@ it("comes back to the other device after a reload, and from there to this one's 
   stop();
   // What a reload leaves.
   fleetCore.update({ remoteControlTarget: undefined, localBeforeRemoteBotId: undefined });
+  const time = vi.spyOn(performance, "now").mockReturnValue(1000);
   const stopAgain = startFleet();
+  time.mockRestore();
   // He may reload once more before that is through.
   expect(Object.values(sessionStorage)).toContain("Laptop");
   await vi.waitFor(() => expect(deviceFleetManager.getState().remoteControlTarget?.id).toBe("Laptop"));

@@ -1,7 +1,7 @@
 export interface EmbedOptions {
   websitePersonality?: string | undefined;
   ownerName?: string | undefined;
-  /** Who answers, where it isn't the bot of the first website. */
+  /** Of a further website, its id. */
   botId?: string | undefined;
 }
 

@@ -12,15 +12,15 @@ afterEach(() => setShellBridge(null));
 
 it("tells the visitors of each website only of the company that it belongs to", async () => {
   vi.mocked(askReviewer).mockImplementation(async ({ system }) => ({ ok: true, text: /Open .*/.exec(system)?.[0] ?? "" }) as Awaited<ReturnType<typeof askReviewer>>);
-  const [first, second] = botManager.getState().bots.map(({ id }) => id);
-  websiteChat.update(() => ({ isOn: true, botId: first ?? "", facts: "Open at 9", others: [{ botId: second ?? "", facts: "Open at 11" }] }));
+  const botId = botManager.getState().bots[0]?.id ?? "";
+  websiteChat.update(() => ({ isOn: true, botId, facts: "Open at 9", others: [{ id: "website_2", botId, facts: "Open at 11" }] }));
   let ask: (question: WebsiteQuestion) => void = () => {};
   const replies = new Map<string, string | null>();
   setShellBridge({
     websiteChatServe: async () => {}, websiteChatAnswer: async ({ id, reply }) => void replies.set(id, reply), onWebsiteQuestion: (listener) => ((ask = listener), () => {}),
   } as Partial<ShellBridge> as ShellBridge);
   const stop = answerVisitors();
-  for (const botId of [first, second, "gone", ""]) ask({ id: `to ${botId}`, botId: botId ?? "", message: "When?" });
+  for (const named of [botId, "website_2", "gone", ""]) ask({ id: `to ${named}`, botId: named, message: "When?" });
   await vi.waitFor(() => expect(replies.size).toBe(4));
   expect([...replies.values()]).toEqual(["Open at 9", "Open at 11", "Open at 9", "Open at 9"]);
   stop();

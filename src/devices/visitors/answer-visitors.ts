@@ -6,7 +6,7 @@ import { askReviewer } from "#models/clients/ask-reviewer.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { chosenModel } from "#settings/chosen-model.ts";
 import { loadSettings } from "#settings/settings-store.ts";
-import { siteOfBot, websiteChat, type ChatSite } from "./website-chat.ts";
+import { siteOf, websiteChat, type ChatSite } from "./website-chat.ts";
 
 const longestMs = 80_000;
 
@@ -31,7 +31,7 @@ export function answerVisitors(): () => void {
 
 /** One call of the model, which has no tools, and reads nothing but the question and what strangers may know. */
 async function answerTo({ botId, message }: WebsiteQuestion): Promise<string | null> {
-  const site = siteOfBot(botId);
+  const site = siteOf(botId);
   const bot = botForVisitors(site);
   if (!websiteChat.getState().isOn || !bot) return null;
   const { provider, model } = chosenModel(loadSettings());

@@ -13,8 +13,8 @@ export type ChatSite = z.infer<typeof siteSchema>;
 
 const websiteChatSchema = siteSchema.extend({
   isOn: z.boolean(),
-  /** Further websites, such as another company's. Their code names their bots. */
-  others: entriesOf(siteSchema).default([]),
+  /** Further websites, such as another company's. Their code names them by these ids, whichever bot answers there. */
+  others: entriesOf(siteSchema.extend({ id: z.string() })).default([]),
 });
 
 /** Whether visitors of the owner's website may ask one of his bots. */
@@ -22,8 +22,8 @@ export const websiteChat = storedRecord<z.infer<typeof websiteChatSchema>>({
   key: "daravor_website_chat_v1", schema: websiteChatSchema, initial: { isOn: false, botId: "", facts: "", others: [] },
 });
 
-/** A code that names nobody, or a bot from before, belongs to the first website. */
-export function siteOfBot(botId: string): ChatSite {
+/** By what its code names. The first website's names a bot, or nobody. */
+export function siteOf(named: string): ChatSite {
   const chat = websiteChat.getState();
-  return chat.others.find((other) => other.botId === botId) ?? chat;
+  return chat.others.find(({ id }) => id === named) ?? chat;
 }

@@ -13,6 +13,7 @@ import { upsertPlanArtifact } from "../store/changes/save-plan.ts";
 import { setPlansCompany } from "../store/plan-store.ts";
 import type { CouncilRunRequest, CouncilTarget } from "./council-types.ts";
 import { buildKeptFindingsBlock } from "./kept-findings.ts";
+import { withoutRejected } from "./papers/keep-as-review.ts";
 import { runPlanReviewCouncil } from "./run-plan-review-council.ts";
 import { askCouncilReviewerFollowUp } from "./seats/reviewer-follow-up.ts";
 
@@ -143,6 +144,19 @@ it("tells the agent what the owner keeps of the last review, while he may speak 
   expect(told("Work the findings in")).toContain("Charges the customer twice");
   chatStore.patchMessage("chat", messages()[0]?.id ?? "", { councilNotes: { rejectedFindingIds: [id], ownerNote: "", followUps: [] } });
   expect(told("Work the findings in")).toBe("");
+});
+
+it("takes only what the owner keeps into the plan, also from the list of reviews", async () => {
+  services["11434"] = () => Response.json({ message: { content: JSON.stringify({
+    verdict: "WARNINGS", findings: [{ section_ref: "Pay", trap: "Charges the customer twice" }, { section_ref: "Logs", trap: "They grow for ever" }],
+  }) } });
+  ask([local]);
+  await vi.waitUntil(() => messages()[0]?.content);
+  const [review] = allReviews();
+  const rejectedFindingIds = [lastRun()?.findings[0]?.id ?? ""];
+  chatStore.patchMessage("chat", messages()[0]?.id ?? "", { councilNotes: { rejectedFindingIds, ownerNote: "", followUps: [] } });
+  const kept = await withoutRejected(review ?? expect.fail(), "All of it");
+  expect(kept).toEqual({ topBullets: ["Logs: They grow for ever"], text: expect.not.stringContaining("twice") });
 });
 
 it("tells the reviewers of a changed plan what has changed, and what they found last time", async () => {

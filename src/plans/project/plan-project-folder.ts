@@ -1,4 +1,5 @@
 import type { PlanSummary } from "#common/plans/plan-record.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 import { companyOfProject } from "../store/plan-company.ts";
 
@@ -8,7 +9,8 @@ export function findPlanProjectFolder(
 ): string | undefined {
   // One company's files must not come before another's reviewers, nor its review into the other's folder.
   const registeredProjects = projectHub.getState().projects.filter((project) => companyOfProject(project) === companyEntityId);
-  const active = registeredProjects.find(({ id }) => id === projectHub.getActiveProject()?.id);
+  // A task may be at work for another company than the one on screen.
+  const [active] = [projectHub.getActiveProject(), projectOnScreen()].flatMap((current) => registeredProjects.find(({ id }) => id === current?.id) ?? []);
   const fallbackCwd = plan?.projectPath ?? active?.path ?? "";
   return pickProjectCwdFromPlanLinks({ planMarkdown, registeredProjects, fallbackCwd }).cwd || undefined;
 }

@@ -25,6 +25,8 @@ export const architectReviewRecordSchema = z.object({
   title: z.string(),
   /** The plan that was reviewed. */
   planId: z.string().optional(),
+  /** Of several reviewers together: which of their reviews of this plan. */
+  councilVersion: z.number().optional(),
   userQuestion: z.string().optional(),
   errorText: z.string().optional(),
   topBullets: z.array(z.string()),

@@ -35,7 +35,7 @@ export function stepsInRequest(plan: PlanKey): readonly PlanChecklistItem[] | un
 /** The owner has deleted the plan since the model was asked: what it writes for that belongs to no other one, and doesn't bring it back. */
 export function isDeletedSince({ companyEntityId, planId = "", title = "" }: { companyEntityId?: string; planId?: string; title?: string }): boolean {
   const asked = planInRequest;
-  if (asked?.companyEntityId !== companyKeyOf(companyEntityId) || plansOf(asked.companyEntityId).some((plan) => isSamePlan(plan, asked))) return false;
+  if (asked?.companyEntityId !== companyKeyOf(companyEntityId) || findFetchedPlan(asked.planId, asked.companyEntityId)) return false;
   const names = [planId, title].map(stepKey).filter(Boolean);
   return names.length === 0 || [asked.planId, asked.title].map(stepKey).some((name) => names.includes(name));
 }

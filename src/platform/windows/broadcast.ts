@@ -56,6 +56,8 @@ const channels = {
         ownersWords: z.string().optional(),
         label: z.string().optional(),
         isAboutWholeProject: z.boolean().optional(),
+        /** Of what the panel shows. The main window may have another company's chat on screen. */
+        projectPath: z.string().optional(),
       }),
     ]),
   },

@@ -87,7 +87,7 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
     blockOrNone(() => getLessonHintPromptBlock({ domain: sites[0] ?? "", query: task }).promptBlock),
   ];
   for (const block of [otherProject, ...learned]) if (block) noteOutsideWords(sessionId, "what the studio has learned", block);
-  const othersWords = bot && othersWordsIn(bot);
+  const othersWords = bot && othersWordsIn(bot, wish);
   if (othersWords) noteOutsideWords(sessionId, `the bot "${bot.name}"`, othersWords);
   const game = bot?.category === "gaming" && gameBlock(botManager.getState());
   if (game && !isStudiosGame(botManager.getState())) noteOutsideWords(sessionId, "what the studio knows of a game", game);
@@ -108,7 +108,7 @@ export function buildDynamicContext(messages: readonly ChatMessage[]): string {
     ...learned.map((block) => () => block),
     () => !isContinuation && buildToolInstructionBlocks(goal || latest || task, isTest),
     () => buildToolsOnDemand(goal || latest || task),
-    () => bot && botMemoryBlock(bot),
+    () => bot && botMemoryBlock(bot, wish),
     () => !isContinuation && keptRecordsBlock(sessionId),
     () => game && escapeOutsideText(game),
     () => buildPageToolGuide(sent),

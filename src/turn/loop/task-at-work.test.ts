@@ -10,6 +10,7 @@ import { currentTask } from "#agent/task/take-task-facts.ts";
 import { noteCommand } from "#agent/tools/unproven-changes.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
+import { isDownload } from "#conversation/limits/task-downloads.ts";
 import { getTaskAtWork } from "#conversation/limits/task-facts.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
@@ -261,6 +262,21 @@ it("has its data where the page itself let it be downloaded", async () => {
     return resultOf("Done.");
   });
   expect(await runChatTurn("Download my October transactions from bank.test")).toBe("All done.");
+});
+
+it("owns a download that ends while the next task works for another company", async () => {
+  const page = document.createElement("docked-webview") as DockedWebviewElement;
+  agent.registerTabWebview(agent.addTab().id, page);
+  const download = (state: string, path: string) => page.dispatchEvent(new CustomEvent("download", { detail: { downloadId: "2", name: "oak.csv", state, path } }));
+  const chats: string[] = [];
+  for (const [state, path] of [["started", ""], ["completed", "/downloads/oak.csv"]] as const) {
+    modelSays(click, finish);
+    runStep.mockImplementationOnce(async () => (download(state, path), resultOf("Done.")));
+    await runChatTurn("Click it");
+    chats.push(chatStore.getState().activeSessionId);
+    openOther();
+  }
+  expect(chats.map((chat) => isDownload(chat, "/downloads/oak.csv"))).toEqual([true, false]);
 });
 
 it("stays in its chat", async () => {

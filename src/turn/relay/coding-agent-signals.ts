@@ -7,17 +7,14 @@ import { ownersWords, stoppedTaskCode, type BridgeMessage } from "#common/operat
 import { isOwnReport } from "#common/projects/own-reports.ts";
 import { someNames } from "#common/text/some-names.ts";
 import { openChatsNaming } from "#conversation/saving/open-chats.ts";
-import { chatsAreThere, chatStore, findSession, messagesHere } from "#conversation/session/chat-store.ts";
+import { chatsAreThere, chatStore, messagesHere } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
-import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { recordDirectorSectionCompleted } from "#projects/director/report/director-records.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
-import { projectHub } from "#projects/hub/project-hub.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { ownersMessage } from "../owners-message.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
-import { chooseSession } from "../sessions/choose-session.ts";
-import { findProjectChat } from "../sessions/ensure-project-chat-session.ts";
+import { chatForFolder } from "../sessions/chat-for-folder.ts";
 import { runBridgeBrowserTask } from "./bridge-browser-task.ts";
 import { hearProgram } from "./hear-program.ts";
 import { noteProgramsWords } from "./programs-words.ts";
@@ -37,7 +34,7 @@ async function answer(message: BridgeMessage): Promise<void> {
   await chatsAreThere();
   const words = agent.bridgeMessages.find(({ id, type }) => id === message.inReplyToId && type === ownersWords);
   const askedIn = await chatAskedIn(message);
-  const sessionId = askedIn ?? chatFor(message);
+  const sessionId = askedIn ?? chatForFolder(message.projectPath);
   // Written in the program's own window: the answer alone would tell nobody what it is about.
   if (words && !askedIn && message.code !== stoppedTaskCode) chatStore.appendMessages(sessionId, { ...ownersMessage(`plat_u_${words.id}`, { text: wordsOf(words), ownersWords: "", attachments: [] }), timestamp: words.timestamp });
   hearProgram(message, words !== undefined);
@@ -54,14 +51,6 @@ async function chatAskedIn({ inReplyToId }: BridgeMessage): Promise<string | und
   if (found) return found;
   await openChatsNaming(inReplyToId);
   return find();
-}
-
-/** The chat on screen where it is about the program's project, else the project's own. */
-function chatFor({ projectPath }: BridgeMessage): string {
-  const project = projectInFolder(projectPath);
-  const shown = findSession(chatStore.getState().activeSessionId);
-  const isShown = !project || (shown && projectOfChat(shown, projectHub.getState().projects)?.id === project.id);
-  return isShown ? chooseSession({ sessionId: shown?.id }).id : findProjectChat(project).id;
 }
 
 async function showInChat(message: BridgeMessage, sessionId: string): Promise<void> {

@@ -1,6 +1,7 @@
 import { dockedBrowserAgent as agent } from "#agent/browser/core/docked-browser-agent.ts";
 import { setProjectDirectorReleaseMode, triggerLiveServerDeployment } from "#agent/director/release/live-release.ts";
 import { hasCodingProgram } from "#agent/ide-bridge/bridge-programs.ts";
+import { bareOrder } from "#common/guards/owner/plain-words.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
@@ -17,7 +18,7 @@ import { isOwnersPrompt } from "../send-chat-options.ts";
 /** Whoever writes more wants more than this. */
 const mostWords = 12;
 /** "Write the status report for June" asks for another one. */
-const sitrepRequest = /^(?:(?:hey|ok|okay|please)[, ]+)*(?:(?:(?:can|could) you )?(?:give|read|show|tell) me |(?:can|could|may) i (?:get|have) |what(?:['’]s| is) )?(?:(?:an?|the|your) )?(?:(?:brief|quick|short) )?(?:sitrep|status report)(?:,? please)?[.!?]*$/i;
+const sitrepRequest = /^(?:(?:give|read|show|tell) me |(?:can|could|may) i (?:get|have) |what(?:['’]?s| is) )?(?:(?:an?|the|your) )?(?:(?:brief|quick|short) )?(?:sitrep|status report)\??$/i;
 
 /** Answers what the owner asks about the tests and releases of his app. Null for everything else. */
 export async function runDirectorStep(message: RoutedMessage): Promise<string | null> {
@@ -33,7 +34,7 @@ export async function runDirectorStep(message: RoutedMessage): Promise<string | 
 }
 
 function tellSitrep(text: string, project: ProjectRecord | null): string | null {
-  if (!project || !sitrepRequest.test(text.trim())) return null;
+  if (!project || !sitrepRequest.test(bareOrder(text))) return null;
   const sitrep = projectHub.buildSpokenSitrepSummary(project.id).replace(/<\/?vyra_speak[^>]*>/g, "").trim();
   sendWindowEvent("daravor-director-voice-callout", { text: sitrep });
   return sitrep;

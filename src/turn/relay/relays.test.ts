@@ -276,6 +276,20 @@ it("keeps what others have written apart from the owner's words, on both devices
   expect(getUntrustedInputTaint("device").hasReadOutside).toBe(true);
 });
 
+it("keeps each chat of the phone with the project that was open as it began", async () => {
+  vi.mocked(streamChatCompletion).mockResolvedValue({ ok: true, text: "Done.", isAborted: false });
+  vi.spyOn(deviceFleetManager, "reportCloudCommandReply").mockResolvedValue();
+  const ask = (sessionId: string) => runRemotePrompt({ cloudCommandId: "p", prompt: "How far are we?", fromDevice: "Phone", sessionId });
+  const projects = await Promise.all(["Ash", "Fir"].map((projectName) => projectHub.upsertProjectFromIdentityLock({ companyName: projectName, projectName })));
+  for (const [index, project] of projects.entries()) {
+    chatStore.updateSessions((chats) => [...chats, chat(`desk ${index}`, [], project?.id)]);
+    chatStore.setActiveSession(`desk ${index}`);
+    await ask("phone 0");
+    await ask(`phone ${index}`);
+  }
+  expect(["phone 0", "phone 1"].map((id) => findSession(id)?.projectName)).toEqual(["Ash", "Fir"]);
+});
+
 it("leaves this device's own turn running when another device has answered, or the chat that waits for it is deleted", async () => {
   vi.spyOn(deviceFleetManager, "getState").mockReturnValue({ remoteViewMode: "remote", remoteControlTarget: { name: "Laptop" } } as FleetState);
   vi.spyOn(deviceFleetManager, "executePromptOnRemoteTarget").mockResolvedValue({ reply: "Done." });

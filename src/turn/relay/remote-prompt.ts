@@ -6,7 +6,9 @@ import { chatsAreThere, chatStore, findSession, messagesIn } from "#conversation
 import { promptUserText } from "#conversation/session/owners-words.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import type { RemotePrompt } from "#platform/windows/window-events.ts";
+import { projectOfChat } from "#projects/chats/project-of-chat.ts";
 import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
+import { projectHub } from "#projects/hub/project-hub.ts";
 import { answerPlanGate } from "../answer-approval.ts";
 import { runChatTurn } from "../run-chat-turn.ts";
 import { moveChatToProject } from "../sessions/follow-chat-project.ts";
@@ -48,8 +50,10 @@ function openDeviceChat({ sessionId, fromDevice, botId }: RemotePrompt, ownersWo
     const session = newSession({ id, title: `📱 ${fromDevice}: ${firstCharacters(ownersWords, longestTopic)}`, botId: bot ?? defaultBotId });
     chatStore.updateSessions((sessions) => [session, ...sessions]);
   } else if (bot) chatStore.updateSession(id, (session) => (session.botId === bot ? session : { ...session, botId: bot }));
-  // He means the project that he has left open here.
-  const project = projectOnScreen();
+  // He means the project that he has left open here. Each chat of his device then stays with its own, whatever is on screen by now.
+  const chat = sessionId === undefined ? undefined : findSession(sessionId);
+  const isPlaced = chat && projectOfChat(chat, projectHub.getState().projects) !== undefined;
+  const project = isPlaced ? null : projectOnScreen();
   if (project) moveChatToProject(id, project);
   return id;
 }

@@ -2,9 +2,11 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { openQuestions } from "#agent/ide-bridge/bridge-messages.ts";
 import { outsideDataNote } from "#common/guards/outside-data.ts";
 import { createId } from "#common/ids.ts";
+import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { chatStore } from "#conversation/session/chat-store.ts";
 import { newMessageId } from "#conversation/session/message-id.ts";
+import { isSameFolder } from "#projects/hub/project-names.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import { directPlatformRelay, type DirectPlatform, type RelayResult } from "#workbench/platforms/direct-platform-relay.ts";
@@ -42,7 +44,7 @@ export async function runUnifiedChatStep(message: RoutedMessage, open?: OpenProm
     routeMode: options.forcedRouteTarget ?? turnState.getState().pinnedRouteMode,
     platformName: platform.name,
     workspaceName: workspaceName(message, settings.activeProjectPath),
-    pendingDecisionCardTitle: openQuestions(dockedBrowserAgent.bridgeMessages).find(({ sender }) => sender === platform.id)?.title,
+    pendingDecisionCardTitle: questionFor(message, platform)?.title,
     // A "yes" to the studio's own question isn't for the program.
     recentTurns: session.messages.slice(-4).map(({ role, content, senderLabel = BrandConfig.assistantName }) => ({ role, content, senderLabel })),
     settings,
@@ -72,6 +74,13 @@ export async function runUnifiedChatStep(message: RoutedMessage, open?: OpenProm
   }
   if (target === "vyra_local") return { isDone: false, message: cleaned, isKeptHere: true };
   return { isDone: true, reply: await relayToPlatform(platform, cleaned) };
+}
+
+/** What the program asks about the project of this message. Another copy of it may ask about another company's. */
+function questionFor(message: RoutedMessage, { id }: DirectPlatform): BridgeMessage | undefined {
+  const folder = projectOfMessage(message)?.path;
+  const asked = openQuestions(dockedBrowserAgent.bridgeMessages).filter(({ sender }) => sender === id);
+  return asked.find(({ projectPath }) => !projectPath || !folder || isSameFolder(projectPath, folder));
 }
 
 /** Gives what the chat says of it. `inReplyToId` is the program's question that the owner answers. */

@@ -75,7 +75,7 @@ const forbidsDeed = new RegExp(
 
 /** "That's the wrong client!", "Not that one" */
 const complaint = new RegExp(
-  `${lead}(?:(?:(?:(?:that|it|this)(?:['’]?s| is)|you(?:['’]?re?)?(?: (?!anything|if|never|not|something|what)\\w+){0,2}) )?(?:the )?wrong(?: \\w+){0,2}|not (?:her|him|that|there|this)(?: one| way)?)[.! ]*$`,
+  `${lead}(?:(?:(?:(?:that|it|this)(?:['’]?s| is)|you(?:['’]?re?)?(?: (?!anything|if|never|not|something|what)\\w+){0,2}) )?(?:the )?wrong(?: \\w+){0,2}|(?:(?:that|it|this)(?:['’]?s| is) )?not (?:correct|her|him|it|right|that|there|this|what i \\w+(?: for)?|the (?:one|right))(?: one| way)?)[.! ]*$`,
   "i",
 );
 /** "No, the other one", "Wait! Only the roasted tea". Without such a sign, "no" begins a sentence like any other: "No sugar in mine". */

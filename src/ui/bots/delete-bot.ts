@@ -2,7 +2,10 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { botIdInAddress } from "#bots/apps/app-address.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { shorten } from "#common/text/shorten.ts";
 import { showToast, toasts } from "../kit/overlays/show-toast.ts";
+
+const longestName = 40;
 
 /** Takes the owner's bot away; while the toast is there, he can have it back. */
 export async function deleteBot({ id, name }: BotRecord): Promise<void> {
@@ -13,7 +16,7 @@ export async function deleteBot({ id, name }: BotRecord): Promise<void> {
     isBack = true;
     void deleted.restore();
   };
-  showToast(`Deleted ${name}`, { undo });
+  showToast(`Deleted ${shorten(name, longestName)}`, { undo });
   const stop = toasts.subscribe((shown) => {
     if (shown.some((toast) => toast.undo === undo)) return;
     stop();

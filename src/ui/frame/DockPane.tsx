@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, type ReactNode } from "react";
 import { classes } from "../kit/classes.ts";
+import { isTextField } from "../kit/is-text-field.ts";
 import { PaneStrip } from "../kit/layout/PaneStrip.tsx";
 import { SurroundingOverlayContext } from "../kit/overlays/overlay-layer.ts";
 import type { PaneArrangement } from "./arrange-panes.ts";
@@ -60,9 +61,4 @@ export function DockPane({ panes, children }: DockPaneProps) {
       </div>
     </aside>
   );
-}
-
-/** Escape takes back what is typed there. */
-function isTextField(target: EventTarget | null): boolean {
-  return target instanceof Element && target.matches("input, textarea, [contenteditable]");
 }

@@ -41,6 +41,10 @@ function CompanyMenu() {
         </Button>
       }
       entries={[
+        // First, for dozens of projects reach beyond the window's edge.
+        { label: "All projects…", icon: FolderKanban, onSelect: () => frameLayout.showProjects(true) },
+        { label: "No project", isChecked: !active, onSelect: () => chooseProject(null) },
+        "line",
         ...projects.map((project) => ({
           label: nameInMenu(project),
           // Two may have the same name. Where they differ stands at the end of a long path.
@@ -48,10 +52,6 @@ function CompanyMenu() {
           isChecked: project.id === active?.id,
           onSelect: () => chooseProject(project),
         })),
-        "line",
-        { label: "No project", isChecked: !active, onSelect: () => chooseProject(null) },
-        "line",
-        { label: "All projects…", icon: FolderKanban, onSelect: () => frameLayout.showProjects(true) },
       ]}
     />
   );

@@ -61,7 +61,8 @@ export async function renderDiagram(text: string, look: DiagramLook = "chat"): P
   const { render } = await import("mermaid");
   const id = `vyra_mmd_${Math.random().toString(36).slice(2, 9).padEnd(7, "0")}`;
   const { svg: written } = await render(id, text, { config: { ...safely, ...looks[look] } });
-  const svg = withoutLoads(written);
+  // As one picture, it would keep its words from those who can't see it.
+  const svg = withoutLoads(written).replace(' role="img"', ' role="group"');
   if (drawn.size >= mostKept) drawn.clear();
   drawn.set(`${look}\n${text}`, svg);
   return svg;

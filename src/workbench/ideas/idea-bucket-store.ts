@@ -94,6 +94,12 @@ export class IdeaBucketStore {
     return record;
   }
 
+  /** All else that the owner has done to it meanwhile stays, also that he has deleted it. */
+  async setStatus({ id, scope, status }: Pick<IdeaCard, "id" | "scope" | "status">, cwd: string): Promise<void> {
+    const [card] = this.#withPictures(scope, mirrored({ cwd, scope }).filter((known) => known.id === id));
+    if (card) await this.saveCard({ cwd, scope, card: { ...card, status } });
+  }
+
   /** False where the host has the card and doesn't answer: it stays. */
   async deleteCard({ id, scope = this.getState().scope, cwd }: { id: string; scope?: IdeaScope; cwd: string }): Promise<boolean> {
     const bucket = { cwd, scope };

@@ -25,6 +25,9 @@ export function makeTabPageMethods(
   | "registerTabWebview" | "getActiveWebview" | "syncDockedWebviewToCurrentUrl" | "openCompanionVideoTab" | "parkCompanionVideoTab"
   | "clearConsoleErrors"
 > {
+  /** The chats in which downloads were begun. One may end while the next task works for another company. */
+  const begunIn = new Map<string, string | undefined>();
+
   return {
     registerTabWebview(tabId, element) {
       agent.pageDialogs.delete(tabId);
@@ -105,10 +108,14 @@ export function makeTabPageMethods(
     });
   }
 
-  function noteDownload(tabId: string, { name, state, path }: DockedWebviewEvents["download"]): void {
-    const task = getTaskAtWork();
+  function noteDownload(tabId: string, { downloadId, name, state, path }: DockedWebviewEvents["download"]): void {
+    const atWork = getTaskAtWork()?.sessionId;
+    if (state === "started") begunIn.set(downloadId, atWork);
+    const chatId = begunIn.has(downloadId) ? begunIn.get(downloadId) : atWork;
+    if (state === "completed" || state === "canceled") begunIn.delete(downloadId);
     // What the owner fetches in a tab of his own is no business of the task.
-    if (state === "completed" && task && tabId !== agent.ownersTabId) noteDownloadOfPage(task.sessionId, path);
+    if (state === "completed" && chatId && tabId !== agent.ownersTabId) noteDownloadOfPage(chatId, path);
+    if (chatId && chatId !== atWork) return;
     if (state === "started") noteForAgent(agent, `📥 "${name}" is being downloaded.`);
     if (state === "completed") noteForAgent(agent, `📥 "${name}" was downloaded and saved as ${path}.`);
     if (state === "canceled") noteForAgent(agent, `❌ The download of "${name}" was broken off.`);

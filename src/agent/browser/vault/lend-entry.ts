@@ -35,6 +35,8 @@ export async function lendEntry(agent: DockedBrowserAgent, { query, account = ""
   const ownersWords = getOwnersWords(getTurnSessionId());
   if (denials.get(name) === ownersWords) return false;
   const isLent = await ask(`Use "${siteName}"${username && ` (${username})`} for ${companyName}. You have saved it without a project.\n\n${companyName} may then always use it. You can change that in the vault.`);
+  // He may have deleted it before he answered.
+  if (!agent.vaultEntries.some((known) => known.id === id)) return false;
   if (isLent) await agent.saveVaultEntry({ id, sharedWith: [...sharedWith, companyName] });
   else denials.set(name, ownersWords);
   return isLent;

@@ -2,6 +2,9 @@ import { hostOf, parseWebAddress } from "#common/net/address.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { webAiProviders, type WebAiProviderId } from "#settings/web-ai-providers.ts";
 
+/** They bear the names of chats, and are none. */
+const codingPrograms = / (?:claude code|gemini cli)(?= )/g;
+
 /** Without a provider of its own, a text belongs to this one. */
 const usualProvider = "gemini" satisfies WebAiProviderId;
 const providerIds = Object.keys(webAiProviders) as WebAiProviderId[];
@@ -47,8 +50,14 @@ export function explainUnknownChat(nameOrAddress: string): string {
 /** Whether a text speaks of this very chat, as in "Ask Chat GPT what it thinks". */
 export function isProviderNamed(id: WebAiProviderId, text: string): boolean {
   // "GPT5"
-  const said = ` ${wordsIn(text.replace(/(?<=\p{L})(?=\d)/gu, " ")).join(" ")} `;
+  const said = ` ${wordsIn(text.replace(/(?<=\p{L})(?=\d)/gu, " ")).join(" ")} `.replace(codingPrograms, " ");
   return namesOf(id).some((called) => said.includes(` ${called.toLowerCase()} `));
+}
+
+/** The one chat that a text speaks of; "" where it is none, or several. */
+export function chatNamedIn(text: string): WebAiProviderId | "" {
+  const [named, another] = providerIds.filter((id) => isProviderNamed(id, text));
+  return (!another && named) || "";
 }
 
 export function namesOf(id: WebAiProviderId): string[] {

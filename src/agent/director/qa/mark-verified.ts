@@ -1,5 +1,6 @@
 import type { BridgeMessage } from "#common/operations/bridge-operations.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
+import { getTaskAtWork, type TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { recordBridgeMilestoneVerdict } from "#projects/coder/bridge-plan-state.ts";
 import { resetQaBounceStrikes } from "#projects/coder/qa-bounce-strikes.ts";
@@ -34,7 +35,10 @@ interface VerdictOutcome {
 
 /** Closes a check. What a coding program has built passes only if the pages that were read allow it. */
 export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdict): Promise<VerdictOutcome> {
-  const { activeDirectorQaSession: session, projectInfo, currentUrl } = agent;
+  // The owner may stop the task and turn to another company before all is written down.
+  const { activeDirectorQaSession: session, projectInfo, currentUrl, activeProjectPath } = agent;
+  const projectId = projectForTask(agent)?.id;
+  const task = getTaskAtWork();
   const routeUrl = currentUrl || session?.targetUrl || "";
   const message = agent.bridgeMessages.find(({ id }) => id === (verdict.bugId || session?.signalId)) ?? (session ? undefined : findWaitingFix(agent));
   const milestone = {
@@ -48,7 +52,7 @@ export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdic
   }
   if (!verdict.passed) {
     recordDirectorQaResult(projectInfo, { passed: false, routeUrl });
-    recordBridgeMilestoneVerdict({ verified: false, summary: verdict.notes.trim(), milestoneId: milestone.milestoneId, projectId: projectForTask(agent)?.id });
+    recordBridgeMilestoneVerdict({ verified: false, summary: verdict.notes.trim(), milestoneId: milestone.milestoneId, projectId });
     return { isVerified: false, text: `"${title}" stays open. Tell the coding program what is wrong with "send_bug_report", unless it knows already.` };
   }
   const { allowed, reasons } = evaluateActiveDirectorQaGate(agent);
@@ -63,20 +67,20 @@ export async function markBugVerified(agent: DockedBrowserAgent, verdict: Verdic
 
   const notes = verdict.notes.trim();
   const record = recordDirectorQaResult(projectInfo, { passed: true, routeUrl, notes, ...(message && { bugId: message.id }) });
-  recordBridgeMilestoneVerdict({ verified: true, summary: notes, milestoneId: milestone.milestoneId, projectId: projectForTask(agent)?.id });
+  recordBridgeMilestoneVerdict({ verified: true, summary: notes, milestoneId: milestone.milestoneId, projectId });
   resetQaBounceStrikes(bounceScope(agent));
-  await projectHub.finishAutopilotMilestone(projectForTask(agent)?.id);
+  await projectHub.finishAutopilotMilestone(projectId);
   // By now, another test may be running.
   markDirectorQaTerminalVerdictEmitted(agent, session);
-  const plan = await tickMasterPlan(agent, milestone);
-  await projectHub.followMasterPlan(projectForTask(agent)?.id ?? "");
-  const ticked = await tickOwnMilestone(agent, milestone);
+  const plan = await tickMasterPlan({ folder: projectInfo?.projectPath || activeProjectPath, file: projectInfo?.masterPlanFile || "MASTER_PLAN.md", projectId }, milestone);
+  await projectHub.followMasterPlan(projectId ?? "");
+  const ticked = await tickOwnMilestone(projectId, milestone);
   if (message) await closeBridgeMessage(agent, message);
-  for (const settled of findSettled(agent, message)) await closeBridgeMessage(agent, settled);
+  for (const settled of findSettled({ bridgeMessages: agent.bridgeMessages, projectInfo }, message)) await closeBridgeMessage(agent, settled);
   agent.logActivity("mark_bug_verified", `Verified "${title}"`, { url: routeUrl, details: notes });
   const isLastOfPlan = plan.state !== "open" && !record.bugs.some(({ status }) => status !== "fixed_and_verified");
   const release = isLastOfPlan && record.activeStage === "local_test_qa" && record.liveServerUrl
-    ? await goLive(agent, plan.state === "waits_for_owner" ? "review_before_live" : record.releaseMode)
+    ? await goLive(agent, { projectInfo, task, releaseMode: plan.state === "waits_for_owner" ? "review_before_live" : record.releaseMode })
     : "";
   return { isVerified: true, text: [`✅ Verified: ${title}.`, plan.note, ticked, release].filter(Boolean).join(" ") };
 }
@@ -98,8 +102,8 @@ function isOfProject({ projectPath }: BridgeMessage, project: DockedBrowserAgent
 }
 
 /** The studio's own milestones bear no numbers: the one that was handed over, or that the program names, is meant. */
-async function tickOwnMilestone(agent: DockedBrowserAgent, { milestoneId = "", targetMilestone = "" }: Pick<Verdict, "milestoneId" | "targetMilestone">): Promise<string> {
-  const project = projectForTask(agent);
+async function tickOwnMilestone(projectId = "", { milestoneId = "", targetMilestone = "" }: Pick<Verdict, "milestoneId" | "targetMilestone">): Promise<string> {
+  const project = projectHub.findProject(projectId);
   const names = [milestoneId, targetMilestone, project?.workspaceState.telemetry.activeMilestoneTitle ?? ""].filter(Boolean);
   const open = project?.checklist.find(({ id, step, status }) => status !== "done" && names.some((name) => name === id || isSameName(name, step)));
   return (open && (await tickMilestone({ project }, open.id, "done"))) ?? "";
@@ -108,18 +112,22 @@ async function tickOwnMilestone(agent: DockedBrowserAgent, { milestoneId = "", t
 /** Its last point may be that the owner has a look before anything goes live. */
 type PlanState = "open" | "waits_for_owner" | "complete";
 
+interface PlanPlace {
+  folder: string;
+  file: string;
+  projectId: string | undefined;
+}
+
 /** In the file as it is now: others write in it as well. */
-async function tickMasterPlan(agent: DockedBrowserAgent, { milestoneId, targetMilestone }: Pick<Verdict, "milestoneId" | "targetMilestone">): Promise<{ note: string; state: PlanState }> {
+async function tickMasterPlan({ folder: projectPath, file: relativePath, projectId }: PlanPlace, { milestoneId, targetMilestone }: Pick<Verdict, "milestoneId" | "targetMilestone">): Promise<{ note: string; state: PlanState }> {
   const shell = getShellBridge();
-  const projectPath = agent.projectInfo?.projectPath || agent.activeProjectPath;
-  const relativePath = agent.projectInfo?.masterPlanFile || "MASTER_PLAN.md";
   const text = projectPath ? await shell?.projectReadFile?.(projectPath, relativePath).catch(() => "") : "";
   if (!text || text.startsWith("File not found:")) return { note: "", state: "open" };
   const { updatedMarkdown, markedPhaseTitle } = autoCheckMatchingMilestone(text, { milestoneId, phaseHint: targetMilestone });
   const { allPhasesComplete, hasPausedOrReviewBeforeLiveGate } = summarizePlanProgress({ masterPlanMarkdown: updatedMarkdown });
   const state = !allPhasesComplete ? "open" : hasPausedOrReviewBeforeLiveGate ? "waits_for_owner" : "complete";
   if (!markedPhaseTitle) return { note: "", state };
-  if (projectHub.isVyraWriteBlockedByTurnBaton(projectForTask(agent)?.id)) {
+  if (projectHub.isVyraWriteBlockedByTurnBaton(projectId)) {
     return { note: `"${markedPhaseTitle}" isn't ticked in ${relativePath} yet: a coding program is writing in the project.`, state: "open" };
   }
   const content = text.includes("\r\n") ? updatedMarkdown.replaceAll("\n", "\r\n") : updatedMarkdown;
@@ -129,17 +137,23 @@ async function tickMasterPlan(agent: DockedBrowserAgent, { milestoneId, targetMi
     : { note: `"${markedPhaseTitle}" could not be ticked in ${relativePath}${written ? `: ${written.error}` : ""}.`, state: "open" };
 }
 
-async function goLive(agent: DockedBrowserAgent, releaseMode: "review_before_live" | "full_auto_to_live"): Promise<string> {
-  const folder = agent.projectInfo?.projectPath ?? "";
+interface Release extends Pick<DockedBrowserAgent, "projectInfo"> {
+  task: TaskFacts | null;
+  releaseMode: "review_before_live" | "full_auto_to_live";
+}
+
+async function goLive(agent: DockedBrowserAgent, { projectInfo, task, releaseMode }: Release): Promise<string> {
+  const folder = projectInfo?.projectPath ?? "";
   const standing = releaseMode === "full_auto_to_live" ? judgeCheck(await checkRelease(agent, folder).catch(() => null)) : null;
-  if (standing && !standing.isBlocked) {
+  // The check takes a while. After a stop nothing goes live by itself, least of all the project that the owner has turned to.
+  if (standing && !standing.isBlocked && getTaskAtWork() === task) {
     return triggerLiveServerDeployment(agent, "All phases of the plan are verified", { standing })
       .catch((error: unknown) => {
-        setDirectorStage(agent.projectInfo, "awaiting_live_approval");
+        setDirectorStage(projectInfo, "awaiting_live_approval");
         return `All phases of the plan are verified, but the order to go live did not get through. ${reasonOf(error)}`;
       });
   }
-  setDirectorStage(agent.projectInfo, "awaiting_live_approval");
+  setDirectorStage(projectInfo, "awaiting_live_approval");
   const against = standing ? ` It did not go live by itself. ${standing.text}` : "";
   return `All phases of the plan are verified on the test server: you can push it live.${against}`;
 }

@@ -52,7 +52,7 @@ export function wishPattern(...phrases: string[]): RegExp {
 export const notTold = "(?=\\w)(?<!(?<!\\w)(?:i|he|she|they|who|which|people|buyers?|clients?|crews?|customers?|guests?|staff|team|users?|visitors?|workers?) )";
 
 const agreementFirst = new RegExp(`^(?:${agreeing})(?= |$)`, "u");
-const takenBack = new RegExp(`(?<= |^)(?:but|except|dont|do not|not|never|forget|cancel|skip|leave it|instead|rather|(?<=^yeah )right|if|unless|until|later|after|wait|hold on|how|what|when|where|which|who|why|aber|außer|pero|mais|sauf|ma|mas|maar|ale|но|${refusing}|${denying})(?= |$)`, "u");
+const takenBack = new RegExp(`(?<= |^)(?:but|except|dont|do not|not|never|forget|cancel|skip|leave it|instead|rather|(?<=^yeah )right|if|unless|until|later|after|wait|hold on|how|whats?|when|where|which|who|why|aber|außer|pero|mais|sauf|ma|mas|maar|ale|но|${refusing}|${denying})(?= |$)`, "u");
 
 /** "Yes, but don't delete Bob yet" isn't one. */
 export function isAgreement(text: string): boolean {
@@ -65,13 +65,17 @@ const request =
   + "puedes|podrías|peux-tu|pouvez-vous|pourriez-vous|puoi|você pode";
 const requestFirst = new RegExp(`^[^\\p{L}\\p{N}]*(?:(?:and|hey|now|ok|okay|please|so)[, ]+)*(?:${request})(?!\\p{L})`, "iu");
 
-/** Not "Do it", nor "What a mess" */
-const questionFirst =
-  /^\W*(?:(?:and|but|ok|okay|so|then)\W+)*(?:how|what(?! an? )|(?:when|where)(?= (?:are|can|did|do|does|has|have|is|should|was|were|will))|which|who|why|am|are|can|could|did|do (?:i|they|we|you)|does|has|have (?:i|they|we|you)|is|should|was|were|will|would)(?!\w)/i;
+const anyone = "(?:an?|any|h(?:e|er|is)|i|it|m[ey]|our|she|that|the(?:ir|re|se|y)?|this|those|we|your?)";
+/** Not "Do it", "Will do", "What a mess" nor "When he has paid, …" */
+const questionFirst = new RegExp(
+  "^\\W*(?:(?:and|but|ok|okay|so|then)\\W+)*(?:how|what(?! an? )|which|who|why|did|does|(?:when|where) (?:are|can|did|do|does|has|have|is|should|was|were|will)"
+    + `|do (?:i|they|we|you)|(?:am|are|can|could|has|have|is|should|was|were|will|would) ${anyone})(?!\\w)`,
+  "i",
+);
 
 /** Whoever dictates gets no question mark: "is that correct" */
 export function isQuestion(sentence: string): boolean {
-  return /[?？]\W*$/.test(sentence) || questionFirst.test(sentence);
+  return /[?？]\W*$/.test(sentence) || questionFirst.test(inPlainWords(sentence));
 }
 
 /** A question that begins so asks for a deed, not for an answer. */

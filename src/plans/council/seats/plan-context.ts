@@ -29,7 +29,7 @@ export interface PreviousRun {
 }
 
 /** The runs on this plan, the last one first, in whichever chats they stand. */
-export async function findPreviousRuns({ planSlug, companyEntityId }: CouncilRunRequest): Promise<PreviousRun[]> {
+export async function findPreviousRuns({ planSlug, companyEntityId }: Pick<CouncilRun, "planSlug" | "companyEntityId">): Promise<PreviousRun[]> {
   await openChatsNaming(`"planSlug":"${planSlug}"`);
   const runs = chatStore.getState().sessions.flatMap((chat) =>
     messagesHere(chat).flatMap(({ planReviewCouncil: run, councilNotes: notes }) => (run ? { run, notes } : [])));

@@ -51,7 +51,8 @@ export function releaseWishIn(text: string): ReturnType<typeof detectReleaseMode
 /** "Always ask me before you push it live", "Never go live without asking" */
 const wantsToBeAsked = phrasePattern(
   "ask (?:me )?(?:first )?before (?:you|we|it|anything) (?:deploys?|go(?:es)?|push(?:es)?)(?: (?:it|that|anything))?(?: to)? live",
-  "(?:never|don't|do not) (?:deploy|go|push)(?: (?:it|anything))?(?: to)? live without (?:asking|my)",
+  "ask (?:me )?(?:first )?before (?:(?:deploying|going|pushing)(?: (?:it|anything))?(?: to)? live|(?:you )?deploy(?:ing)?(?: (?:it|anything))?(?= ?(?:$|[.!])))",
+  "(?:never|don't|do not) (?:deploy|go|push)(?: (?:it|anything))?(?: to)? live without (?:asking|my)", "(?:never|don't|do not) deploy(?: (?:it|anything))? without (?:asking|my)",
 );
 /** Beside an order, these change nothing. */
 const orderWords = new Set(

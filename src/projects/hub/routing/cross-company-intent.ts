@@ -1,4 +1,4 @@
-import { withoutCall } from "#common/guards/owner/plain-words.ts";
+import { inPlainWords, withoutCall } from "#common/guards/owner/plain-words.ts";
 import { siteNamed } from "#common/net/address.ts";
 import { escapePattern } from "#common/text/escape-pattern.ts";
 import { wordsIn } from "#common/text/words-in.ts";
@@ -101,7 +101,7 @@ export function classifyCrossCompanyIntent(facts: PromptFacts): CrossProjectRout
   if (!best || best.score === second?.score || meansActive || staysHere.test(prompt)) return stay;
   const { routingWords, cleanPrompt, project: targetProject } = best;
   if (projects.some((project) => project !== targetProject && isNamedBeside(project, cleanPrompt))) return stay;
-  const isTask = !noteWords.test(routingWords) && (queueWords.test(routingWords) || needsTools.test(cleanPrompt));
+  const isTask = !noteWords.test(routingWords) && (queueWords.test(routingWords) || needsTools.test(inPlainWords(cleanPrompt)));
   return { mode: isTask ? "route_queue_heavy" : "route_instant", targetProject, cleanPrompt };
 }
 

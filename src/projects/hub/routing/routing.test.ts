@@ -100,7 +100,7 @@ describe("a prompt written while working on Blue Note", () => {
     ["Take a note for Tea Shop: the oven is broken", "route_instant", "the oven is broken"],
     ["I have an idea for Tea Shop: gift cards", "route_instant", "gift cards"],
     ["Put cups on Tea Shop's to do list", "route_instant", "Put cups"],
-    ["um hey vyra, for tea shop: can u fix the cart pls", "route_instant", "can u fix the cart pls"],
+    ["um hey vyra, for tea shop: can u fix the cart pls", "route_queue_heavy", "can u fix the cart pls"],
     ["Notiz für Tea Shop: der Ofen ist kaputt", "route_instant", "der Ofen ist kaputt"],
   ])("%j goes to the tea shop", (prompt, mode, cleanPrompt) => {
     expect(classify(prompt)).toEqual({ mode, targetProject: tea, cleanPrompt });

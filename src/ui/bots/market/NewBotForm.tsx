@@ -33,7 +33,7 @@ export function NewBotForm({ onMade }: { onMade: (bot: BotRecord, status: string
     });
     setName("");
     setDescription("");
-    onMade(bot, known ? `${bot.icon} "${bot.name}" has learned it.` : `Programmed & pinned ${bot.icon} "${bot.name}" to your Left Sidebar!`);
+    onMade(bot, known ? `"${bot.name}" has learned it.` : `Programmed & pinned ${bot.icon} "${bot.name}" to your Left Sidebar!`);
   }
 
   return (

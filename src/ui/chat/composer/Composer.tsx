@@ -118,7 +118,7 @@ export function Composer({ sessionId, isBusy, onSend, onStop }: ComposerProps) {
           <div className="flex gap-2">
             <div className="flex">
               <VoiceModePill />
-              <MicrophoneButton onSend={onSend} />
+              <MicrophoneButton onSend={(text, saidIn) => onSend(text, undefined, { sessionId: saidIn })} />
             </div>
             <StopSendButtons isBusy={isBusy} hasContent={hasContent} onSend={send} onStop={stop} />
           </div>

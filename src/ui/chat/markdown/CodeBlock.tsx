@@ -1,9 +1,7 @@
 import { Check, Copy } from "lucide-react";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useCopyFeedback } from "../../kit/controls/use-copy-feedback.ts";
-
-/** Long lines scroll, which not every browser lets the keyboard do by itself. */
-const scrollsByKeyboard = { tabIndex: 0 };
+import { scrollsByKeyboard } from "./scrolls-by-keyboard.ts";
 
 interface CodeBlockProps {
   language: string;

@@ -81,7 +81,7 @@ function TaskMark({ checked, text, line }: TaskMarkProps) {
             if (box) box.indeterminate = shown === "mixed";
           }}
           onChange={() => void toggle()}
-          className="absolute inset-0 cursor-pointer appearance-none rounded-inner"
+          className="absolute inset-0 cursor-pointer appearance-none rounded-inner pointer-coarse:-inset-x-3 pointer-coarse:-inset-y-1"
         />
       )}
     </span>

@@ -2,6 +2,7 @@ import { memo, useState, type CSSProperties, type ReactNode } from "react";
 import { Button } from "../../kit/controls/Button.tsx";
 import { useCopyFeedback } from "../../kit/controls/use-copy-feedback.ts";
 import { tableToHtml } from "./markdown-to-html.ts";
+import { scrollsByKeyboard } from "./scrolls-by-keyboard.ts";
 import { tableToCsv, tableToMarkdown, type TableText } from "./table-text.ts";
 
 /** Thousands of rows would hold up the whole chat; the copies have all of them. */
@@ -35,7 +36,7 @@ export function MarkdownTable({ renderInline, ...table }: MarkdownTableProps) {
         <CopyTableButton format="CSV" getText={() => tableToCsv(table, isMarkdown)} getHtml={() => tableToHtml(table, isMarkdown)} />
         <CopyTableButton format="MD" getText={() => tableToMarkdown(table)} />
       </figcaption>
-      <div className="overflow-x-auto -outline-offset-2">
+      <div {...scrollsByKeyboard} className="overflow-x-auto -outline-offset-2">
         <table dir="auto" className="w-full border-collapse">
           <thead>
             <tr className="border-b border-line">

@@ -7,6 +7,7 @@ import { currentSettings } from "#settings/settings-store.ts";
 import { resolveEffectiveTtsEngine } from "#voice/engine/chosen-voice.ts";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { Button } from "../../kit/controls/Button.tsx";
+import { useBrowserAgent } from "../../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { Card } from "../../kit/layout/Card.tsx";
 import { showToast } from "../../kit/overlays/show-toast.ts";
@@ -26,10 +27,12 @@ export function LocalVoiceQuestion() {
   const hasAnswered = useServiceState(isAnswered);
   const wantsLocalVoice = useServiceState(currentSettings, (settings) => resolveEffectiveTtsEngine(botVoiceEngine, settings) === "kokoro");
   const [hasSpoken, setHasSpoken] = useState(false);
+  // One question at a time.
+  const isAskedElse = useBrowserAgent(({ pendingApproval }) => pendingApproval !== null);
   useEffect(() => botVoiceEngine.status.subscribe(({ isSpeechUnderWay, hardwareProfile }) => {
     if (isSpeechUnderWay && hardwareProfile.canRunLocalNeural) setHasSpoken(true);
   }), []);
-  return hasSpoken && wantsLocalVoice && !hasAnswered ? <Question /> : null;
+  return hasSpoken && wantsLocalVoice && !hasAnswered && !isAskedElse ? <Question /> : null;
 }
 
 /** Who never wanted to hear anything finds the way out where it first speaks. */

@@ -3,12 +3,12 @@ import { useEffect, useRef, type MouseEvent, type PointerEvent } from "react";
 import { botVoiceEngine } from "#voice/voice-engine.ts";
 import { IconButton } from "../../kit/controls/IconButton.tsx";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
-import { isTalkHeld, listenWhileHeld, toggleLiveVoice } from "./live-voice.ts";
+import { isTalkHeld, listenWhileHeld, toggleLiveVoice, type SendText } from "./live-voice.ts";
 
 const holdMs = 320;
 
 interface MicrophoneButtonProps {
-  onSend: (text: string) => void;
+  onSend: SendText;
   /** While the studio doesn't listen. */
   hint?: string;
   name?: string;
@@ -28,7 +28,7 @@ export function MicrophoneButton({ onSend, hint = "Talk (hold for a single messa
   useEffect(() => {
     send.current = onSend;
   });
-  const sendText = (text: string) => send.current(text);
+  const sendText: SendText = (...said) => send.current(...said);
 
   function beginPushToTalkHold({ pointerType, button, pointerId, currentTarget }: PointerEvent<HTMLButtonElement>) {
     isHeld.current = false;

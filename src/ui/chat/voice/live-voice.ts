@@ -8,7 +8,8 @@ export const voiceError = observable<string>("");
 /** The owner holds the microphone button: what he says until he lets go is one message. */
 export const isTalkHeld = observable<boolean>(false);
 
-type SendText = (text: string) => void;
+/** With the chat that he has said it in. */
+export type SendText = (text: string, sessionId: string) => void;
 
 let currentSend: SendText = () => {};
 

@@ -11,7 +11,7 @@ import { secureBlock } from "../secure/secure-block.ts";
 import { takeSpokenSentence } from "./spoken-sentence.ts";
 
 const send = vi.fn<(text: string) => void>();
-const hear = (text: string, isOwners: boolean) => takeSpokenSentence(text, { isOwners, begunAt: Date.now() }, send);
+const hear = (text: string, isOwners: boolean) => takeSpokenSentence(text, { isOwners, begunAt: Date.now() }, (said) => send(said));
 const say = (text: string) => hear(text, true);
 
 beforeEach(() => {
@@ -36,6 +36,18 @@ it("takes a short answer only from who is known to be the owner", () => {
   chatStore.updateSessions(() => [{ ...chat, messages: messages("It is deleted.") }]);
   hear("Thanks, Oriwen.", false);
   expect(send).toHaveBeenLastCalledWith("Thanks");
+});
+
+it("sends a sentence to the chat in which he has begun it", async () => {
+  const sentTo: string[] = [];
+  for (const id of ["oak", "tea"]) {
+    chatStore.setActiveSession(id);
+    const begunAt = Date.now();
+    await vi.waitFor(() => expect(Date.now()).toBeGreaterThan(begunAt));
+    if (id === "oak") chatStore.setActiveSession("elm");
+    takeSpokenSentence("Delete the drafts.", { isOwners: true, begunAt }, (_text, sessionId) => sentTo.push(sessionId));
+  }
+  expect(sentTo).toEqual(["oak", "tea"]);
 });
 
 it("takes no words for a card that came up while he spoke", async () => {

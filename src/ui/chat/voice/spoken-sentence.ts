@@ -1,7 +1,7 @@
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { botOfChat } from "#bots/manager/bot-of-chat.ts";
 import { addSpokenWords } from "#conversation/session/composer-draft.ts";
-import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
+import { chatOnScreenAt, getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { answersOpenQuestion, answersUnseenApproval } from "#turn/answers-question.ts";
 import { activateBot, openBotConversation } from "#turn/sessions/open-bot-conversation.ts";
@@ -12,29 +12,31 @@ import { showToast } from "../../kit/overlays/show-toast.ts";
 import { focusComposer } from "../composer/focus-composer.ts";
 import { handleInterfaceCommand } from "../secure/interface-commands.ts";
 import { holdsBackSecret } from "../secure/secure-block.ts";
+import type { SendText } from "./live-voice.ts";
 
 /** What was said to the studio goes the way of what the owner types. */
-export function takeSpokenSentence(text: string, { isOwners, begunAt }: { isOwners: boolean; begunAt: number }, send: (text: string) => void): void {
+export function takeSpokenSentence(text: string, { isOwners, begunAt }: { isOwners: boolean; begunAt: number }, send: SendText): void {
   const sentence = withoutWakePhrase(text);
   if (!sentence || handleInterfaceCommand(sentence)) return;
   // A film says "okay", too.
-  if (!isOwners && answersOpenQuestion(getCurrentChatSessionId(), sentence)) {
+  if (!isOwners && answersOpenQuestion(chatOnScreenAt(begunAt), sentence)) {
     return showToast(`Was that you? Then say “Hey ${BrandConfig.assistantName}, ${sentence.replace(/[.!]$/, "").toLowerCase()}”.`, { tone: "waiting" });
   }
   if (answersUnseenApproval(sentence, begunAt)) return showToast("This question came up while you spoke. Please answer it again.", { tone: "waiting" });
-  turnToBot(botCalledIn(text));
+  const sessionId = turnToBot(botCalledIn(text)) ? getCurrentChatSessionId() : chatOnScreenAt(begunAt);
   const program = directPlatformRelay.getActiveDirectPlatform();
   // A coding program acts on each word: the owner reads it first, unless he wants it sent at once.
   const isForReview = program !== null && platformPersonaStore.getPersona(program.id).dictationSubmitMode === "paste_review";
   // About a secret he is asked in the text field.
-  if (!isForReview && !holdsBackSecret(sentence)) return send(sentence);
+  if (!isForReview && !holdsBackSecret(sentence)) return send(sentence, sessionId);
   addSpokenWords(sentence);
   focusComposer();
 }
 
 /** "Hey Max" is for Max, whoever the owner talks to just now. */
-function turnToBot(botId: string | undefined): void {
+function turnToBot(botId: string | undefined): boolean {
   const current = botOfChat(getCurrentChatSessionId())?.id ?? botManager.getState().activeBotId;
   const bot = botId && botId !== current ? activateBot(botId) : undefined;
   if (bot) openBotConversation(bot);
+  return bot !== undefined;
 }

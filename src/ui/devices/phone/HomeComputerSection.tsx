@@ -11,10 +11,11 @@ const notEncrypted =
 
 /** What a phone shows of the computer that works for it. */
 export function HomeComputerSection() {
-  const { activeDaraVorDevices, remoteControlTarget: target, remoteProblem: problem } = useServiceState(deviceFleetManager);
+  const { activeDaraVorDevices, remoteControlTarget: target, remoteViewMode: mode, remoteProblem: problem } = useServiceState(deviceFleetManager);
   const computer = activeDaraVorDevices.find(({ isThisDevice }) => !isThisDevice);
   if (!computer) return null;
-  const state = problem?.message ?? (target ? "Does what you write here." : "Doesn't work for this device at the moment.");
+  const task = mode === "remote" ? "Does what you write here." : "Is connected, but this device answers itself.";
+  const state = problem?.message ?? (target ? task : "Doesn't work for this device at the moment.");
   return (
     <SettingsSection title="Your computer" hint={isSecureContext ? undefined : notEncrypted}>
       <div className="flex items-center gap-2">

@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import type { BotRecord } from "#bots/manager/bot-records.ts";
+import { createId } from "#common/ids.ts";
 import type { AnsweredWebsiteQuestion } from "#common/operations/website-chat-operations.ts";
 import { buttonSnippet, embedSnippet } from "#devices/smart/embed-snippet.ts";
 import { botForVisitors } from "#devices/visitors/answer-visitors.ts";
@@ -23,60 +24,58 @@ import { useFleetDoor } from "../fleet/use-fleet-door.ts";
 
 /** One of the owner's bots answers the visitors of his website. */
 export function WebsiteChatSection() {
-  const { isOn, others, botId, facts } = useServiceState(websiteChat);
+  const chat = useServiceState(websiteChat);
   const { bots } = useServiceState(botManager);
-  const [shown, setShown] = useState(0);
+  const [shownId, setShownId] = useState("");
   const [isRemoving, setIsRemoving] = useState(false);
-  const sites: readonly ChatSite[] = [{ botId, facts }, ...others];
-  const place = shown < sites.length ? shown : 0;
-  const named = sites.map((site) => botForVisitors(site));
-  const bot = named[place];
+  const { isOn, others } = chat;
+  const other = others.find(({ id }) => id === shownId);
+  const site: ChatSite = other ?? chat;
+  const bot = botForVisitors(site);
   if (!getShellBridge()?.websiteChatServe || !bot) return null;
-  const free = bots.filter(({ id }) => !named.some((taken) => taken?.id === id));
 
-  const setOthers = (change: (others: readonly ChatSite[]) => ChatSite[]) => websiteChat.update((chat) => ({ ...chat, others: change(chat.others) }));
-  const change = (fields: Partial<ChatSite>) =>
-    (place === 0 ? websiteChat.update((chat) => ({ ...chat, ...fields })) : setOthers((all) => all.map((other, index) => (index === place - 1 ? { ...other, ...fields } : other))));
-  const add = ([next] = free) => {
-    if (!next) return;
-    setOthers((all) => [...all, { botId: next.id, facts: "" }]);
-    setShown(sites.length);
-  };
+  const change = (fields: Partial<ChatSite>) => websiteChat.update((now) =>
+    (other ? { ...now, others: now.others.map((one) => (one.id === other.id ? { ...one, ...fields } : one)) } : { ...now, ...fields }));
+  function add(botId: string) {
+    const id = createId("website");
+    websiteChat.update((now) => ({ ...now, others: [...now.others, { id, botId, facts: "" }] }));
+    setShownId(id);
+  }
 
   return (
     <SettingsSection
       title="Chat on your website"
       hint="One of your bots answers visitors, as long as the studio is open."
     >
-      <Switch label="Answer visitors" hint="Each answer costs as much as a short reply in your chat: 300 a day at most." isOn={isOn} onChange={(isNowOn) => websiteChat.update((chat) => ({ ...chat, isOn: isNowOn, botId: named[0]?.id ?? "" }))} />
+      <Switch label="Answer visitors" hint="Each answer costs as much as a short reply in your chat: 300 a day at most." isOn={isOn} onChange={(isNowOn) => websiteChat.update((now) => ({ ...now, isOn: isNowOn, botId: botForVisitors(now)?.id ?? "" }))} />
       {isOn && (
         <>
-          {sites.length > 1 && (
+          {others.length > 0 && (
             <SegmentedControl
               label="Which website"
-              options={named.map((one, index) => ({ value: String(index), label: one?.name ?? "" }))}
-              value={String(place)}
-              onChange={(index) => setShown(Number(index))}
+              options={["", ...others.map(({ id }) => id)].map((value, index) => ({ value, label: `Website ${index + 1}` }))}
+              value={other?.id ?? ""}
+              onChange={setShownId}
             />
           )}
           <Field label="Who answers">
-            <Select options={bots.filter((one) => one === bot || free.includes(one)).map(({ id, name }) => ({ value: id, label: name }))} value={bot.id} onChange={(id) => change({ botId: id })} />
+            <Select options={bots.map(({ id, name }) => ({ value: id, label: name }))} value={bot.id} onChange={(botId) => change({ botId })} />
           </Field>
           <Field label="What visitors may know" hint="Opening hours, prices, how to reach you. The bot knows nothing else of you, and anybody can get to read it.">
-            <TextArea value={sites[place]?.facts ?? ""} onChange={(text) => change({ facts: text })} />
+            <TextArea value={site.facts} onChange={(text) => change({ facts: text })} />
           </Field>
-          <WayIn bot={bot} isFirst={place === 0} />
+          <WayIn bot={bot} siteId={other?.id} />
           <div className="flex flex-wrap gap-2">
-            {free.length > 0 && <Button onClick={() => add()}>Another website</Button>}
-            {place > 0 && <Button kind="danger" onClick={() => setIsRemoving(true)}>Remove this website</Button>}
+            <Button onClick={() => add(bot.id)}>Another website</Button>
+            {other && <Button kind="danger" onClick={() => setIsRemoving(true)}>Remove this website</Button>}
           </div>
           <ConfirmDialog
             isOpen={isRemoving}
             title="Remove this website?"
-            text={`What its visitors may know is deleted. Take the code out of the website, too: else ${named[0]?.name ?? "your first bot"} answers there.`}
+            text="What its visitors may know is deleted. Take the code out of the website, too: else they get the answers of Website 1."
             confirmLabel="Remove"
             isDangerous
-            onConfirm={() => setOthers((all) => all.filter((_, index) => index !== place - 1))}
+            onConfirm={() => websiteChat.update((now) => ({ ...now, others: now.others.filter(({ id }) => id !== other?.id) }))}
             onClose={() => setIsRemoving(false)}
           />
           <Questions />
@@ -87,11 +86,11 @@ export function WebsiteChatSection() {
 }
 
 /** The code for the website, once it can reach this computer. */
-function WayIn({ bot, isFirst }: { bot: BotRecord; isFirst: boolean }) {
+function WayIn({ bot, siteId }: { bot: BotRecord; siteId: string | undefined }) {
   const door = useFleetDoor();
   const [isOpening, setIsOpening] = useState(false);
   if (!door) return null;
-  if (door.tunnel.url) return <Snippet address={door.tunnel.url} bot={bot} isFirst={isFirst} />;
+  if (door.tunnel.url) return <Snippet address={door.tunnel.url} bot={bot} siteId={siteId} />;
 
   async function openTunnel() {
     setIsOpening(true);
@@ -110,9 +109,9 @@ function WayIn({ bot, isFirst }: { bot: BotRecord; isFirst: boolean }) {
   );
 }
 
-function Snippet({ address, bot: { id, name }, isFirst }: { address: string; bot: BotRecord; isFirst: boolean }) {
+function Snippet({ address, bot: { id, name }, siteId }: { address: string; bot: BotRecord; siteId: string | undefined }) {
   const [look, setLook] = useState<"button" | "frame">("button");
-  const snippet = look === "button" ? buttonSnippet({ botId: id, title: name }, address) : embedSnippet({ ownerName: name, ...(!isFirst && { botId: id }) }, address);
+  const snippet = look === "button" ? buttonSnippet({ botId: siteId ?? id, title: name }, address) : embedSnippet({ ownerName: name, botId: siteId }, address);
   const places = look === "button" ? "script-src and connect-src" : "frame-src";
   return (
     <div className="flex flex-col gap-2">

@@ -1,6 +1,7 @@
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { isPanelWindow, isStudioOpen } from "#platform/windows/main-window.ts";
 import { sendBroadcast } from "#platform/windows/broadcast.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { sendChatMessage } from "#turn/send-chat-message.ts";
 import { showToast } from "../../kit/overlays/show-toast.ts";
 
@@ -29,7 +30,7 @@ export const sendPanelPrompt: SendPanelPrompt = async (prompt, { ownersWords, la
       showToast("Open the studio's own window first. Its chat takes this.", { tone: "failed" });
       return false;
     }
-    sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: text, ownersWords, label, isAboutWholeProject });
+    sendBroadcast("daravor_workspace_bridge", { type: "daravor_workspace_prompt", prompt: text, ownersWords, label, isAboutWholeProject, projectPath: projectOnScreen()?.path });
     return true;
   }
   void sendChatMessage(text, attachments, { ownersWords, isFromPanel: true, isAboutWholeProject, ...(sessionId && { sessionId }), ...(label && { compactDisplayLabel: label }) });

@@ -18,6 +18,16 @@ it("an idea is built by the owner's words alone, whatever the section is called 
   expect(ownersWords).toBe('Build my idea "Gift wrap" into the app. In gold');
 });
 
+it("an idea that no chat took stays as the owner has left it meanwhile", async () => {
+  const shown = () => ideaBucketStore.getActiveCards().find(({ id }) => id === card.id);
+  const card = await ideaBucketStore.saveCard({ cwd: "/tea", scope: "project", card: { title: "Gift wrap", imageDataUrl: "data:image/png;base64,AA" } });
+  const whileItWaits = (change: () => Promise<unknown>) => promoteIdea("/tea", card, async () => change().then(() => false));
+  await whileItWaits(() => ideaBucketStore.saveCard({ cwd: "/tea", scope: "project", card: { ...card, starred: true } }));
+  expect(shown()).toMatchObject({ starred: true, status: card.status, imageDataUrl: card.imageDataUrl });
+  await whileItWaits(() => deleteIdea("/tea", card));
+  expect(shown()).toBeUndefined();
+});
+
 it.each([
   [{ sourceUrl: "tea.test/wrap" }, { title: "tea.test", note: "", sourceUrl: "https://tea.test/wrap" }],
   [{ sourceUrl: "the shop on the corner", note: "In gold" }, { title: "Captured Visual Idea", note: "In gold\nthe shop on the corner" }],

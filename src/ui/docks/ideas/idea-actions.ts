@@ -86,7 +86,7 @@ export async function promoteIdea(cwd: string, card: IdeaCard, sendPrompt: SendP
     },
   });
   if (sentTo) showToast(picture ? `${sentTo} has the task, but can't get the picture.` : `${sentTo} has the task.`);
-  if (!(await isTaken)) await ideaBucketStore.saveCard({ cwd, scope: card.scope, card });
+  if (!(await isTaken)) await ideaBucketStore.setStatus(card, cwd);
 }
 
 /** Asks nothing: the toast brings the idea back. */

@@ -6,7 +6,7 @@ import { sendWindowEvent } from "#platform/windows/window-events.ts";
 import type { DirectPlatform } from "#workbench/platforms/direct-platform-relay.ts";
 import { classes } from "../../kit/classes.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
-import { focusWithoutRing } from "../../kit/layout/focus-without-ring.ts";
+import { focusHasMoved, focusWithoutRing } from "../../kit/layout/focus-without-ring.ts";
 import { Menu } from "../../kit/overlays/Menu.tsx";
 import { Tooltip } from "../../kit/overlays/Tooltip.tsx";
 import { useDockNews } from "./dock-news.ts";
@@ -53,7 +53,7 @@ export function DockTabs() {
       onValueChange={(id) => openTab(id as DockTab)}
       className="@container relative flex min-w-0 flex-1 gap-0.5"
     >
-      <Tabs.List aria-label="Dock" className="flex gap-0.5">
+      <Tabs.List aria-label="Dock" onMouseDown={focusHasMoved} className="flex gap-0.5">
         {panels.map(([id, { label, icon: Icon }]) => (
           <Tooltip key={id} text={label}>
             <Tabs.Trigger

@@ -49,7 +49,7 @@ const sections: Partial<Record<SettingsTabId, readonly ComponentType[]>> = {
   coding: [CodingProgramsSection],
   devices: [DevicesSection, HomeSection, AnotherBrowserSection, InstallAppSection, LiteModeSection],
   business: [WebsiteChatSection, TelephoneSection, WebhookSection, OfficialApiCards, FieldServiceSection],
-  security: [RegulatedDataSection, RecoverySection, AuditSection],
+  security: [RecoverySection, AuditSection, RegulatedDataSection],
   support: [SupportSection],
   developer: [TestServersSection, ExchangeSection],
 };

@@ -32,6 +32,8 @@ export function findReplaced({ company, siteName, url, username, entryType }: Va
 
 /** A new entry belongs to the company on screen, unless another one is typed. Emptied, a stored one is for all. Rejects when the vault fails. */
 export async function saveEntry(form: VaultForm, stored: VaultEntry | null): Promise<void> {
+  const isGone = stored?.hasPassword && !dockedBrowserAgent.vaultEntries.some(({ id }) => id === stored.id);
+  if (isGone && !form.password) throw new Error("Another window has deleted it. With its secret you can add it anew.");
   const project = projectOnScreen();
   const siteName = form.siteName.trim();
   const url = form.url.trim();

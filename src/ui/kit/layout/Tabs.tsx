@@ -1,7 +1,7 @@
 import type { LucideIcon } from "lucide-react";
 import { Tabs as Radix } from "radix-ui";
 import { useEffect, useRef, type ReactNode } from "react";
-import { focusWithoutRing } from "./focus-without-ring.ts";
+import { focusHasMoved, focusWithoutRing } from "./focus-without-ring.ts";
 
 interface TabsProps<Id extends string> {
   /** What the tabs are about. */
@@ -28,6 +28,7 @@ export function Tabs<Id extends string>({ label, tabs, current, onChange, childr
       <Radix.List
         ref={list}
         aria-label={label}
+        onMouseDown={focusHasMoved}
         className="flex h-10 shrink-0 scroll-px-8 scrollbar-none fade-cut-ends gap-1 overflow-x-auto border-b border-line px-2 pointer-coarse:h-12"
       >
         {tabs.map(({ id, label: name, icon: Icon, count }) => (

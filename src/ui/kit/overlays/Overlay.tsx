@@ -5,6 +5,8 @@ import { classes } from "../classes.ts";
 import { IconButton } from "../controls/IconButton.tsx";
 import { SurroundingOverlayContext } from "./overlay-layer.ts";
 
+type TextField = HTMLInputElement | HTMLTextAreaElement;
+
 interface OverlayProps {
   isOpen: boolean;
   onClose: () => void;
@@ -26,6 +28,9 @@ export function Overlay({ isOpen, onClose, title, layer, asksForAnswer = false, 
     event.stopPropagation();
   };
   const focusedBefore = useRef<Element | null>(null);
+  /** Where the owner has written last. A field outside of a form only searches. */
+  const written = useRef<TextField | null>(null);
+  const holdsWork = () => Boolean(written.current?.isConnected && written.current.value);
   return (
     <Dialog.Root open={isOpen} onOpenChange={(open) => open || onClose()}>
       <Dialog.Portal>
@@ -34,13 +39,22 @@ export function Overlay({ isOpen, onClose, title, layer, asksForAnswer = false, 
           data-overlay
           onClickCapture={dropWhileClosing}
           onSubmitCapture={dropWhileClosing}
+          onInput={({ target }) => {
+            if (isField(target) && target.form) written.current = target;
+          }}
           onOpenAutoFocus={() => (focusedBefore.current = document.activeElement)}
           onCloseAutoFocus={(event) => {
             event.preventDefault();
             if (focusedBefore.current instanceof HTMLElement) focusedBefore.current.focus();
           }}
+          // Neither a click that went astray nor a single key throws away what he has written.
           onInteractOutside={(event) => {
-            if (asksForAnswer || isInToast(event.target)) event.preventDefault();
+            if (asksForAnswer || holdsWork() || isInToast(event.target)) event.preventDefault();
+          }}
+          onEscapeKeyDown={(event) => {
+            if (!(event.target instanceof HTMLTextAreaElement) || !holdsWork()) return;
+            event.preventDefault();
+            event.target.closest<HTMLElement>("[data-overlay]")?.focus();
           }}
           className={classes(
             layer,
@@ -63,6 +77,10 @@ export function Overlay({ isOpen, onClose, title, layer, asksForAnswer = false, 
       </Dialog.Portal>
     </Dialog.Root>
   );
+}
+
+function isField(target: EventTarget): target is TextField {
+  return target instanceof HTMLTextAreaElement || target instanceof HTMLInputElement;
 }
 
 function isInToast(target: EventTarget | null): boolean {

@@ -4,6 +4,7 @@ import { classes } from "../classes.ts";
 import { Button } from "../controls/Button.tsx";
 import { IconButton } from "../controls/IconButton.tsx";
 import { useServiceState } from "../hooks/use-service-state.ts";
+import { isTextField } from "../is-text-field.ts";
 import { StatusDot } from "../signs/StatusDot.tsx";
 import { SurroundingOverlayContext } from "./overlay-layer.ts";
 import { removeToast, toasts, type Toast } from "./show-toast.ts";
@@ -14,6 +15,11 @@ const toastLayer = { layer: "z-toast" };
 export function Toasts() {
   const shown = useServiceState(toasts);
   const focusedBefore = useRef<Element | null>(null);
+
+  useEffect(() => {
+    addEventListener("keydown", undoByKey);
+    return () => removeEventListener("keydown", undoByKey);
+  }, []);
 
   function onFocus({ currentTarget, relatedTarget }: FocusEvent) {
     if (!currentTarget.contains(relatedTarget)) focusedBefore.current = relatedTarget;
@@ -45,6 +51,16 @@ export function Toasts() {
       </div>
     </SurroundingOverlayContext>
   );
+}
+
+/** With the keyboard alone, the button is too far away for the seconds that it shows. */
+function undoByKey(event: KeyboardEvent): void {
+  const isUndo = event.key === "z" && (event.ctrlKey || event.metaKey) && !event.defaultPrevented && !isTextField(event.target);
+  const last = isUndo ? toasts.getState().findLast(({ undo }) => undo) : undefined;
+  if (!last?.undo) return;
+  event.preventDefault();
+  removeToast(last.id);
+  last.undo();
 }
 
 /** The text field keeps it: else a list that closes there would pull the toast from under the pointer. */

@@ -17,6 +17,9 @@ function Screen() {
       <Menu trigger={<Button>More</Button>} entries={[{ label: "Rename", onSelect: () => setIsRenaming(true) }]} />
       <Dialog isOpen={isRenaming} onClose={() => setIsRenaming(false)} title="A new name">
         <input />
+        <form>
+          <textarea />
+        </form>
       </Dialog>
     </KitRoot>
   );
@@ -32,8 +35,8 @@ beforeEach(() => {
 
 afterEach(() => root.unmount());
 
-function press(key: string) {
-  document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
+function press(key: string, isComposing = false) {
+  document.activeElement?.dispatchEvent(new KeyboardEvent("keydown", { key, isComposing, bubbles: true, cancelable: true }));
 }
 
 /** The focus is handed on in several steps. */
@@ -58,6 +61,29 @@ it("knows of menus and dialogs, and a dialog opened from a menu returns the focu
   expect(isOverlayOpen()).toBe(false);
 });
 
+it("keeps what was written in a dialog through a stray click, an input method's Escape and one of the owner's", async () => {
+  document.querySelector("button")?.focus();
+  press("Enter");
+  await expectFocusOn("[role=menuitem]");
+  press("Enter");
+  await expectFocusOn("[role=dialog] input");
+
+  const text = document.querySelector("textarea");
+  if (!text) throw new Error("There is nothing to write in.");
+  text.focus();
+  text.value = "Tea";
+  text.dispatchEvent(new InputEvent("input", { bubbles: true }));
+  // The dialog listens for clicks beside it only after a moment.
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  document.body.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
+  press("Escape", true);
+  expect(document.activeElement).toBe(text);
+  press("Escape");
+  await expectFocusOn("[role=dialog]");
+  press("Escape");
+  await vi.waitUntil(() => !isOverlayOpen());
+});
+
 it("knows of toasts, and shows the same news only once", async () => {
   showToast("Saved.");
   showToast("Saved.");
@@ -66,4 +92,15 @@ it("knows of toasts, and shows the same news only once", async () => {
 
   for (const toast of toasts.getState()) removeToast(toast.id);
   await vi.waitUntil(() => !isOverlayOpen());
+});
+
+it("takes back by key what the last toast offers, but not while the owner writes", () => {
+  const undo = vi.fn();
+  showToast("Deleted.", { undo });
+  showToast("Saved.");
+  for (const [place, times] of [["textarea", 0], ["p", 1], ["p", 1]] as const) {
+    const target = document.body.appendChild(document.createElement(place));
+    target.dispatchEvent(new KeyboardEvent("keydown", { key: "z", ctrlKey: true, bubbles: true, cancelable: true }));
+    expect(undo).toHaveBeenCalledTimes(times);
+  }
 });

@@ -1,7 +1,6 @@
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { withAttachedContext } from "#conversation/reply/pill-block.ts";
 import { wrapUntrustedExternalData } from "#conversation/limits/untrusted-data.ts";
-import { getCurrentChatSessionId } from "#conversation/session/chat-store.ts";
 import { findPlanForCritique } from "#plans/reviews/plan-critique.ts";
 import { getReviewApplicationState, setReviewApplicationState } from "#plans/reviews/records/review-application.ts";
 import { formatReviewerLabel } from "#plans/reviews/review-labels.ts";
@@ -15,9 +14,8 @@ const longestFindings = 3200;
 /** Where no file holds the rest. */
 const longestWithoutFile = 16_000;
 
-/** Has the agent work a critique into its plan, in the chat on screen. */
-export function sendFindings(review: ArchitectReviewRecord, critique: string): void {
-  const sessionId = getCurrentChatSessionId();
+/** Has the agent work a critique into its plan. */
+export function sendFindings(review: ArchitectReviewRecord, critique: string, sessionId: string): void {
   const { companyEntityId = companyOnScreen.getState() } = review;
   const plan = findPlanForCritique({ ...review, companyEntityId });
   const label = formatReviewerLabel(review);

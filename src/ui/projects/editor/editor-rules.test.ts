@@ -46,6 +46,8 @@ it.each([
   ["add a console.log", "console.log(1);", "// ✨"],
   ["remove this comment", "pay();", "// ✨"],
   ["no longer export it", "pay();", "// ✨"],
+  ["todo: remove the tax", "a();", "a();\n// TODO"],
+  ["document that orders stop here", "a();", "/**\n"],
   ["todo: tax", "a();", "a();\n// TODO(Quendrel): todo: tax\n"],
 ])("%s: %j", (instruction, selectedText, start) => {
   expect(proposeInlineEdit({ instruction, selectedText, filePath: "a.ts" }).startsWith(start)).toBe(true);

@@ -20,23 +20,26 @@ export function proposeInlineEdit({ selectedText, instruction: asked, filePath }
   const instruction = asked.trim();
   const isSelected = selected.trim() !== "";
   const asks = (pattern: RegExp) => pattern.test(instruction);
-  const [removes, adds] = [asks(/\b(?:remove|delete|drop|strip|stop|no longer)\b/i), asks(/\b(?:add|insert|wrap|make|put|write)\b/i)];
-  const onlyRemoves = removes && !adds;
+  const adds = asks(/\b(?:add|insert|wrap|make|put|write)\b/i);
+  const removes = asks(/^(?:(?:please|now|just|can you)\s+)*(?:remove|delete|drop|strip|stop|no longer)\b/i);
+  // "Remove this comment" wants none added.
+  const mayAdd = adds || !removes;
   const indentation = /^[ \t]*/.exec(selected)?.[0] ?? "";
   const indented = (...lines: string[]) => lines.map((line) => indentation + line).join("\n");
-  if (asks(/\btry[\s/-]*(?:and\s+)?catch|error[\s-]+handling|\b(?:handle|catch)\s+(?:\w+\s+)?(?:errors?|exceptions?)\b/i) && isSelected && !onlyRemoves) {
+  if (asks(/\btry[\s/-]*(?:and\s+)?catch|error[\s-]+handling|\b(?:handle|catch)\s+(?:\w+\s+)?(?:errors?|exceptions?)\b/i) && isSelected && mayAdd) {
     const body = selected.split("\n").map((line) => `  ${line}`).join("\n");
     return `${indented("try {")}\n${body}\n${indented("} catch (error) {", '  console.error("[Quendrel]", error);', "}")}${end}`;
   }
-  if (asks(/\b(?:jsdoc|comment|doc|document)\b/i) && isSelected && !onlyRemoves) {
+  if (asks(/\b(?:jsdoc|comment|doc|document)\b/i) && isSelected && mayAdd) {
     return `${indented("/**", ` * ${instruction.replaceAll("*/", "* /")}`, " */")}\n${selected}${end}`;
   }
-  if (asks(/console\.log|\b(?:remove|delete|drop|strip)\s+(?:(?:all|the|these|my|debug|console)\s+)*log(?:s|ging)?\b/i) && isSelected && (removes || !adds)) return withoutLogs(selectedText);
-  if (asks(/export/i) && isSelected && !onlyRemoves && !/^\s*export\b/.test(selected)) return `export ${selected.trimStart()}${end}`;
-  if (asks(/async/i) && !onlyRemoves && /\bfunction\b/.test(selected) && !/\basync\s+function\b/.test(selected)) {
+  const isAboutLogs = asks(/console\.log|\b(?:remove|delete|drop|strip)\s+(?:(?:all|the|these|my|debug|console)\s+)*log(?:s|ging)?\b/i);
+  if (isAboutLogs && isSelected && (removes || !adds)) return withoutLogs(selectedText);
+  if (asks(/export/i) && isSelected && mayAdd && !/^\s*export\b/.test(selected)) return `export ${selected.trimStart()}${end}`;
+  if (asks(/async/i) && mayAdd && /\bfunction\b/.test(selected) && !/\basync\s+function\b/.test(selected)) {
     return selected.replace(/\bfunction\b/, "async function") + end;
   }
-  if (asks(/todo|fixme/i) && !onlyRemoves) return `${selected}\n${indented(`// TODO(Quendrel): ${instruction}`)}\n`;
+  if (asks(/todo|fixme/i) && mayAdd) return `${selected}\n${indented(`// TODO(Quendrel): ${instruction}`)}\n`;
   return `// ✨ Quendrel Inline Proposal (${filePath || "buffer"}): ${instruction}\n${isSelected ? selected + end : ""}`;
 }
 

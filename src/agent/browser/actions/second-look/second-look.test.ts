@@ -183,6 +183,7 @@ it.each<[string, AgentAction, Partial<StepFacts>, string | null, object, number]
   ["a new record", { tool: "db_upsert_record", collection: "prices", record: { name: "Oolong", price: 9 } }, { hasReadOutside: false }, no, { kind: "run" }, 0],
   ["a new record after others were read", { tool: "db_upsert_record", collection: "prices", record: { name: "Mug", price: 9 } }, {}, no, { kind: "ask" }, 1],
   ["a cue that he has given himself", { tool: "trigger_obs_stream_action", voiceTranscript: "write to karl" }, {}, no, { kind: "run" }, 0],
+  ["a cue that he has ruled out", { tool: "trigger_obs_stream_action", voiceTranscript: "main cam" }, { ownersWords: "not back to the main cam yet" }, no, { kind: "ask" }, 1],
   ["another cue", { tool: "trigger_obs_stream_action", voiceTranscript: "Instant replay" }, {}, no, { kind: "ask" }, 1],
   ["a press that can be held", click, {}, no, { kind: "run" }, 0],
   ["a press that can't", click, { holdsSending: false }, no, { kind: "ask" }, 1],

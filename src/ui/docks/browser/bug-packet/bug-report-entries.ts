@@ -2,6 +2,7 @@ import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts"
 import { hasCodingProgram, programForTask } from "#agent/ide-bridge/bridge-programs.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import type { DockedWebviewElement } from "#platform/docked-webview/docked-webview-element.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import type { MenuEntry } from "../../../kit/overlays/menu-entries.tsx";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 
@@ -10,10 +11,12 @@ const order = "Find out what is wrong with this page, and mend it.\n\nWhat follo
 
 /** What the owner can do with the faults of a page. */
 export function bugReportEntries(page: DockedWebviewElement): MenuEntry[] {
-  const withReport = async (pass: (report: string) => Promise<void>) => {
+  const withReport = async (pass: (report: string, projectPath: string) => Promise<void>) => {
+    // The owner may turn to another company while the page is recorded.
+    const projectPath = projectOnScreen()?.path ?? "";
     try {
       const { writeBugReport } = await import("./record-page.ts");
-      await pass(await writeBugReport(page, dockedBrowserAgent));
+      await pass(await writeBugReport(page, dockedBrowserAgent), projectPath);
     } catch (error) {
       showToast(`The bug report came to nothing: ${reasonOf(error)}`, { tone: "failed" });
     }
@@ -30,9 +33,9 @@ export function bugReportEntries(page: DockedWebviewElement): MenuEntry[] {
   ];
 }
 
-async function sendToCodingProgram(report: string): Promise<void> {
+async function sendToCodingProgram(report: string, projectPath: string): Promise<void> {
   const { sendToProgram } = await import("#workbench/platforms/send-to-program.ts");
-  const { platform, name } = programForTask(dockedBrowserAgent);
-  const { verified, summary } = await sendToProgram({ id: platform, name, shortName: name }, `${order}\n\n${report}`);
+  const { platform, name } = programForTask(dockedBrowserAgent, projectPath || undefined);
+  const { verified, summary } = await sendToProgram({ id: platform, name, shortName: name }, `${order}\n\n${report}`, { projectPath });
   showToast(verified ? `${name} has the bug report.` : summary);
 }

@@ -1,7 +1,8 @@
-import { useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Banner } from "../../../kit/layout/Banner.tsx";
+import { showToast } from "../../../kit/overlays/show-toast.ts";
 
 /** How something went that the owner has started on the map. */
 export interface Notice {
@@ -22,11 +23,18 @@ export interface Notices {
 export function useNotices(): Notices {
   const [notice, setNotice] = useState<Notice | null>(null);
   const [isBusy, setIsBusy] = useState(false);
+  const isShown = useRef(false);
+  useEffect(() => {
+    isShown.current = true;
+    return () => void (isShown.current = false);
+  }, []);
 
   async function run(action: () => Promise<Notice | null>) {
     setIsBusy(true);
     const next = await action().catch((error: unknown): Notice => ({ tone: "failed", text: reasonOf(error) }));
     if (next) setNotice(next);
+    // A merge takes a while, and the owner may have turned to another company.
+    if (next && !isShown.current) showToast(next.text, { tone: next.tone });
     setIsBusy(false);
   }
 

@@ -79,6 +79,8 @@ export function LensQaPanel(props: LensQaPanelProps) {
     }
     onNote({ isRecording: false });
     const recorded = await stopRecording(page).catch(() => []);
+    // The page notes its own address first.
+    if (recorded.length === 0) return onStatus("Nothing was recorded: the page was closed or doesn't answer.");
     const saved = await getShellBridge()?.invoke("v11:save-qa-flow", { cwd, slug: card.slug, route: activeRoute, steps: recorded }).catch(asFailure);
     if (!saved) return;
     if (!saved.ok) return onStatus(saved.error);

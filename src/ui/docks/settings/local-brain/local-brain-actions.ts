@@ -8,6 +8,7 @@ import { loadSettings, updateSettings } from "#settings/settings-store.ts";
 import { showToast } from "../../../kit/overlays/show-toast.ts";
 import { bringEngineFor, loadActiveModel } from "./engine-setup.ts";
 import { localBrain, patchLocalBrain, type ModelProgress } from "./local-brain-state.ts";
+import { answeringModel, endUnderWay, keepUnderWay } from "./setup-under-way.ts";
 
 let download = new AbortController();
 
@@ -33,6 +34,7 @@ export async function runOneClickModelSetup(modelId: string, rolePins?: RolePins
   const tryAgain = () => void runOneClickModelSetup(model, rolePins, isMadeActive);
   const isStillWanted = followOwnersChoice();
   const beginning = { model, percent: 5, detail: `Starting 1-Click Automated Setup for ${model}...` };
+  keepUnderWay(model, rolePins, isMadeActive);
   await whileSettingUp(beginning, tryAgain, async (onProgress, signal) => {
     const result = await localModelHost.autoSetupAndPullModel(model, onProgress, signal);
     if (!result.ok) return result;
@@ -44,11 +46,8 @@ export async function runOneClickModelSetup(modelId: string, rolePins?: RolePins
 
 /** A download takes long: what the owner has chosen for his chats meanwhile, he has chosen last. */
 function followOwnersChoice(): () => boolean {
-  const before = loadSettings();
-  return () => {
-    const { activeProvider, activeModel } = loadSettings();
-    return activeProvider === before.activeProvider && activeModel === before.activeModel;
-  };
+  const before = answeringModel();
+  return () => answeringModel() === before;
 }
 
 export function cancelModelSetup(): void {
@@ -117,6 +116,7 @@ export async function swapModels(previousAction: "keep_on_disk" | "delete_from_d
     : `and removing ${previousModelId} from SSD`;
   const tryAgain = () => void runOneClickModelSetup(targetModelId, rolePins);
   const isStillWanted = followOwnersChoice();
+  keepUnderWay(targetModelId, rolePins, true);
   const beginning = { model: targetModelId, percent: 0, detail: `Swapping ${previousModelId} → ${targetModelId} ${fate}...` };
   await whileSettingUp(beginning, tryAgain, async (onProgress, signal) => {
     const result = await localModelHost.migrateToModel({ targetModelId, previousModelId, previousAction, onProgress, signal });
@@ -168,6 +168,7 @@ async function whileSettingUp(beginning: ModelProgress, tryAgain: () => void, wo
     if (!ok && !signal.aborted) showToast(obstacle || message, { tone: "failed" });
     patchLocalBrain({ status: message, obstacle: obstacle === undefined ? null : { text: obstacle, tryAgain } });
   } finally {
+    endUnderWay();
     patchLocalBrain({ setup: null });
   }
 }

@@ -13,7 +13,9 @@ import {
   cancelModelSetup, chooseLocalModel, deleteLocalModel, runLocalLiveCheck, runOneClickModelSetup, swapModels,
 } from "./local-brain-actions.ts";
 import { localBrain, patchLocalBrain } from "./local-brain-state.ts";
+import { resumeModelSetup } from "./resume-model-setup.ts";
 import { modelsAddressOf, scanLocalModelServer } from "./scan-model-server.ts";
+import { setupUnderWay } from "./setup-under-way.ts";
 
 const installed = "qwen2.5-coder:7b";
 let world: ModelServers;
@@ -101,6 +103,16 @@ describe("a set-up", () => {
     await answerWith("claude", "claude-sonnet");
     await setup;
     expect([chatModel(), localBrain.getState().status]).toEqual(["claude claude-sonnet", expect.stringContaining("✅ Installed")]);
+  });
+
+  it("goes on after the page was left in the middle, and ends with the model in use", async () => {
+    const setup = runOneClickModelSetup("missing:1b");
+    const left = setupUnderWay.getState();
+    await setup;
+    expect([left, setupUnderWay.getState()]).toEqual([expect.objectContaining({ model: "missing:1b", isMadeActive: true }), null]);
+    setupUnderWay.update(() => left && { ...left, model: "gemma4:e2b" });
+    await resumeModelSetup();
+    expect([chatModel(), setupUnderWay.getState()]).toEqual(["local gemma4:e2b", null]);
   });
 
   it("that fails or is stopped changes nothing, and says why", async () => {

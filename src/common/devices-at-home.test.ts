@@ -1,0 +1,8 @@
+import { expect, it } from "vitest";
+import { devicesMeant } from "./devices-at-home.ts";
+import type { PairedDevice } from "./operations/smart-device-operations.ts";
+
+it.each([["the TV", ["OLED55"]], ["", ["OLED55"]], ["10.0.0.7", ["OLED55"]], ["10.0.0.6", ["10.0.0.6"]], ["kitchen", []]])("%j means %j", (wanted, names) => {
+  const known = [{ name: "10.0.0.6", type: "hub", ip: "10.0.0.6" }, { name: "OLED55", type: "tv", ip: "10.0.0.7" }] as PairedDevice[];
+  expect(devicesMeant(known, wanted).map(({ name }) => name)).toEqual(names);
+});
