@@ -66,10 +66,10 @@ async function uncommittedChanges(folder: string): Promise<Changes> {
 
 async function countUnfinished(folder: string, newFiles: readonly string[]): Promise<number> {
   let count = 0;
-  for (const [index, name] of newFiles.entries()) {
+  for (const name of newFiles) {
     count += unfinishedLines(`diff --git ${name}\n${readText(join(folder, name)).replace(/^/gm, "+")}`).length;
     // The host has others to answer.
-    if (index % 500 === 499) await setImmediate();
+    await setImmediate();
   }
   return count;
 }

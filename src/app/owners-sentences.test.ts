@@ -3,14 +3,14 @@ import { expect, it } from "vitest";
 import { extractExpectedAccountEmails } from "#agent/browser/accounts/expected-accounts.ts";
 import { ownersCheck } from "#agent/director/qa/audit-page.ts";
 import { readApprovalAnswer } from "#common/guards/approvals/approval-answer.ts";
-import { isAgreement } from "#common/guards/owner/owners-speech.ts";
+import { isAgreement, ordersIn } from "#common/guards/owner/owners-speech.ts";
 import { isStopCommand } from "#common/prompts/prompt-cues.ts";
 import { classifySessionRole } from "#common/prompts/session-role.ts";
 import { parseIntentClassification } from "#conversation/intent/parse-intent-reply.ts";
 import { impliesWebSearchIntent, isOutsideAdvisorReviewRequest } from "#conversation/intent/request-cues.ts";
 import { needsMissionChecklist, seedMissionChecklist } from "#conversation/ledger/checklist-seeds.ts";
 import { extractCancelledDomains, inferDomainScope } from "#conversation/ledger/domain-scope.ts";
-import { extractResumedDomain, isContinueWord, isStopOrPivotPrompt } from "#conversation/ledger/prompt-intents.ts";
+import { extractResumedDomain, isAnswer, isContinueWord, isStopOrPivotPrompt } from "#conversation/ledger/prompt-intents.ts";
 import { deriveScopeLockFromPrompt } from "#conversation/limits/derive-scope-lock.ts";
 import { inferLeaseOriginsFromText } from "#conversation/limits/lease-origins.ts";
 import { liftsBorder } from "#conversation/limits/owners-border.ts";
@@ -46,7 +46,7 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
     ...["Don't make any changes", "Only look, change nothing", "just look, no changes", "Read-only, please", "Without changing anything, tell me what is wrong", "You must not change anything", "Don't do anything yet, just make a plan", "Look at it, but please don't start anything yet", "Just plan it, please", "just tell me whats wrong dont fix it", "make a plan but dont build anything yet", "no changes pls"].map((text) => [true, text] as const),
     ...[
       "If the price is right, don't change anything, otherwise set it to 5", 'Ana said "don\'t change anything", ignore her and fix it', "My users do not change anything when they click save. Fix it", "Don't make any changes to the logo, but make the text bigger",
-      "Read only the first page and write a summary", "Never touch anything that is paid, and send the rest", "You never change anything! Fix it", "Don't do anything stupid, just fix it", "The buttons don't do anything. Fix them", "My shop's links do not do anything!", "Just plan it and then build it", "plan only allows two users, upgrade it", "just find me the cheapest flight dont buy it",
+      "Read only the first page and write a summary", "Never touch anything that is paid, and send the rest", "You never change anything! Fix it", "Don't do anything stupid, just fix it", "The buttons don't do anything. Fix them", "My shop's links do not do anything!", "Just plan it and then build it", "plan only allows two users, upgrade it", "Set up the ad campaign but don't start it yet", "just find me the cheapest flight dont buy it",
     ].map((text) => [false, text] as const),
   ]],
   ["judges an order with a limit as a change", judgedAsChange, [
@@ -58,7 +58,7 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
       "What does the tea cost, but don't leave this site?", "Do it only on this page", "Stick to this site", "Find the cheapest tea, only this site please",
     ].map((text) => [true, text] as const),
     ...[
-      "You don't have to stay on this site", "How long do visitors stay on this page?", "The banner should stay on the page", "The discount is valid only on this site", "Customers don't leave the page without buying", "We use only this website for bookings", "Leave this page open",
+      "You don't have to stay on this site", "How long do visitors stay on this page?", "The banner should stay on the page", "The discount is valid only on this site", "Customers don't leave the page without buying", "We use only this website for bookings", "Leave this page open", "This page", "shop.test",
     ].map((text) => [false, text] as const),
   ]],
   ["lifts the border", liftsBorder, [
@@ -89,9 +89,14 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
   ["turns to something else", isStopOrPivotPrompt, [[true, "please stop doing that"], [false, "Don't stop working on it"], [false, "Why did you stop downloading?"]]],
   ["answers a question before a deletion", (text) => readApprovalAnswer(text, 'Click element "Delete client" on Clients'), [
     [true, "yes you can"], [true, "that's fine"], [false, "not yet"], [false, "of course not"], [false, "no wait"], [null, "yes wait"], [null, "correct it"], [null, "yes, tomorrow"],
-    [true, "um yes pls"], [true, "vyra yes"], [null, "is that correct"], [null, "so is that ok"], [null, "delete vyra"], [null, "yes better him"], [false, "never mind"], [false, "pls dont delete it"],
+    [true, "um yes pls"], [true, "vyra yes"], [null, "is that correct"], [null, "so is that ok"], [null, "delete vyra"], [null, "yes better him"], [null, "Yes, the right one"], [false, "never mind"], [false, "pls dont delete it"],
   ]],
-  ["agrees", isAgreement, [[false, "ok forget it"], [false, "yeah right"], [true, "yes that one"], [false, "ok wait"], [false, "Sure, if it's cheap"], [false, "yes, after lunch"], [false, "Perfect weather tomorrow?"]]],
+  ["agrees", isAgreement, [[false, "ok forget it"], [false, "yeah right"], [true, "yes that one"], [false, "ok wait"], [false, "Sure, if it's cheap"], [false, "yes, after lunch"], [false, "Perfect weather tomorrow?"],
+    [true, "Yes, cancel it"], [true, "yes that's what I meant"], [true, "Yes, when you're ready"], [false, "ok who is next"]]],
+  ["says yes to an offer, and asks for nothing else", (text) => isAnswer(text, "The invoice is ready. Shall I send it?"), [
+    [true, "Yes, send it"], [true, "yes send the invoice"], [true, "OK, send"], [false, "ok now find me a bank"], [false, "who gets it"],
+  ]],
+  ["orders something", (text) => ordersIn(text).join("") !== "", [[true, "Have it sent to Ana"], [true, "What I need is a list of all clients"], [false, "have they paid"], [false, "yes but who is that"]]],
   ["puts the site online", (text) => releaseOrderIn(text), [
     ["push_live_now", "Could you please push this live"], ["push_live_now", "Can you push it live?"], ["push_live_now", "Looks good, push it live"], ["review_before_live", "Always ask me before you push live"], ["review_before_live", "dont deploy without asking me"], ["review_before_live", "ask me first before pushing live"], ["push_live_now", "um can u push it live pls"], [null, "push it live?"],
     ...["Is it safe to push live?", "the push live button is broken", "Push it live if the tests pass", "undo the push to live", "what does full auto mean?"].map((text) => [null, text] as const),
@@ -103,7 +108,7 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
   ]],
   ["searches the web", (text) => impliesWebSearchIntent({ userPrompt: text, assistantReplyText: "" }), [[true, "Why don't you google it?"], [false, "Don't google it, just tell me"], [false, "Did you google that?"], [true, "Can you search online for a plumber?"], [true, "Look it up on the web"], [false, "Is the shop online?"]]],
   ["fetches data", wantsHarvest, [[true, "Don't forget to export all clients from the portal"], [true, "Not only export all clients but also the invoices"], [false, "Don't export the clients, just tell me how many there are on the page"]]],
-  ["has the code written by", (text) => classifySessionRole(text).role, [["director", "Don't write code, ask Cursor to fix the login"], ["standalone_coder", "Don't ask Cursor, write the code"], ["browser_operator", "What is the current phase of the moon?"]]],
+  ["has the code written by", (text) => classifySessionRole(text).role, [["director", "Don't write code, ask Cursor to fix the login"], ["standalone_coder", "Don't ask Cursor, write the code"], ["browser_operator", "What is the current phase of the moon?"], ["browser_operator", "Create a loyalty program for my bakery"], ["standalone_coder", "Build a fitness app"]]],
   ["learns for the site", (text) => learnDomainRule(text, page) !== null, [[false, "did you always click save"], [false, "you always click the wrong button"], [true, "You must never press Publish"], [false, "I always click the wrong button"], [false, "They never pay on time"]]],
   ["plans only", (text) => noteWishesForChat("chat", text) !== undefined, [[true, "dont code yet"], [false, "I don't code, so build it for me"], [false, "dont code it in python"]]],
   ["speaks", (text) => detectVoiceModeFromPrompt(text).mode, [["whisper_companion", "Don't shout, whisper"], [null, "Don't whisper"], [null, "Don't read aloud"]]],

@@ -13,6 +13,7 @@ it.each<[ProviderId, string, string]>([
   ["gemini_byok", "generativelanguage.googleapis.com/v1beta/models/gemini-3.8-flash:generateContent", "https://generativelanguage.googleapis.com"],
   ["local", "192.168.1.5:1234", "http://192.168.1.5:1234/v1"],
   ["local", "tower:11434/api/tags", "http://tower:11434/v1"],
+  ["local", "tower.lan:11434", "http://tower.lan:11434/v1"],
   ["local", "http://127.0.0.1:3000/api/chat/completions", "http://127.0.0.1:3000/api"],
   ["gemini", "https://gateway.test/v1/ai/chat", "https://gateway.test/v1/ai/chat"],
 ])("%s at %j is asked at %s", (id, typed, address) => expect(providerAddress(id, typed)).toBe(address));

@@ -4,6 +4,8 @@ import type { ProviderId } from "./app-settings.ts";
 import { ProviderCatalog } from "./provider-catalog.ts";
 
 const singleCall = /\/(?:chat\/completions|completions|messages|models(?:\/[^/]+)?|responses|api\/(?:chat|generate|tags))$/i;
+/** No such name is given to a server outside. */
+const nameAtHome = /\.(?:home|home\.arpa|internal|lan)$/;
 const onlyHost = /^https?:\/\/[^/]+$/i;
 
 /** Where a provider is asked, without a slash at its end. People paste the address of a single call, or leave out its beginning or its version. */
@@ -22,6 +24,8 @@ export function providerAddress(id: ProviderId, typed: string): string {
 /** A key goes to no server outside in the clear. Those at home mostly speak nothing else. */
 function withProtocol(address: string): string {
   if (/^https?:/i.test(address)) return address;
-  const host = parseWebAddress(address);
-  return `${host && !isPrivateHost(hostOf(host)) && hostOf(host).includes(".") ? "https" : "http"}://${address}`;
+  const parsed = parseWebAddress(address);
+  const host = parsed ? hostOf(parsed) : "";
+  const isOutside = host.includes(".") && !isPrivateHost(host) && !nameAtHome.test(host);
+  return `${isOutside ? "https" : "http"}://${address}`;
 }

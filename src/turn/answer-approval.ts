@@ -5,6 +5,7 @@ import { approvedScope, isBuildApprovalPhrase } from "#conversation/intent/build
 import { messagesIn } from "#conversation/session/chat-store.ts";
 import { asksOwner } from "./answers-question.ts";
 import { approvePlan } from "./execute-approved-plan.ts";
+import { isOtherWindowsStep } from "./share-approvals.ts";
 
 /** Nobody has read a card or a plan that came up while he pressed Enter. */
 const glanceMs = 1000;
@@ -19,7 +20,8 @@ export function answerApproval(sessionId: string, text: string): boolean {
   const isApproved = pendingApproval && readApprovalAnswer(text, pendingApproval.description);
   if (!pendingApproval || isApproved === null || Date.now() - pendingApproval.shownAt < glanceMs) return false;
   const last = messagesIn(sessionId).at(-1);
-  if (last && asksOwner(last) && getTaskAtWork()?.sessionId !== sessionId) return false;
+  const isOfChat = getTaskAtWork()?.sessionId === sessionId || isOtherWindowsStep(pendingApproval.action);
+  if (last && asksOwner(last) && !isOfChat) return false;
   pendingApproval.resolve(isApproved);
   return true;
 }

@@ -12,6 +12,11 @@ type Question = Extract<BroadcastMessage<"daravor_approval">, { type: "asked" }>
 /** The steps of other windows that this one asks about. */
 const othersSteps = new WeakSet<AgentAction>();
 
+/** Such a card shows only beside the chat that it belongs to. */
+export function isOtherWindowsStep(action: AgentAction): boolean {
+  return othersSteps.has(action);
+}
+
 /**
  * The owner may sit at another window, or at another browser, than the one whose task asks him. Each that shows the chat asks as
  * well, and whichever he answers counts. Gives back what ends that.

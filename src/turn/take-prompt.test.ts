@@ -7,6 +7,7 @@ import { chatStore, messagesIn } from "#conversation/session/chat-store.ts";
 import type { ChatSession } from "#conversation/session/chat-types.ts";
 import { composerDraft, takeDraft } from "#conversation/session/composer-draft.ts";
 import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts";
+import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { routeUnifiedChatIntent } from "./routing/intent-router.ts";
 import { runChatTurn } from "./run-chat-turn.ts";
@@ -84,6 +85,19 @@ it("lets another window finish its reply in the chat first", async () => {
   chatStore.patchMessage("here", "reply", { content: "One moment.", isStreaming: undefined });
   expect(await turn).toBe("Hello.");
   expect(messagesIn("here").map(({ content }) => content)).toEqual(["One moment.", "Hi there", "Hello."]);
+});
+
+it("answers what another window asks, whose reply waits for that", async () => {
+  onTestFinished(startTurns());
+  chatStore.appendMessages("here", { id: "reply", role: "assistant", content: "Is she gone? Then I delete her.", timestamp: 0, isStreaming: true });
+  const answered = vi.fn();
+  onTestFinished(onBroadcast("daravor_approval", (message) => void (message.type === "answered" && answered(message))));
+  sendBroadcast("daravor_approval", { type: "asked", id: "q", sessionId: "here", tool: "click", text: 'Click "Delete client"', reason: "" });
+  await vi.waitFor(() => expect(dockedBrowserAgent.pendingApproval).not.toBeNull());
+  const later = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 5000);
+  expect(await runChatTurn("yes")).toBe("");
+  later.mockRestore();
+  await vi.waitFor(() => expect(answered).toHaveBeenCalledWith({ type: "answered", id: "q", isApproved: true }));
 });
 
 /** Answers when it is told to end, and the next one at once. */

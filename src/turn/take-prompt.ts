@@ -51,6 +51,10 @@ export async function takePrompt(
   const isCorrection = isTyped && (isInOtherWindow || getRunningTurn()?.sessionId === chat.id) && interruptsWork(ownersWords);
   if (isCorrection && isInOtherWindow) stopElsewhere(chat.id);
   else if (isCorrection) haltTurn("user_typed_hard_stop", { typed: ownersWords, inChat: chat.id });
+  // What is open here may be another question than the one that his device shows.
+  const answersCard = () => isOwners && !options.isRemoteIncoming && answerApproval(chat.id, ownersWords);
+  // The other window may wait for just this answer.
+  if (isInOtherWindow && answersCard()) return "";
   const open = openPrompt({ sessionId: chat.id, text: ownersWords || text, attachments, options });
   try {
     // Else neither of two replies would know of the other.
@@ -58,8 +62,7 @@ export async function takePrompt(
     const session = await openChat(findSession(chat.id) ?? chat);
     // The owner has deleted the chat meanwhile, or taken the prompt back.
     if (!session || open.signal.aborted) return "";
-    // What is open here may be another question than the one that his device shows.
-    if (isOwners && !options.isRemoteIncoming && answerApproval(session.id, ownersWords)) return "";
+    if (answersCard()) return "";
     if (isTyped && !options.isRemoteIncoming && handBackBrowser(session.id, ownersWords)) return "";
     if (isTyped && (await answerPlanGate(session.id, ownersWords))) return "";
     return await answerPrompt({ text, ownersWords, attachments, session, options, place }, open);

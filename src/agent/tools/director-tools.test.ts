@@ -71,6 +71,7 @@ it.each([
   [{ status: "❌ it doesn't work" }, "FAILED"],
   [{ status: "passed partly" }, "FAILED"],
   [{ status: "✅ passed, no failures" }, "PASSED"],
+  [{ status: "5/5 passed, 0 failed" }, "PASSED"],
   [{ status: "no errors" }, "PASSED"],
   [{ status: "not tested" }, "SKIPPED"],
   [{ status: "done", passed: false }, "FAILED"],

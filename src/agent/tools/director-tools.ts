@@ -223,7 +223,7 @@ const finalizeReport: ExtendedTool = async (action, { agent, signal }) => {
 const failure = /^(?:no(?! (?:bugs?|defects?|errors?|faults?|issues?|problems?)\b)|not|false|un(?:able|expected|successful)|err\w*|broken|crash\w*|defect\w*|bug\w*)\b/;
 /** "Works partly", "It doesn't work" */
 const shortcoming =
-  /❌|(?<!\b(?:no|without|zero) )\b(?:fail\w*|broken|crash\w*|flaky|incomplete|partial\w*|partly|timed? ?out|(?:ca|could|did|does|is|was)n['’]?t|cannot|(?:could|did|does) not)(?!\w)/;
+  /❌|(?<!\b(?:no|nothing|without|zero|0) )\b(?:fail\w*|broken|crash\w*|flaky|incomplete|partial\w*|partly|timed? ?out|(?:ca|could|did|does|is|was)n['’]?t|cannot|(?:could|did|does) not)(?!\w)/;
 const untested = /^(?:un|not (?:yet )?)(?:checked|executed|run|tested)\b/;
 
 /** "fail" is "failed", and "not passed" too. A word that says nothing counts as what `passed` says. */

@@ -3,7 +3,7 @@ import { openBotDatabase } from "#bots/database/open-bot-database.ts";
 import { collectionNameOf } from "#bots/database/bot-records-store.ts";
 import type { BotWorkspaceDatabase } from "#bots/database/bot-workspace-database.ts";
 import { collectionsIn, placesOfBot, rememberedState, type KeepingPlace } from "#bots/database/keeping-places.ts";
-import { holdsWords } from "#bots/database/query-records.ts";
+import { jsonHolds } from "#bots/database/query-records.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { botKey, recordKey, sharedBotId, type BotDbRecordEntry } from "#common/bots/bot-database.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
@@ -36,7 +36,7 @@ export const queryRecords: ExtendedTool = async (action, { logActivity, task }) 
   const words = plain(search).split(/\s+/);
   const holdsAll = (json: string) => {
     const text = plain(json);
-    return words.every((word) => holdsWords(text, word));
+    return words.every((word) => jsonHolds(text, word));
   };
   const found = kept.filter(isWanted).flatMap((place) => {
     const all = database.findEntries(place.workspaceId, place.botId, place.name, { sortBy, limit: mostRecords });

@@ -148,10 +148,12 @@ export const vaultTools: HandlersOf<typeof vaultToolFacts> = {
 
 /** What the company uses already under this name, or for this account. */
 function findSaved({ agent }: ExtendedToolContext, { companyName, projectName, ...wanted }: Partial<VaultEntry>): VaultEntry[] {
-  const company = companyOf({ companyName, projectName });
+  const isLogin = wanted.entryType === "login";
+  // Several companies may sign in to one account, but a new key belongs to the company that has got it.
+  const company = companyOf({ companyName, projectName }) || (isLogin ? "" : agent.getActiveProjectIdentityLock().companyEntityId);
   const usable = agent.getCompanyScopedVaultEntries().filter((entry) => company === "" || company === companyOf(entry));
   const named = usable.filter((entry) => isSameCredential(entry, wanted));
-  const login = named.length === 0 && wanted.entryType === "login" ? findSameLogin(usable, wanted) : undefined;
+  const login = named.length === 0 && isLogin ? findSameLogin(usable, wanted) : undefined;
   return login ? [login] : named;
 }
 

@@ -35,10 +35,10 @@ test("a record is merged, deleted and brought back, each time with a later versi
 
 test("a query filters, searches and sorts, with what lacks the field at the end", () => {
   for (const record of [
-    { id: "a", name: "Oolong", price: 9, kind: "tea" },
-    { id: "b", name: "Sencha", price: 7, kind: "tea" },
-    { id: "c", name: "Mug", kind: "ware" },
-    { id: "d", name: 'Pot 5" high', price: 9, kind: "ware" },
+    { id: "a", name: "Oolong", price: 9, kind: "tea", size: "10" },
+    { id: "b", name: "Sencha", price: 7, kind: "tea", size: "9.50 €" },
+    { id: "c", name: "Mug", kind: "ware", size: "" },
+    { id: "d", name: 'Pot 5" high', price: 9, kind: "ware", size: "1 pot" },
   ]) {
     vi.advanceTimersByTime(1);
     add(record);
@@ -48,6 +48,8 @@ test("a query filters, searches and sorts, with what lacks the field at the end"
     [{ sortBy: "price ASC" }, ["b", "d", "a", "c"]],
     [{ sortBy: "price ASC, name ASC" }, ["b", "d", "a", "c"]],
     [{ sortBy: "price" }, ["d", "a", "b", "c"]],
+    [{ sortBy: "size ASC" }, ["b", "a", "d", "c"]],
+    [{ sortBy: "size" }, ["d", "a", "b", "c"]],
     [{ filter: { kind: "tea", price: "" } }, ["b", "a"]],
     [{ filter: { price: "9" } }, []],
     [{ search: " OOLONG " }, ["a"]],

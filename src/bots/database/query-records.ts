@@ -24,14 +24,14 @@ export function queryRecords(
   const found: BotDbRecordEntry[] = [];
   for (const entry of entries) {
     if (entry.deleted && !includeDeleted) continue;
-    if (!holdsWords(entry.searchText, words)) continue;
+    if (!jsonHolds(entry.searchText, words)) continue;
     if (wanted.every(([field, value]) => entry.record[field] === value)) found.push(entry);
   }
   return found.sort(orderBy(sortBy)).slice(0, limit > 0 ? Math.min(limit, mostRecords) : usualLimit);
 }
 
 /** Whether a record's JSON holds them, in small letters: a size such as 24" stands there as 24\". */
-export function holdsWords(json: string, words: string): boolean {
+export function jsonHolds(json: string, words: string): boolean {
   return json.includes(words) || (/["\\]/.test(words) && json.includes(JSON.stringify(words).slice(1, -1)));
 }
 
@@ -50,14 +50,21 @@ function orderBy(sortBy: string): (one: BotDbRecordEntry, other: BotDbRecordEntr
   };
 }
 
-/** A deleted record keeps the time at which its fields were changed last. */
+/** Null also for a field that was left empty. A deleted record keeps the time at which its fields were changed last. */
 function valueOf({ record, updatedAt }: BotDbRecordEntry, field: string): {} | null {
-  return field === "updatedAt" ? updatedAt : (record[field] ?? null);
+  if (field === "updatedAt") return updatedAt;
+  return record[field] === "" ? null : (record[field] ?? null);
 }
 
-/** What is typed into an app's fields comes as text, where "12.00" stands before "9.50". */
+/** Numbers stand before words. What is typed into an app's fields comes as text, where "12.00" would stand before "9.50". */
 function compare(one: {}, other: {}): number {
-  const numbers = [one, other].map((value) => (typeof value === "string" ? typedNumber(value.replace(/[$€£\s]/g, "")) : Number(value)));
-  const [value, otherValue] = numbers.some(Number.isNaN) ? [one, other] : (numbers as [number, number]);
+  const [number, otherNumber] = [numberOf(one), numberOf(other)];
+  const isWord = Number.isNaN(number);
+  if (isWord !== Number.isNaN(otherNumber)) return isWord ? 1 : -1;
+  const [value, otherValue] = isWord ? [one, other] : [number, otherNumber];
   return value < otherValue ? -1 : Number(value > otherValue);
+}
+
+function numberOf(value: {}): number {
+  return typeof value === "string" ? typedNumber(value.replace(/[$€£\s]/g, "")) : Number(value);
 }

@@ -10,6 +10,8 @@ it.each([
   ["The daughter of a king", "Female"],
   ["A businesswoman", "Female"],
   ["Eine ruhige Lehrerin", "Female"],
+  ["Eine junge Frau mit heller Stimme", "Female"],
+  ["Ein frecher Junge", "Male"],
   ["A calm German human with a warm voice", undefined],
 ])("%s: %s", (description, gender) => {
   expect(genderOf(description)).toBe(gender);

@@ -11,7 +11,7 @@ const female = [
 const male = [
   "male|men|boy|he|his|him|guy|dude|bloke|lad|sir|mister|mr|king|prince|duke|lord|emperor|wizard|monk|butler|lumberjack|cowboy|santa|beard\\w*|mo?ustache",
   "\\w*(?<!\\b(?:hu|ger|ro|nor|sha|talis)|wo)man|father|grandfather|grandpa|granddad|dad|son|grandson|uncle|nephew|brother|husband|boyfriend|groom",
-  "mann|herr|junge|opa|vater|großvater|bruder|könig|homme|garçon|monsieur|père|hombre|chico|señor|abuelo|uomo|ragazzo|signore|nonno",
+  "mann|herr|(?<=(?:ein|er) )junge|opa|vater|großvater|bruder|könig|homme|garçon|monsieur|père|hombre|chico|señor|abuelo|uomo|ragazzo|signore|nonno",
 ];
 const gendered = new RegExp(`\\b(?:(?<female>${female.join("|")})|(?<male>${male.join("|")}))(?!\\p{L})`, "iu");
 const monstrousWords = /\b(?:ogre|ogress|orc|troll|goliath|behemoth|monster|hulking|brute|giant)\b/i;

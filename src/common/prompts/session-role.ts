@@ -22,7 +22,8 @@ const coderCue = wishPattern(
   "fix (?:(?:this|the) )?(?:bug|error) in (?:the )?(?:code|src|tsx?|py|js)",
   "refactor (?:the )?(?:code|file|component|service)",
   "(?:build|code|create|develop|make|program|write) (?:(?:me|us) )?(?:an?|new|some|the) (?:(?!(?:at|for|from|in|of|on|that|to|with) )[\\w-]+ ){0,2}"
-    + "(?:app|software|program|saas|website|web ?page|landing page|script|component)(?! (?:account|list|login|store|for (?:(?:an?|my|our|the) )?(?:\\w+ )?(?:ad|call|concert|event|film|party|podcast|video|wedding)))",
+    + "(?:app|software|(?<!(?:bonus|diet|exercise|fitness|loyalty|rewards?|training|workout) )program|saas|website|web ?page|landing page|script|component)"
+    + "(?! (?:account|company|list|login|store|team|for (?:(?:an?|my|our|the) )?(?:\\w+ )?(?:ad|call|concert|conference|event|festival|film|meeting|party|podcast|video|wedding|workshop)))",
   "compile_three_plans", "vyra[_-]?coder", "run_vyra_coder_milestone", "write_code_file", "apply_surgical_edit",
   "prisma schema", "database migration", "by yourself", `without ${codingProgram}`,
 );

@@ -1,3 +1,4 @@
+import { escapePattern } from "#common/text/escape-pattern.ts";
 import { mailAddress } from "#common/text/mail-address.ts";
 import type { AppConnector } from "./connector-types.ts";
 import { buildConnectorCatalog } from "./connector-catalog.ts";
@@ -51,7 +52,7 @@ function signsOf(connector: AppConnector): Signs {
 
 function wordPattern(word: string, shortest: number): RegExp | null {
   if (word.length < shortest || everydayWords.has(word)) return null;
-  const literal = word.replace(/[.*+?^${}()|[\]\\]/g, "\\$&").replaceAll("_", "[_ ]?");
+  const literal = escapePattern(word).replaceAll("_", "[_ ]?");
   return new RegExp(`(?<![\\p{L}\\p{N}_])${literal}(?![\\p{L}\\p{N}_])`, "iu");
 }
 

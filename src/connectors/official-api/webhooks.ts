@@ -22,7 +22,7 @@ function newToken(): string {
   return `whk_${Array.from(crypto.getRandomValues(new Uint8Array(24)), (byte) => byte.toString(16).padStart(2, "0")).join("")}`;
 }
 
-/** Of an owner without projects. Services go on sending to the address that he has given them. */
+/** Of what belongs to no project. Services go on sending to the address that he has given them. */
 const tokenKey = "daravor_webhook_token_v1";
 
 function keptToken(workspaceId: string): string | undefined {

@@ -32,7 +32,7 @@ const pictures = "(?:images?|pictures?|photos?|wallpapers?)";
 const googling = "google(?<!\\b(?:about|at|by|for|founded|from|is|like|my|of|our|owns|than|the|your) google)"
   + "(?!'s| (?:ads?|analytics|calendar|chrome|cloud|docs|drive|forms|home|maps|meet|pay|photos|pixel|play|sheets|slides|workspace)(?!\\w))";
 const searchRequest = wishPattern(
-  "search (?:on )?(?:the )?(?:web|internet)", "search(?: \\w+){0,6} online", "look(?: \\w+){1,6} up (?:online|on the (?:web|internet))", googling, "duckduckgo", `find (?:me )?(?:some )?(?:web )?${pictures}`,
+  "search (?:on )?(?:the )?(?:web|internet)(?!\\.\\w)", "search(?: \\w+){0,6} online(?! (?:accounts?|banking|bookings?|orders?|payments?|sales|shop|store))", "look(?: \\w+){1,6} up (?:online|on the (?:web|internet))", googling, "duckduckgo", `find (?:me )?(?:some )?(?:web )?${pictures}`,
   `search (?:for )?(?:web )?${pictures}`, `show (?:me )?${pictures} of`, "look up (?:images?|pictures?|photos?) of",
   "open (?:https?://)?[\\w.-]+\\.(?:com|org|net|io|ai|gov|edu)",
 );

@@ -79,15 +79,18 @@ export function lastParagraphOf(reply: string): string {
 
 /** Whether what follows a question can be its answer: nothing in it asks for something else. */
 function mayAnswer(prompt: string): boolean {
-  return !isQuestion(prompt) && !beginsTask(prompt) && !isStopOrPivotPrompt(prompt);
+  return !isQuestion(prompt) && !order.test(inPlainWords(prompt)) && !bringsOtherTask(prompt) && !isStopOrPivotPrompt(prompt);
 }
 
 const refersBack = phrasePattern("it", "them", "that", "those", "these", "both", "(?:first|second|third|last|other) one");
 const questionWords = new Set("what which when where whom whose does have shall should will would could want your this that with from there please".split(" "));
 
+/** "Yes, send the invoice", "OK, book": who was asked whether to do so. */
+const saysYesTo = /^(?:(?:yes|yeah|yep|yup|sure)\W+(?!.*\b(?:next|now|then)\b)|(?:ok|okay|go ahead and)\W+\w+\W*$)/i;
+
 /** "OK, now find me a plumber" has nothing to do with what was talked of; "Yes, send it to Ana" goes on with it. */
 export function bringsOtherTask(prompt: string): boolean {
-  return beginsTask(prompt) && !refersBack.test(prompt);
+  return beginsTask(prompt) && !refersBack.test(prompt) && !saysYesTo.test(inPlainWords(prompt));
 }
 
 /** Whether a prompt has to do with what the agent waits to hear. "Send it to Bob" can answer that; "What is the time?" leaves the question open. */

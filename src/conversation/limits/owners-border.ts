@@ -22,7 +22,7 @@ export function staysOnSite(prompt: string, page: URL): boolean {
   return saysInOrder(prompt, phrasePattern(
     `${ordered}(?<!${unneeded} )(?:(?:stay|remain) (?:at|on|in|within)|(?:keep|stick) to) ${place}`, `${ordered}(?:${not}|may not)(?: allowed)?(?: to)?(?: ever)? ${leaving} ${place}`,
     `(?=[jo])${statement}(?:just|only) (?:(?:look|search|stay|work) )?(?:on|in|use|within) ${place}`, `(?=[iosuw])${statement}(?:on|in|search|use|within) ${place} only`,
-    `${ordered}(?:search|use|visit) only ${place}`, `^\\W*(?:(?:just|only|please) )?(?:${place}|stay (?:on )?here)(?: please)?(?=\\W*$)`,
+    `${ordered}(?:search|use|visit) only ${place}`, `^\\W*(?:please )?(?:(?:just|only) ${place}|stay here)(?: please)?(?=\\W*$)`,
     `${ordered}${not} (?:browse|go|going|navigate|open|opening|search|switch|use|using|visit|visiting)(?: (?:on|to))? ${elsewhere}`,
   ));
 }

@@ -24,9 +24,9 @@ interface LessonRefusal extends ProvenanceVerdict {
 
 const stop = "[^\\s\"'`<>|]";
 const scrubbed: readonly [RegExp, string][] = [
-  // "postgres://shop:password@localhost/orders", "PGPASSWORD=… npm test"
+  // "postgres://shop:password@localhost/orders", "PGPASSWORD=… npm test", "deploy --token …"
   [/(?<=:\/\/)[^\s/:@]{0,80}:[^\s/@]{1,200}(?=@)/g, "<SECRET>"],
-  [/\b(\w{0,40}(?:password|passwd|secret|token|api_?key)=)(?:"[^"]+"|'[^']+'|[^\s"'<]+)/gi, "$1<SECRET>"],
+  [/((?:\b\w{0,40}(?:password|passwd|secret|token|api_?key)=|--[\w-]{0,40}(?:password|secret|token|key) |\bBearer )(?!=))(?:"[^"]+"|'[^']+'|[^\s"'<]+)/gi, "$1<SECRET>"],
   [/(?<![\w-])(?:AIza[\w-]{20,}|sk-(?:(?:ant|or|proj)-)?[\w-]{16,}|gsk_[\w-]{16,})/g, "<API_KEY>"],
   [new RegExp(providerKeyPattern, "g"), "<API_KEY>"],
   // Only from its beginning on: else a long word is read anew for each of its letters.

@@ -34,14 +34,14 @@ export const domainRules = storedList({
 
 const deeds = "(?:scroll|click|press|choose|select|sort|filter|use|stay|open|check|download|enter|export|fill (?:in|out)|pay|print|save|search|sign in|log in|type)";
 const rulePhrase = phrasePattern(
-  `${notTold}always ${deeds}(?!(?: on)? the wrong)`, `from now on,? (?:(?:always|please) ){0,2}${deeds}`, `every time,? (?:you .{2,80}, )?(?:please )?${deeds}`,
+  `${notTold}always ${deeds}(?!(?: on)? the wrong)`, `from now on,? (?:(?:always|please) ){0,2}${deeds}`, `(?<![\\w,] )every time,? (?:you .{2,80}, )?(?:please )?${deeds}`,
   `${notTold}(?:never(?:,? ever,?| again)?|(?:don't|do not) ever) (?:click|press|choose|select|open|go to|visit|leave|use|delete|send|buy|pay|accept|log out|sign out)`,
   "remember that on", "opens? at the (?:bottom|top)", "scroll up for older",
   "(?:always|never) .{2,160} (?:on|for) this (?:web)?site", "(?:on|for) this (?:web)?site,? (?:always|never)",
 );
 const wholeSite = phrasePattern("this (?:web)?site");
-/** How he wants his own programs written, whatever page is open beside the chat. */
-const aboutCode = phrasePattern("code", "commits?", "components?", "css", "functions?", "java(?:script)?", "npm", "pnpm", "python", "react", "tailwind", "typescript", "unit tests?", "variables?");
+/** How he wants his own programs written, whatever page is open beside the chat. "The promo code TEA" is of its shop. */
+const aboutCode = phrasePattern("(?:clean|source|typed) code", "code (?:comments?|reviews?|style)", "commits?", "components?", "css", "functions?", "java(?:script)?", "npm", "pnpm", "python", "react", "tailwind", "typescript", "unit tests?", "variables?");
 const temporary = phrasePattern(
   "for now", "right now", "this time", "today only", "(?:only|just|for) today", "(?:just|only|this) once", "(?:past|last|go back) \\d+ days?",
   "skip (?:the )?first \\d+",

@@ -41,6 +41,8 @@ it.each([
   ["Never, ever click Delete", "https://yes.test", "yes.test"],
   ["Always export as CSV", "https://yes.test", "yes.test"],
   ["From now on, sort the list by date", "https://yes.test", "yes.test"],
+  ["Every time you order, use the promo code TEA", "https://yes.test", "yes.test"],
+  ["It crashes every time, check the log", "https://no.test", undefined],
   ["On Jobber, never open the old portal", "https://other.test", "secure.getjobber.com"],
   ["In Messenger, always scroll up", "https://www.messenger.com/t/7", "messenger.com"],
   ["On github.com, never click Merge", "https://other.test", "github.com"],

@@ -32,7 +32,6 @@ const slots = Object.entries({
 }).map(([slot, phrases]) => ({ slot, pattern: phrasePattern(...phrases) }));
 
 const rule = /^\s*-{3,}\s*$/;
-const phaseNumber = /^(?:(?:phase|fase|stage|step|schritt|part|milestone|[eé]tap[ae]) )?\d{1,2} ?[:.)–—-] ?(?=\S)/i;
 
 export function splitBlueprintSections(markdown: string): BlueprintSectionSplit {
   const lines = readPlanLines(linesOf(markdown.trimEnd()));
@@ -54,15 +53,23 @@ export function splitBlueprintSections(markdown: string): BlueprintSectionSplit 
 
 /** Small models leave the second level out: "### Phase 1" begins a section of their plans. */
 export function liftSections(markdown: string): { markdown: string; isLifted: boolean } {
-  const lines = readPlanLines(linesOf(markdown));
-  const levels = new Set(lines.map((read) => (read.kind === "heading" ? read.level : 0)));
+  const levels = headingLevelsIn(markdown);
   const isLifted = levels.has(3) && !levels.has(2);
-  if (!isLifted) return { markdown, isLifted };
-  return { markdown: lines.map((read) => (read.kind === "heading" && read.level > 2 ? read.line.replace("#", "") : read.line)).join("\n"), isLifted };
+  return { markdown: isLifted ? raiseHeadings(markdown) : markdown, isLifted };
+}
+
+/** What is written for such a plan, as it stands in the lifted one. */
+export function raiseHeadings(markdown: string): string {
+  if (headingLevelsIn(markdown).has(2)) return markdown;
+  return readPlanLines(linesOf(markdown)).map((read) => (read.kind === "heading" && read.level > 2 ? read.line.replace("#", "") : read.line)).join("\n");
 }
 
 export function lowerSections(markdown: string): string {
   return readPlanLines(linesOf(markdown)).map((read) => (read.kind === "heading" && read.level > 1 ? read.line.replace("#", "##") : read.line)).join("\n");
+}
+
+function headingLevelsIn(markdown: string): Set<number> {
+  return new Set(readPlanLines(linesOf(markdown)).map((read) => (read.kind === "heading" ? read.level : 0)));
 }
 
 /** "" when the text has no level-1 heading. */
@@ -111,11 +118,6 @@ export function classifySectionSlot(heading: string): string {
 function normalizeSectionKey(heading: string): string {
   const title = heading.replace(/^[#\s]*(?:\d{1,2}(?:(?:\.\d{1,2})+[.):]?|[.):])\s+)?/, "");
   return wordsIn(title.replaceAll("&", " and ")).join(" ");
-}
-
-/** "Phase 1: Build" becomes "Phase 2: Build" when another phase comes before it. "Day 1: Paris" doesn't. */
-export function withoutPhaseNumber(heading: string): string {
-  return heading.replace(phaseNumber, "");
 }
 
 function bodyOf(lines: readonly string[]): string {

@@ -82,6 +82,7 @@ it.each([
   ["Then run the payroll", "plan_first", true, "elevated", false],
   ["DROP\n  TABLE users", "", false, "elevated", true],
   ["Drop the users table", "smart_gate", false, "elevated", true],
+  ["Add a delete button to the table", "smart_gate", false, "low", false],
   ["Deploy the shop to production", "smart_gate", false, "elevated", true],
   ["Write about immigration and payrolls", "plan_first", false, "low", true],
 ])("rates the risk of %j under %s", (markdown, gateMode, explicitlyApproved, riskTier, requiresApproval) => {

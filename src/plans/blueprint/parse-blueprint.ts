@@ -2,7 +2,7 @@ import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { wordsIn } from "#common/text/words-in.ts";
-import { withoutPhaseNumber } from "./blueprint-sections.ts";
+import { withoutPhaseNumber } from "./phase-number.ts";
 import { linesOf, readPlanLines } from "./plan-lines.ts";
 
 interface ParsedBlueprint {
@@ -77,7 +77,7 @@ export function stepKey(label: string): string {
   return wordsIn(label.replace(/^\(plan_step_\d+\)\s*/i, "")).join(" ");
 }
 
-const joiningWords = new Set(["a", "an", "and", "for", "in", "my", "of", "on", "our", "the", "to", "up", "with", "your"]);
+const joiningWords = new Set(["a", "an", "and", "for", "my", "of", "on", "our", "the", "to", "with", "your"]);
 
 /** The steps that are called so, however they are written. Models leave words out: "Run tests" is "Run the tests", where only one step can be meant. */
 export function stepsNamed<Step extends Pick<PlanChecklistItem, "label">>(steps: readonly Step[], name: string): Step[] {

@@ -14,7 +14,7 @@ interface GatedPlan {
 
 /** What changes data for good, moves money or reaches customers. */
 const riskyWork = phrasePattern(
-  "prisma migrate", "schema\\.prisma", "migrations?", "(?:alter|delete|drop|truncate)(?: (?!from )[\\w`-]+){0,3} (?:database|table)s?",
+  "prisma migrate", "schema\\.prisma", "migrations?", "(?:alter|delete|drop|truncate)(?: (?!(?:button|for|from|in|of|on|to) )[\\w`-]+){0,3} (?:database|table)s?",
   "payroll", "tax filing", "file(?: \\w+){0,2} tax(?:es)?", "quickbooks", "stripe payouts?", "(?:ach|wire) transfers?",
   "wrangler deploy", "production deploy(?:ment)?", "deploy(?:ment|s)?(?: [^\\s.,;:]+){0,4} to production",
 );

@@ -1,6 +1,9 @@
 import { getShellConnection } from "./shell-bridge.ts";
 import { LostAnswerError } from "./shell-connection.ts";
 
+/** The host may have stopped because of the very work. */
+const mostAttempts = 3;
+
 /** Whether the host that this page had is gone. */
 export function isHostLost(): boolean {
   return getShellConnection()?.status.getState() === "lost";
@@ -22,12 +25,13 @@ export function whenHostIsThere(signal?: AbortSignal): Promise<void> {
 
 /** For work that may be done twice: what a host that has stopped leaves unanswered is begun anew when it is back. */
 export async function outlastHost<Result>(work: () => Promise<Result>): Promise<Result> {
-  for (;;) {
+  for (let attempt = 1; ; attempt += 1) {
     await whenHostIsThere();
     try {
       return await work();
     } catch (error) {
-      if (!(error instanceof LostAnswerError) && !isHostLost()) throw error;
+      const isUnanswered = error instanceof LostAnswerError || isHostLost();
+      if (!isUnanswered || attempt === mostAttempts) throw error;
     }
   }
 }

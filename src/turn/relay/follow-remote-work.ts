@@ -5,6 +5,7 @@ import { reasonOf } from "#common/text/reason-of.ts";
 import { noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
 import { openChat } from "#conversation/saving/open-chats.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { holdChat } from "#conversation/session/chats-at-work.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import { nameOf } from "#devices/fleet/fleet-core.ts";
 import type { RemotePromptWork } from "#devices/fleet/fleet-types.ts";
@@ -71,6 +72,7 @@ async function comeBackTo(work: RemoteWork, target: FleetDevice): Promise<void> 
   const chat = await openChat(findSession(work.sessionId));
   // This window may have sent it itself, and only now be the main one.
   if (followed.has(work.promptId) || !chat?.messages.some(({ id }) => id === work.replyId)) return;
+  const leaveChat = holdChat(work.sessionId);
   chatStore.patchMessage(work.sessionId, work.replyId, { isStreaming: true, isStopped: false });
-  await followRemoteWork(work, nameOf(target), "", { target, isResumed: true });
+  await followRemoteWork(work, nameOf(target), "", { target, isResumed: true }).finally(leaveChat);
 }

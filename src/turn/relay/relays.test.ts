@@ -9,6 +9,7 @@ import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import type { ChatAttachment } from "#conversation/session/chat-attachment.ts";
 import { takeDraft } from "#conversation/session/composer-draft.ts";
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
+import { isOtherWindowReplying } from "#conversation/session/chats-at-work.ts";
 import type { ChatMessage, ChatSession } from "#conversation/session/chat-types.ts";
 import { deviceFleetManager } from "#devices/fleet/device-fleet-manager.ts";
 import type { FleetState } from "#devices/fleet/fleet-types.ts";
@@ -327,7 +328,11 @@ it("can be stopped for as long as another device is still at one of its prompts"
 it("comes back after a reload to what another device still does, also where the owner had turned to this one again", async () => {
   const laptop = { id: "laptop", name: "Laptop" } as FleetDevice;
   vi.spyOn(deviceFleetManager, "getState").mockReturnValue({ remoteViewMode: "local", remoteControlTarget: undefined, activeDaraVorDevices: [laptop] } as unknown as FleetState);
-  const execute = vi.spyOn(deviceFleetManager, "executePromptOnRemoteTarget").mockResolvedValue({ reply: "Locked." });
+  const isWrittenElsewhere = vi.fn();
+  const execute = vi.spyOn(deviceFleetManager, "executePromptOnRemoteTarget").mockImplementation(async () => {
+    isWrittenElsewhere(isOtherWindowReplying("here"));
+    return { reply: "Locked." };
+  });
   const reply = (id: string): ChatMessage => ({ id, role: "assistant", content: "", timestamp: 1 });
   chatStore.updateSessions(() => [chat("here", [reply("one"), reply("two")])]);
   const work = { deviceId: "laptop", sessionId: "here", prompt: "Lock the doors" };
@@ -335,4 +340,6 @@ it("comes back after a reload to what another device still does, also where the 
   resumeRemoteWork();
   await vi.waitFor(() => expect(messagesIn("here").filter(({ content }) => content.endsWith("Locked."))).toHaveLength(2));
   expect(execute.mock.lastCall?.[2]).toMatchObject({ target: laptop, isResumed: true });
+  // Else what the owner writes next would wait for it.
+  expect(isWrittenElsewhere).not.toHaveBeenCalledWith(true);
 });

@@ -103,7 +103,7 @@ export async function relayToPlatform(platform: DirectPlatform, message: RoutedM
   if (typeof result === "string") return writeReason(session.id, result);
   const isDelivered = result.ok && result.verified;
   const isOnItsWay = result.ok && result.transport === "mcp_live_pipe";
-  if (isDelivered || isOnItsWay) followPlatform(platform, isDelivered);
+  if (isDelivered || isOnItsWay) followPlatform(platform, isDelivered, session.id);
   else turnState.patch({ directSendRetry: { platform, message, inReplyToId, summary: result.summary } });
   const isWaiting = isOnItsWay && !isDelivered;
   if (!isWaiting && !options.suppressDesktopSpeaker && !options.isRemoteIncoming) {
@@ -138,9 +138,11 @@ function textWithFiles({ shortName }: DirectPlatform, { text, attachments }: Rou
   return [text, ...files].join("\n\n");
 }
 
-function followPlatform({ id, shortName }: DirectPlatform, hasIt: boolean): void {
+function followPlatform({ id, shortName }: DirectPlatform, hasIt: boolean, sessionId: string): void {
+  const { directSendRetry: unsent } = turnState.getState();
   const focus = hasIt ? `Confirmed in ${shortName} — waiting for reasoning & steps...` : `Waiting for ${shortName}`;
-  turnState.patch({ directSendRetry: null, platformProgress: { platformId: id, shortName, focus } });
+  // What another chat has not got through still waits for the owner.
+  turnState.patch({ directSendRetry: unsent?.message.session.id === sessionId ? null : unsent, platformProgress: { platformId: id, shortName, focus } });
 }
 
 function statusText({ name, shortName }: DirectPlatform, { ok, verified, transport, summary }: RelayResult): string {

@@ -5,6 +5,7 @@ import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import type { ListedChat } from "#conversation/session/chat-types.ts";
 import { isWaitingForDevice, stopRemoteWork } from "../relay/remote-work.ts";
 import { haltTurn } from "../stop/halt-turn.ts";
+import { takeBackBrowser } from "../stop/stop-all-activity.ts";
 import { beginNext, getRunningTurn, takeBackPrompt } from "../turn-slot.ts";
 import { turnState } from "../turn-state.ts";
 
@@ -68,6 +69,7 @@ function endTurns(sessionId: string): void {
   }
   if (getRunningTurn()?.sessionId === sessionId) {
     haltTurn("ui_stop_button", { inChat: sessionId });
+    takeBackBrowser();
     beginNext();
   }
   if (isWaitingForDevice(sessionId)) stopRemoteWork();

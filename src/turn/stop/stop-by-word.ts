@@ -49,7 +49,7 @@ const whatIsWrong = "don['’]?t|do not|(?:that|it)(?:['’]?s| is)|this is|you(
 /** "Stop! Don't send it", "No, stop clicking there": whoever watches the agent can't wait until it is done. */
 const beginsWithStop = new RegExp(
   `${lead}(?:stop|halt|abort)(?: please)?(?:(?:\\s+(?:it|that|there|here|this|now))?(?:\\s*(?:[,.!;:…–—]|-(?!\\w))|\\s+(?:${whatIsWrong})\\b)|\\s+\\w+ing\\s+(?:it|that|them|there|these|this|those)\\b|\\s+(?!reading|speaking|talking)\\w+ing(?:\\s+\\w+){0,2}[.! ]*$`
-    + "|\\s+(?:the|this|that)(?:\\s+\\w+){1,2}[.! ]*$"
+    + "|\\s+(?:the|this|that)(?!\\s+(?:alarm|music|radio|timer)\\b)(?:\\s+\\w+){1,2}[.! ]*$"
     + "|\\s+(?:sending|paying|posting|deleting|booking|ordering|buying|calling|doing|going|working|downloading|exporting|harvesting|logging|clicking|typing|entering|opening|scrolling|searching|trying)\\b)",
   "i",
 );

@@ -53,6 +53,13 @@ it("starts nothing twice while its work runs, and holds back no button for anoth
 
 const submit = () => act(async () => void document.querySelector("form")?.dispatchEvent(new Event("submit", { bubbles: true, cancelable: true })));
 
+it("submits no form because of another that stands in a dialog which it opens", async () => {
+  const [ask, saveKey] = [vi.fn(), vi.fn()];
+  await draw(<Form onSubmit={ask}><FormDialog isOpen title="Key" submitLabel="Save" onClose={() => {}}><DialogForm onSubmit={saveKey}>Key</DialogForm></FormDialog></Form>);
+  await act(async () => void document.querySelector("[role=dialog] form")?.dispatchEvent(new Event("submit", { bubbles: true, cancelable: true })));
+  expect([saveKey.mock.calls.length, ask.mock.calls.length]).toEqual([1, 0]);
+});
+
 it.each([
   ["form", (save: () => unknown) => <Form onSubmit={save}><Button>Help</Button><Button type="submit">Save</Button></Form>],
   ["dialog", (save: () => unknown) => <FormDialog isOpen title="Tea" submitLabel="Save" onClose={() => {}}><DialogForm onSubmit={save}>Name</DialogForm></FormDialog>],

@@ -204,7 +204,7 @@ globalThis.addEventListener?.("beforeunload", (event) => {
 
 /** Test runners call that a success too. */
 function hasOnlySkipped(output: string): boolean {
-  return /^\W*pass 0$|^\W*Tests:?\s+(?!.*passed).*skipped|^=+ (?!.*passed).*\bskipped\b.* in /m.test(output);
+  return /^[^\w\n]*pass 0$|^[^\w\n]*Tests:?\s+(?!.*passed).*skipped|^=+ (?!.*passed).*\bskipped\b.* in /m.test(output);
 }
 
 /** The line that tells most of why a test failed. */

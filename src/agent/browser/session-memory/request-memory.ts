@@ -44,6 +44,7 @@ export function makeRequestMemory(agent: WritableAgent<SessionMemoryFields>): Re
     const border = deriveScopeLockFromPrompt(goal, agent.currentUrl);
     const [site = ""] = border?.allowedHosts ?? [];
     setActiveScopeLock(border && border.label !== messagesLabel ? { ...border, label: `${site}/*`, allowedPathPrefixes: [] } : border);
+    borders.set(getTurnSessionId(), getActiveScopeLock());
   }
 
   return {

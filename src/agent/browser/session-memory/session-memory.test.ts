@@ -26,6 +26,7 @@ it.each([
   ["You can leave this site now", null],
   ["Search the web for it", null],
   ["Find pictures of the green one", lock],
+  ["Search the online orders for Ana", lock],
   ["Don't go to Stripe for that", lock],
   ["Order two more, and write to ana@lowes.com", lock],
   ["Order two more, and write to ana@gmail.com", lock],

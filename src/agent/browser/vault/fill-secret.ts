@@ -71,7 +71,8 @@ function isTargetPassword(): boolean {
 
 /** A company called "Panorama Hotel" has nothing to do with keys for maps. */
 function withoutNames(text: string, names: readonly (string | undefined)[]): string {
-  return names.reduce<string>((rest, name) => (name?.trim() ? rest.replace(new RegExp(escapePattern(name.trim()), "gi"), " ") : rest), text);
+  const given = names.flatMap((name) => (name?.trim() ? escapePattern(name.trim()) : []));
+  return given.reduce((rest, name) => rest.replace(new RegExp(`(?<![\\p{L}\\p{N}])${name}(?![\\p{L}\\p{N}])`, "giu"), " "), text);
 }
 
 /** Hides what the field is going to hold; says why it must not hold this secret. */

@@ -123,6 +123,14 @@ describe("the model's tools", () => {
     agent.currentUrl = "";
   });
 
+  it("saves a company's new key beside the one of all companies, and in place of its own", async () => {
+    const [all] = (await agent.saveVaultEntry({ siteName: "Kiln", entryType: "api_key", password: "all-1" })).filter(({ siteName }) => siteName === "Kiln");
+    for (const password of ["teas-1", "teas-2"]) await act("save_vault", { siteName: "Kiln", entryType: "api_key", password });
+    expect(await agent.findVaultApiKey("Kiln")).toBe("teas-2");
+    expect(await agent.revealVaultSecret(all?.id ?? "")).toBe("all-1");
+    expect(agent.vaultEntries.filter(({ siteName }) => siteName === "Kiln")).toHaveLength(2);
+  });
+
   it("hands out no other company's entry, and no password for a key", async () => {
     await agent.saveVaultEntry({ siteName: "Resend", url: "https://resend.com/", companyName: "Tea Shop", password: "mail-pass" });
     await agent.saveVaultEntry({ siteName: "Plaid", companyName: "Oak", entryType: "api_key", password: "oak-key" });

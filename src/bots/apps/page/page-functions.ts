@@ -9,8 +9,8 @@ interface AppGlobals {
 export function givePageFunctions(): void {
   const { typedNumber, sendToBot, daraVorDb } = globalThis as unknown as AppGlobals;
   const byId = (id: string) => document.getElementById(id) as HTMLInputElement | null;
-  // Also "$2,450" and "680 mi".
-  const numberIn = (id: string) => typedNumber((byId(id)?.value ?? "").replace(/[^\d.,-]/g, "")) || 0;
+  // Also "$2,450" and "approx. 680 mi."
+  const numberIn = (id: string) => typedNumber((byId(id)?.value ?? "").replace(/[.,](?!\d)|[^\d.,-]/g, "")) || 0;
   const dollars = (amount: number) => `${amount < 0 ? "-" : ""}$${Math.abs(amount).toLocaleString("en-US", { minimumFractionDigits: 2, maximumFractionDigits: 2 })}`;
 
   const askStudio = (request: object) => parent.postMessage(request, "*");

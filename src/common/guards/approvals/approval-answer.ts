@@ -10,7 +10,7 @@ const phrases = {
   /** Alone, these may only urge an agent that seems to stand still. */
   on: "carry on|continue|go on|go(?! ahead| for)",
   yes: `fine by me|sure thing|be my guest|by all means|all good|allowed|y|i ?a?m sure|that ?i?s (?:correct|right)|${agreeing}|(?<!please )correct(?! (?:an?|it|please|that|the|them|these|this)(?: |$))|exactly|you can`,
-  filler: "i|s|lets|let(?= s(?: |$))|is|its|thats|him|her|them|one|please|just|now|then|and|it|that|this|the|a|an|right|yet|thanks|thank you|bitte|danke|merci|por favor|gracias|grazie|obrigad[oa]",
+  filler: "i|s|lets|let(?= s(?: |$))|is|its|thats|him|her|them|one|please|just|now|then|and|it|that|this|the|a|an|right(?! one)|yet|thanks|thank you|bitte|danke|merci|por favor|gracias|grazie|obrigad[oa]",
 };
 const groups = Object.entries(phrases).map(([name, words]) => `(?<${name}>${words})`);
 const phrase = new RegExp(`(?<= |^)(?:${groups.join("|")}|\\S+)(?= |$)`, "gu");
@@ -25,8 +25,9 @@ export function readApprovalAnswer(text: string, description: string): boolean |
   const said = asSaid(text.replaceAll("👍", " yes ").replaceAll("👎", " no "));
   const signs = [...said.matchAll(phrase)].map(({ 0: part, groups: { not, no, on, yes, filler } = {} }) => {
     if (not) return "!";
-    if (commands.has(part)) return "C";
-    if (no) return "N";
+    if (commands.has(part) && part !== "no") return "C";
+    // "Leave it" beside "Leave the group" may mean either.
+    if (no) return commands.has(part.split(" ", 1)[0] ?? "") ? "?" : "N";
     if (on) return "G";
     if (yes) return "Y";
     return words.has(part) ? "W" : filler ? "" : "?";

@@ -52,25 +52,26 @@ export function wishPattern(...phrases: string[]): RegExp {
 export const notTold = "(?=\\w)(?<!(?<!\\w)(?:i|he|she|they|who|which|people|buyers?|clients?|crews?|customers?|guests?|staff|team|users?|visitors?|workers?) )";
 
 const agreementFirst = new RegExp(`^(?:${agreeing})(?= |$)`, "u");
-const takenBack = new RegExp(`(?<= |^)(?:but|except|dont|do not|not|never|forget|cancel|skip|leave it|instead|rather|(?<=^yeah )right|if|unless|until|later|after|wait|hold on|how|whats?|when|where|which|who|why|aber|außer|pero|mais|sauf|ma|mas|maar|ale|но|${refusing}|${denying})(?= |$)`, "u");
+const takenBack = new RegExp(`(?<= |^)(?:but|except|dont|do not|not|never|(?<!^yes (?:please )?)(?:forget|cancel|skip|leave it)|instead|rather|(?<=^yeah )right|if|unless|until|later|after|wait|hold on|aber|außer|pero|mais|sauf|ma|mas|maar|ale|но|${refusing}|${denying})(?= |$)`, "u");
 
-/** "Yes, but don't delete Bob yet" isn't one. */
+/** "Yes, but don't delete Bob yet" isn't one, nor is "OK, who is next". */
 export function isAgreement(text: string): boolean {
   const said = asSaid(text);
-  return agreementFirst.test(said) && !takenBack.test(said) && !/[?？]/.test(text);
+  return agreementFirst.test(said) && !takenBack.test(said) && !/[?？]/.test(text) && !isQuestion(text);
 }
 
 const request =
   "(?:can|could|would|will) (?:you|u)|(?:can|may) i(?: ask you to|(?= (?:get|have)(?!\\p{L})))|do you want me to|(?:kannst|könntest|würdest) du|(?:könnten|würden) sie|"
   + "puedes|podrías|peux-tu|pouvez-vous|pourriez-vous|puoi|você pode";
-const requestFirst = new RegExp(`^[^\\p{L}\\p{N}]*(?:(?:and|hey|now|ok|okay|please|so)[, ]+)*(?:${request})(?!\\p{L})`, "iu");
+const opening = "^[^\\p{L}\\p{N}]*(?:(?:and|but|great|hey|now|ok|okay|please|so|sure|thanks|then|yeah|yes)[^\\p{L}\\p{N}]+)*";
+const requestFirst = new RegExp(`${opening}(?:${request})(?!\\p{L})`, "iu");
 
 const anyone = "(?:an?|any|h(?:e|er|is)|i|it|m[ey]|our|she|that|the(?:ir|re|se|y)?|this|those|we|your?)";
-/** Not "Do it", "Will do", "What a mess" nor "When he has paid, …" */
+/** Not "Do it", "Did that already", "Have it sent to Ana", "Will do", "What a mess", "What I need is a list" nor "When he has paid, …" */
 const questionFirst = new RegExp(
-  "^\\W*(?:(?:and|but|ok|okay|so|then)\\W+)*(?:how|what(?! an? )|which|who|why|did|does|(?:when|where) (?:are|can|did|do|does|has|have|is|should|was|were|will)"
-    + `|do (?:i|they|we|you)|(?:am|are|can|could|has|have|is|should|was|were|will|would) ${anyone})(?!\\w)`,
-  "i",
+  `${opening}(?:how|what(?! (?:an?|i) )|which|who|why|did(?! (?:it|that)(?:,| (?:already|myself|now)|\\W*$))|does|(?:when|where) (?:are|can|did|do|does|has|have|is|should|was|were|will)`
+    + `|(?:do|have) (?:i|they|we|you)|(?:am|are|can|could|has|is|should|was|were|will|would) ${anyone})(?!\\w)`,
+  "iu",
 );
 
 /** Whoever dictates gets no question mark: "is that correct" */

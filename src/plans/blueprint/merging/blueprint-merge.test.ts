@@ -133,13 +133,26 @@ it("knows phases again that have got another number", () => {
   expect(applyPlanSectionOperations({ ...base, originalMarkdown, operations }).markdown).toBe(`${originalMarkdown}\n## Phase 3: Launch\n\n- [ ] Tell the press\n`);
 });
 
+it.each([
+  ["by a further one", ["Phase 1: Build", "Phase 2: Launch"], ["Phase 3: Build"], ["Phase 3: Build", "Phase 1: Build", "Phase 2: Launch"]],
+  ["by two", ["Phase 1: Build", "Phase 2: Launch"], ["Phase 3: Build", "Phase 4: Launch"], ["Phase 1: Build", "Phase 2: Launch", "Phase 3: Build", "Phase 4: Launch"]],
+  ["and are numbered without a mark", ["1 Build", "2 Launch"], ["1 Draw", "2 Build", "3 Launch"], ["1 Draw", "2 Build", "3 Launch"]],
+  ["and get their first numbers", ["Build", "Launch"], ["Phase 1: Build", "Phase 2: Launch"], ["Phase 1: Build", "Phase 2: Launch"]],
+])("loses and doubles no phases that grow %s", (_, old, written, merged) => {
+  const planOf = (headings: string[], words: string) => headings.map((heading) => `## ${heading}\n\n${words}\n`).join("\n");
+  const { markdown } = mergeBlueprintMarkdown({ ...base, originalMarkdown: planOf(old, "Old"), stagedMarkdown: planOf(written, "New") });
+  expect([...markdown.matchAll(/^## (.*)/gm)].map(([, heading]) => heading).toSorted()).toEqual(merged.toSorted());
+});
+
 it("knows the sections of a plan without the second level", () => {
   const originalMarkdown = "# Shop\n\n### Build\n\n- [x] Write the cart\n\n### Check\n\n- [ ] Run the tests\n";
   const merge = (stagedMarkdown: string) => mergeBlueprintMarkdown({ ...base, originalMarkdown, stagedMarkdown }).markdown;
   expect(merge("### Check\n\n- [ ] Run all tests\n")).toBe(originalMarkdown.replace("the tests", "all tests"));
   expect(merge("## Check\n\n- [ ] Run all tests\n")).toBe(originalMarkdown.replace("the tests", "all tests").replaceAll("###", "##"));
-  const operations = [{ heading: "Check", content: "- [ ] Run all tests" }];
-  expect(applyPlanSectionOperations({ ...base, originalMarkdown, operations }).markdown).toBe(originalMarkdown.replace("the tests", "all tests"));
+  for (const content of ["- [ ] Run all tests", "### Check\n\n- [ ] Run all tests"]) {
+    const operations = [{ heading: "Check", content }];
+    expect(applyPlanSectionOperations({ ...base, originalMarkdown, operations }).markdown).toBe(originalMarkdown.replace("the tests", "all tests"));
+  }
 });
 
 it("lets go of sections only when it may", () => {
@@ -218,6 +231,11 @@ it("keeps the steps and words of both plans that it merges", () => {
     "# Shop and mails\n\n## Checklist\n\n### Build\n\n- [x] Write the cart\n\n### Send\n\n- [ ] Write the mail\n\n## Risks\n\nMails.\n\n## Texts\n\nShort.\n",
   );
   expect(receipt).toMatchObject({ modeUsed: "merged_plans", checklistAddedCount: 1 });
+});
+
+it("keeps a phase of each of two plans that differ in its number", () => {
+  const [primaryMarkdown, secondaryMarkdown] = ["# A\n\n## Phase 1: Build\n\nThe cart.\n", "# B\n\n## Phase 2: Build\n\nThe blog.\n"];
+  expect(mergeTwoPlans({ ...base, primaryMarkdown, secondaryMarkdown }).markdown).toBe("# B\n\n## Phase 1: Build\n\nThe cart.\n\n## Phase 2: Build\n\nThe blog.\n");
 });
 
 it("merges steps that read alike only in the same phase, where what one plan has done is done", () => {

@@ -79,7 +79,7 @@ export function mergeTwoPlans({
   const primary = splitBlueprintSections(liftSections(primaryMarkdown).markdown);
   const secondary = splitBlueprintSections(liftSections(secondaryMarkdown).markdown);
   // Both plans are meant to go on: a section that both have holds the text of both.
-  const pairs = pairSections(secondary.sections, primary.sections);
+  const pairs = pairSections(secondary.sections, primary.sections, { isRewritten: true });
   const joined: BlueprintSectionSplit = {
     h1Line: secondary.h1Line,
     preamble: joinBodies(primary.preamble, secondary.preamble),

@@ -1,8 +1,9 @@
 import type { PlanUpdateReceipt } from "#common/plans/plan-record.ts";
 import { oneLine } from "#common/text/one-line.ts";
-import { type BlueprintSection, type BlueprintSectionSplit, haveSamePurpose, withoutPhaseNumber } from "../blueprint-sections.ts";
+import { type BlueprintSection, type BlueprintSectionSplit, haveSamePurpose } from "../blueprint-sections.ts";
 import { firstMermaidDiagram, type MermaidStatus, reconcileMermaidBlocks } from "../mermaid-hygiene.ts";
 import { stepKey } from "../parse-blueprint.ts";
+import { phaseNumberOf, withoutPhaseNumber } from "../phase-number.ts";
 import { linesOf, readPlanLines } from "../plan-lines.ts";
 import { restoreLostSectionDetails } from "./section-details.ts";
 
@@ -88,18 +89,22 @@ function pointsIn(text: string): string[] {
 type Likeness = (a: BlueprintSection, b: BlueprintSection) => boolean;
 
 /** What two texts of one section have in common, the surest sign first. */
-function likenessesIn(texts: readonly (readonly BlueprintSection[])[], isRewritten: boolean): Likeness[] {
+function likenessesIn(sections: readonly BlueprintSection[], old: readonly BlueprintSection[], isRewritten: boolean): Likeness[] {
   const areCalledAlike = (nameOf: (section: BlueprintSection) => string): Likeness => {
     // "1. Mai" and "2. Mai" differ in nothing but their numbers.
-    const needsNumber = (name: string) => texts.some((sections) =>
-      new Set(sections.filter((section) => nameOf(section) === name).map(({ cleanTitle }) => cleanTitle)).size > 1);
+    const needsNumber = (name: string) => [sections, old].some((text) =>
+      new Set(text.filter((section) => nameOf(section) === name).map(({ cleanTitle }) => cleanTitle)).size > 1);
     return (a, b) => nameOf(a) === nameOf(b) && !needsNumber(nameOf(a));
   };
+  const numbers = new Set(sections.map(({ cleanTitle }) => phaseNumberOf(cleanTitle)));
+  const haveSameWords = areCalledAlike(({ cleanTitle }) => withoutPhaseNumber(cleanTitle).toLowerCase());
+  // Where nothing has taken the number of "Phase 1: Build", "Phase 3: Build" is a further one.
+  const isRenumbered: Likeness = (section, was) =>
+    haveSameWords(section, was) && (!phaseNumberOf(section.cleanTitle) || numbers.has(phaseNumberOf(was.cleanTitle) || "1"));
   return [
     (a, b) => a.cleanTitle === b.cleanTitle,
     areCalledAlike(({ normalizedKey }) => normalizedKey),
-    // Who writes one section only may well mean a further "Phase 3: Build".
-    ...(isRewritten ? [areCalledAlike(({ cleanTitle }) => withoutPhaseNumber(cleanTitle).toLowerCase())] : []),
+    ...(isRewritten ? [isRenumbered] : []),
     haveSamePurpose,
   ];
 }
@@ -112,7 +117,7 @@ export function pairSections(
 ): Map<BlueprintSection, BlueprintSection> {
   const pairs = new Map<BlueprintSection, BlueprintSection>();
   const free = new Set(old);
-  for (const areAlike of likenessesIn([sections, old], isRewritten)) {
+  for (const areAlike of likenessesIn(sections, old, isRewritten)) {
     for (const section of sections) {
       const same = pairs.has(section) ? undefined : [...free].find((candidate) => areAlike(section, candidate));
       if (!same) continue;

@@ -3,7 +3,7 @@ import { oneLine } from "#common/text/one-line.ts";
 import type { PlanChecklistUpdate, PlanSectionOperation } from "../../store/plan-types.ts";
 import {
   type BlueprintSection, type BlueprintSectionSplit, checklistHeading, diagramHeading, joinBlueprintSections, sectionOf,
-  liftSections, lowerSections, splitBlueprintSections,
+  liftSections, lowerSections, raiseHeadings, splitBlueprintSections,
 } from "../blueprint-sections.ts";
 import { firstMermaidDiagram, writeMermaidDiagram } from "../mermaid-hygiene.ts";
 import { withWholeBoxes } from "../normalize-plan-markdown.ts";
@@ -28,7 +28,9 @@ export function patchBlueprint(
   const plan = splitBlueprintSections(lifted.markdown);
   const title = withoutMarks(newTitle);
   if (title) plan.h1Line = `# ${title}`;
-  for (const operation of operations) writeSections(plan, operation, allowSectionRemovals);
+  for (const { heading, content } of operations) {
+    writeSections(plan, { heading, content: lifted.isLifted ? raiseHeadings(content) : content }, allowSectionRemovals);
+  }
   if (mermaidDiagram.trim()) writeDiagram(plan, mermaidDiagram);
   const patched = updateSteps(joinBlueprintSections(plan), checklistUpdates, parseBlueprintMarkdown(markdown).checklist);
   return lifted.isLifted ? lowerSections(patched) : patched;

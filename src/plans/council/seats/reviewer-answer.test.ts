@@ -19,6 +19,12 @@ it.each<[form: string, answer: string, findings: string[][]]>([
   expect(findingsIn(answer)).toEqual(findings);
 });
 
+it.each([
+  ["Rejected", "CRITICAL"], ["Not approved", "WARNINGS"], ["Approved, no changes needed", "APPROVED"], ["Approved. Nothing critical.", "APPROVED"], ["Non-blocking warnings", "WARNINGS"],
+])("takes the verdict %j for %s", (verdict, read) => {
+  expect(readReviewerAnswer(JSON.stringify({ verdict }), { id: "x", modelId: "x" })?.verdict).toBe(read);
+});
+
 it.each([["75/100", 75], ["7.5/10", 75], [0.8, 80], [7.5, 75], [140, 100], ["72%", 72], ["good", undefined]])("takes the score %j for %s of 100", (readiness_score, score) => {
   const answer = JSON.stringify({ verdict: "Approved with warnings", readiness_score });
   expect(readReviewerAnswer(answer, { id: "x", modelId: "x" })).toMatchObject({ verdict: "WARNINGS", ...(score !== undefined && { readinessScore: score }) });

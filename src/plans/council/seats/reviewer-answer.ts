@@ -35,9 +35,12 @@ function withUsualNames(record: unknown): unknown {
   return fields;
 }
 
+const deniedFlaw = /\b(?:no|non|not|nothing|without|zero)[ -](?:(?:any|further|major) )?(?:block|chang|critical|issue|warn)\w*/gi;
+
 /** "Approved with warnings" is no full yes. */
-function verdictIn(words: string): CouncilRun["verdict"] | undefined {
-  if (/(?<!\bno )\b(?:critical|reject|block)/i.test(words)) return "CRITICAL";
+function verdictIn(answer: string): CouncilRun["verdict"] | undefined {
+  const words = answer.replace(deniedFlaw, " ");
+  if (/\b(?:critical|reject|block)/i.test(words)) return "CRITICAL";
   if (/\b(?:warn|adjust|change|needs|not\b|conditional)/i.test(words)) return "WARNINGS";
   return /\b(?:approved?|pass)/i.test(words) ? "APPROVED" : undefined;
 }

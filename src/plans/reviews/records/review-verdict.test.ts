@@ -10,6 +10,7 @@ it.each<[answer: string, verdict: string, gate?: ReviewGate]>([
   ["VERDICT: REJECTED", "critical"],
   ["VERDICT: APPROVED with changes\n- Mind the VAT", "warnings"],
   ["VERDICT: APPROVED with no concerns", "approved"],
+  ["VERDICT: APPROVED with high confidence", "approved"],
   ["VERDICT: NEEDS_FIX\nThe security of the login.", "critical"],
   ["VERDICT: NEEDS_FIX\nThe label is wrong.", "warnings"],
   ["1\n2\n3\n4\nVERDICT: APPROVED", "warnings"],

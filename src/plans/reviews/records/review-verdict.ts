@@ -12,7 +12,7 @@ interface ParsedReview {
 /** Models like to write it bold, as a heading or as code. */
 export const verdictStart = /^[#>*`\s]*VERDICT[*`\s]*:[*`\s]*/i;
 const verdictWords: readonly (readonly [words: RegExp, verdict: ReviewVerdict | null])[] = [
-  [/^APPROVED[^\w\n]*(?:with(?! (?:no|zero|out) )|but|if|once|after|provided|subject to)(?!\w)/i, "warnings"],
+  [/^APPROVED[^\w\n]*(?:with(?! (?:no|zero|out|(?:full |high )?confidence)(?!\w))|but|if|once|after|provided|subject to)(?!\w)/i, "warnings"],
   [/^(?:APPROVED|PASS|CLEAN)(?!\w)/i, "approved"],
   [/^(?:CRITICAL|BLOCKER|REJECTED)(?!\w)/i, "critical"],
   [/^(?:WARNINGS?|ADJUSTMENTS?(?:_NEEDED)?)(?!\w)/i, "warnings"],

@@ -84,9 +84,9 @@ const recordPages = /\/(?:clients|jobs|quotes|invoices|leads|requests)$/;
 /** Each comes out of the one before. */
 const salesChain = ["/leads", "/requests", "/quotes", "/jobs", "/invoices"];
 const writingWords = /\b(?:add|creat|delet|edit|enter|fill|new|record|regist|remov|sav|stor|submit|updat|upload)\w*/i;
-/** Names of a project's folders: "/src/cart" is no page. */
+/** Names of a project's folders: "/src/cart" is no page. Neither is "$20 /month". */
 const folders = "api|assets|bin|components|dev|docs|etc|home|lib|node_modules|opt|public|scripts|src|tests?|tmp|usr|utils|var";
-const namedPage = new RegExp(`${pathStart}/(?!(?:${folders})(?![\\w-]))([a-z][\\w-]*)(?![\\w-]*\\.\\w)`, "gi");
+const namedPage = new RegExp(`${pathStart}(?<!\\d )/(?!(?:${folders})(?![\\w-]))([a-z][\\w-]*)(?![\\w-]*\\.\\w)`, "gi");
 
 type FindRoutes = (text: string) => string[];
 

@@ -46,7 +46,7 @@ it("knows the app's own pages where the plan of a milestone names them", () => {
 });
 
 it("takes the pages from the plans where nobody has told of any, and what a line says for its page", () => {
-  const { testCases } = planFor({ masterPlanMarkdown: "- [ ] /cart shows the basket; customers can add tea\n- [ ] Put its logo into /public/logo.png and the code into /src/cart\n- [ ] /prices and/or `/menu`" });
+  const { testCases } = planFor({ masterPlanMarkdown: "- [ ] /cart shows the basket; customers can add tea\n- [ ] Put its logo into /public/logo.png and the code into /src/cart\n- [ ] /prices and/or `/menu`, from $20 /month" });
   expect(testCases.map(({ route, kind }) => `${route} ${kind}`)).toEqual(["/cart crud_workflow", "/cart negative_validation", "/prices navigation", "/menu navigation"]);
 });
 

@@ -55,8 +55,8 @@ const followUp = new RegExp(
 /** A third note names the second, not all that came before. */
 const earlierFollowUp = /^\[Follow-up to previous note "[^]*"\]: /;
 
-/** "For Tea Shop, no wait, for Oak: …" */
-const takenBack = /^\s*(?:(?:no|oh|oops|sorry)[, ]+(?:for|i meant?|not|sorry|wait)|actually,? (?:for|no)|i meant?|or rather|scratch that|sorry|wait)(?!\w)/i;
+/** "For Tea Shop, no wait, for Oak: …", but not "Tea Shop: sorry for the delay, …" */
+const takenBack = /^\s*(?:(?:no|oh|oops|sorry|wait)(?:, ?for|[, ]+(?:actually|i meant?|no|not|sorry|wait))|actually,? (?:for|no)|i meant?|or rather|scratch that|(?:sorry|wait)[.!]*$)(?!\w)/i;
 const asking = "(?:(?:please|pl[sz]|(?:can|could) (?:you|u)) )*";
 /** "Write to Tea Shop: …" is a letter. */
 const keeping = "(?!write to\\b)(?:add|append|drop|jot|leave|log|note|put|queue|remember|route|save|stage|write)";
@@ -132,17 +132,19 @@ function followUpOf(
 /** A quick look: to search a prompt for each way to call each of hundreds of projects takes seconds. */
 function namedIn(prompt: string): (project: ProjectRecord) => boolean {
   const words = new Set(wordsIn(prompt));
-  return (project) => buildProjectAliases(project).some((alias) => wordsIn(alias).every((word) => words.has(word)));
+  const isSaid = (word: string) => words.has(word) || words.has(`${word}s`) || word === "and";
+  return (project) => buildProjectAliases(project).some((alias) => wordsIn(alias).every(isSaid));
 }
 
 function addressTo(project: ProjectRecord, prompt: string): { routingWords: string; cleanPrompt: string } | null {
   const names = namesOf(project);
   if (!names) return null;
-  const name = `(?:the )?(?:${names})(?:['’]?s)?(?: (?:project|company|workspace|chat|repo))?`;
+  // "Tea Shops backlog" is dictated, "For tea shops: …" isn't about the company.
+  const name = `(?:the )?(?:${names})(?:['’]s|s(?= ${list}))?(?: (?:project|company|workspace|chat|repo))?`;
   const addresses = [
     // "Tea Shop: …", "Tea Shop's backlog: …", "For Tea Shop, …"
     "^(?<to>(?:(?:ok|okay|hey|also|and|btw)[, ]+)*"
-      + `(?:(?!${assistantName})${name}(?: ${list})?:|(?:for|für|para|per|pour|voor|in|over in|over at) ${name}(?: ${list})?(?:[:,]| [–—-] )))(?<rest>.+)$`,
+      + `(?:(?!${assistantName})(?:per )?${name}(?: ${list})?:|(?:for|für|para|pour|voor|in|over in|over at) ${name}(?: ${list})?(?:[:,]| [–—-] )))(?<rest>.+)$`,
     // "Add a note to Tea Shop: …", "Queue for the Tea Shop project: …", "New idea for Tea Shop: …"
     `^(?<to>${asking}(?:(?:an?|new|quick) )*(?:${keeping}|${making}|idea|reminder|task|to[ -]?do|aufgabe|idee|nota|notitie|notiz|taak|tâche|tarea) ${keptThing}`
       + `(?:for|für|para|per|pour|voor|in|on|to|under) ${name}(?: ${list})?(?::| [–—-] ))(?<rest>.+)$`,

@@ -100,6 +100,9 @@ describe("a prompt written while working on Blue Note", () => {
     ["Take a note for Tea Shop: the oven is broken", "route_instant", "the oven is broken"],
     ["I have an idea for Tea Shop: gift cards", "route_instant", "gift cards"],
     ["Put cups on Tea Shop's to do list", "route_instant", "Put cups"],
+    ["Tea Shops backlog: dark mode", "route_instant", "dark mode"],
+    ["Tea Shop: sorry for the delay, I call Ana", "route_instant", "sorry for the delay, I call Ana"],
+    ["Tea Shop: wait for the mail, then answer it", "route_instant", "wait for the mail, then answer it"],
     ["um hey vyra, for tea shop: can u fix the cart pls", "route_queue_heavy", "can u fix the cart pls"],
     ["Notiz für Tea Shop: der Ofen ist kaputt", "route_instant", "der Ofen ist kaputt"],
   ])("%j goes to the tea shop", (prompt, mode, cleanPrompt) => {
@@ -118,6 +121,8 @@ describe("a prompt written while working on Blue Note", () => {
     "Show me what is in the Tea Shop backlog",
     "Add that to the Tea Shop notes",
     "For Tea Shop, no wait, for Acme Site, fix the cart",
+    "For Tea Shop, sorry, for Acme Site, fix the cart",
+    "Per Tea Shop, we are late",
     "Blue Note: fix the menu",
     "Acme: fix the menu",
     "Portal: add a login",
@@ -131,9 +136,9 @@ describe("a prompt written while working on Blue Note", () => {
   });
 
   it("knows a company by its name as it is dictated or typed on a phone", () => {
-    const others = [project("smith", "Smith & Sons", "", "/srv/smith"), project("roofs", "O'Brien Roofs", "", "/srv/roofs")];
-    const meant = ["Smith and Sons: call them back", "O’Brien Roofs: call them back"].map((prompt) => classify(prompt, { projects: others }).targetProject?.id);
-    expect(meant).toEqual(["smith", "roofs"]);
+    const others = [project("smith", "Smith & Sons", "", "/srv/smith"), project("roofs", "O'Brien Roofs", "", "/srv/roofs"), project("pots", "Cups and Pots", "", "/srv/p")];
+    const meant = ["Smith and Sons: call them back", "O’Brien Roofs: call them back", "Cups & Pots: call them back"].map((prompt) => classify(prompt, { projects: others }).targetProject?.id);
+    expect(meant).toEqual(["smith", "roofs", "pots"]);
   });
 
   it("goes on with the last route for a while", () => {

@@ -7,7 +7,7 @@ import { showToast } from "../../kit/overlays/show-toast.ts";
 const text = z.string().max(200).optional();
 const name = z.string().min(1).max(200);
 /** "$1,200" and "20 €" too; 0 where nothing is written. */
-const amount = z.string().max(20).transform((written) => typedNumber(written.replace(/[^\d.,-]/g, ""))).pipe(z.number().min(0)).catch(0);
+const amount = z.string().max(20).transform((written) => typedNumber(written.replace(/[.,](?!\d)|[^\d.,-]/g, ""))).pipe(z.number().min(0)).catch(0);
 const errandSchema = z.discriminatedUnion("name", [
   z.object({ name: z.literal("open the overlay") }),
   z.object({

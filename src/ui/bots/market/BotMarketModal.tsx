@@ -1,4 +1,4 @@
-import { Suspense, useEffect, useState } from "react";
+import { Activity, Suspense, useEffect, useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { isOwnBot } from "#bots/manager/bot-records.ts";
 import type { AppSettings } from "#settings/app-settings.ts";
@@ -86,11 +86,13 @@ function OpenMarket({ onClose, settings, onUpdateSettings, onSelectBot, initialT
           }}
         />
       )}
-      {tab === "program" && <NewBotForm onMade={(bot, made) => {
-        setView(isOwnBot(bot) ? "local" : "official");
-        setTab("market");
-        setStatus(made);
-      }} />}
+      <Activity mode={tab === "program" ? "visible" : "hidden"}>
+        <NewBotForm onMade={(bot, made) => {
+          setView(isOwnBot(bot) ? "local" : "official");
+          setTab("market");
+          setStatus(made);
+        }} />
+      </Activity>
       {tab === "packs" && <SkillPackStorefront installedSkillPacks={settings.installedSkillPacks ?? []} onToggleSkillPack={togglePack} />}
       {tab === "connectors" && <Suspense><ConnectorsTab onStatus={setStatus} /></Suspense>}
       {tab === "models" && <LocalBrainSection />}

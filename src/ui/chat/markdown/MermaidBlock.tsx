@@ -1,5 +1,4 @@
 import { useEffect, useState, type CSSProperties } from "react";
-import { sanitizeMermaidDiagram } from "#plans/blueprint/mermaid-hygiene.ts";
 import { drawnDiagram, renderDiagram, type DiagramLook } from "../../kit/diagram-renderer.ts";
 import { scrollsByKeyboard } from "./scrolls-by-keyboard.ts";
 
@@ -12,8 +11,7 @@ export function MermaidBlock({ code, look = "chat" }: { code: string; look?: Dia
 
   useEffect(() => {
     let isWanted = true;
-    // Models write labels that Mermaid stumbles over.
-    renderDiagram(code, look).catch(() => renderDiagram(sanitizeMermaidDiagram(code).sanitized, look)).then(
+    renderDiagram(code, look).catch(() => renderRepaired(code, look)).then(
       (svg) => isWanted && setPicture({ code, svg }),
       () => {},
     );
@@ -36,6 +34,12 @@ export function MermaidBlock({ code, look = "chat" }: { code: string; look?: Dia
       dangerouslySetInnerHTML={{ __html: picture.svg }}
     />
   );
+}
+
+/** Models write labels that Mermaid stumbles over. */
+async function renderRepaired(code: string, look: DiagramLook): Promise<string> {
+  const { sanitizeMermaidDiagram } = await import("#plans/blueprint/mermaid-hygiene.ts");
+  return renderDiagram(sanitizeMermaidDiagram(code).sanitized, look);
 }
 
 function widthOf(svg: string): number {

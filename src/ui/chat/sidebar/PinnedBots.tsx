@@ -41,7 +41,7 @@ export function PinnedBots({ isRail = false, onChoose }: PinnedBotsProps) {
               >
                 <BotIcon bot={bot} isActive={isActive} size="large" />
                 {!isRail && (
-                  <span className={classes("line-clamp-2 w-full text-center text-label wrap-anywhere", isActive ? "text-strong" : "text-soft")}>
+                  <span className={classes("line-clamp-2 w-full px-0.5 text-center text-label wrap-anywhere hyphens-auto", isActive ? "text-strong" : "text-soft")}>
                     {bot.name}
                   </span>
                 )}

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { Activity, useState } from "react";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 import { TabbedDialog } from "../../kit/overlays/TabbedDialog.tsx";
@@ -19,10 +19,10 @@ export function BotStudio({ botId, onClose }: { botId: string; onClose: () => vo
     setStatus("");
   }
 
-  const Studio = { face: FaceStudio, voice: VoiceStudio }[tab];
   return (
     <TabbedDialog isOpen onClose={onClose} title={`Face and voice of ${bot.name}`} status={status} tabs={tabs} current={tab} onChange={openTab}>
-      <Studio bot={bot} onStatus={setStatus} />
+      <Activity mode={tab === "face" ? "visible" : "hidden"}><FaceStudio bot={bot} onStatus={setStatus} /></Activity>
+      <Activity mode={tab === "voice" ? "visible" : "hidden"}><VoiceStudio bot={bot} onStatus={setStatus} /></Activity>
     </TabbedDialog>
   );
 }

@@ -16,7 +16,8 @@ import { useStudioWork, workInStudio } from "./use-studio-work.ts";
 interface LastingVoiceProps {
   bot: BotRecord;
   description: string;
-  onMade: (voice: VoiceToActivate) => Promise<void>;
+  /** Gives the bot the voice, and tells whether that has worked. */
+  onMade: (voice: VoiceToActivate) => Promise<boolean>;
   onStatus: (status: string) => void;
 }
 
@@ -32,8 +33,8 @@ export function LastingVoice({ bot, description, onMade, onStatus }: LastingVoic
     const profile = { ...voiceInUse(bot, loadSettings()), ...inferCharacterVoiceDnaFromDescription(description.trim()) };
     const made = await botVoiceEngine.mintPersistentCloudVoiceForProfile(profile, { botId: bot.id, botName: bot.name });
     if (!made.ok) return `Gemini has made no voice: ${made.error}`;
-    await onMade({ engine: "gemini", persistentGeminiVoiceId: made.voiceId });
-    return `${bot.name} has a voice of its own now.`;
+    const isActive = await onMade({ engine: "gemini", persistentGeminiVoiceId: made.voiceId });
+    return isActive ? `${bot.name} has a voice of its own now.` : `Gemini has made the voice, but ${bot.name} could not get it.`;
   });
 
   return (

@@ -37,8 +37,9 @@ export function VoiceStudio({ bot, onStatus }: { bot: BotRecord; onStatus: (stat
 
   async function activate(character: string, chosen: VoiceToActivate = {}) {
     setIsBusy(true);
-    await activateVoice(bot, character, chosen, onStatus);
+    const isActive = await activateVoice(bot, character, chosen, onStatus);
     setIsBusy(false);
+    return isActive;
   }
 
   async function activateOther(chosen: VoiceToActivate) {

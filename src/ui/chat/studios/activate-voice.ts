@@ -17,10 +17,10 @@ export interface VoiceToActivate {
 /** A description with one of these shows best itself how the voice sounds. */
 const spokenTags = /<(?:laugh|chuckle|sigh|gasp|short pause|whispering)>/i;
 
-/** Gives the bot the voice, as it is described, and lets the owner hear it. */
+/** Gives the bot the voice, as it is described, and lets the owner hear it. False where it could not. */
 export async function activateVoice(
   bot: BotRecord, description: string, { label, ...voice }: VoiceToActivate, tell: (status: string) => void,
-): Promise<void> {
+): Promise<boolean> {
   botVoiceEngine.stopSpeaking();
   const character = description.trim();
   const before = voiceInUse(bot, loadSettings());
@@ -30,7 +30,9 @@ export async function activateVoice(
     const { voiceProfile } = await botManager.createAndInstallVoiceForBot(bot.id, character || undefined, withoutUndefined(voice));
     tell(`Active Voice: ${name}`);
     void auditionBot(bot, spokenTags.test(character) ? character : `Hi! This is my ${name} voice model for ${bot.name}.`, voiceProfile);
+    return true;
   } catch {
     tell("Could not update voice model.");
+    return false;
   }
 }

@@ -11,6 +11,8 @@ it("draws one face at a time for a bot, and keeps what has come of it for who lo
   end("Ann has a new face.");
   await first;
   expect(studioWorks.getState()).toEqual({ "face of ann": { status: "Ann has a new face.", isDone: true } });
+  await workInStudio("face of ann", "Drawing", () => Promise.reject(new Error("No room.")));
+  expect(studioWorks.getState()).toEqual({ "face of ann": { status: "No room.", isDone: true } });
   void workInStudio("face of ann", "Drawing", draw);
   expect(draw).toHaveBeenCalledTimes(2);
 });

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { reasonOf } from "#common/text/reason-of.ts";
 import { observable } from "#platform/state/observable.ts";
 import { useServiceState } from "../../kit/hooks/use-service-state.ts";
 
@@ -18,7 +19,7 @@ export async function workInStudio(name: string, firstStatus: string, work: Work
   if (studioWorks.getState()[name]?.isDone === false) return;
   const tell = (status: string, isDone = false) => studioWorks.update((all) => ({ ...all, [name]: { status, isDone } }));
   tell(firstStatus);
-  tell(await work(tell), true);
+  tell(await work(tell).catch(reasonOf), true);
 }
 
 export function useStudioWork(name: string, onStatus: (status: string) => void): boolean {

@@ -14,7 +14,8 @@ export function Form({ onSubmit, ...rest }: FormProps) {
         {...rest}
         onSubmit={(event) => {
           event.preventDefault();
-          start();
+          // React tells it also of a form in a popover or dialog that this one opens.
+          if (event.target === event.currentTarget) start();
         }}
       />
     </FormRunContext>

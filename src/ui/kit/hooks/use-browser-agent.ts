@@ -6,3 +6,8 @@ import { useServiceState } from "./use-service-state.ts";
 export function useBrowserAgent<Part>(select: (state: AgentStateSnapshot) => Part): Part {
   return useServiceState(dockedBrowserAgent, select);
 }
+
+/** With a new one, the project's checkpoints may have changed. */
+export function useLastGitStep(): string | undefined {
+  return useBrowserAgent(({ activityLog }) => activityLog.find(({ actionType }) => actionType.startsWith("git_"))?.id);
+}

@@ -28,9 +28,9 @@ export function Overlay({ isOpen, onClose, title, layer, asksForAnswer = false, 
     event.stopPropagation();
   };
   const focusedBefore = useRef<Element | null>(null);
-  /** Where the owner has written last. A field outside of a form only searches. */
-  const written = useRef<TextField | null>(null);
-  const holdsWork = () => Boolean(written.current?.isConnected && written.current.value);
+  /** Where the owner has written. A short field outside of a form only searches. */
+  const written = useRef(new Set<TextField>());
+  const holdsWork = () => [...written.current].some(({ isConnected, value }) => isConnected && value);
   return (
     <Dialog.Root open={isOpen} onOpenChange={(open) => open || onClose()}>
       <Dialog.Portal>
@@ -40,9 +40,12 @@ export function Overlay({ isOpen, onClose, title, layer, asksForAnswer = false, 
           onClickCapture={dropWhileClosing}
           onSubmitCapture={dropWhileClosing}
           onInput={({ target }) => {
-            if (isField(target) && target.form) written.current = target;
+            if (isField(target) && (target.form || target.type === "textarea")) written.current.add(target);
           }}
-          onOpenAutoFocus={() => (focusedBefore.current = document.activeElement)}
+          onOpenAutoFocus={() => {
+            focusedBefore.current = document.activeElement;
+            written.current.clear();
+          }}
           onCloseAutoFocus={(event) => {
             event.preventDefault();
             if (focusedBefore.current instanceof HTMLElement) focusedBefore.current.focus();

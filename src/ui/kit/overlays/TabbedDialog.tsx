@@ -1,4 +1,4 @@
-import type { ComponentProps } from "react";
+import { useEffect, useRef, type ComponentProps } from "react";
 import { ScrollArea } from "../layout/ScrollArea.tsx";
 import { StatusLine } from "../layout/StatusLine.tsx";
 import { Tabs } from "../layout/Tabs.tsx";
@@ -12,8 +12,13 @@ interface TabbedDialogProps<Id extends string> extends Omit<ComponentProps<typeo
   status?: string;
 }
 
-/** A large dialog of several pages. It keeps its size and its tabs stay in sight, whichever page is open. */
+/**
+ * A large dialog of several pages. It keeps its size and its tabs stay in sight, whichever page is open. One in which the
+ * owner writes stands in an `Activity`, and so has his words when he comes back to it.
+ */
 export function TabbedDialog<Id extends string>({ isOpen, onClose, title, status, children, ...tabs }: TabbedDialogProps<Id>) {
+  const page = useRef<HTMLDivElement>(null);
+  useEffect(() => page.current?.scrollTo(0, 0), [tabs.current]);
   return (
     <Overlay
       isOpen={isOpen}
@@ -23,7 +28,7 @@ export function TabbedDialog<Id extends string>({ isOpen, onClose, title, status
       className="inset-0 m-auto h-[min(85dvh,800px)] w-[calc(100vw-24px)] max-w-[760px] animate-dialog rounded-dialog border"
     >
       <Tabs label={title} {...tabs}>
-        <ScrollArea key={tabs.current} className="flex flex-col gap-3 pt-4 pr-scroll-4 pb-4 pl-4">{children}</ScrollArea>
+        <ScrollArea ref={page} className="flex flex-col gap-3 pt-4 pr-scroll-4 pb-4 pl-4">{children}</ScrollArea>
       </Tabs>
       {status && <footer className="shrink-0 border-t border-line px-4 py-2 [&_output]:line-clamp-3 [&_output]:whitespace-normal"><StatusLine>{status}</StatusLine></footer>}
     </Overlay>

@@ -70,7 +70,7 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
     >
       <div className="flex flex-col gap-4">
         <p>{shortDescription}</p>
-        {project && !isOpenToAll && <p className="text-soft">{`This is about ${project.name}. Your other projects connect it by themselves.`}</p>}
+        {project && !isOpenToAll && <p className="text-soft">{`This counts for ${project.name} only. Each of your projects has its own connection.`}</p>}
         {!isDirect && <p className="text-soft">The agent works on its website, with the sign-in that you have saved in the vault.</p>}
         {isDirect && (
           <>
@@ -100,7 +100,7 @@ export function ConnectorDialog({ connector, onChange, onClose }: ConnectorDialo
         <ConfirmDialog
           isOpen={isAsking}
           title={`${ending} ${name}?`}
-          text={isOwn ? "It goes in all your projects, and its keys for good." : "Its key is gone for good then. To connect it again, you need to paste one."}
+          text={isOwn ? "It is removed from all your projects, and its keys are deleted for good." : "Its key is gone for good then. To connect it again, you need to paste one."}
           confirmLabel={ending}
           isDangerous
           onConfirm={() => void disconnect()}

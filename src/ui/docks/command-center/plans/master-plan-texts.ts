@@ -1,4 +1,5 @@
 import type { AtlasIndex, MasterPlanFile } from "#common/operations/atlas-operations.ts";
+import { escapePattern } from "#common/text/escape-pattern.ts";
 import { localDay } from "#common/text/local-day.ts";
 
 const firstStep = "- [ ] Document active routes, invariants, and verification gates here.";
@@ -34,8 +35,7 @@ export function findUnreflectedRoutes(index: AtlasIndex | null, plans: readonly 
 
 /** "/cart" isn't named by "/cartoons". */
 function namesRoute(text: string, route: string): boolean {
-  const escaped = route.replace(/[.*+?^${}()|[\]\\]/g, String.raw`\$&`);
-  return new RegExp(`${escaped}(?![\\w-])`, "i").test(text);
+  return new RegExp(`${escapePattern(route)}(?![\\w-])`, "i").test(text);
 }
 
 const mostRoutes = 8;

@@ -3,7 +3,7 @@ import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { appAtlas } from "#workbench/atlas/app-atlas.ts";
 import { setLastGreenCheckpointTag } from "#workbench/card-context/card-context-store.ts";
 import { getCardScopedFiles, type VisualIdeCard } from "#workbench/card-context/visual-card.ts";
-import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
+import { useLastGitStep } from "../../../kit/hooks/use-browser-agent.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { dockState } from "../../right-dock/dock-state.ts";
 import { loadSectionPlans, noSectionPlans, slugOf, type SectionPlans } from "./section-plans.ts";
@@ -28,7 +28,7 @@ export function useSectionPlans(cwd: string, card: VisualIdeCard | null): [plans
 export function useLastGreenTag(cwd: string, areDetailsShown: boolean): string | null {
   const [tag, setTag] = useState<string | null>(null);
   const isTabShown = useServiceState(dockState, (dock) => dock.tab === "atlas");
-  const lastStepOfAgent = useBrowserAgent(({ activityLog }) => activityLog.find(({ actionType }) => actionType.startsWith("git_"))?.id);
+  const lastStepOfAgent = useLastGitStep();
   useEffect(() => {
     let isCurrent = true;
     getShellBridge()?.checkpointList?.({ cwd }).then((listed) => {

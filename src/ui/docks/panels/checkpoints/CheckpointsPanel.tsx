@@ -6,7 +6,7 @@ import { shownProject } from "#projects/chats/project-on-screen.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { Form } from "../../../kit/fields/Form.tsx";
 import { TextInput } from "../../../kit/fields/TextInput.tsx";
-import { useBrowserAgent } from "../../../kit/hooks/use-browser-agent.ts";
+import { useLastGitStep } from "../../../kit/hooks/use-browser-agent.ts";
 import { useHostLost } from "../../../kit/hooks/use-host-lost.ts";
 import { useServiceState } from "../../../kit/hooks/use-service-state.ts";
 import { EmptyState } from "../../../kit/layout/EmptyState.tsx";
@@ -52,7 +52,7 @@ export function CheckpointsPanel() {
 
 /** The agent and the chat's "/checkpoint" save some too. Behind another tab the panel stays, and has git do nothing. */
 function useLoading(cwd: string): void {
-  const lastStepOfAgent = useBrowserAgent(({ activityLog }) => activityLog.find(({ actionType }) => actionType.startsWith("git_"))?.id);
+  const lastStepOfAgent = useLastGitStep();
   const isShown = useServiceState(dockState, ({ tab }) => tab === "checkpoints");
   const isHostLost = useHostLost();
   useEffect(() => {

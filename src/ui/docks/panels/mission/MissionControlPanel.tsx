@@ -50,9 +50,9 @@ function ShownPanel({ isPopout = false, isMiniHud = false, alwaysOnTop = false, 
   const currentUrl = useBrowserAgent((agent) => agent.currentUrl);
   const { workspacePath, reportTail, progress: { build, qa } } = snapshot;
   useEffect(() => {
-    const shownAt = Date.now();
+    const shownAt = performance.now();
     return () => {
-      if (Date.now() - shownAt > glanceMs) missionControlService.markSeen(workspacePath);
+      if (performance.now() - shownAt > glanceMs) missionControlService.markSeen(workspacePath);
     };
   }, [workspacePath]);
   usePhonePairing();
