@@ -74,6 +74,12 @@ it("opens a second installation: passwords, provider keys and sealed bots, besid
   expect(await newer.password("bakery")).toBe("own");
 });
 
+it("opens a kit whatever blanks were pasted around its passphrase", async () => {
+  const { old } = await startOldComputer();
+  const { bundleJson = "" } = await old.recovery.exportRecoveryBundle({ passphrase: `${passphrase} `, companyEntityId });
+  for (const typed of [passphrase, ` ${passphrase}`]) expect(await startComputer().restore(bundleJson, typed)).toMatchObject({ ok: true });
+});
+
 it.each([
   ["lost", null],
   ["damaged", "file abc"],

@@ -33,7 +33,7 @@ export function fingerprintOf(key: Buffer): string {
 export async function makeRecoveryKit(content: VaultContent, vaultKey: Buffer, passphrase: string, cost: number): Promise<string> {
   if (passphrase.trim().length < shortestPassphrase) throw new Error(`Take a passphrase of at least ${shortestPassphrase} characters: whoever finds the file can guess as long as he likes.`);
   const salt = randomBytes(16);
-  const sealed = sealText(await keyOf(passphrase, salt, cost), record, JSON.stringify(content));
+  const sealed = sealText(await keyOf(passphrase.trim(), salt, cost), record, JSON.stringify(content));
   return JSON.stringify({
     kind: "vyra-recovery-kit", version: 1, createdAt: new Date().toISOString(), keyFingerprint: fingerprintOf(vaultKey), salt: salt.toString("base64"), cost, sealed,
   } satisfies z.infer<typeof kitSchema>, null, 2);
@@ -43,9 +43,12 @@ export async function makeRecoveryKit(content: VaultContent, vaultKey: Buffer, p
 export async function openRecoveryKit(bundleJson: string, passphrase: string): Promise<{ content: VaultContent; keyFingerprint: string }> {
   const { data: kit } = kitSchema.safeParse(parseJson(bundleJson));
   if (!kit) throw new Error("This file is no recovery kit, or only a part of one.");
-  const text = unsealText(await keyOf(passphrase, Buffer.from(kit.salt, "base64"), kit.cost), record, kit.sealed);
-  if (text === null) throw new Error("Invalid passphrase");
-  return { content: contentSchema.parse(JSON.parse(text)), keyFingerprint: kit.keyFingerprint };
+  // A blank that came along when he pasted it must not lock him out. In older kits it counts.
+  for (const given of new Set([passphrase.trim(), passphrase])) {
+    const text = unsealText(await keyOf(given, Buffer.from(kit.salt, "base64"), kit.cost), record, kit.sealed);
+    if (text !== null) return { content: contentSchema.parse(JSON.parse(text)), keyFingerprint: kit.keyFingerprint };
+  }
+  throw new Error("Invalid passphrase");
 }
 
 function keyOf(passphrase: string, salt: Buffer, costOfKit: number): Promise<Buffer> {

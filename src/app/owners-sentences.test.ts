@@ -34,12 +34,13 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
       "stop it you're deleting the wrong one", "That's the wrong client!", "Not that one", "I don't know if that is Ana, stop everything", "Stop everything if you can",
       "stop pls", "Stop, thanks", "I want you to stop", "stop here for now", "Wait!", "hold on a second", "That's enough.", "Don't!", "Stop sending emails", "Stop the upload!", "stop this, it's wrong", "That's the wrong client, stop!", "I'll do it myself, please stop",
       "um can u stop pls", "hey vyra stop", "sotp", "kill it", "stop what ur doing", "stop i made a mistake", "stop the payment", "can you pause for a second", "your in the wrong account", "no the other one", "Sorry, I meant Ana", "vyra dont send that",
+      "stop i forgot the attachment", "stop please let me check first", "stop and show me the list", "stop before you send it", "cancel that wrong client", "never mind ill do it myself", "I changed my mind, use the blue one", "nvm got it", "i already did it", "no need anymore", "you can stop searching", "its done already you can stop", "pause the task",
     ].map((text) => [true, text] as const),
     ...[
       "If it fails, cancel the task", "Cancel the task if it fails", "Go through the list, and if one bounces, abort the run", "Bob says, stop it now", 'Send Ana "Stop! Don\'t pay"', "Cancel the task for Friday in Jobber",
       "Please cancel the backup plan we have", "No, don't stop", "no, that's fine, go on", "No, thanks", "No, take your time", "No, that's all", "Nein, weiter so", "No. 5 in the list is right", "Don't forget the attachment", "Why don't you send it?", "How do I stop the export?",
-      "Go through the list. If one bounces, stop", "Click next until page 5, then stop", "Pause the campaign", "Wait until the page has loaded", "Don't continue with Bob", "No", "stop talking",
-      "non stop flights to rome", "no thats all thanks", "dont stop until its done", "stop when its done", "he told me to stop", "add a stop in rome",
+      "Go through the list. If one bounces, stop", "Click next until page 5, then stop", "Pause the campaign", "Cancel everything on Friday", "Wait until the page has loaded", "Don't continue with Bob", "No", "stop talking",
+      "non stop flights to rome", "no thats all thanks", "dont stop until its done", "stop when its done", "he told me to stop", "add a stop in rome", "Stop before and after photos from showing", "Tell Bob I changed my mind", "tell bob you can stop", "Stop the server and start it again",
     ].map((text) => [false, text] as const),
   ]],
   ["changes nothing", (text) => parseModeCommand(text).explicitMode === "plan", [
@@ -63,7 +64,7 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
   ]],
   ["lifts the border", liftsBorder, [
     [true, "You can leave this site now"], [true, "You don't have to stay on this site"], [true, "leave this site and go to the bank"], [false, "Don't leave this site"], [false, "Can visitors leave this page?"],
-    [true, "You can use other sites now"], [true, "OK, look elsewhere"], [false, "Look at the other pages too"], [false, "Go to another page"], [false, "Please don't use other sites"],
+    [true, "You can use other sites now"], [true, "OK, look elsewhere"], [false, "Look at the other pages too"], [false, "Go to another page"], [false, "Leave the page open"], [false, "Please don't use other sites"],
     ...["Find a cheaper one elsewhere", "Compare it with other shops", "Forget that site", "Any site is fine now", "You may go anywhere again"].map((text) => [true, text] as const),
     ...["Don't compare it with other shops", "Compare the two teas", "Look for the order from another shop owner", "Other sites are not fine"].map((text) => [false, text] as const),
   ]],
@@ -71,9 +72,10 @@ it.each<[rule: string, read: (text: string) => unknown, sentences: readonly (rea
     ...[
       "I'm signed in as bob@x.test, switch to ana@x.test", "It is signed in as bob@x.test but it should be ana@x.test", "bob@x.test is the wrong account, use ana@x.test", "bob@x.test was wrong, it's ana@x.test", "not bob@x.test, ana@x.test",
       "You used bob@x.test but I meant ana@x.test", "Check the inbox of ana@x.test for a mail from bob@x.test", "Send bob@x.test the invoice from ana@x.test", "Reply from ana@x.test to the mail by bob@x.test", "We no longer use bob@x.test, it's ana@x.test now", "use bob@x.test, no wait, ana@x.test", "log in as bob@x.test, sorry, i meant ana@x.test",
+      "mail bob@x.test from ana@x.test", "forward the last mail from ana@x.test to bob@x.test", "share the sheet with bob@x.test using ana@x.test", "wrong account bob@x.test, use ana@x.test", "logout bob@x.test login ana@x.test",
     ].map((text) => ["ana@x.test", text] as const),
-    ["ana@x.test,bob@x.test", "If ana@x.test doesn't work, use bob@x.test"], ["new@x.test", "I'm signed in as new@x.test"],
-    ...["Tell bob@x.test that I'm late", "Did bob@x.test write?", "Write a mail to bob@x.test and ana@x.test", "Never use ana@x.test, bob@x.test"].map((text) => ["", text] as const),
+    ["ana@x.test,bob@x.test", "If ana@x.test doesn't work, use bob@x.test"], ["new@x.test", "I'm signed in as new@x.test"], ["new@x.test", "new@x.test is the login for the shop"],
+    ...["Tell bob@x.test that I'm late", "Did bob@x.test write?", "Write a mail to bob@x.test and ana@x.test", "Never use ana@x.test, bob@x.test", "share the sheet with bob@x.test", "give bob@x.test access to the drive"].map((text) => ["", text] as const),
   ]],
   ["works at", inferDomainScope, [
     ["quickbooks", "Use QuickBooks instead of Jobber"], ["quickbooks", "make the invoice in quickbooks rather than jobber"], ["shop.test", "Open https://shop.test/why-jobber"], ["gmail", "Open mail.google.com"],

@@ -14,7 +14,8 @@ export function withNewMilestones(known: Steps, planned: readonly Partial<Checkl
     .map((step, index) => findSame(known, step) ?? { ...step, id: `${id}_${index + 1}` });
   const others = known.filter((step) => !findSame(steps, step) && !isUntouched(step));
   const isDone = ({ status }: ChecklistStep) => status === "done";
-  return withOneAtWork([...others.filter(isDone), ...steps, ...others.filter((step) => !isDone(step))]);
+  // Two planned ones can mean the same known one.
+  return withOneAtWork([...others.filter(isDone), ...new Set(steps), ...others.filter((step) => !isDone(step))]);
 }
 
 /**

@@ -31,7 +31,7 @@ const stopPhrase = new RegExp(
     + `this (?:(?:right )?now|run|task|loop)|right now|immediately|running|looping|${runningWork})|`
     + `abort (?:everything|${allWork}|now|it|this|the (?:task|run|loop))|`
     + `halt (?:everything|${allWork}|now|it|this)|`
-    + `cancel (?:everything|${allOf("tasks?")}|this (?:task|run)|the (?:task|run|backup|export|harvest)${partOfName}))\\b`,
+    + `cancel (?:everything(?! (?:after|at|before|from|i|in|on|with|for (?!now|today))\\b)|${allOf("tasks?")}|this (?:task|run)|the (?:task|run|backup|export|harvest)${partOfName}))\\b`,
   "i",
 );
 /** "If it fails, …", "Bob says, …", but not "I said, …" nor "I don't know if that is right, …" */

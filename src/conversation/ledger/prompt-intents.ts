@@ -6,7 +6,7 @@ import { extractCancelledDomains, inferDomainScope } from "./domain-scope.ts";
 
 const stopWord = /^(?:\/stop|stop|halt|abort|cancel|kill|freeze|pause|enough|quit)[.!?]*$/i;
 /** Not "Add a new task for Bob" */
-const otherTask = "(?:(?:here['’]?s|here is|i have|this is) an? |(?<!\\b(?:an?|each|every|my|our|that|the|this) ))(?:new|different) task(?! (?:button|form|list|page|view))";
+const otherTask = "(?:(?:here's|here is|i have|this is) an? |(?<!\\b(?:an?|each|every|my|our|that|the|this) ))(?:new|different) task(?! (?:button|form|list|page|view))";
 /** Not "Don't stop working on it", nor "Did it stop downloading?" */
 const pivot = wishPattern(
   otherTask, "no longer working (?:on|in)", "not working (?:in|on|with)", "not supposed to be doing anything (?:in|on|with)",

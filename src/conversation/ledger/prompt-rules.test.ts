@@ -87,6 +87,7 @@ describe("a prompt", () => {
     ["did you export all the invoices?", false, false],
     ["is this right?", false, true],
     ["make the header blue", false, false],
+    ["Here's a new task: make the header blue", true, false],
   ])("%j: stop or pivot %j, follow-up %j", (prompt, isStop, isFollowUp) => {
     expect([isStopOrPivotPrompt(prompt), isFollowUpPrompt(prompt)]).toEqual([isStop, isFollowUp]);
   });

@@ -33,7 +33,7 @@ const leave = "(?:^\\W*|(?<!\\w)(?:you (?:can|may)(?: now| also)?|feel free to|n
 const lifting = phrasePattern(
   `${leave}(?:buy|check|compare|find|get|look|order|see|search)(?: \\S+){1,5} (?:(?:at|from|in|on|with) )?${otherPlaces}`, `${leave}(?:go|look|search) (?:any|every)where`, `${leave}(?:go to|use|visit) any (?:web ?)?sites?`,
   `${leave}(?:forget(?: about)?|stop (?:staying|working) (?:on|in|within)) ${there}`, "(?:any|every|other) (?:web ?)?sites? (?:is|are) (?:fine|ok|okay|allowed)",
-  `${ordered}${unneeded} stay (?:(?:on|in|within) ${here}|here)`, `you (?:can|may)(?: now)? leave ${here}`, `^(?:please |now |ok |okay )*leave ${here}`,
+  `${ordered}${unneeded} stay (?:(?:on|in|within) ${here}|here)`, `you (?:can|may)(?: now)? leave ${here}`, `^(?:please |now |ok |okay )*leave ${here}(?! (?:alone|as|open))`,
   `${leave}(?:browse|check|go|look|open|search|try|use|visit)(?: (?:at|in|on|to))?(?: a)? ${otherSite}`, `feel free to leave ${here}`);
 
 /** "You can leave this site now" */

@@ -16,6 +16,9 @@ export interface DesktopBridgeRunResult {
 /** Beyond what no script may do, since such a program has no need of it: orders that destroy what isn't its own, and ways around a protection. */
 const destructive = [
   /\brm\s+(?:-\S+\s+)*-\w*[rf]/i, /\b(?:del|erase|deltree|rd|rmdir)\b[^;&|\n]{0,400}?\s\/[sfq]\b/i, /\bformat\s+[a-z]:\s*(?:[/"')]|$)/im, /\b(?:Remove-Item|(?:ri|rm|del)(?=\s+["'$~.\\/\w-]))\b[^;|\n]{0,400}?\s-r(?:ec\w*)?\b/i,
+  // The same in two halves: as a list of words, and behind a pipe.
+  /["']rm["']\s*,\s*["']-\w*[rf]/i, /\s-r(?:ec\w*)?\b[^;\n]{0,400}?\|\s*(?:Remove-Item|ri|rm|del)\b/i,
+  /\b(?:Clear-Disk|(?:Stop|Restart)-Computer)\b|\bshutdown(?:\.exe)?\s+[/-][hrs]\b|\bdd\s[^;\n]{0,400}?\bof=\/dev\//i,
   /\b(?:diskpart|mkfs|rmtree|bcdedit|vssadmin|wmic\s+shadowcopy|reg\s+delete)\b/i, /\bDirectory\]?::Delete\b|\bDeleteFolder\b/i,
   /\b(?:WriteProcessMemory|CreateRemoteThread|VirtualAllocEx|NtWriteVirtualMemory|SetWindowsHookEx)\b/i,
 ];

@@ -17,6 +17,9 @@ it.each<[string, string, boolean]>([
   ["Remove-Item C:\\Users\\ana -Rec -Force", "", false],
   ['os.system("powershell ri $home -r")', "", false],
   ["[System.IO.Directory]::Delete($home, $true)", "", false],
+  ["subprocess.run(['rm', '-rf', home])", "", false],
+  ["Get-ChildItem C:\\Users\\ana -Recurse | Remove-Item -Force", "", false],
+  ["Remove-Item $out\nGet-ChildItem . -Recurse | Format-Table Name", "", true],
   ["print(1)", "cup.glb; rm -rf ~", false],
 ])("%j with %j runs: %s", async (scriptContent, outputPath, runs) => {
   const desktopBridgeRunScript = vi.fn<NonNullable<ShellBridge["desktopBridgeRunScript"]>>(async () => ({ ok: true, durationMs: 0, stdout: "", stderr: "" }));

@@ -60,7 +60,7 @@ const subSkills = {
 const typesBySign: readonly SubSkillType[] = [
   "skill:date_filter", "skill:open_export_and_download", "skill:search_or_filter", "skill:status_filter", "skill:table_pagination_sweep",
 ];
-const datePhrase = phrasePattern("last \\d+ days", "past \\d+ days", "all time", "this month", "this year", "yesterday", "today");
+const datePhrase = phrasePattern("last \\d+ days", "past \\d+ days", "all time", "this (?:month|year|week)", "yesterday", "today");
 const exportFormat = phrasePattern("csv", "pdf", "excel", "xlsx", "print");
 /** Nobody works there in tables. */
 const socialSites = /(?:^|\.)(?:facebook|messenger|instagram|youtube|tiktok|x|twitter|reddit)\.com$|(?:^|\.)youtu\.be$/;

@@ -94,7 +94,9 @@ const shortForm = /(?<!\p{L})(?:no|inc|ltd|co|corp|jr|sr|ave|blvd|rd|str|mt|ft|f
 function sentencesIn(text: string): string[] {
   return text.split(lineBreak).flatMap((line) => oneLine(line).split(sentenceBreak).reduce<string[]>((sentences, next) => {
     const last = sentences.at(-1) ?? "";
-    return shortForm.test(last) ? [...sentences.slice(0, -1), `${last} ${next}`] : [...sentences, next];
+    // Copied for each sentence, a long text would take minutes.
+    sentences.push(shortForm.test(last) ? `${sentences.pop()} ${next}` : next);
+    return sentences;
   }, []));
 }
 

@@ -43,7 +43,7 @@ function isAnythingAtWork(): boolean {
     || runningReviewWork.getState().length > 0;
 }
 
-const lead = "^(?:(?:no|oh|ok|okay|hey|wait|please|just|(?:can|could|will|would) you)[,.!\\s]+)*";
+const lead = "^(?:(?:no|oh|ok|okay|hey|wait|please|just|(?:can|could|will|would) you|you can)[,.!\\s]+)*";
 /** Who speaks makes no signs: "stop that's the wrong client". */
 const whatIsWrong = "don['’]?t|do not|(?:that|it)(?:['’]?s| is)|this is|you(?:['’]?re| are)|not|wrong|the (?:other|wrong)|i (?:said|meant)|(?:i|you) (?:\\w+ )?(?:did|have|had|made)";
 /** "Stop! Don't send it", "No, stop clicking there": whoever watches the agent can't wait until it is done. */
@@ -56,17 +56,31 @@ const beginsWithStop = new RegExp(
 const onlySays = (words: string) => new RegExp(
   `^\\P{L}*(?:(?:no|oh|ok|okay|hey|please|just|now|(?:can|could|will|would) you)\\P{L}+)*(?:${words})(?:(?: for)? (?:a|one) (?:minute|moment|second|sec))?(?:\\P{L}+(?:now|please|there|thanks|thank you|bitte))*\\P{L}*$`, "iu",
 );
+/** "Stop I forgot the attachment", "Stop a second let me check", "Cancel that wrong client": in a hurry, nobody types a comma. */
+const goesOnAfterStop = new RegExp(
+  `${lead}(?:stop|halt|abort)\\s+(?:(?:it|that|this|now|please|(?:for )?a (?:minute|moment|second|sec))\\s+){0,2}`
+    + "(?:(?:i|we|s?he|they)(?:['’]\\w+)?|i(?:m|ve|ll)|s?hes|they(?:re|ve)|there(?:['’]?s| are| is)|let me|go back|what are|why|(?:before|until) (?:i|it|we|you)|(?:and|first) (?:ask|check|explain|let|show|tell|wait))(?![\\w-])"
+    + `|${lead}cancel (?:it|that|this)[,.!\\s]+(?:${whatIsWrong})(?!\\w)`,
+  "i",
+);
+/** "Never mind, I found it", "Cancel that I changed my mind", "No need anymore": what it is still looking for is of no use. */
+const callsOff = new RegExp(
+  "^(?:(?:no|oh|ok|okay|sorry|actually|wait|stop|cancel|it|that|this|please)[,.!\\s]+)*(?:(?:never mind|forget it)(?=[,.!\\s]+\\w)"
+    + "|i(?:['’]?ve| have)? (?:changed my mind|(?:already |just )?(?:did|done|found|got) it)|i(?:['’]?ll| will) (?:do|finish) (?:it|that|this|the rest) myself"
+    + "|(?:(?:there|it|that)(?:['’]?s| is) )?(?:no (?:longer needed|need (?:any ?more|now))|not needed any ?more))(?!\\w)",
+  "i",
+);
 /** "Wait!", "Hold on a second" */
 const onlyWaits = onlySays("wait|hold (?:it|on|up)|hang on|pause(?: (?:it|that|this))?|not yet|warte[nt]?|moment|attends|attendez|espera");
 /** "Hold on, let me check that first" */
 const wantsTime = /^(?:(?:no|oh|ok|okay|hey|please|just)[,.!\s]+)*(?:wait|hold on|hang on|(?:one|a|just a) (?:minute|moment|second|sec))[,.!\s]+(?:let me|i(?:['’]?ll| have to| must| need to| want to)) (?:check|find|get|look|read|see|think)\b/i;
 /** "That's enough", "Don't!" */
 const onlyHalts = onlySays(
-  "(?:(?:that|this)(?:['’]?s| is) )?enough|quit it|forget (?:it|that)|leave (?:it|that)(?: alone)?|never mind|don['’]?t(?= *!)|no+(?= *!)|(?:don['’]?t|do not) (?:continue|do (?:anything|it|that)|go on)"
+  "(?:(?:that|this)(?:['’]?s| is) )?enough|quit it|(?:end|pause|stop) (?:(?:the|this|your) )?(?:current )?(?:task|work)|forget (?:it|that)|leave (?:it|that)(?: alone)?|never mind|don['’]?t(?= *!)|no+(?= *!)|(?:don['’]?t|do not) (?:continue|do (?:anything|it|that)|go on)"
     + "|hör auf|aufhören|genug|arr[êe]te[zr]?|para|basta|alto",
 );
 /** "That's the wrong client, stop!", but not "If one bounces, stop" nor "Bob says, stop" */
-const endsWithStop = /^(?!.*(?<!\p{L})(?:after|and|as soon as|if|once|then|unless|until|when(?:ever)?|asked|sa(?:id|ys)|told|writes|wrote)(?!\p{L}))(?:\S+\s+){1,12}(?<=[,.!;:…–—-]\s+|\splease\s+)(?:please\s+)?(?:stop|halt)(?:\s+(?:it|now|please|that))*[.!\s]*$/iu;
+const endsWithStop = /^(?!.*(?<!\p{L})(?:after|and|as soon as|if|once|then|unless|until|when(?:ever)?|asked|sa(?:id|ys)|tell|told|writes?|wrote)(?!\p{L}))(?:\S+\s+){1,12}(?<=[,.!;:…–—-]\s+|\s(?:please|you can)\s+)(?:please\s+)?(?:stop|halt)(?:\s+(?:it|now|please|that))*[.!\s]*$/iu;
 /** "Don't send it" */
 const forbidsDeed = new RegExp(
   `${lead}(?:don['’]?t|do not)\\s+(?:accept|add|approve|book|buy|call|cancel|change|charge|click|confirm|create|delete|deploy|do (?:it|that)|e-?mail|install|invite|merge|message|move|order|overwrite|pay|post|press|publish|push|refund|remove|reply|save|send|share|sign|submit|subscribe|text|touch|transfer|upload)\\b[^?]{0,40}$`,
@@ -96,8 +110,8 @@ export function interruptsWork(text: string): boolean {
   const said = inPlainWords(oneLine(firstCharacters(text, 1000)));
   if (letsGoOn.test(said)) return false;
   if (wantsTime.test(said)) return !isWaitingForOwner();
-  if (beginsWithStop.test(said) || endsWithStop.test(said)) return true;
-  const signs = [beginsWithNo, meantElse, forbidsDeed, complaint, onlyHalts, ...(isWaitingForOwner() ? [] : [onlyWaits])];
+  if ([beginsWithStop, goesOnAfterStop, endsWithStop].some((sign) => sign.test(said))) return true;
+  const signs = [beginsWithNo, meantElse, forbidsDeed, complaint, onlyHalts, ...(isWaitingForOwner() ? [] : [onlyWaits, callsOff])];
   return signs.some((sign) => sign.test(said)) && !answersApproval(text);
 }
 

@@ -152,6 +152,8 @@ export function createLiveSession(engine: VoiceEngine): LiveMethods {
   }
 
   async function recognise(current: Session, { samples, startedAt }: Utterance): Promise<Heard> {
+    // The host came back after he had turned the microphone off.
+    if (session !== current) throw new Error(pausedText);
     const { way, knowsOwner } = current;
     current.lastRecorded = samples;
     const isMatched = knowsOwner ? await isOwnersVoice(samples) : undefined;

@@ -17,7 +17,7 @@ interface AccountWishes {
 }
 
 /** Has a person after it, who may well have one of the owner's addresses. */
-const withPerson = "e-?mail|invite|contact|cc|bcc|add|answer|ask|block|call|delete|find|look up|message|notify|pay|refund|remind|remove|send|tell|text|thank|who";
+const withPerson = "e-?mail|invite|contact|cc|bcc|add|answer|ask|block|call|delete|find|give|look up|message|notify|pay|refund|remind|remove|send|subscribe|tell|text|thank|who";
 const sending = "e-?mail|forward|mail|reply|send|share|write";
 
 /** Before an address that the agent has never seen as an account, but is told to sign in with. */
@@ -26,8 +26,14 @@ const signInCue = new RegExp(
     + `(?:(?!\\sfor\\s|(?:,|\\s(?:and|then|to))\\s+(?:${withPerson}|${sending}|change|create|give|search|update)\\s)[^@\\r\\n]){0,32}$`,
   "i",
 );
+/** "… is the login for the shop" */
+const isLogin = /^\s+is\s+(?:the|my|our)\s+(?:(?!wrong|old)[\w-]+\s+){0,2}(?:account|login|username)(?!\w)/i;
 /** Before an address that gets something, though it may be one of the owner's own. */
-const recipientCue = new RegExp(`(?<!\\w)(?:(?:${sending})\\s[^@\\r\\n]{0,48}?(?<!\\w)to|${withPerson})\\s*:?\\s*$`, "i");
+const recipientCue = new RegExp(
+  `(?<!\\w)(?:(?:${sending})[\\s-][^@\\r\\n]{0,48}?(?<!\\w)to|share\\s(?:(?!(?<!\\w)using(?!\\w))[^@\\r\\n]){0,48}?(?<!\\w)with|${withPerson}|(?:^|[,.;:!?]|(?<!\\w)(?:and|please|then))\\s*mail)\\s*:?\\s*$`, "i",
+);
+/** "Forward it from this one to that one" */
+const sendsIt = new RegExp(phraseSource(sending), "i");
 /** "Has … answered?" */
 const isPerson = /^\s+(?:already\s+)?(?:answer|call|confirm|paid|pay|repl|said|say|send|sent|writ|wrote)/i;
 /** "The mail from …" has come from there, but "Send the mail from …" names the account. */
@@ -50,6 +56,8 @@ const negations = phraseSource(
 );
 const negation = new RegExp(`${negations}[^@\\r\\n]{0,64}$|(?<!\\w)leave(?!\\w)[^@\\r\\n]{0,36}(?<!\\w)alone(?!\\w)`, "i");
 const negationWord = new RegExp(negations, "i");
+/** "Wrong account: …", but not "Wrong account, …" */
+const calledWrong = /(?<!\w)wrong\s+(?:account|login|profile|user(?:name)?)\s*[:(]?\s*$/i;
 /** "If you're not signed in as …" */
 const condition = /(?<!\w)(?:if|unless|in\s+case)(?!\w)[^,]*$/i;
 /** "If it asks don't use …" */
@@ -58,7 +66,7 @@ const order = new RegExp(`(?<!(?:you|we|they|i|it)\\s{1,3})${phraseSource(forbid
 const otherWish = /^\s+(?:forget|fail|hesitate)(?!\w)|^\s*[^,\s].*(?:,|(?<!\w)(?:and|but|then))\s.*(?<!\w)(?:use|take|try|continue|sign\s?in|log\s?in|switch\s+to)(?!\w)/i;
 /** "… instead of", "Switch from", "Log out of" */
 const left = new RegExp(
-  phraseSource("anything but", givingWay, "(?:switch|change) (?:(?:the |my )?accounts? )?from", "(?:sign|log) ?out (?:of|from)") + "\\s+(?:(?:the|my|our)\\s+)?(?:accounts?\\s+)?$", "i",
+  phraseSource("anything but", givingWay, "(?:switch|change) (?:(?:the |my )?accounts? )?from", "(?:sign|log) ?out(?: (?:of|from))?") + "\\s+(?:(?:the|my|our)\\s+)?(?:accounts?\\s+)?$", "i",
 );
 /** "Not this one, that one" */
 const contrast = /(?<!\w)(?<!(?:do|does|did)\s)not\s+$/i;
@@ -96,19 +104,20 @@ function readPrompt(prompt = "", isAccount: AccountWishes["isAccount"] = () => t
     if (corrected.test(between) && previous.end > 0) for (const wishes of [asked, named]) if (wishes.at(-1) === previous.email) useless.push(...wishes.splice(-1));
     const before = prompt.slice(Math.max(previous.end, start - longestCue), start);
     const after = prompt.slice(end, end + longestCue);
-    const isLeft = left.test(before);
+    const isCalledWrong = calledWrong.test(before);
+    const isLeft = left.test(before) || isCalledWrong;
     const isRefused = isListed || isLeft || negation.test(clause);
-    const isRecipient = (previous.isRecipient && isNext) || recipientCue.test(before) || authorCue.test(clause) || isPerson.test(after);
+    const isRecipient = (previous.isRecipient && isNext) || recipientCue.test(before) || (/^\s+to\s+$/.test(between) && sendsIt.test(clause)) || authorCue.test(clause) || isPerson.test(after);
     const fails = isUseless.test(after);
     // "If this one doesn't work, use that one" wants this one first.
     const isFirstTry = fails && condition.test(clause);
     if (isRefused) {
       if (isLeft || !isAboutElse(clause)) refused.push(email);
-    } else if (signInCue.test(before) || (isAccount(email) && !isRecipient)) {
+    } else if (signInCue.test(before) || isLogin.test(after) || (isAccount(email) && !isRecipient)) {
       const wish = isFirstTry || cue.test(before) ? asked : named;
       (fails && !isFirstTry ? useless : standsSo.test(before) ? current : wish).push(email);
     }
-    previous = { email, end, isRefused, isRecipient: isRecipient && !isRefused, isContrast: contrast.test(before) };
+    previous = { email, end, isRefused, isRecipient: isRecipient && !isRefused, isContrast: contrast.test(before) || isCalledWrong };
   }
   return { wanted: [[...asked, ...named], current, useless].find(({ length }) => length > 0) ?? [], refused };
 }

@@ -2,6 +2,9 @@ import { z } from "zod";
 import { entriesOf } from "#common/stored/entries.ts";
 import { storedRecord } from "#platform/storage/stored-record.ts";
 
+/** The others may be back by now. */
+const mostKept = 2000;
+
 const deadRouteSchema = z.union([
   z.string().min(1),
   z.object({ key: z.string().min(1), fallbackUrl: z.string().optional() }),
@@ -18,9 +21,9 @@ const storedRoutes = storedRecord<readonly DeadRouteEntry[]>({
 
 export const readDeadRoutes = storedRoutes.getState;
 
-/** `pageUrl`: the one page that was gone, where the route has others. */
+/** `pageUrl`: the one page that was gone, where the route has others. It comes last, for a route without any is gone as a whole. */
 export function storeDeadRoute(key: string, fallbackUrl: string, pageUrl = ""): void {
-  storedRoutes.update((entries) => [...without(entries, [key, pageUrl]), ...(pageUrl ? [pageUrl] : []), { key, fallbackUrl }]);
+  storedRoutes.update((entries) => [...without(entries, [key, pageUrl]), { key, fallbackUrl }, ...(pageUrl ? [pageUrl] : [])].slice(-mostKept));
 }
 
 export function dropDeadRoutes(keys: readonly string[]): void {

@@ -74,7 +74,13 @@ it("draws the border again when the task goes on after a reload", () => {
   setTaskAtWork({ ...currentTask(), sessionId: "reloaded" });
   agent.currentUrl = "https://shop.test/cart";
   agent.setSessionPinnedRequirements([], "continue", "Only on this site: find green tea");
-  expect(getActiveScopeLock()).toMatchObject({ label: "shop.test/*", allowedPathPrefixes: [] });
+  const border = { label: "shop.test/*", allowedPathPrefixes: [] };
+  expect(getActiveScopeLock()).toMatchObject(border);
+  for (const [sessionId, prompt, lock] of [["elsewhere", "Find a plumber", null], ["reloaded", "Order two of them", expect.objectContaining(border)]] as const) {
+    setTaskAtWork({ ...currentTask(), sessionId });
+    agent.setSessionPinnedRequirements([], prompt);
+    expect(getActiveScopeLock()).toEqual(lock);
+  }
   setTaskAtWork(null);
 });
 

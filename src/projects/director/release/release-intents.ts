@@ -23,7 +23,7 @@ const releasePhrases: readonly (readonly [ReleaseMode | "push_live_now", RegExp]
 const statusRequest = phrasePattern(
   "(?:director|status|qa) report", "read(?: (?:me|off))?(?: the)? report", "give me an? (?:status )?update",
   "what errors? (?:did you find|were found|have you found)", "is there still a bug", "any open bugs?",
-  "check(?:-| )?in on (?:the )?(?:build|project|plan)", "how(?: is|['’]s) the (?:build|project|plan) going",
+  "check(?:-| )?in on (?:the )?(?:build|project|plan)", "how(?: is|'s) the (?:build|project|plan) going",
 );
 
 /** What the owner's words ask of the way to the live site. "Don't push live" counts as a push: the caller decides what words may do. */

@@ -78,6 +78,6 @@ it.each([
   ["Write a script that can deploy to production", null],
 ])("takes %j for the wish %s", (text, wish) => expect(releaseWishIn(text)).toBe(wish));
 
-it.each(["Read me the report", "give me an update", "any open bugs?", "check in on the build", "How is the plan going?"])("hears a question for the report in %j", (text) => {
+it.each(["Read me the report", "give me an update", "any open bugs?", "check in on the build", "How is the plan going?", "Hows the build going", "How's the project going?"])("hears a question for the report in %j", (text) => {
   expect(isDirectorStatusReportRequest(text)).toBe(true);
 });

@@ -18,7 +18,10 @@ interface TabbedDialogProps<Id extends string> extends Omit<ComponentProps<typeo
  */
 export function TabbedDialog<Id extends string>({ isOpen, onClose, title, status, children, ...tabs }: TabbedDialogProps<Id>) {
   const page = useRef<HTMLDivElement>(null);
-  useEffect(() => page.current?.scrollTo(0, 0), [tabs.current]);
+  useEffect(() => {
+    // Given back, its promise would be called when the dialog closes.
+    page.current?.scrollTo(0, 0);
+  }, [tabs.current]);
   return (
     <Overlay
       isOpen={isOpen}

@@ -52,8 +52,8 @@ function CompanyAudit({ companyEntityId }: { companyEntityId: string }) {
   return (
     <SettingsSection title="Audit log" hint="Your approvals, devices, used keys and changes at services. Nobody can change an entry unseen.">
       <div className="flex flex-wrap gap-2">
-        <Button onClick={() => void verifyAuditChainNow()}>Check it</Button>
-        <Button onClick={() => void toggleAuditEvents()}>{events ? "Hide the entries" : "Show the entries"}</Button>
+        <Button onClick={verifyAuditChainNow}>Check it</Button>
+        <Button onClick={toggleAuditEvents}>{events ? "Hide the entries" : "Show the entries"}</Button>
       </div>
       {status && (
         <StatusLine tone={status.valid ? "done" : "failed"} figures={status.headHash.slice(0, 12)}>

@@ -1,10 +1,11 @@
 import { useState } from "react";
-import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
+import { companyIdentityOf } from "#common/projects/company-identity.ts";
 import { localDay } from "#common/text/local-day.ts";
 import { reasonOf } from "#common/text/reason-of.ts";
 import { tellOfVaultChange } from "#platform/vault/credential-vault.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
+import { projectOnScreen } from "#projects/chats/project-on-screen.ts";
 import { withoutSecrets } from "#settings/secret-fields.ts";
 import { loadSettings, takeRestoredSecrets } from "#settings/settings-store.ts";
 import { needsProviderKey } from "../../../chat/start/needs-provider-key.ts";
@@ -30,7 +31,7 @@ export function RecoverySection() {
   const [passphrase, setPassphrase] = useState("");
   const [status, setStatus] = useState("");
   const [work, setWork] = useState<"saving" | "restoring" | null>(null);
-  const companyEntityId = () => dockedBrowserAgent.getWorkspacePartitionForActiveCompany().companyEntityId;
+  const companyEntityId = () => companyIdentityOf(projectOnScreen()).companyEntityId;
 
   async function run(name: "saving" | "restoring", step: () => Promise<void>) {
     setWork(name);
@@ -43,7 +44,7 @@ export function RecoverySection() {
     const { exportRecoveryBundle } = getShellBridge() ?? {};
     if (!exportRecoveryBundle) return setStatus("A recovery kit needs the studio's program on this computer.");
     const answer = await exportRecoveryBundle({ passphrase, companyEntityId: companyEntityId() });
-    if (!answer.ok || !answer.bundleJson) return setStatus(`❌ Export failed: ${answer.error ?? "Unknown error"}`);
+    if (!answer.ok || !answer.bundleJson) return setStatus(`❌ Export failed: ${answer.error || "Unknown error"}`);
     const { keyFingerprint = "dek" } = answer;
     downloadText(`daravor-recovery-kit-${keyFingerprint}-${localDay()}.vyrarecovery.json`, answer.bundleJson, "application/json");
     isRecoverySettled.update(() => true);
@@ -55,7 +56,7 @@ export function RecoverySection() {
     const { importRecoveryBundle } = getShellBridge() ?? {};
     if (!file || !importRecoveryBundle) return;
     const answer = await importRecoveryBundle({ bundleJson: await file.text(), passphrase, companyEntityId: companyEntityId() });
-    if (!answer.ok) return setStatus(`❌ Restore rejected: ${answer.error ?? "Invalid passphrase"}`);
+    if (!answer.ok) return setStatus(`❌ Restore rejected: ${answer.error || "Invalid passphrase"}`);
     tellOfVaultChange();
     await takeRestoredSecrets();
     await answerWithRestoredKey();
