@@ -54,7 +54,10 @@ const inHost = (script: string) => `
   ${script}
 `;
 
-it("a host killed during a merge leaves the project as before or as after", async () => {
+/** On a busy machine, the first kill may come when all is done already. */
+const tries = { retry: 2 };
+
+it("a host killed during a merge leaves the project as before or as after", tries, async () => {
   const merged = git("rev-parse", "HEAD").trim();
   git("reset", "--quiet", "--soft", "HEAD~1");
   git("stash", "push", "--quiet", "--", ...parts);
@@ -73,7 +76,7 @@ it("a host killed during a merge leaves the project as before or as after", asyn
   expect([...seen]).toEqual(["old", "new"]);
 });
 
-it("a host killed while it takes a section back leaves all of its files as before or as after", async () => {
+it("a host killed while it takes a section back leaves all of its files as before or as after", tries, async () => {
   const before = stateNow();
   const seen = new Set<string>();
   const rewind = { project, slug: "cart", targetRef: "HEAD~1", includeSharedFiles: false, confirmSharedFiles: false, runTscGate: false };

@@ -10,6 +10,7 @@ import { streamChatCompletion } from "#models/clients/stream-chat-completion.ts"
 import { onBroadcast, sendBroadcast } from "#platform/windows/broadcast.ts";
 import { directPlatformRelay } from "#workbench/platforms/direct-platform-relay.ts";
 import { routeUnifiedChatIntent } from "./routing/intent-router.ts";
+import { quickModel } from "./routing/ready-model.ts";
 import { runChatTurn } from "./run-chat-turn.ts";
 import { startTurns } from "./start-turns.ts";
 import { haltTurn } from "./stop/halt-turn.ts";
@@ -19,6 +20,7 @@ import "./take-prompt.ts";
 
 vi.mock("#models/clients/stream-chat-completion.ts");
 vi.mock("./routing/intent-router.ts");
+vi.mock("./routing/ready-model.ts");
 
 const chat: ChatSession = { id: "here", title: "", botId: "", createdAt: 0, updatedAt: 0, messages: [], provider: "", model: "" };
 
@@ -148,6 +150,22 @@ it("lets a waiting prompt take the place of what runs, and the others keep their
   haltTurn("ui_stop_button", { next: turnState.getState().waitingPrompts[1]?.id ?? "" });
   await Promise.all([work, ...others]);
   expect(saidHere()).toEqual(["Write to Ana", "Stopped.", "Ana Reyes is meant", "Sorry.", "No sugar in mine", "Sorry."]);
+});
+
+it("asks a quick model whether a prompt that waits corrects the work before it", async () => {
+  const asked: string[] = [];
+  vi.mocked(quickModel).mockReturnValue(async ({ userPrompt }) => {
+    // It is also asked what kind of task a prompt is.
+    if (userPrompt.startsWith("The task at work")) asked.push(userPrompt);
+    return JSON.stringify({ now: userPrompt.includes("ohne Zucker") });
+  });
+  onTestFinished(() => void vi.mocked(quickModel).mockReset());
+  const work = workUntilStopped();
+  await vi.waitFor(() => expect(streamChatCompletion).toHaveBeenCalledOnce());
+  const later = runChatTurn("Then pay the rent");
+  await vi.waitFor(() => expect(asked).toEqual(['The task at work: "Write to Ana"\n\nHis message: "Then pay the rent"']));
+  await Promise.all([runChatTurn("Ach, bitte ohne Zucker"), work, later]);
+  expect(saidHere()).toEqual(["Write to Ana", "Stopped.", "Ach, bitte ohne Zucker", "Sorry.", "Then pay the rent", "Sorry."]);
 });
 
 it("lets a correction go before what waits in another chat, and a stop gives that back in its own", async () => {

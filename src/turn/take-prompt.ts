@@ -22,11 +22,12 @@ import type { RoutedMessage } from "./routed-message.ts";
 import { isOwnersPrompt, isTypedPrompt, type SendChatOptions } from "./send-chat-options.ts";
 import { chooseSession } from "./sessions/choose-session.ts";
 import { speechTest } from "./speech-test.ts";
+import { takePlaceOfWhatItCorrects } from "./stop/correct-work.ts";
 import { haltTurn } from "./stop/halt-turn.ts";
 import { asksToStop, interruptsWork, stopByWord } from "./stop/stop-by-word.ts";
 import { stopElsewhere } from "./stop/stop-elsewhere.ts";
 import { TurnRun } from "./turn-run.ts";
-import { beginNext, endTurn, getRunningTurn, leaveTurn, openPrompt, takeTurn, type OpenPrompt } from "./turn-slot.ts";
+import { beginNext, endTurn, getRunningTurn, leaveTurn, openPrompt, takeTurn, waitingIdOf, type OpenPrompt } from "./turn-slot.ts";
 import { turnState } from "./turn-state.ts";
 import { withCardContext } from "./with-card-context.ts";
 import { writeFailure } from "./write-failure.ts";
@@ -113,7 +114,9 @@ async function runTurn(run: TurnRun): Promise<string> {
   const end = () => endTurn(run);
   signal?.addEventListener("abort", end);
   try {
-    const isAdmitted = await takeTurn(run);
+    const admission = takeTurn(run);
+    if (waitingIdOf(run)) void takePlaceOfWhatItCorrects(run);
+    const isAdmitted = await admission;
     if (!isAdmitted) return "";
     await Promise.all([leaveGoneFolder(run.task), Promise.race([lastTurn, pause(longestEndingMs)])]);
     const turn = runAgentLoop(run);

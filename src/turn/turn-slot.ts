@@ -86,6 +86,11 @@ function answersUnseenQuestion({ run, seen }: WaitingTurn): boolean {
   return isAgreement(run.ownersWords) || isAnswer(run.ownersWords);
 }
 
+/** "" where it doesn't wait, or no longer. */
+export function waitingIdOf(run: TurnRun): string {
+  return waiting.find((turn) => turn.run === run)?.prompt.id ?? "";
+}
+
 export function getRunningTurn(): TurnRun | null {
   return current;
 }

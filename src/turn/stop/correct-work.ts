@@ -1,0 +1,30 @@
+import { z } from "zod";
+import { jsonInReply } from "#common/text/json-in-reply.ts";
+import { middleCut } from "#common/text/middle-cut.ts";
+import { loadSettings } from "#settings/settings-store.ts";
+import { quickModel } from "../routing/ready-model.ts";
+import { isTypedPrompt } from "../send-chat-options.ts";
+import type { TurnRun } from "../turn-run.ts";
+import { getRunningTurn, waitingIdOf } from "../turn-slot.ts";
+import { haltTurn } from "./halt-turn.ts";
+
+const systemPrompt = `An assistant is at work on a task for its owner, and he has just written another message. Is that about how the task at work goes on?
+Answer with one JSON object: {"now": true} if he stops the task, calls it off, says that something about it is wrong, or changes, adds or forbids a part of it; otherwise {"now": false}, as for another task, a question, thanks, or what he wants once it is done. If in doubt: {"now": false}.`;
+
+const answerSchema = z.object({ now: z.boolean() });
+
+/**
+ * Nobody knows all words for "not like that". Where none of the known ones stands in a prompt that waits for work in its own chat, a quick
+ * model reads it, and what corrects that work takes its place.
+ */
+export async function takePlaceOfWhatItCorrects(run: TurnRun): Promise<void> {
+  const atWork = getRunningTurn();
+  const ask = quickModel(loadSettings());
+  if (!ask || atWork?.sessionId !== run.sessionId || !run.ownersWords || !isTypedPrompt(run.options)) return;
+  const shown = (text: string) => JSON.stringify(middleCut(text, { head: 1000, tail: 500 }));
+  const userPrompt = `The task at work: ${shown(atWork.goal)}\n\nHis message: ${shown(run.ownersWords)}`;
+  const reply = await ask({ systemPrompt, userPrompt, signal: run.options.signal }).catch(() => null);
+  const isMeantNow = answerSchema.safeParse(jsonInReply(reply ?? "")).data?.now;
+  const next = waitingIdOf(run);
+  if (isMeantNow && next && getRunningTurn() === atWork) haltTurn("user_typed_hard_stop", { typed: run.ownersWords, next });
+}
