@@ -18,7 +18,7 @@ import { noteWishesForChat } from "#knowledge/skills/chat-wishes.ts";
 import { learnDomainRule } from "#knowledge/skills/domain-rule-store.ts";
 import { releaseOrderIn } from "#projects/director/release/release-intents.ts";
 import { parseModeCommand } from "#turn/loop/rules/mode-command.ts";
-import { interruptsWork } from "#turn/stop/stop-by-word.ts";
+import { interruptsWork } from "#turn/stop/interrupts-work.ts";
 import { detectVoiceModeFromPrompt } from "#voice/text/voice-mode-detection.ts";
 
 const page = "https://shop.test/clients/4";

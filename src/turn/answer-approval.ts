@@ -30,9 +30,9 @@ export function answerApproval(sessionId: string, text: string): boolean {
 export async function answerPlanGate(sessionId: string, text: string): Promise<boolean> {
   const cards = messagesIn(sessionId).at(-1)?.planArtifacts ?? [];
   const [plan, other] = cards.filter(({ requiresApproval }) => requiresApproval);
-  // The plan's title is the model's: no word of it may count as a yes.
   // What the studio sends for an inspected app isn't about the plan.
   const saysBuild = isBuildApprovalPhrase(text) && !approvedScope.test(text);
+  // The plan's title is the model's: no word of it may count as a yes.
   const isApproved = saysBuild || readApprovalAnswer(text, 'Approve "start plan · begin · execute · go"') === true;
   if (!plan || other || !isApproved || Date.now() - plan.updatedAt < glanceMs) return false;
   return (await approvePlan(plan)).ok;

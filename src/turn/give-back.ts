@@ -1,13 +1,12 @@
 import { chatStore, findSession } from "#conversation/session/chat-store.ts";
 import { returnToComposer } from "#conversation/session/composer-draft.ts";
-import type { SendChatOptions } from "./send-chat-options.ts";
 import { turnState, type UnsentPrompt } from "./turn-state.ts";
 
 /**
  * The owner gets back what nobody has answered, to change it or to send it again. Beside another chat, an order would go to the
  * wrong company: then it comes with its own.
  */
-export function giveBack(prompt: Omit<UnsentPrompt, "sessionId"> & { sessionId?: string; options: SendChatOptions }): void {
+export function giveBack(prompt: Omit<UnsentPrompt, "sessionId"> & { sessionId?: string }): void {
   const { options, attachments, text, sessionId = options.sessionId ?? "" } = prompt;
   turnState.patch({ givenBack: [{ text, attachments, options, sessionId }, ...turnState.getState().givenBack] });
   bringWithChat();

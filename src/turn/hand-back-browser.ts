@@ -4,8 +4,8 @@ import { inPlainWords } from "#common/guards/owner/plain-words.ts";
 import { isContinueWord } from "#conversation/ledger/prompt-intents.ts";
 import { getRunningTurn } from "./turn-slot.ts";
 
-/** What he did there himself: "I've entered the code", "solved it", "captcha done" */
 const his = "(?:(?!wrong|not|no )[\\w-]+ ){0,2}";
+/** What he did there himself: "I've entered the code", "solved it", "captcha done" */
 const deed = "(?:(?:i(?:['’]?ve| have)? )?(?:just |already )?(?:(?:(?:signed|logged) (?:back )?in|did (?:it|that))"
   + `|(?:completed|confirmed|did|done with|entered|filled in|finished|passed|solved|typed(?: in)?) (?:it|that|the ${his}[\\w-]+|my ${his}[\\w-]+)(?: in)?)`
   + "|(?:the )?(?:captcha|code|log-?in|password|sign-?in)(?:['’]?s| is)? (?:done|entered|finished|in|solved))";

@@ -42,6 +42,13 @@ it("asks nobody else where the owner has named whom he wants to hear", async () 
   expect(runArchitectReview).not.toHaveBeenCalled();
 });
 
+it("asks the AI that the owner has open, where nobody names one", async () => {
+  const agent = agentWithoutChats();
+  agent.addTab({ url: "https://claude.ai/new", title: "Claude" });
+  agent.addTab({ url: "https://shop.test/", title: "Shop" });
+  expect(await executeConsultWebAi(agent, { question: "Is it polite?" })).toContain("Claude has not answered");
+});
+
 it.each([["claude", "claude"], ["gemini", "gemini"], [undefined, "gemini"]])("puts a question about the review of %s to %s, while Gemini is open", async (providerHint, provider) => {
   const agent = agentWithoutChats();
   agent.addTab({ url: "https://gemini.google.com/app/1a2b3c4d", title: "Gemini" });

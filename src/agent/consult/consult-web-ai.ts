@@ -13,6 +13,7 @@ import { failOverToArchitectApi } from "./ask-api-instead.ts";
 import { askChat, shortestAnswerMs } from "./ask-chat.ts";
 import { leaveChat, takeChat } from "./chat/chat-tab.ts";
 import { chatNamedIn, findProvider, isProviderNamed } from "./chat/find-provider.ts";
+import { getOpenWebAiTabInfo } from "./chat/open-chats.ts";
 import { formatConsultAnswerInline } from "./consult-answer.ts";
 import type { ConsultOptions, ConsultOutcome, ConsultRequest } from "./consult-types.ts";
 import { projectFolderOf, readFilesFor, saveAnswer, showStatus, type ConsultAnswer, type Consultation } from "./consultation.ts";
@@ -45,7 +46,10 @@ export async function consultWebAi(agent: DockedBrowserAgent, request: ConsultRe
   const { signal, end } = beginReviewWork(options.signal);
   const isAgents = !options.disableSurgicalFailover && !options.keepsNoReview;
   // A model may leave out whom the owner wants to hear.
-  const provider = findProvider(request.siteName || (isAgents ? chatNamedIn(getOwnersTask(options.sessionId ?? "")) : ""), agent.currentUrl);
+  const named = request.siteName || (isAgents ? chatNamedIn(getOwnersTask(options.sessionId ?? "")) : "");
+  // He is signed in to the one that he keeps open, and perhaps to no other.
+  const open = getOpenWebAiTabInfo(agent, "", options.companyEntityId);
+  const provider = !named && open.open ? open.provider : findProvider(named, agent.currentUrl);
   const reviewId = options.keepsNoReview ? "" : options.reviewIdOverride || beginReview(request, options, provider);
   const projectPath = projectFolderOf(agent, options.companyEntityId);
   const endsAt = performance.now() + (options.longestMs ?? Infinity) - lastStepsMs;

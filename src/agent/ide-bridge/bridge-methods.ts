@@ -46,7 +46,8 @@ async function post(agent: DockedBrowserAgent, message: NewBridgeMessage, remote
     takeBridgeUpdate(agent, { messages });
     return messages;
   }
-  const now = Date.now();
+  // Two that are posted at once are two messages.
+  const now = Math.max(Date.now(), (agent.bridgeMessages[0]?.timestamp ?? 0) + 1);
   const posted: BridgeMessage = {
     id: `br_${now}`, timestamp: now, sender: "daravor", type: "bug_report", title: "Bug Report", content: "", url: agent.currentUrl,
     consoleErrors: [...agent.recentConsoleErrors], status: "open",

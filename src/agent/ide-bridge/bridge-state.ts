@@ -5,7 +5,7 @@ import { defaultTargetUrl } from "#common/projects/new-project-record.ts";
 import { getShellBridge } from "#platform/shell/shell-bridge.ts";
 import { getOrCreateDirectorProjectRecord } from "#projects/director/report/director-records.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
-import { isSameFolder, normalizeProjectPath } from "#projects/hub/project-names.ts";
+import { isSameFolder } from "#projects/hub/project-names.ts";
 import type { ProjectRecord } from "#projects/hub/project-records.ts";
 import { matchProjectFromWorkspaceSignals } from "#projects/hub/routing/project-matching.ts";
 import type { DockedBrowserAgent, WritableAgent } from "../browser/core/contract.ts";
@@ -111,7 +111,6 @@ export function projectInFolder(folder = ""): ProjectRecord | null {
   // Those of companies without software have none.
   if (!folder) return null;
   const { projects } = projectHub.getState();
-  const isWhole = ({ path }: ProjectRecord) => normalizeProjectPath(path) === normalizeProjectPath(folder);
   // A project may lie in another one.
-  return projects.find(isWhole) ?? matchProjectFromWorkspaceSignals(projects, { projectPath: folder }) ?? projects.find(({ path }) => isSameFolder(path, folder)) ?? null;
+  return matchProjectFromWorkspaceSignals(projects, { projectPath: folder }) ?? projects.find(({ path }) => isSameFolder(path, folder)) ?? null;
 }

@@ -37,10 +37,10 @@ async function passTurns(messages: readonly BridgeMessage[], given: Set<string>)
     const isOver = turnBaton.ownersWords !== undefined && !atWork.some((words) => words.id === turnBaton.activeDirectiveId);
     if (isOver && !isDelivered(messages, turnBaton.activeDirectiveId)) await projectHub.endTurnForOwnersWords(id);
   }
-  for (const words of atWork) {
+  for (const words of atWork.filter(({ id }) => !given.has(id))) {
     const { id, title, content } = words;
     const project = projectOfWords(words);
-    if (!project || given.has(id) || projectHub.isVyraWriteBlockedByTurnBaton(project.id)) continue;
+    if (!project || projectHub.isVyraWriteBlockedByTurnBaton(project.id)) continue;
     given.add(id);
     await projectHub.giveTurnForOwnersWords(project.id, { id, title, text: content });
   }

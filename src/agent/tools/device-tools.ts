@@ -114,18 +114,24 @@ const entityId = /^[a-z\d_]+\.[a-z\d_]+$/i;
 /** By their ids, or by what the owner calls them. A text says what is wrong: Home Assistant takes orders for things that aren't there, too. */
 async function findEntities(domain: string, wanted: readonly string[], task: TaskFacts): Promise<readonly string[] | string> {
   const known = wanted.some((one) => one !== "all") ? await listHomeEntities(domain, loadSettings()) : null;
+  if (!known) return wanted;
   const ids: string[] = [];
-  for (const one of known ? wanted : []) {
-    const isGiven = one === "all" || (entityId.test(one) && !one.startsWith(`${domain}.`));
-    const meant = entityId.test(one) ? known?.filter(({ id }) => id === one) : meantByName(known ?? [], one);
-    if (!isGiven && meant?.length !== 1) {
-      const list = (meant?.length ? meant : known)?.slice(0, mostEntities).map(({ id, name }) => `${id} (${name})`).join(", ");
-      const problem = meant?.length ? "Which one?" : `There is no ${escapeOutsideText(one)} at home.`;
+  for (const one of wanted) {
+    const isId = entityId.test(one);
+    if (one === "all" || (isId && !one.startsWith(`${domain}.`))) {
+      ids.push(one);
+      continue;
+    }
+    const meant = isId ? known.filter(({ id }) => id === one) : meantByName(known, one);
+    const [found, another] = meant;
+    if (!found || another) {
+      const list = (found ? meant : known).slice(0, mostEntities).map(({ id, name }) => `${id} (${name})`).join(", ");
+      const problem = found ? "Which one?" : `There is no ${escapeOutsideText(one)} at home.`;
       return `⚠️ ${problem} ${list ? `There are: ${namedByOthers(list, task)}` : "There is nothing of that kind."}`;
     }
-    ids.push((!isGiven && meant?.[0]?.id) || one);
+    ids.push(found.id);
   }
-  return known ? ids : wanted;
+  return ids;
 }
 
 const controlHome: ExtendedTool = async (action, context) => {

@@ -66,6 +66,21 @@ it("writes to the plan that a text names, whichever was at work last", async () 
   for (const { planId } of plans().slice(0, -known.length)) await deletePlanArtifact(planId);
 });
 
+it.each([["sections", { operations: [{ heading: "Beds", content: "Two." }] }], ["steps", { steps: ["Dig", "Sow"], summary: "A garden by May" }]])(
+  "begins a plan of its own also where it comes in single %s, and takes no summary of a change for the plan",
+  async (_, written) => {
+    const known = plans().length;
+    const shop = "# Bakery\n\nSell bread.\n\n- [ ] Buy flour\n- [ ] Open";
+    await run("upsert_plan_artifact", { content: shop }, taskOf("Write a plan for a bakery"));
+    expect(await run("upsert_plan_artifact", { title: "Yard", ...written }, taskOf("Now write a plan for the yard"))).toContain('"Yard" (Plan v1');
+    expect(await text()).toMatch(/^# Yard\n\n## (?:Beds\n\nTwo\.|.*Checklist\n\n- \[ \] Dig\n- \[ \] Sow)\s*$/);
+    const ticked = { title: "Bakery", steps: [{ step: "Buy flour", status: "done" }], summary: "Bought the flour" };
+    expect(await run("upsert_plan_artifact", ticked, taskOf("Write a plan for the roof, and tick the flour"))).toContain('"Bakery" -> v2');
+    expect(await text(plans().find(({ title }) => title === "Bakery")?.planId)).toContain("Sell bread.\n\n- [x] Buy flour");
+    for (const { planId } of plans().slice(0, plans().length - known)) await deletePlanArtifact(planId);
+  },
+);
+
 it("begins another plan only where one is wanted, and waits with a risky one", async () => {
   const [shop] = plans();
   const risky = { content: "# Wages\n\nMove the payroll.\n\n- [ ] Begin", planId: shop?.planId };

@@ -3,7 +3,8 @@ import { getMissionLedger } from "#conversation/ledger/mission-ledger.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
 import { formatPlanUpdateReceipt } from "#plans/blueprint/merging/blueprint-merge.ts";
 import { patchBlueprint } from "#plans/blueprint/merging/patch-sections.ts";
-import { parseBlueprintMarkdown, stepKey } from "#plans/blueprint/parse-blueprint.ts";
+import { parseBlueprintMarkdown } from "#plans/blueprint/parse-blueprint.ts";
+import { stepKey } from "#plans/blueprint/same-steps.ts";
 import { asksForOwnPlan, noteOwnPlan } from "#plans/store/changes/choose-plan.ts";
 import { mergePlanArtifacts } from "#plans/store/changes/merge-plans.ts";
 import { redoPlanRevision, undoPlanRevision } from "#plans/store/changes/plan-history.ts";
@@ -21,11 +22,12 @@ const mostNamedSteps = 8;
 
 const upsertPlan: ExtendedTool = (action, context) => {
   const changes = planChangesIn(action);
-  const hasOperations = changes.operations.length > 0;
+  const content = given(action, "content");
   const isNew = action.tool === "create_plan_artifact" || wantsNewPlan(action, context);
-  if (hasOperations && !isNew) return patch(action, changes, context);
-  const markdown = given(action, "content") ?? (hasOperations ? composePlan(action, changes) : given(action, "summary"));
-  return save(action, markdown, isNew, context);
+  // A summary beside single changes tells of them, and is no text of the plan.
+  const isPatch = changes.operations.length > 0 || (!content && hasAny(changes));
+  if (isPatch && !isNew) return patch(action, changes, context);
+  return save(action, content ?? (isPatch ? composePlan(action, changes) : given(action, "summary")), isNew, context);
 };
 
 const patchPlan: ExtendedTool = (action, context) => {
@@ -63,8 +65,7 @@ async function save(action: AgentAction, markdown: string | undefined, isNew: bo
 
 async function patch(action: AgentAction, changes: PlanChanges, context: ExtendedToolContext): Promise<ToolAnswer> {
   const fallbackContent = given(action, "content");
-  const hasChanges = changes.operations.length + changes.checklistUpdates.length > 0 || changes.mermaidDiagram !== "";
-  if (!hasChanges && !fallbackContent) return `⚠️ ${action.tool} requires \`operations\`, such as [{"heading":"Rollback","content":"…"}], or \`checklistUpdates\`.`;
+  if (!hasAny(changes) && !fallbackContent) return `⚠️ ${action.tool} requires \`operations\`, such as [{"heading":"Rollback","content":"…"}], or \`checklistUpdates\`.`;
   context.signal.throwIfAborted();
   const patched = await patchPlanArtifact({
     ...writingOf(action, context),
@@ -74,6 +75,7 @@ async function patch(action: AgentAction, changes: PlanChanges, context: Extende
   });
   if (!patched.ok) return notSaved(patched);
   const { title, version, planId, requiresApproval } = patched.summary;
+  if (version === 1) noteOwnPlan(context.task);
   const receipt = receiptOf(patched) || "verified";
   if (action.tool !== "patch_plan_artifact") {
     context.logActivity("patch_plan_artifact", `Surgical Plan Update "${title}" (v${version} • ${receipt})`);
@@ -120,6 +122,10 @@ const mergePlans: ExtendedTool = async (action, context) => {
   return requiresApproval ? waitForApproval(title, plan) : `✅ ${plan}`;
 };
 
+function hasAny({ operations, checklistUpdates, mermaidDiagram }: PlanChanges): boolean {
+  return operations.length + checklistUpdates.length > 0 || mermaidDiagram !== "";
+}
+
 function given(action: AgentAction, ...parameters: string[]): string | undefined {
   return actionText(action, ...parameters).trim() || undefined;
 }
@@ -133,7 +139,8 @@ function composePlan(action: AgentAction, changes: PlanChanges): string {
 function wantsNewPlan(action: AgentAction, { task }: ExtendedToolContext): boolean {
   const { sessionId, project, ownersWords } = task;
   const content = actionText(action, "content").trim();
-  const title = content && parseBlueprintMarkdown(content, actionText(action, "title")).title;
+  const named = actionText(action, "title").trim();
+  const title = content ? parseBlueprintMarkdown(content, named).title : named;
   const plan = { title, planId: actionText(action, "planId").trim(), markdown: content, companyEntityId: companyOfProject(project), sessionId };
   return actionFlag(action, "createNewSeparatePlan") || asksForOwnPlan(ownersWords || getMissionLedger(sessionId).goalSummary, plan, task);
 }

@@ -2,7 +2,7 @@ import { completeSteps, type ChecklistStep } from "#bots/manager/checklist.ts";
 import { isUsualStep } from "#common/projects/new-project-record.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import { stepsNamed } from "#plans/blueprint/parse-blueprint.ts";
+import { stepsNamed } from "#plans/blueprint/same-steps.ts";
 import { projectHub } from "#projects/hub/project-hub.ts";
 
 type Steps = readonly ChecklistStep[];

@@ -1,7 +1,7 @@
 import type { ChecklistStep } from "#bots/manager/checklist.ts";
 import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
 import { plainLine } from "#common/text/plain-line.ts";
-import { stepsNamed } from "#plans/blueprint/parse-blueprint.ts";
+import { stepsNamed } from "#plans/blueprint/same-steps.ts";
 import { setPlanStepStatus } from "#plans/store/changes/owners-changes.ts";
 import { fetchPlanArtifact } from "#plans/store/fetch-plan.ts";
 import { companyOfProject } from "#plans/store/plan-company.ts";

@@ -218,6 +218,13 @@ describe("programming", () => {
     expect((await manager.programOrUpgradeBot({ id: "active", name: "Gardener" })).id).toMatch(/^bot_gardener_/);
   });
 
+  it("tells two bots apart that are made at the same moment, with names in other scripts", async () => {
+    vi.spyOn(Date, "now").mockReturnValue(1_800_000_000_000);
+    await manager.programOrUpgradeBot({ name: "茶" });
+    await manager.programOrUpgradeBot({ name: "Чай" });
+    expect(manager.getState().bots.slice(0, 2).map(({ name }) => name)).toEqual(["Чай", "茶"]);
+  });
+
   it("gives a bot no more rights when its owner deletes it in the middle of its work", async () => {
     const { id } = await manager.programOrUpgradeBot({ name: "Baker" });
     await manager.deleteOwnBot(id);

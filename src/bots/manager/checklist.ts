@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { stepsNamed } from "#plans/blueprint/parse-blueprint.ts";
+import { stepsNamed } from "#plans/blueprint/same-steps.ts";
 
 export const checklistStepSchema = z.object({
   id: z.string(),

@@ -96,6 +96,12 @@ it.each<[string, BotVoiceProfile, BotVoiceProfile]>([
   expect(withVoice(voice, description)).toMatchObject(expected);
 });
 
+it.each([["A calm old teacher from Scotland", "scottish_highland"], ["A Russian spy", "russian_slavic"], ["My aunt in Germany", "german_precision"], ["A calm teacher", "american_standard"]])(
+  "lets %s speak like it", async (description, accent) => {
+    await manager.createAndInstallVoiceForBot(ann.id, description);
+    expect(voiceOf(ann).accent).toBe(accent);
+  });
+
 it("lists the owner's own voices, newest first, and forgets none for a face", async () => {
   await manager.createAndInstallVoiceForBot(ann.id, "Warrior queen — Style: anime");
   await manager.createAndInstallVoiceForBot(ann.id, "A voice that needs thirty lett");

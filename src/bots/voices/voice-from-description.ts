@@ -14,20 +14,20 @@ const manners: readonly [words: RegExp, label: string, manner: BotVoiceProfile][
   [/\b(?:ghost\w*|spirit|wisp|phantom)\b/i, "Spirit", { accent: "wisp_spirit", breathinessLevel: 70 }],
   [/\bvampir\w*\b/i, "Vampire", { speechImpediments: ["vampire_fangs"] }],
   [/\b(?:glitch\w*|broken robot|damaged android)\b/i, "Glitchy Android", { speechImpediments: ["glitchy_android"] }],
-  [/\bscot(?:s|tish|s(?:wo)?man)?\b/i, "Scottish", { accent: "scottish_highland" }],
-  [/\birish(?:(?:wo)?man)?\b/i, "Irish", { accent: "irish_lilt" }],
-  [/\b(?:australian|aussie)\b/i, "Australian", { accent: "australian_outback" }],
+  [/\bscot(?:s|tish|land|s(?:wo)?man)?\b/i, "Scottish", { accent: "scottish_highland" }],
+  [/\b(?:irish(?:(?:wo)?man)?|ireland)\b/i, "Irish", { accent: "irish_lilt" }],
+  [/\b(?:australian?|aussie)\b/i, "Australian", { accent: "australian_outback" }],
   [/\bcockney\b/i, "Cockney", { accent: "london_cockney" }],
-  [/\bfrench(?:(?:wo)?man)?\b/i, "French", { accent: "french_romantic" }],
-  [/\bgerman\b/i, "German", { accent: "german_precision" }],
-  [/\brussian\b/i, "Russian", { accent: "russian_slavic" }],
-  [/\b(?:southern|texan|cowboy|cowgirl)\b/i, "Southern", { accent: "southern_drawl" }],
+  [/\b(?:french(?:(?:wo)?man)?|france)\b/i, "French", { accent: "french_romantic" }],
+  [/\bgermany?\b/i, "German", { accent: "german_precision" }],
+  [/\brussian?\b/i, "Russian", { accent: "russian_slavic" }],
+  [/\b(?:southern|texan|texas|cowboy|cowgirl)\b/i, "Southern", { accent: "southern_drawl" }],
   [/\bnew york(?:er)?\b/i, "New Yorker", { accent: "new_york" }],
 ];
 
 /** The voice for a tone, by the first words that fit. */
 const tones: readonly [words: RegExp, label: string, voices: { female: string; male: string }][] = [
-  [/\b(?:british|english butler|english(?:wo)?man|butler|posh)\b/i, "British", { female: "Despina", male: "Rasalgethi" }],
+  [/\b(?:british|english butler|english(?:wo)?man|england|britain|butler|posh)\b/i, "British", { female: "Despina", male: "Rasalgethi" }],
   [/\b(?:deep|command\w*|warrior|tactical|dark|gravel\w*)\b/i, "Commanding", { female: "Gacrux", male: "Fenrir" }],
   [/\b(?:sultry|seductive|intimate|breathy|whisper\w*)\b/i, "Intimate", { female: "Leda", male: "Enceladus" }],
   [/\b(?:play\w*|cheerful|energetic|upbeat|young|excited|bubbly)\b/i, "Playful", { female: "Zephyr", male: "Puck" }],

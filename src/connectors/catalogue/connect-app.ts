@@ -55,8 +55,9 @@ export async function disconnectAppConnector(connector: AppConnector, workspace:
 
 /** Who deletes a service's key in the vault ends its connection as well: the service is asked nothing any more. */
 export async function disconnectWithKey(credentialId: string): Promise<void> {
+  const catalog = buildConnectorCatalog();
   for (const workspaceId of allWorkspaces()) {
-    const connector = buildConnectorCatalog().find(({ officialProviderId }) => officialProviderId && credentialIdOf(workspaceId, officialProviderId) === credentialId);
+    const connector = catalog.find(({ officialProviderId }) => officialProviderId && credentialIdOf(workspaceId, officialProviderId) === credentialId);
     if (connector) await disconnectAppConnector(connector, workspaceId);
   }
 }

@@ -3,7 +3,8 @@ import { escapePattern } from "#common/text/escape-pattern.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { originKeyOf } from "./lease-origins.ts";
 
-const here = "(?:this|the|the current|the open) (?:web ?)?(?:domain|page|site|tab)";
+const anyPage = "(?:web ?)?(?:domain|page|site|tab)";
+const here = `(?:this|the|the current|the open) ${anyPage}`;
 const elsewhere = "(?:(?:another|any other|other|different) (?:web ?)?(?:page|site)s?|anywhere else|elsewhere)";
 /** Other pages may be on the same site. */
 const otherSite = "(?:(?:another|any other|other|different) (?:web ?)?sites?|anywhere else|elsewhere)";
@@ -27,7 +28,7 @@ export function staysOnSite(prompt: string, page: URL): boolean {
   ));
 }
 
-const there = here.replace("this|", "this|that|");
+const there = `(?:that ${anyPage}|${here})`;
 const otherPlaces = `(?:${otherSite}|(?:other|another|different) (?:shop|store|seller)s?)(?=\\W*$| (?:and|as|for|now|please|to|too)(?!\\w))`;
 const leave = "(?:^\\W*|(?<!\\w)(?:you (?:can|may)(?: now| also)?|feel free to|now|ok|okay|please|then) )";
 const lifting = phrasePattern(

@@ -1,3 +1,4 @@
+import { withoutNulls } from "#common/stored/without-nulls.ts";
 import { messagesHere } from "../session/chat-store.ts";
 import type { ChatMessage, ChatSession, ClosedChat, ListedChat } from "../session/chat-types.ts";
 import { stoppedCouncil } from "../session/stopped-council.ts";
@@ -67,7 +68,7 @@ export function applyChatChange(chat: ListedChat | undefined, change: ChatChange
   const { messages: changed = [], removedMessageIds = [], messageOrder, follows: _follows, isRemoved, isClosed = false, ...fields } = change;
   if (isRemoved || (!chat && fields.createdAt === undefined)) return undefined;
   const { messages: _whole, newMessages: _new, ...before } = (chat ?? {}) as Partial<ClosedChat>;
-  const facts = Object.fromEntries(Object.entries({ ...before, ...fields }).filter(([, value]) => value !== null)) as unknown as ClosedChat;
+  const facts = withoutNulls({ ...before, ...fields }) as ClosedChat;
   const byId = new Map(messagesHere(chat).map((message) => [message.id, message]));
   for (const message of changed) byId.set(message.id, message);
   for (const id of removedMessageIds) byId.delete(id);

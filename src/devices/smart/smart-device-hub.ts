@@ -68,9 +68,9 @@ export const smartDeviceHub = {
     return state.getState();
   },
 
-  async savePairedDevices(pairedDevices: readonly PairedDevice[], devicePin?: string): Promise<void> {
-    change({ pairedDevices, ...(devicePin && { devicePin }) });
-    await getShellBridge()?.smartDeviceSaveState?.({ pairedDevices: [...pairedDevices], ...(devicePin && { devicePin }) }).catch(() => {});
+  async savePairedDevices(pairedDevices: readonly PairedDevice[]): Promise<void> {
+    change({ pairedDevices });
+    await getShellBridge()?.smartDeviceSaveState?.({ pairedDevices: [...pairedDevices] }).catch(() => {});
   },
 
   async forgetDevice(id: string): Promise<void> {

@@ -1,8 +1,9 @@
 import { describe, expect, it } from "vitest";
 import type { PlanChecklistItem } from "#common/plans/plan-record.ts";
 import { isQuick } from "../../../tests/is-quick.ts";
-import { carryOverChecklistProgress, parseBlueprintMarkdown, rewritePlanCheckboxes } from "./parse-blueprint.ts";
+import { parseBlueprintMarkdown, rewritePlanCheckboxes } from "./parse-blueprint.ts";
 import { ratePlanRiskGate } from "./plan-risk-gate.ts";
+import { carryOverChecklistProgress } from "./same-steps.ts";
 
 const checkout = `# **Checkout** in \`Next\`\r
 - **Fast**: pays in one click, on \`every\` phone\r

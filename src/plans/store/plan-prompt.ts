@@ -2,7 +2,8 @@ import type { PlanArtifact, PlanChecklistItem, PlanKey, PlanSummary } from "#com
 import { middleCut } from "#common/text/middle-cut.ts";
 import { withinTag } from "#common/text/within-tag.ts";
 import { escapeOutsideText, noteOutsideWords } from "#conversation/limits/untrusted-data.ts";
-import { boxMarks, stepKey } from "../blueprint/parse-blueprint.ts";
+import { boxMarks } from "../blueprint/parse-blueprint.ts";
+import { stepKey } from "../blueprint/same-steps.ts";
 import { findFetchedPlan } from "./fetch-plan.ts";
 import { keepPlanAtWork } from "./missions/plan-at-work.ts";
 import { companyKeyOf } from "./plan-company.ts";

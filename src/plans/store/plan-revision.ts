@@ -1,8 +1,9 @@
 import type { PlanArtifact, PlanChecklistItem, PlanKey, PlanRevision } from "#common/plans/plan-record.ts";
 import { loadSettings } from "#settings/settings-store.ts";
 import type { MergedBlueprint } from "../blueprint/merging/blueprint-merge.ts";
-import { carryOverChecklistProgress, parseBlueprintMarkdown, rewritePlanCheckboxes } from "../blueprint/parse-blueprint.ts";
+import { parseBlueprintMarkdown, rewritePlanCheckboxes } from "../blueprint/parse-blueprint.ts";
 import { ratePlanRiskGate } from "../blueprint/plan-risk-gate.ts";
+import { carryOverChecklistProgress } from "../blueprint/same-steps.ts";
 import type { PlanGateMode } from "./plan-types.ts";
 
 export function headOf(plan: PlanArtifact | null | undefined): PlanRevision | undefined {

@@ -4,6 +4,9 @@ export const dayAndClock = new Intl.DateTimeFormat(undefined, { dateStyle: "medi
 
 /** Without the day when it is today. */
 export function shortMoment(timestamp: number): string {
-  const isToday = new Date(timestamp).toDateString() === new Date().toDateString();
-  return (isToday ? clock : dayAndClock).format(timestamp);
+  return (isToday(timestamp) ? clock : dayAndClock).format(timestamp);
+}
+
+export function isToday(timestamp: number): boolean {
+  return new Date(timestamp).toDateString() === new Date().toDateString();
 }

@@ -101,7 +101,9 @@ function readPrompt(prompt = "", isAccount: AccountWishes["isAccount"] = () => t
     const isNext = listing.test(between);
     const isListed = previous.isRefused && isNext && !(previous.isContrast && between.trim() === ",");
     const clause = clauseBefore(prompt, start);
-    if (corrected.test(between) && previous.end > 0) for (const wishes of [asked, named]) if (wishes.at(-1) === previous.email) useless.push(...wishes.splice(-1));
+    if (corrected.test(between)) {
+      for (const wishes of [asked, named]) if (wishes.at(-1) === previous.email) useless.push(...wishes.splice(-1));
+    }
     const before = prompt.slice(Math.max(previous.end, start - longestCue), start);
     const after = prompt.slice(end, end + longestCue);
     const isCalledWrong = calledWrong.test(before);

@@ -5,9 +5,9 @@ import { isPlaceholderEmail } from "./placeholder-email.ts";
 
 type CompanyNames = Pick<ProjectIdentityLock, "companyName" | "projectName" | "otherCompanyNames">;
 
-/** The sign-in that the agent would use on a page: the one that speaks most of the company at work. */
-export function findPageAccount(entries: readonly VaultEntry[], url: string, names: CompanyNames): VaultEntry | undefined {
-  return companysFirst(entries.filter((entry) => isUsableLogin(entry) && hasSameAccounts(entry.url, url)), names)[0];
+/** The sign-in that the agent would use on a page. The entries are the company's, its own first. */
+export function findPageAccount(entries: readonly VaultEntry[], url: string): VaultEntry | undefined {
+  return entries.find((entry) => isUsableLogin(entry) && hasSameAccounts(entry.url, url));
 }
 
 /** Those that speak of the company at work before those of all companies. */

@@ -63,7 +63,7 @@ export function makeVaultMethods(agent: WritableAgent<VaultFields>): VaultMethod
     findMatchingVaultAccountMetadataForUrl(url) {
       const domain = extractRegistrableDomain(url);
       if (!domain || agent.failedLoginAttemptsByDomain.get(domain)) return null;
-      const found = findPageAccount(agent.getCompanyScopedVaultEntries(), url, agent.getActiveProjectIdentityLock());
+      const found = findPageAccount(agent.getCompanyScopedVaultEntries(), url);
       return found ? { siteName: found.siteName, username: found.username.trim(), companyName: found.companyName ?? "" } : null;
     },
 

@@ -54,7 +54,15 @@ export function createProgrammingOperations(core: BotManagerCore, manager: BotMa
     // It names a folder and an address too, so a model's words won't do.
     if (id && botIdPattern.test(id)) return id;
     const namesake = core.getState().bots.find((bot) => bot.name.toLowerCase() === name.toLowerCase());
-    return namesake?.id ?? `bot_${slugOf(name)}_${Date.now().toString(36).slice(-4)}`;
+    return namesake?.id ?? newIdFor(name);
+  }
+
+  /** Names in another script all have the same slug. */
+  function newIdFor(name: string): string {
+    const idAt = (time: number) => `bot_${slugOf(name)}_${time.toString(36).slice(-4)}`;
+    let time = Date.now();
+    while (core.find(idAt(time))) time++;
+    return idAt(time);
   }
 }
 

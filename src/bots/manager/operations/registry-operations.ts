@@ -119,6 +119,8 @@ function startedAnew(bot: BotRecord): BotRecord {
     pinnedToSidebar: false,
     undockedSavedOnSystem: false,
     hasUnreadAlert: false,
+    alertReason: undefined,
+    pendingSpokenAlert: undefined,
     conversationId: undefined,
     affinityScore: undefined,
   };

@@ -3,7 +3,8 @@ import {
   type BlueprintSectionSplit, joinBlueprintSections, liftSections, lowerSections, splitBlueprintSections, titleOf,
 } from "../blueprint-sections.ts";
 import { normalizeMarkdownSpacing } from "../normalize-plan-markdown.ts";
-import { parseBlueprintMarkdown, stepKey } from "../parse-blueprint.ts";
+import { parseBlueprintMarkdown } from "../parse-blueprint.ts";
+import { stepKey } from "../same-steps.ts";
 import { joinBodies } from "./join-bodies.ts";
 import { mergeSections, pairSections } from "./merge-sections.ts";
 import { type BlueprintChanges, patchBlueprint, withoutMarks } from "./patch-sections.ts";

@@ -1,5 +1,6 @@
-import { parseBlueprintMarkdown, rewritePlanCheckboxes, stepKey } from "../parse-blueprint.ts";
+import { parseBlueprintMarkdown, rewritePlanCheckboxes } from "../parse-blueprint.ts";
 import { linesOf, readPlanLines } from "../plan-lines.ts";
+import { stepKey } from "../same-steps.ts";
 
 /** Two texts of one section as one. What stands in both is written once, and is done when it was in one of them. */
 export function joinBodies(first: string, second: string): string {

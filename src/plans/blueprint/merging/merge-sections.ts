@@ -2,9 +2,9 @@ import type { PlanUpdateReceipt } from "#common/plans/plan-record.ts";
 import { oneLine } from "#common/text/one-line.ts";
 import { type BlueprintSection, type BlueprintSectionSplit, haveSamePurpose } from "../blueprint-sections.ts";
 import { firstMermaidDiagram, type MermaidStatus, reconcileMermaidBlocks } from "../mermaid-hygiene.ts";
-import { stepKey } from "../parse-blueprint.ts";
 import { phaseNumberOf, withoutPhaseNumber } from "../phase-number.ts";
 import { linesOf, readPlanLines } from "../plan-lines.ts";
+import { stepKey } from "../same-steps.ts";
 import { restoreLostSectionDetails } from "./section-details.ts";
 
 type SectionChanges = Pick<

@@ -7,7 +7,8 @@ import {
 } from "../blueprint-sections.ts";
 import { firstMermaidDiagram, writeMermaidDiagram } from "../mermaid-hygiene.ts";
 import { withWholeBoxes } from "../normalize-plan-markdown.ts";
-import { boxMarks, parseBlueprintMarkdown, rewritePlanCheckboxes, stepsNamed } from "../parse-blueprint.ts";
+import { boxMarks, parseBlueprintMarkdown, rewritePlanCheckboxes } from "../parse-blueprint.ts";
+import { stepsNamed } from "../same-steps.ts";
 import { pairSections } from "./merge-sections.ts";
 
 export interface BlueprintChanges {

@@ -56,6 +56,11 @@ export function findingHeading({ severity, agreementRatioLabel, sectionRef }: Co
   return `### ${index + 1}. [${severity.toUpperCase()} · ${agreementRatioLabel}] ${sectionRef}`;
 }
 
+/** A finding in one line. */
+export function findingInShort({ sectionRef, trap }: CouncilFinding): string {
+  return `${sectionRef}: ${trap}`;
+}
+
 /** A detail that a finding may lack. */
 export function findingDetail(name: string, text: string | undefined): string {
   return text ? `- **${name}:** ${text}` : "";

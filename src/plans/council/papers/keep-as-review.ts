@@ -2,10 +2,10 @@ import { createId } from "#common/ids.ts";
 import { keepReview } from "../../reviews/records/review-state.ts";
 import { keepReviewTexts } from "../../reviews/records/review-texts.ts";
 import type { ArchitectReviewRecord } from "../../reviews/review-types.ts";
-import type { CouncilFinding, CouncilRun } from "../council-types.ts";
+import type { CouncilRun } from "../council-types.ts";
 import { keptFindings } from "../kept-findings.ts";
 import { findPreviousRuns } from "../seats/plan-context.ts";
-import { renderCouncilResults } from "./council-archive.ts";
+import { findingInShort, renderCouncilResults } from "./council-archive.ts";
 
 const verdicts = { APPROVED: "approved", WARNINGS: "warnings", CRITICAL: "critical" } as const;
 
@@ -20,7 +20,7 @@ export function keepCouncilAsReview(run: CouncilRun, { sessionId, savedFilePath 
     planId: planSlug, councilVersion: version, title: `Review of ${planTitle}`,
     gate: "plan_audit", source: "council", provider: "", model: legs.map(({ label }) => label).join(", "),
     status: "completed", verdict: verdicts[verdict],
-    topBullets: findings.map(pointOf),
+    topBullets: findings.map(findingInShort),
     costUsd: 0, durationMs: Date.now() - startedAt, createdAt: Date.now(),
   });
 }
@@ -37,9 +37,5 @@ export async function withoutRejected(review: ArchitectReviewRecord, text: strin
   const { run, notes } = runs.find((previous) => previous.run.version === councilVersion) ?? {};
   if (!run) return { topBullets, text };
   const findings = keptFindings(run, notes);
-  return { topBullets: findings.map(pointOf), text: renderCouncilResults({ ...run, findings, mermaidDiagram: undefined }) };
-}
-
-function pointOf({ sectionRef, trap }: CouncilFinding): string {
-  return `${sectionRef}: ${trap}`;
+  return { topBullets: findings.map(findingInShort), text: renderCouncilResults({ ...run, findings, mermaidDiagram: undefined }) };
 }

@@ -1,6 +1,6 @@
 import { plainLine } from "#common/text/plain-line.ts";
 import { linesOf, readPlanLines } from "../../blueprint/plan-lines.ts";
-import { verdictStart } from "../../reviews/records/review-verdict.ts";
+import { tableDivider, verdictStart } from "../../reviews/records/review-verdict.ts";
 
 interface ProseFinding {
   severity: string;
@@ -16,7 +16,6 @@ const whyStart = /^(?:consequence|impact|problem|reason|why(?: it breaks)?)\s*:\
 /** They stand above findings and name none. */
 const generalHeading = /^(?:concerns?|(?:critical |key |main )?(?:findings?|issues?|problems?)|details?|gaps?|recommendations?|review|risks?|warnings?)\b/i;
 const praise = /^(?:conclusion|overall|positives?|praise|strengths?|summary|what (?:is good|works))\b/i;
-const divider = /^\|[|\s:-]+$/;
 
 /** What a reviewer who answers in his own form holds against the plan: lists, sections or tables, each with its fixes. */
 export function findingsInProse(markdown: string): ProseFinding[] {
@@ -50,7 +49,7 @@ export function findingsInProse(markdown: string): ProseFinding[] {
     if (line.startsWith("|")) {
       const cells = line.split("|").slice(1, -1).map(plainLine);
       if (columns.length === 0) columns = cells.map((cell) => cell.toLowerCase());
-      else if (!divider.test(line)) add(findingInRow(columns, cells));
+      else if (!tableDivider.test(line)) add(findingInRow(columns, cells));
       continue;
     }
     columns = [];

@@ -4,6 +4,7 @@ import { readContextFiles } from "../../project/context-files.ts";
 import { fetchPlanArtifact } from "../../store/fetch-plan.ts";
 import type { CouncilNotes, CouncilRun, CouncilRunRequest } from "../council-types.ts";
 import { keptFindings } from "../kept-findings.ts";
+import { findingInShort } from "../papers/council-archive.ts";
 import type { GroundTruthFile } from "./council-prompts.ts";
 import { buildDiffAwareReReviewBlock } from "./re-review.ts";
 
@@ -51,8 +52,8 @@ export async function changesSince(
     previousPlanText: reviewed?.markdown,
     currentPlanText: planMarkdown,
     previousFindings: [
-      ...kept.map(({ sectionRef, trap }) => `${sectionRef}: ${trap}`),
-      ...rejected.map(({ sectionRef, trap }) => `(Rejected by the owner: do not raise it again.) ${sectionRef}: ${trap}`),
+      ...kept.map(findingInShort),
+      ...rejected.map((finding) => `(Rejected by the owner: do not raise it again.) ${findingInShort(finding)}`),
     ],
     previousVersion: previous.version,
   }).diffMarkdown;

@@ -28,7 +28,8 @@ const allWell =
   /\bno\s+(?:\w+\s+){0,3}(?:issues?|bugs?|regressions?|gaps?)\s+(?:were\s+|was\s+)?found|found\s+no\s+(?:\w+\s+){0,3}(?:issue|bug|regression|gap)|\blgtm\b|plan\s+is\s+solid|ready\s+to\s+implement/i;
 
 const listItem = /^(?:[-*•]|\d+[.)])\s+(.*)/;
-const divider = /^\|[|\s:-]+$/;
+/** The line under the heads of a table. */
+export const tableDivider = /^\|[|\s:-]+$/;
 const tableOrRule = /^(?:\|.*\||[-*_\s]{3,})$/;
 
 /** What a reviewer's answer says, in short. */
@@ -66,8 +67,8 @@ function bulletsOf(text: string): string[] {
 /** What stands in tables, without their heads. */
 function rowsOf(lines: readonly string[]): string[] {
   return lines.flatMap((line, index) => {
-    const isHead = divider.test(lines[index + 1] ?? "");
-    if (!line.startsWith("|") || isHead || divider.test(line)) return [];
+    const isHead = tableDivider.test(lines[index + 1] ?? "");
+    if (!line.startsWith("|") || isHead || tableDivider.test(line)) return [];
     return plain(line.split("|").map((cell) => cell.trim()).filter(Boolean).join(": "));
   });
 }

@@ -2,7 +2,8 @@ import { createId } from "#common/ids.ts";
 import type { PlanKey } from "#common/plans/plan-record.ts";
 import { asksForPlan, asksForPlanning, wantsNewSeparatePlan } from "#conversation/intent/plan-requests.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
-import { parseBlueprintMarkdown, stepKey } from "../../blueprint/parse-blueprint.ts";
+import { parseBlueprintMarkdown } from "../../blueprint/parse-blueprint.ts";
+import { stepKey } from "../../blueprint/same-steps.ts";
 import { findFetchedPlan } from "../fetch-plan.ts";
 import { companyKeyOf } from "../plan-company.ts";
 import { headOf } from "../plan-revision.ts";
@@ -28,8 +29,10 @@ export function asksForOwnPlan(ownersWords: string, written: WrittenPlan, task: 
   const open = findOpenPlan(companyEntityId, sessionId);
   if (!open || planId || !title || stepKey(open.title) === stepKey(title)) return false;
   const isAskedFor = asksForPlan(ownersWords) || asksForPlanning(ownersWords);
-  if (isAskedFor && !tasksWithOwnPlan.has(task)) return true;
-  if (findNamedPlan(companyEntityId, title)) return false;
+  const isNamed = findNamedPlan(companyEntityId, title) !== undefined;
+  // Single changes are meant for the plan that they name, whatever else is asked for.
+  if (isAskedFor && !tasksWithOwnPlan.has(task) && !(isNamed && !written.markdown)) return true;
+  if (isNamed) return false;
   return (isAskedFor || open.sessionId !== sessionId) && hasOtherSteps(written.markdown, open);
 }
 

@@ -3,7 +3,9 @@ import { classes } from "../../kit/classes.ts";
 import { CopyButton } from "../../kit/controls/CopyButton.tsx";
 import { clock, shortMoment } from "../../kit/dates.ts";
 import { useToday } from "../../kit/hooks/use-today.ts";
-import { messageToHtml } from "../media/message-to-html.ts";
+import { markdownToHtml } from "../markdown/markdown-to-html.ts";
+import { nameOfSource } from "../media/media-address.ts";
+import { GrowingMessage } from "../media/message-segments.ts";
 
 const calendar = new Intl.DateTimeFormat(undefined, { dateStyle: "full", timeStyle: "short" });
 
@@ -38,4 +40,11 @@ export function MessageFooter({ timestamp, text, isMarkdown = false, isBesideTex
       {children}
     </footer>
   );
+}
+
+/** A reply as mail and office programs take it. */
+function messageToHtml(text: string): string {
+  return new GrowingMessage().read(text)
+    .map((segment) => markdownToHtml(segment.kind === "markdown" ? segment.text : `[${segment.title || nameOfSource(segment.src) || "Media"}](${segment.src})`))
+    .join("");
 }

@@ -88,14 +88,11 @@ export function WebsiteChatSection() {
 /** The code for the website, once it can reach this computer. */
 function WayIn({ bot, siteId }: { bot: BotRecord; siteId: string | undefined }) {
   const door = useFleetDoor();
-  const [isOpening, setIsOpening] = useState(false);
   if (!door) return null;
   if (door.tunnel.url) return <Snippet address={door.tunnel.url} bot={bot} siteId={siteId} />;
 
   async function openTunnel() {
-    setIsOpening(true);
     const answer = await getShellBridge()?.fleetSetTunnel?.({ isOpen: true }).catch(asFailure);
-    setIsOpening(false);
     if (answer && !answer.ok) showToast(answer.error, { tone: "failed" });
   }
 
@@ -104,7 +101,7 @@ function WayIn({ bot, siteId }: { bot: BotRecord; siteId: string | undefined }) 
       <p className="text-soft">
         {`Your website can't reach this computer yet. ${door.tunnel.canOpen ? "That takes a public address." : "Install the program cloudflared here: then the studio opens a public address for it."}`}
       </p>
-      {door.tunnel.canOpen && <Button className="self-start" isBusy={isOpening} onClick={() => void openTunnel()}>Open a public address</Button>}
+      {door.tunnel.canOpen && <Button className="self-start" onClick={openTunnel}>Open a public address</Button>}
     </>
   );
 }

@@ -49,8 +49,10 @@ export function makeAccountSync(agent: DockedBrowserAgent): Pick<TabAccountMetho
       const isExpectedHere = extractExpectedAccountEmails(wishes).length === 0;
       const expectedEmails = extractExpectedAccountEmails({
         ...wishes,
-        vaultEntries: isAgents && !isChooser ? agent.getCompanyScopedVaultEntries() : [],
-        preferredLogin: agent.findMatchingVaultAccountMetadataForUrl(url)?.username,
+        ...(isAgents && !isChooser && {
+          vaultEntries: agent.getCompanyScopedVaultEntries(),
+          preferredLogin: agent.findMatchingVaultAccountMetadataForUrl(url)?.username,
+        }),
         currentUrl: url,
       });
       const status = evaluateSignedInAccountStatus({

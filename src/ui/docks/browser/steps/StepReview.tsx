@@ -3,6 +3,7 @@ import { useEffect, useRef } from "react";
 import { BrandConfig } from "#settings/brand-config.ts";
 import { Button } from "../../../kit/controls/Button.tsx";
 import { IconButton } from "../../../kit/controls/IconButton.tsx";
+import { isToday } from "../../../kit/dates.ts";
 import { Tooltip } from "../../../kit/overlays/Tooltip.tsx";
 import { nextStep, previousStep, stepAt } from "./step-position.ts";
 import type { StepReviewState } from "./use-step-review.ts";
@@ -78,7 +79,5 @@ export function StepReview({ frames, position, onMove, onClose }: StepReviewStat
 
 /** A chat may be weeks old. */
 function timeOf(timestamp: number): string {
-  const moment = new Date(timestamp);
-  const isToday = moment.toDateString() === new Date().toDateString();
-  return moment.toLocaleString([], { ...(!isToday && { dateStyle: "medium" }), timeStyle: "medium" });
+  return new Date(timestamp).toLocaleString([], { ...(!isToday(timestamp) && { dateStyle: "medium" }), timeStyle: "medium" });
 }

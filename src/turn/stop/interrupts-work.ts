@@ -1,0 +1,124 @@
+import { dockedBrowserAgent } from "#agent/browser/core/docked-browser-agent.ts";
+import { refusing } from "#common/guards/owner/owners-speech.ts";
+import { inPlainWords } from "#common/guards/owner/plain-words.ts";
+import { firstCharacters } from "#common/text/first-characters.ts";
+import { oneLine } from "#common/text/one-line.ts";
+import { answersApproval } from "../answers-question.ts";
+
+/**
+ * Whoever watches the agent can't wait until it is done: does he call it back from what it does at the moment? An answer to what it asks
+ * him is none of that.
+ */
+export function interruptsWork(text: string): boolean {
+  // Long blanks take the patterns minutes, and nobody shouts this much.
+  const said = inPlainWords(oneLine(firstCharacters(text, 1000)));
+  const isWaiting = isWaitingForOwner();
+  if (letsGoOn.test(said) || (isWaiting && wantsTime.test(said))) return false;
+  if ([beginsWithStop, cancelsMistake, endsWithStop].some((sign) => sign.test(said))) return true;
+  const signs = [saysEnough, objects, corrects, ...(isWaiting ? [] : [saysWait, wantsTime, callsOff])];
+  return signs.some((sign) => sign.test(said)) && !answersApproval(text);
+}
+
+/** "One moment" then says that he is still at it. */
+function isWaitingForOwner(): boolean {
+  const { controlMode, pendingApproval } = dockedBrowserAgent.getState();
+  return controlMode === "user" || pendingApproval !== null;
+}
+
+/** A sentence that begins so, and goes on in one of the ways. An apostrophe may be curly or missing. */
+function sentence(beginning: string, ...ways: string[]): RegExp {
+  return new RegExp(`^${beginning}(?:${ways.join("|")})`.replaceAll("'", "['’]?"), "iu");
+}
+
+const moment = "(?:for )?(?:a|one) (?:minute|moment|second|sec)";
+const itIs = "(?:that|it|this)(?:'s| is)";
+const smallWord = "no|oh|ok|okay|hey|please|just";
+const request = "(?:can|could|will|would) you";
+const lead = `(?:(?:${smallWord}|wait|${request}|you can)[,.! ]+)*`;
+const end = "[.! ]*$";
+/** In a hurry, nobody types a comma before it: "stop that's the wrong client". */
+const whatIsWrong = `(?:don't|do not|${itIs}|you(?:'re| are)|not|wrong|the (?:other|wrong)|i (?:said|meant)|(?:i|you) (?:\\w+ )?(?:did|have|had|made))(?!\\w)`;
+const nextSentence = "(?:i(?:m|ve|ll)?|we|s?hes?|they(?:re|ve)?|there(?:'s| are| is)|let me|go back|what are|why|(?:before|until) (?:i|it|we|you)|(?:and|first) (?:ask|check|explain|let|show|tell|wait))(?![\\w-])";
+
+const beginsWithStop = sentence(
+  `${lead}(?:stop|halt|abort)(?: please)?`,
+  // "Stop! Don't send it", "Stop it you're deleting the wrong one"
+  `(?: (?:it|that|there|here|this|now))?(?: ?(?:[,.!;:…–—]|-(?!\\w))| ${whatIsWrong})`,
+  // "Stop I forgot the attachment", "Stop a second let me check"
+  `(?: (?:it|that|this|now|please|${moment})){0,2} ${nextSentence}`,
+  // "Stop clicking there", "Stop sending emails to Bob", "Stop searching". "Stop talking" is for the voice.
+  " \\w+ing (?:it|that|them|there|these|this|those)(?!\\w)",
+  " (?:sending|paying|posting|deleting|booking|ordering|buying|calling|doing|going|working|downloading|exporting|harvesting|logging|clicking|typing|entering|opening|scrolling|searching|trying)(?!\\w)",
+  ` (?!reading|speaking|talking)\\w+ing(?: \\w+){0,2}${end}`,
+  // "Stop the upload"
+  ` (?:the|this|that) (?!(?:alarm|music|radio|timer)(?!\\w))\\w+(?: \\w+)?${end}`,
+);
+
+/** "Cancel that, wrong client". What else he cancels may be a booking. */
+const cancelsMistake = sentence(lead, `cancel (?:it|that|this)[,.! ]+${whatIsWrong}`);
+
+/** "That's the wrong client, stop!", but not "If one bounces, stop" nor "Bob says, stop" */
+const endsWithStop = sentence(
+  "(?!.*(?<!\\p{L})(?:after|and|as soon as|if|once|then|unless|until|when(?:ever)?|asked|sa(?:id|ys)|tell|told|writes?|wrote)(?!\\p{L}))(?:\\S+ ){1,12}",
+  `(?<=[,.!;:…–—-] | (?:please|you can) )(?:please )?(?:stop|halt)(?: (?:it|now|please|that))*${end}`,
+);
+
+const objects = sentence(
+  lead,
+  // "Don't send it"
+  "(?:don't|do not) (?:accept|add|approve|book|buy|call|cancel|change|charge|click|confirm|create|delete|deploy|do (?:it|that)|e-?mail|install|invite|merge|message|move|order|overwrite|pay|post|press|publish|push|refund|remove|reply|save|send|share|sign|submit|subscribe|text|touch|transfer|upload)(?!\\w)[^?]{0,40}$",
+  // "You're in the wrong account"
+  `(?:(?:${itIs}|you(?:'re?)?(?: (?!anything|if|never|not|something|what)\\w+){0,2}) )?(?:the )?wrong(?: \\w+){0,2}${end}`,
+  // "Not that one", "That's not what I asked for"
+  `(?:${itIs} )?not (?:correct|her|him|it|right|that|there|this|what i \\w+(?: for)?|the (?:one|right))(?: one| way)?${end}`,
+);
+
+const corrects = sentence(
+  "(?:(?:oh|ah|ok|okay|hey|sorry|actually)[,.! ]+)*",
+  // "No, the other one", "Wait! Only the roasted tea". Without such a sign, "no" begins a sentence like any other: "No sugar in mine".
+  `(?!non[ -]stop)(?:${refusing}|wait|hold on|wrong(?: one)?|warte|halt|attends|espera)(?:(?: ?[,.!;:…–—，、。！]| -) ?[^ \\d]| (?:${whatIsWrong}|(?:i (?:mean|need|want)|choose|click|pick|take|use|no|wait|stop)(?!\\p{L})))`,
+  // "Sorry, I meant Ana"
+  "(?:i meant|scratch that|correction ?[:,])(?!\\w)",
+);
+
+/** "Never mind, I found it", "Cancel that I changed my mind", "No need anymore": what it is still looking for is of no use. */
+const callsOff = sentence(
+  "(?:(?:no|oh|ok|okay|sorry|actually|wait|stop|cancel|it|that|this|please)[,.! ]+)*",
+  "(?:never mind|forget it)[,.! ]+\\w",
+  "i(?:'ve| have)? (?:changed my mind|(?:already |just )?(?:did|done|found|got) it)(?!\\w)",
+  "i(?:'ll| will) (?:do|finish) (?:it|that|this|the rest) myself(?!\\w)",
+  "(?:(?:there|it|that)(?:'s| is) )?(?:no longer needed|no need (?:any ?more|now)|not needed any ?more)(?!\\w)",
+);
+
+/** "Hold on, let me check that first" */
+const wantsTime = sentence(
+  `(?:(?:${smallWord})[,.! ]+)*(?:wait|hold on|hang on|${moment})[,.! ]+`,
+  "(?:let me|i(?:'ll| have to| must| need to| want to)) (?:check|find|get|look|read|see|think)(?!\\w)",
+);
+
+/** Whoever says nothing else: "OK, hold on a second, please" */
+function onlySays(...phrases: string[]): RegExp {
+  return sentence(
+    `\\P{L}*(?:(?:${smallWord}|now|${request})\\P{L}+)*`,
+    `(?:${phrases.join("|")})(?: ${moment})?(?:\\P{L}+(?:now|please|there|thanks|thank you|bitte))*\\P{L}*$`,
+  );
+}
+
+const saysWait = onlySays("wait", "hold (?:it|on|up)", "hang on", "pause(?: (?:it|that|this))?", "not yet", "warte[nt]?", "moment", "attends", "attendez", "espera");
+
+const saysEnough = onlySays(
+  `(?:${itIs} )?enough`, "quit it", "never mind", "forget (?:it|that)", "leave (?:it|that)(?: alone)?",
+  "(?:end|pause|stop) (?:(?:the|this|your) )?(?:current )?(?:task|work)", "(?:don't|do not) (?:continue|do (?:anything|it|that)|go on)",
+  // Without the sign, both may answer something.
+  "(?:don't|no+)(?= *!)",
+  "hör auf", "aufhören", "genug", "arr[êe]te[zr]?", "para", "basta", "alto",
+);
+
+/** "No, that's fine", "No, don't stop", "No, that's all" */
+const letsGoOn = sentence(
+  "\\P{L}*(?:no|nope|nah|nein|non|wait)\\P{L}+(?:sorry\\P{L}+)?(?!.*(?:but|except|wrong)(?!\\p{L}))",
+  "(?:(?:don't|do not) (?:stop|worry)|go (?:on|ahead)|keep (?:at it|going|on)|continue|carry on|take your time|weiter so)(?!\\p{L})",
+  "(?:thanks?|danke|merci|gracias|grazie|(?:no|not a) (?:hurry|problem|rush|worries)|you(?:'re| are) right)(?!\\p{L})",
+  "(?:(?:that|it|this|all|everything)(?:'s| is| looks)? (?:all )?(?:correct|exactly what i (?:need|want|meant)|fine|good|great|ok|okay|perfect|right)|(?:all|looks) good)(?!\\p{L})",
+  "(?:i'm (?:fine|good)|(?:that's|that is) (?:all|it)|nothing (?:else|more)|(?:that|it|this) works)(?:\\P{L}+(?:for now|thanks|thank you))?\\P{L}*$",
+);
