@@ -107,7 +107,7 @@ function onlySays(...phrases: string[]): RegExp {
 const saysWait = onlySays("wait", "hold (?:it|on|up)", "hang on", "pause(?: (?:it|that|this))?", "not yet", "warte[nt]?", "moment", "attends", "attendez", "espera");
 
 const saysEnough = onlySays(
-  `(?:${itIs} )?enough`, "quit it", "never mind", "forget (?:it|that)", "leave (?:it|that)(?: alone)?",
+  "(?:(?:that|this)(?:'s| is) )?enough", "quit it", "never mind", "forget (?:it|that)", "leave (?:it|that)(?: alone)?",
   "(?:end|pause|stop) (?:(?:the|this|your) )?(?:current )?(?:task|work)", "(?:don't|do not) (?:continue|do (?:anything|it|that)|go on)",
   // Without the sign, both may answer something.
   "(?:don't|no+)(?= *!)",
