@@ -1,9 +1,9 @@
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
-import { basename, join } from "node:path";
+import { join } from "node:path";
 import type { Page } from "@playwright/test";
 import { makeTeaShop } from "../world/projects/tea-shop.ts";
 import { messages, send, waitForReply } from "./chat-screen.ts";
-import { openDockTab } from "./open-project.ts";
+import { openDockTab, openFolder, openProject } from "./open-project.ts";
 import { expect, lastRequest, replyWith, test } from "./studio-with-model.ts";
 
 const plan = "# Delivery\n\n## Parcels\n\n- [ ] New file `src/parcels.ts`\n- [ ] Change `package.json`\n";
@@ -100,8 +100,7 @@ test("the model on the owner's computer mends a file at its second try, once the
     .say(edit(broken, sound))
     .say("The discount is halved.");
   await studio.open(page);
-  await page.getByRole("button", { name: "Projects" }).click();
-  await openFolder(page, folder);
+  await openProject(page, folder);
   await send(page, "Let the local coder halve the discount");
   await waitForReply(page, "The discount is halved.");
   expect(readFileSync(join(folder, "prices.ts"), "utf8")).toContain(sound);
@@ -117,12 +116,8 @@ test("the workbench goes with the owner to another project, while the task that 
   const thinksUntil = new Promise<void>((resolve) => void (goOn = resolve));
   model.say(replyWith({ tool: "write_code_file", filePath: "notes.md", content: "Tea" }), { thinksUntil }).say("The note is written.");
   await studio.open(page);
-  await page.getByRole("button", { name: "Projects" }).click();
-  await openFolder(page, oak);
-  await page.getByRole("button", { name: "Switch Project: oak" }).click();
-  await page.getByRole("menuitem", { name: "All projects…" }).click();
-  await page.getByRole("button", { name: "New project" }).click();
-  await openFolder(page, tea);
+  await openProject(page, oak);
+  await openProject(page, tea);
   await send(page, "Write a note into the project");
   await expect.poll(() => model.requests.length).toBe(1);
 
@@ -145,12 +140,3 @@ test("the workbench goes with the owner to another project, while the task that 
   await expect.poll(() => read(oak, "prices.ts")).toMatch(/^\/\/ Oak\n\/\/ Dearer\n/);
   expect([read(tea, "prices.ts"), existsSync(join(oak, "notes.md"))]).toEqual([before, false]);
 });
-
-async function openFolder(page: Page, folder: string): Promise<void> {
-  const projects = page.getByRole("dialog", { name: "Projects" });
-  await projects.getByText("A folder I have").click();
-  await projects.getByLabel("Folder").fill(folder);
-  await projects.getByLabel("Folder").press("Enter");
-  await expect(projects).toContainText(`Opened "${basename(folder)}"`);
-  await page.keyboard.press("Escape");
-}

@@ -12,6 +12,12 @@ export async function openProject(page: Page, folder: string): Promise<void> {
     await page.getByRole("menuitem", { name: "All projects…" }).click();
     await projects.getByRole("button", { name: "New project" }).click();
   }
+  await openFolder(page, folder);
+}
+
+/** In the dialog of the projects, which it closes. */
+export async function openFolder(page: Page, folder: string): Promise<void> {
+  const projects = page.getByRole("dialog", { name: "Projects" });
   await projects.getByText("A folder I have").click();
   await projects.getByLabel("Folder").fill(folder);
   await projects.getByLabel("Folder").press("Enter");
