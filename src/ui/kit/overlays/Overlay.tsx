@@ -55,9 +55,10 @@ export function Overlay({ isOpen, onClose, title, layer, asksForAnswer = false, 
             if (asksForAnswer || holdsWork() || isInToast(event.target)) event.preventDefault();
           }}
           onEscapeKeyDown={(event) => {
-            if (!(event.target instanceof HTMLTextAreaElement) || !holdsWork()) return;
+            const overlay = event.target instanceof HTMLTextAreaElement && event.target.closest<HTMLElement>("[data-overlay]");
+            if (!overlay || !holdsWork()) return;
             event.preventDefault();
-            event.target.closest<HTMLElement>("[data-overlay]")?.focus();
+            overlay.focus();
           }}
           className={classes(
             layer,

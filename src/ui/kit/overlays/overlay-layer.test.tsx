@@ -80,8 +80,11 @@ it("keeps what was written in a dialog through a stray click, an input method's 
   expect(document.activeElement).toBe(text);
   press("Escape");
   await expectFocusOn("[role=dialog]");
-  press("Escape");
+  // The chat's own field may have got the focus back behind it.
+  const behind = document.body.appendChild(document.createElement("textarea"));
+  behind.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true }));
   await vi.waitUntil(() => !isOverlayOpen());
+  behind.remove();
 });
 
 it("knows of toasts, and shows the same news only once", async () => {
