@@ -6,6 +6,7 @@ import { collectionsIn, placesOfBot, rememberedState, type KeepingPlace } from "
 import { jsonHolds } from "#bots/database/query-records.ts";
 import { botManager } from "#bots/manager/bot-manager.ts";
 import { botKey, recordKey, sharedBotId, type BotDbRecordEntry } from "#common/bots/bot-database.ts";
+import { plainly } from "#common/text/holds-words.ts";
 import type { TaskFacts } from "#conversation/limits/task-facts.ts";
 import { getUntrustedInputTaint } from "#conversation/limits/untrusted-data.ts";
 import { actionFlag, actionText, type AgentAction } from "#conversation/protocol/agent-action.ts";
@@ -33,9 +34,9 @@ export const queryRecords: ExtendedTool = async (action, { logActivity, task }) 
   const kept = places.flatMap((place) => collectionsIn(database, place).map((name) => ({ ...place, name })));
   const isWanted = ({ name }: { name: string }) => !wanted || isSameCollection(name, wanted);
   const isKept = wanted !== "" && kept.some(isWanted);
-  const words = plain(search).split(/\s+/);
+  const words = plainly(search).split(/\s+/);
   const holdsAll = (json: string) => {
-    const text = plain(json);
+    const text = plainly(json);
     return words.every((word) => jsonHolds(text, word));
   };
   const found = kept.filter(isWanted).flatMap((place) => {
@@ -112,11 +113,6 @@ function isSameCollection(name: string, wanted: string): boolean {
   return name.toLowerCase() === collectionNameOf(wanted).toLowerCase();
 }
 
-/** "creme" finds "Crème". */
-function plain(text: string): string {
-  return text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
-}
-
 /**
  * A model that changes a price often leaves out the id, or makes one up, and the list would have the tea twice. Once it has read what is
  * there, an id of its own is meant so. "" where nothing is called alike.
@@ -127,11 +123,11 @@ export async function describeNamesakes(action: AgentAction, task: TaskFacts): P
   const { workspaceId, botId, name: collection } = placeFor(database, action, task);
   const all = database.findEntries(workspaceId, botId, collection, { limit: mostRecords });
   const ids = new Set(all.map(({ id }) => id));
-  const nameOf = ({ name, title }: Readonly<Record<string, unknown>>) => plain(String(name ?? title ?? "").trim());
-  const namesOf = (some: typeof records) => new Set(some.map((record) => nameOf(record) || plain(String(record["id"] ?? ""))).filter(Boolean));
+  const nameOf = ({ name, title }: Readonly<Record<string, unknown>>) => plainly(String(name ?? title ?? "").trim());
+  const namesOf = (some: typeof records) => new Set(some.map((record) => nameOf(record) || plainly(String(record["id"] ?? ""))).filter(Boolean));
   const unnamed = namesOf(records.filter(({ id }) => !id));
   const made = namesOf(records.filter(({ id }) => id && !ids.has(String(id))));
-  const nameOfEntry = ({ id, record }: BotDbRecordEntry) => nameOf(record) || plain(id);
+  const nameOfEntry = ({ id, record }: BotDbRecordEntry) => nameOf(record) || plainly(id);
   const namesakes = all.filter((entry) => {
     const name = nameOfEntry(entry);
     // Of a diary, many entries are called alike.
@@ -145,7 +141,7 @@ export async function describeNamesakes(action: AgentAction, task: TaskFacts): P
 
 /** Models write a number as text, and a name in small letters. */
 function hasValues(record: Readonly<Record<string, unknown>>, filter: Readonly<Record<string, unknown>> = {}): boolean {
-  const written = (value: unknown) => plain(String(value ?? ""));
+  const written = (value: unknown) => plainly(String(value ?? ""));
   const valueOf = (field: string) => record[field] ?? Object.entries(record).find(([name]) => name.toLowerCase() === field.toLowerCase())?.[1];
   return Object.entries(filter).every(([field, value]) => written(value) === "" || written(valueOf(field)) === written(value));
 }

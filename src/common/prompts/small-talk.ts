@@ -1,5 +1,5 @@
 import { phrasePattern } from "../text/phrase-pattern.ts";
-import { tokenizePromptIntent } from "./prompt-intent.ts";
+import { tokenizePromptIntent } from "./task-words.ts";
 import { classifySessionRole } from "./session-role.ts";
 
 const greeting = new RegExp(

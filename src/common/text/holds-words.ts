@@ -18,6 +18,7 @@ export function meantByName<Thing extends { name: string }>(things: readonly Thi
   return exact.length > 0 ? exact : things.filter((thing) => holdsWords(thing.name, name.replace(smallWords, " ").trim()));
 }
 
-function plainly(text: string): string {
+/** "creme" finds "Crème". */
+export function plainly(text: string): string {
   return text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
 }

@@ -1,4 +1,4 @@
-import { tokenizePromptIntent } from "#common/prompts/prompt-intent.ts";
+import { tokenizePromptIntent } from "#common/prompts/task-words.ts";
 import { wordsIn } from "#common/text/words-in.ts";
 import { textForOthers } from "../hive/outgoing/words-for-others.ts";
 import { namePlaceholder } from "../sites/learned-text.ts";

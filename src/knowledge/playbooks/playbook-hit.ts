@@ -1,5 +1,5 @@
 import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
-import { tokenizePromptIntent } from "#common/prompts/prompt-intent.ts";
+import { tokenizePromptIntent } from "#common/prompts/task-words.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { detectLocalhostTask } from "../sites/localhost-task.ts";
 import { isPrivateNetworkHost } from "../sites/private-network-host.ts";

@@ -1,4 +1,4 @@
-import { deedsIn } from "#common/prompts/prompt-intent.ts";
+import { deedsIn } from "#common/prompts/task-words.ts";
 import { parseSiteUrl } from "../sites/site-address.ts";
 import { opensRecord } from "./impersonal-words.ts";
 

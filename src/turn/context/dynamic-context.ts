@@ -9,7 +9,7 @@ import { gameBlock, isStudiosGame } from "#bots/game/game-block.ts";
 import { botMemoryBlock } from "#bots/manager/bot-memory-block.ts";
 import { botOfChat } from "#bots/manager/bot-of-chat.ts";
 import { othersWordsIn } from "#bots/manager/others-words.ts";
-import { tokenizePromptIntent } from "#common/prompts/prompt-intent.ts";
+import { tokenizePromptIntent } from "#common/prompts/task-words.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import { mentionsPlanWork } from "#conversation/intent/plan-requests.ts";
 import { getSessionIntentClassification } from "#conversation/intent/session-intent.ts";

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { tokenizePromptIntent } from "#common/prompts/prompt-intent.ts";
+import { tokenizePromptIntent } from "#common/prompts/task-words.ts";
 import { firstCharacters } from "#common/text/first-characters.ts";
 import type { LoadedOpenSkill, OpenSkillEntry } from "#common/operations/skill-operations.ts";
 import { saysWord } from "#common/text/word-forms.ts";

@@ -1,4 +1,4 @@
-import type { PromptIntentTokens } from "#common/prompts/prompt-intent.ts";
+import type { PromptIntentTokens } from "#common/prompts/task-words.ts";
 import { saysWord } from "#common/text/word-forms.ts";
 import type { LocalhostTask } from "../../sites/localhost-task.ts";
 import { canonicalizeRoutePath } from "../../sites/route-paths.ts";

@@ -1,5 +1,5 @@
 import { withoutNegatedClauses } from "#common/prompts/prompt-cues.ts";
-import { deedsIn, tokenizePromptIntent } from "#common/prompts/prompt-intent.ts";
+import { deedsIn, tokenizePromptIntent } from "#common/prompts/task-words.ts";
 import { phrasePattern } from "#common/text/phrase-pattern.ts";
 import { saysWord } from "#common/text/word-forms.ts";
 import { isMultiStepPlaybook } from "../playbook-steps.ts";
